@@ -3,8 +3,7 @@ import { readFileSync } from 'node:fs'
 import { safeAddress } from './cloud.ts'
 
 /**
- * Adds the settings in a file, one `NAME=value` on each line, to the environment `env`. Names that have a value already keep it. Does nothing when there is no
- * file.
+ * Reads settings from a file into `env`. Each line of the file is `NAME=value`. Settings that have a value already keep it. Does nothing when there is no file.
  */
 export function loadEnvFile(file: string, env = process.env) {
   let text: string
@@ -31,7 +30,10 @@ const set = (name: string) => process.env[name]?.trim()
 /** Returns the name of the AI model for a purpose: the one in the settings of this PC, or else the usual one. */
 export const modelFor = (purpose: keyof typeof models) => models[purpose].settings.map(set).find(Boolean) ?? models[purpose].usual
 
-/** Returns the fields that limit the length and the thinking of an AI model's answer, as they are called for this `model`. `tokens`: the longest answer. */
+/**
+ * Returns the fields of an AI request that limit the model's thinking and its answer. The names of these fields depend on the `model`. `tokens`: the longest
+ * answer.
+ */
 export function modelParams(model: string, tokens: number) {
   const thinking = (reasoning_effort: string) => ({ max_completion_tokens: tokens, reasoning_effort })
   if (/^o\d/.test(model)) return thinking('low')
@@ -51,8 +53,8 @@ export type AiAnswer = { reply: Record<string, any>; failed?: undefined } | AiFa
 export const hasAi = () => Boolean(set('OPENAI_API_KEY'))
 
 /**
- * Returns the address for a request to the AI service at `path`, with the header that has the key; or in `failed` why there is none. Reads the settings anew
- * each time.
+ * Returns the address for a request to the AI service, with the header that has the key. Without a key or a safe address, `failed` says why. `path`: such as
+ * "/v1/chat/completions".
  */
 export function aiAddress(path: string): { address: string; headers: { authorization: string } } | AiFailure {
   const key = set('OPENAI_API_KEY')
@@ -64,8 +66,8 @@ export function aiAddress(path: string): { address: string; headers: { authoriza
 }
 
 /**
- * Sends `body` to the AI service, once, as JSON or `FormData`. Returns the JSON that comes back in `reply`, or in `failed` why there is none; it never throws.
- * `patience`: milliseconds for all of it.
+ * Sends `body` to the AI service, as JSON or `FormData`. Returns the service's JSON in `reply`. When no JSON comes back, `failed` says why. Never throws.
+ * `patience`: how many milliseconds the whole request may take.
  */
 export async function askAi(path: string, body: object, patience: number): Promise<AiAnswer> {
   const road = aiAddress(path)

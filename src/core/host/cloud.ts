@@ -156,8 +156,7 @@ function stayingAt(first: Way, { base = '', toCloud, lost }: { base?: string; to
 
 /**
  * Returns the client through which the host sends requests to the company's server. A request that fails gives a reply without a `status`. `road`: the server's
- * address, or functions that carry requests to a server without the network. `ways`: only on a PC of a shop's network; chooses for each request between the
- * cloud and a Shop Server.
+ * address, or functions that carry requests without the network. `ways`: only in a shop's network; chooses between the cloud and a Shop Server.
  */
 export function openCloud(road: string | Road, session: Session, ways?: Ways) {
   const { base, fault, isThere, lettersIn, ...own } = typeof road === 'string' ? overNetwork(road) : road
@@ -314,10 +313,7 @@ export function openCloud(road: string | Road, session: Session, ways?: Ways) {
 /** One save may send several requests that all come back locked: the user is warned once. */
 const WARN_MS = 2500
 
-/**
- * Returns a reply step that calls `warn` when a write was refused because its financial year is locked, but at most once in 2.5 seconds: one save may send
- * several requests.
- */
+/** Returns a reply step that calls `warn` when a write was refused because its financial year is locked. It warns at most once in 2.5 seconds. */
 export function notifyFyLock(warn: (title: string, message: string, detail: string) => unknown): ReplyStep {
   let fyLockShownAt = 0
   return (_endpoint, _payload, { fy_locked, message }) => {
@@ -334,9 +330,7 @@ export function safeAddress(address: string) {
   return given?.protocol === 'https:' || (isHere && given?.protocol === 'http:') ? address : undefined
 }
 
-/**
- * Returns the cloud's address with a slash at its end. `setting`: the value of NIVRA_CLOUD. Throws when that neither begins with https:// nor is on this PC.
- */
+/** Returns the cloud's address with a slash at its end. `setting`: the value of NIVRA_CLOUD. Throws when `safeAddress` refuses the address. */
 export function cloudAddress(setting: string) {
   if (!safeAddress(setting)) throw new Error(`The cloud's address must begin with https://, but NIVRA_CLOUD is "${setting}".`)
   return setting.endsWith('/') ? setting : `${setting}/`

@@ -5,8 +5,8 @@ import { Refusal } from '../../toolkit/rules/operations.ts'
 export const isSet = (name: Brought) => Boolean(process.env[cloudOnly[name].setting!])
 
 /**
- * Returns the address of a service that the cloud offers, such as the map: the one that a setting of the installation names, or else `path` on the cloud at
- * `base`. Throws a `Refusal` when there is neither.
+ * Returns the address of a service of the cloud, such as the map. A setting can replace the usual one, `base` + `path`. Throws a `Refusal` when there is
+ * neither.
  */
 export function serviceAddress(name: Brought, base: string | undefined, path = '') {
   const own = process.env[cloudOnly[name].setting!]

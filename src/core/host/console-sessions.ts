@@ -23,7 +23,10 @@ interface Kept extends Sessions {
 /** How long after a change the file is written. */
 const SOON_MS = 500
 
-/** Returns the functions that begin, end, read and restore the sessions of the consoles, at most one for each. Nothing is saved before `restore` has run. */
+/**
+ * Returns functions that begin, end, read and restore the sessions of consoles. Each console has at most one session. Nothing is saved before `restore` has
+ * run.
+ */
 export function openConsoleSessions({ folder, session, desktop }: Pick<Host, 'folder' | 'session' | 'desktop'>) {
   const file = join(folder, 'consoles.sealed')
   const sessions: Sessions = {}

@@ -20,8 +20,7 @@ const ended = (): ApiReply => ({ status: 401, success: false, message: 'Session 
 export type Consoles = ReturnType<typeof openConsoles>
 
 /**
- * Returns the functions with which the support team, auditors and owners sign in to their consoles and out, send requests, and open and leave the company of a
- * client.
+ * Returns functions for the consoles of the support team, auditors and owners. They sign in and out, send requests, and open and leave the company of a client.
  */
 export function openConsoles({ folder, session, cloud, desktop, windows }: Pick<Host, 'folder' | 'session' | 'cloud' | 'desktop' | 'windows'>) {
   const { sessionOf, begin, end, saved, page, restore } = openConsoleSessions({ folder, session, desktop })

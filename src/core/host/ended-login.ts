@@ -1,8 +1,8 @@
 import type { Host } from './host.ts'
 
 /**
- * From now on, sends every page the notice `loginEnded` when this PC's login ends. The notice has a message if the server has ended the login, as when the user
- * logs in on another PC, and null if the login has changed on this PC.
+ * Sends every page the notice `loginEnded` when this PC's login ends. The notice has a message when the server has ended the login, for example because the
+ * user logged in on another PC. It is null when the login has changed on this PC.
  */
 export function watchLogin({ cloud, session, tell }: Host) {
   const mine = () => session.getUserDetails()?.desk_auth_key

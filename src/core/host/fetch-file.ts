@@ -32,8 +32,8 @@ export class Refused extends Error {
 export const sizeOf = (file: string) => statSync(file, { throwIfNoEntry: false })?.size ?? 0
 
 /**
- * Downloads the file at `address` to the path `file`. Returns true when all of it has arrived, and false when it is larger than `largest`; throws when the
- * download fails. `onProgress` gets the bytes read so far and the whole size, which is infinite when the server doesn't say it.
+ * Downloads the file at `address` to the path `file`. Returns false when the file is larger than `largest`. Throws when the download fails. `onProgress` gets
+ * the bytes read so far and the whole size, which is infinite when the server doesn't say it.
  */
 export async function fetchFile(
   address: string,
@@ -105,8 +105,8 @@ function plainly(error: Error) {
 }
 
 /**
- * Downloads `file`, whose size and digest are known, to `path`, from the first of `sources` (addresses of folders) that delivers it. Throws when none does; the
- * next call then goes on where this one has stopped.
+ * Downloads `file` to `path`, and checks its size and digest. `sources`: addresses of folders, which are tried one after the other. Throws when no folder
+ * delivers the file. The next call then continues where this one has stopped.
  */
 export async function fetchKnown(
   sources: readonly string[],

@@ -5,14 +5,14 @@ import { dirname } from 'node:path'
 import type { Secrets } from '../../shell/desktop/secrets.ts'
 import { whenFree } from '../../shell/files.ts'
 
-/** Writes a file so that a crash leaves the former one or the new one, never a part. */
+/** Writes a file so that a crash leaves the old file or the new one, never a part. */
 export function writeWhole(path: string, content: string | Uint8Array) {
   mkdirSync(dirname(path), { recursive: true })
   whenFree(() => writeFileSync(`${path}.new`, content, { flush: true }))
   whenFree(() => renameSync(`${path}.new`, path))
 }
 
-/** Writes a folder's list of files to the disk, so that a power cut can't undo that files were made or deleted in it. Does nothing on Windows. */
+/** Makes sure that a power cut can't undo the creation or deletion of files in this folder. Does nothing on Windows. */
 export function flushFolder(folder: string) {
   if (process.platform === 'win32') return
   const handle = openSync(folder, 'r')
@@ -30,8 +30,8 @@ export interface JsonFile<T> {
 }
 
 /**
- * Returns functions that read, write and remove the file at `path` as JSON. `read` returns null when the file is missing or damaged, or when `isWhole` returns
- * false for its content. `indent`: spaces for each level, in files that people read.
+ * Returns functions that read, write and remove a JSON file. `read` returns null when the file is missing or damaged, or when `isWhole` returns false for its
+ * content. `indent`: spaces for each level, in files that people read.
  */
 export function jsonFile<T>(path: string, isWhole: (found: T) => boolean = () => true, indent?: number): JsonFile<T> {
   function read() {
@@ -57,8 +57,8 @@ export function jsonFile<T>(path: string, isWhole: (found: T) => boolean = () =>
 }
 
 /**
- * Returns `seal`, which makes a text readable only for this user on this PC, and `open`, which gives it back: an empty text when it was sealed elsewhere or is
- * damaged. Where the PC can't keep a secret, the text is only encoded.
+ * Returns `seal`, which makes a text readable only for this user on this PC, and `open`, which returns the original text. `open` returns an empty text when the
+ * text was sealed elsewhere or is damaged. Where the PC can't keep a secret, the text is only encoded.
  */
 export const sealedFields = ({ seal, unseal }: Secrets) => ({
   async seal(text: string) {

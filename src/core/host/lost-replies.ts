@@ -10,8 +10,8 @@ const NOT_NOW = [401, 423, 502, 503, 504]
 type Ask = (endpoint: string, payload: object, send: Send) => Promise<{ reply?: ApiReply; code?: number; server: string }>
 
 /**
- * Returns `write`, which sends a write and returns its reply. If replies to earlier writes got lost, it first asks the server for them. `repliesTo` returns a
- * server's replies to the writes with these keys. `newKey` returns a key for a write of this user.
+ * Returns functions for writes whose reply got lost. `write` first asks the server for lost replies to earlier writes. Then it sends a write and returns its
+ * reply. `repliesTo` returns the replies to the writes with these keys. `newKey` must return a key for a write of this user.
  */
 export function openLostReplies(ask: Ask, newKey: (user: Login) => string) {
   /** Servers known to keep replies. Any other that refuses to tell them, in whatever words, keeps none: no work waits for it. */

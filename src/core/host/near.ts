@@ -11,8 +11,8 @@ const ANSWER_MS = 300_000
 
 /**
  * Sends a POST request to a Shop Server, and returns the reply's text, HTTP status (`code`) and time (`date`). Throws `Unreached` when the server can't be
- * reached, or no longer admits this PC (status 401). After any other error the request may have been carried out. `token`: this PC's key for the server.
- * `returns401`: a 401 is returned like any reply.
+ * reached, or no longer admits this PC (status 401). After any other error the request may have been carried out. `token`: this PC's key for the server. With
+ * `returns401`, a 401 is returned like any reply.
  */
 export async function sendNear(address: string, { headers, body, signal }: RequestInit, token?: string, returns401 = false) {
   const packed = new Request(address, { method: 'POST', headers, body })

@@ -3,13 +3,13 @@ import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
 
 const hash = (password: string, salt: string) => scryptSync(password, salt, 32)
 
-/** Returns a password as it is kept: "salt:hash". */
+/** Returns a password as it is stored: "salt:hash". */
 export function hashed(password: string) {
   const salt = randomBytes(16).toString('hex')
   return `${salt}:${hash(password, salt).toString('hex')}`
 }
 
-/** True when `password` is the one from which `hashed` has made the text `kept`. */
+/** Returns whether a password is right. `kept`: the right password, as `hashed` has returned it. */
 export function isPassword(password: string, kept: string) {
   const [salt = '', expected = ''] = kept.split(':')
   const [one, other] = [hash(password, salt), Buffer.from(expected, 'hex')]

@@ -3,7 +3,7 @@
 
 const isNear = (one: number, other: number) => Math.abs(one - other) < 60_000
 
-/** Tells the time by the servers' clocks. Call `hear` for each reply. */
+/** Returns functions for the time by the servers' own clocks. Call `hear` for each reply. Then `now` returns the time of a server. */
 export function serverClocks() {
   /** By server: what its clock shows, less how long this program has run. */
   const ahead = new Map<string, number>()

@@ -13,7 +13,7 @@ export interface LoggedIn {
 
 export type Session = ReturnType<typeof openSession>
 
-/** Returns the functions that tell which company and user this PC is logged in for, and that change it. All is kept in a database in `folder`. */
+/** Returns functions that read and change which company and user this PC is logged in for. All is stored in a database in `folder`. */
 export function openSession(folder: string) {
   const { store, keptAs } = openStore(join(folder, 'database'))
   const listeners: (() => void)[] = []

@@ -3,7 +3,7 @@ import { setImmediate } from 'node:timers/promises'
 
 const LONG = 500_000
 
-/** Returns the text of a reply. While a long one arrives, the host goes on serving others. */
+/** Returns the text of a reply. The host's other work goes on while a long reply arrives. */
 export async function wholeText(body: AsyncIterable<Uint8Array> | null) {
   const pieces: Uint8Array[] = []
   let unpaused = 0

@@ -2,7 +2,7 @@
 
 const RESEND_SECONDS = 60
 
-/** Returns `start`, which disables the link for a minute and shows the seconds left in `timer`, and `stop`, which enables it at once. */
+/** Returns `start`, which disables the link for a minute and shows the seconds left in `timer`. `stop` enables the link at once. */
 export function resendCountdown(link: HTMLButtonElement, timer: HTMLElement) {
   let ticking: ReturnType<typeof setInterval> | undefined
   function run(left: number) {

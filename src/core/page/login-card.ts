@@ -49,14 +49,14 @@ function focusStep() {
   place?.focus()
 }
 
-/** Shows a message on the card in place of the last one. `isGood`: it is no error. */
+/** Shows a message on the card in place of the last one. `isGood`: the message is no error. */
 export function say(text: string, isGood = false) {
   const message = the('#message')
   message.textContent = text
   message.classList.toggle('ok', isGood)
 }
 
-/** Makes links to other logins replace this page in the window's history: going back to it would end a session that was begun since. */
+/** Makes links to other logins replace this page in the window's history. Otherwise the user could go back to this page, and that would end a newer session. */
 export function linksReplacePage() {
   for (const way of document.querySelectorAll<HTMLAnchorElement>('a.link')) {
     way.addEventListener('click', event => {
@@ -75,7 +75,7 @@ let busy = false
 let typeOn = () => {}
 
 /**
- * Runs `work` while the button is disabled, and returns its result. While another request is under way, `work` doesn't run and undefined is returned: two
+ * Runs `work` while the button is disabled, and returns the answer of `work`. While another request is under way, does nothing and returns undefined: two
  * clicks would mail two passwords.
  */
 export async function request<T>(button: HTMLButtonElement, work: () => Promise<T>): Promise<T | undefined> {

@@ -4,13 +4,13 @@ import { html } from '../../toolkit/rules/html.ts'
 
 const digitsOf = (text: string) => text.replace(/\D/g, '')
 
-/** Empties `own` and the six boxes that `otpBoxes` has put in its place, and puts the cursor into the first one. */
+/** Empties the six boxes for a one-time password, and puts the cursor into the first one. `own`: the box that was given to `otpBoxes`. */
 export function emptyOtp(own: HTMLInputElement) {
   own.value = ''
   own.focus()
 }
 
-/** Hides the page's box `own` for a one-time password, and shows six boxes in its place, one for each digit. The value of `own` is always the whole code. */
+/** Shows six boxes for a one-time password in place of the page's box `own`, one for each digit. The value of `own` is always the whole code. */
 export function otpBoxes(own: HTMLInputElement) {
   own.classList.add('otp-real')
   own.tabIndex = -1

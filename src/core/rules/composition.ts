@@ -16,10 +16,7 @@ const GST_SCHEME_RAW_ENDPOINTS = new Set([
 
 const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null && !Array.isArray(value)
 
-/**
- * Changes an organisation under the composition scheme in a reply: its GSTIN moves from `org_gst` to `org_gst_display`, and `is_composition` becomes 1. Replies
- * of endpoints that need the stored record stay as they are.
- */
+/** Changes an organisation in a reply as `normaliseCompositionOrg` does. Replies of endpoints that need the stored record stay as they are. */
 export function applyGstSchemeToResponse(endpoint: string, _payload: object, { data }: ApiReply) {
   if (GST_SCHEME_RAW_ENDPOINTS.has(endpoint) || !isRecord(data)) return
   if ('org_gst' in data) normaliseCompositionOrg(data)

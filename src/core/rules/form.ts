@@ -47,7 +47,9 @@ export const callForm = (operation: string) => formIn(calls, operation)
 export const requestForm = (endpoint: string) => formIn(requests, endpoint)
 
 const read = new Map<string, Field[] | undefined>()
-/** Returns the fields that a server's reply has beside status, success and message, each with its form; undefined for an endpoint that no operation asks. */
+/**
+ * Returns the fields of a server's reply, each with its form. Status, success and message aren't among them. Undefined for an endpoint that no operation asks.
+ */
 export function replyFields(endpoint: string): Field[] | undefined {
   if (!read.has(endpoint)) read.set(endpoint, Object.hasOwn(replies, endpoint) ? fieldsOf(replies[endpoint]!) : undefined)
   return read.get(endpoint)
@@ -65,8 +67,8 @@ function writtenFor({ name, form: { kind, mayBeNull }, mayLack, ofSome }: Field,
   return `(${isUsual}${mayBeNull ? ` || ${value} == null` : ''}${isRequest || mayLack || ofSome ? ` || ${value} === undefined` : ''})`
 }
 /**
- * Returns a quick test of records. It is true when all `fields` of the `record` have the form that their type says, but false where a field holds a list or a
- * record. `isRequest`: any field may be missing.
+ * Returns a quick test of records. The test returns true when all `fields` of the `record` have the form of their type. It returns false for a record that
+ * holds a list or another record. `isRequest`: any field may be missing.
  */
 export function formTest(isRequest: boolean) {
   const tests = new Map<Field[], (record: object) => boolean>()

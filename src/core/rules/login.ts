@@ -7,7 +7,10 @@ export const isSecureCode = (code: string) => /^[A-Z0-9]{6}$/.test(code)
 /** True when the server has refused what the user typed; false when it is down or can't be reached. */
 export const isRefusal = ({ status }: ApiReply) => status !== undefined && status < 500
 
-/** Returns what the user reads after a request has failed: the text `refused` when the server has refused, and otherwise why the server couldn't answer. */
+/**
+ * Returns what the user reads after a request has failed. When the server has refused, that is the text `refused`. Otherwise it is the reason why the server
+ * couldn't answer.
+ */
 export function whyNot(reply: ApiReply, refused: string) {
   if (isRefusal(reply)) return refused
   return explained(reply.message || refused)
@@ -40,7 +43,7 @@ export const passwordRules = {
 type PasswordRule = keyof typeof passwordRules
 
 export const emailChecks: Checks<{ email_id: string }> = [['Enter a valid email address', ({ email_id }) => /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/.test(email_id)]]
-/** Returns the checks of a new password: those of the rule, no space around it, and the same text in both boxes. */
+/** Returns the checks of a new password: those of the `rule`, no space at its beginning or end, and the same text in both boxes. */
 export const passwordChecks = (rule: PasswordRule): Checks<NewPassword> => [
   ...passwordRules[rule],
   ['Password must not start or end with a space', ({ password }) => password === password.trim()],

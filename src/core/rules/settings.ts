@@ -228,9 +228,7 @@ export const settingNames = Object.keys(rows) as SettingName[]
 /** Switches are true or false, everything else is text. */
 export type Settings = { readonly [Name in SettingName]: (typeof rows)[Name]['kind'] extends 'switch' ? boolean : string }
 
-/**
- * Returns a setting's value from the company's record, also when that has the value under an older name. Returns the setting's default when there is no value.
- */
+/** Returns a setting's value from the company's record, or the setting's default. The record may have the value under an older name. */
 export function heldOf(record: Partial<Record<string, string>> | null | undefined, name: SettingName) {
   const { alsoAs = name, start = '' } = settings[name]
   return record?.[name] || record?.[alsoAs] || start
@@ -251,7 +249,7 @@ export function settingChange(name: string, was: string | undefined, is: string)
   if (before !== after) return kind === 'rich' ? `${label} changed` : `${label}: ${before} → ${after}`
 }
 
-/** Returns the settings from an answer of `getSettings`, with switches as true or false. */
+/** Returns the settings from an answer of `getSettings`, with switches as true or false. A failed answer gives the defaults. */
 export const settingsOf = ({ data: record }: { data?: unknown }) =>
   Object.fromEntries(
     settingNames.map(name => {
@@ -261,8 +259,8 @@ export const settingsOf = ({ data: record }: { data?: unknown }) =>
   ) as unknown as Settings
 
 /**
- * Returns the settings in `record` under the names that the saving request has for them: `template_id` is sent as `template`. A setting that also has an older
- * name is sent under both.
+ * Returns the settings in `record` under the names that the saving request has for them: `template_id` becomes `template`. A setting that also has an older
+ * name is there under both.
  */
 export const sentAs = (record: Partial<Record<SettingName, string>>) =>
   Object.fromEntries(

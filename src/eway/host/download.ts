@@ -2,7 +2,7 @@
 import { mkdir, writeFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { fileName, replace } from '../../print/host/files.ts'
+import { fileName, replaceFile } from '../../print/host/files.ts'
 import type { Desktop } from '../../shell/desktop/desktop.ts'
 import { isWebAddress } from '../../shell/desktop/desktop.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
@@ -40,6 +40,6 @@ export const downloadTo =
     await mkdir(downloads(), { recursive: true })
     const filepath = join(downloads(), name)
     const bytes = await fetched(url)
-    await replace(filepath, part => writeFile(part, bytes))
+    await replaceFile(filepath, part => writeFile(part, bytes))
     return { success: true as const, filepath, ...(isOpened && { opened: isPdf(name, bytes) && (await open(filepath)) }) }
   }

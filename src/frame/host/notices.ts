@@ -6,7 +6,10 @@ import type { Notices } from '../../toolkit/rules/notices.ts'
 import { screenAt } from '../../toolkit/rules/screens.ts'
 import { themeOn } from '../rules/theme.ts'
 
-/** Keeps what the host tells every page. `lacked`: the features that this company doesn't have. `dress` hides their pages from the menu. */
+/**
+ * Returns functions for notices, which the host sends to every page. `tell` sends a notice. `dress` writes the notices into a page. It also hides the menu
+ * entries of features that this company lacks (`lacked`).
+ */
 export function openNotices({ main }: Pick<Host['windows'], 'main'>, lacked: readonly CloudOnly[] = []) {
   /** The latest notice of each kind, such as "theme". */
   const notices: Partial<Notices> = {}

@@ -23,8 +23,8 @@ const once = { 'cache-control': 'max-age=31536000, immutable' }
 const elsewhere = (path: string): Served => ({ body: '', type: 'text/plain', headers: { location: path.startsWith('/hr_') ? '/hr_dashboard' : '/home' } })
 
 /**
- * Returns the function that answers the browser's requests from `folder`, which has the built pages. It returns a screen for its name, and any other file for
- * its path; undefined when the file doesn't exist. All other addresses are redirected to Home, or to HR's first page.
+ * Returns the function that answers the browser's requests. For a screen's name it returns the page, and for a file's path the file. Undefined when the file
+ * doesn't exist. All other addresses are redirected to Home, or to HR's first page. `folder`: the folder with the built pages.
  */
 export function pageFiles(folder: string): (path: string) => Served | undefined {
   const kept = new Map<string, Served>()

@@ -17,7 +17,7 @@ interface Kept {
 
 const isTone = (tone: unknown) => /^\d{1,3}, \d{1,3}, \d{1,3}$/.test(String(tone))
 
-/** Returns the functions that answer the operations `themes`: they list, add, select and delete pictures. Also tells pages which background to show. */
+/** Returns the functions that list, add, select and delete pictures for the background. Also tells pages which background to show. */
 export function openThemes({ folder, tell }: Pick<Host, 'folder' | 'tell'>, { shelf }: Pick<Pictures, 'shelf'>) {
   const pictures = shelf('home-themes')
   const file = jsonFile<Partial<Kept>>(join(folder, 'home-themes.json'))

@@ -25,8 +25,8 @@ export interface Entry extends Offer {
 const WAIT_MS = 15_000
 
 /**
- * Returns the newest version in the maker's feed, with its notes and the address, hash and signature of its installer. Throws when the feed can't be read, or
- * names an unsafe address.
+ * Returns the newest version in the maker's feed, with its notes and its installer's address, hash and signature. Throws when the feed can't be read, or has an
+ * unsafe address.
  */
 export async function readFeed({ feed }: Release): Promise<Entry> {
   const response = await fetch(new URL('latest.yml', feed), { signal: AbortSignal.timeout(WAIT_MS) })
@@ -51,8 +51,8 @@ export const isSigned = ({ version, sha512, signature }: Entry, { key }: Release
   verify(null, signedText(version, sha512), key, Buffer.from(signature, 'base64'))
 
 /**
- * Fetches the installer into `file`, and calls `told` with the progress in %. Returns false when the file is too large or doesn't have the feed's hash; throws
- * when the download fails.
+ * Saves the installer as `file`. Calls `told` with the progress in %. Returns false when the file is too large, or doesn't have the feed's hash. Throws when
+ * the download fails.
  */
 export async function fetchInstaller({ address, sha512 }: Entry, file: string, limits: Omit<Fetching, 'hash'>, told: (percent: number) => void) {
   const hash = createHash('sha512')

@@ -5,8 +5,8 @@ import type { Notices } from '../../toolkit/rules/notices.ts'
 import type { frame } from '../operations.ts'
 
 /**
- * Returns the functions that answer the frame's operations. NIVRA_SETTINGS_PASSWORD holds the salted hash of the password for Settings. NIVRA_PROBE is an
- * address by which they check the internet; without it they ask the cloud's own.
+ * Returns the functions that answer the frame's operations. NIVRA_SETTINGS_PASSWORD holds the salted hash of the password for Settings. NIVRA_PROBE can hold
+ * the address that is used to check the internet.
  */
 export const frameWork = ({ cloud }: Host, notices: Partial<Notices>): WorkOf<typeof frame> => ({
   getTold: () => notices,

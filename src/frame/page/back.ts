@@ -18,7 +18,7 @@ function goBack() {
   location.assign(`${address}${address.includes('?') ? '&' : '?'}backKey=1`)
 }
 
-/** Makes Ctrl+Left open the page that the user has left through the menu; without such a page it goes back as the browser does. */
+/** Makes Ctrl+Left open the page that the user has left through the menu. Without such a page, the key works as the browser's Back button. */
 export function installBack() {
   const cameBack = new URLSearchParams(location.search).get('backKey')
   const from = sessionStorage.getItem(left)

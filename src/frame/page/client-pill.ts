@@ -38,8 +38,8 @@ function remove() {
 }
 
 /**
- * Shows whose books are open, with a button back to the console, as long as a console has opened a client. Does nothing in windows and frames that a page has
- * opened. The class `has-client` makes pages leave room.
+ * Shows the name of the client that a console has opened, with a button back to the console. Windows and frames that a page has opened don't show it. The class
+ * `has-client` makes pages leave room.
  */
 export function installClientPill() {
   if (window.parent !== window || window.opener) return

@@ -3,7 +3,7 @@
 const LASTS_MS = 900
 const shown = new WeakMap<HTMLElement, number>()
 
-/** Shows `value`, rounded, in the element, and counts up to it from the figure shown before. `text` writes each number on the way. */
+/** Shows `value`, rounded, in the element. The number that was shown before counts up to `value`. `text` must return what to show for a number. */
 export function countUp(element: HTMLElement, value: unknown, text: (whole: number) => string) {
   const to = Math.round(Number(value) || 0) + 0
   const before = shown.get(element)

@@ -18,10 +18,7 @@ function say() {
   showNote('Something on this page went wrong.', 'Try again', () => location.reload())
 }
 
-/**
- * Tells the user, once for each page, when an error occurs that no code handles. A request without an answer isn't reported here: the code that sent it does
- * that.
- */
+/** Tells the user when an error occurs that no code handles, but only the first time on each page. Requests without an answer aren't reported here. */
 export function installFaults() {
   let isSaid = false
   const hear = (error: unknown) => {

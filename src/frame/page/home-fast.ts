@@ -37,7 +37,10 @@ for (const [key, request] of Object.entries(requests)) {
   held.set(key, answer)
 }
 
-/** Returns the answer to one of Home's requests. The first call gets the answer that was asked for before the page was drawn; each later call asks anew. */
+/**
+ * Returns the answer to one of Home's requests. The first call gets the answer that was requested before the page was drawn. Each later call sends a new
+ * request.
+ */
 export function homeAnswer<Key extends keyof Requests>(key: Key) {
   const answer = held.get(key) ?? requests[key]()
   held.delete(key)

@@ -253,8 +253,8 @@ the('#hdfChange').addEventListener('click', () => drawFilter(state.picked !== un
 the('#hdfClose').addEventListener('click', close)
 
 /**
- * Opens the pop-up in which the user picks a period and sees its sums, such as sales. `sums` returns all sums that the user may see; with `withWidgets` the
- * user ticks which of them to show. Resolves when the pop-up has closed.
+ * Opens the pop-up in which the user picks a period and sees its sums, such as sales. Resolves when the pop-up has closed. `sums` must return all sums that the
+ * user may see. With `withWidgets` the user ticks which of them to show.
  */
 export function openHomeFilter(sums: () => Offered[], withWidgets: boolean) {
   offered = sums

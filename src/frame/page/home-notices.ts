@@ -9,7 +9,7 @@ import { openTool } from './tools.ts'
 const PIXELS_A_SECOND = 60
 const SHORTEST_CYCLE = 10
 
-/** Shows the active notes as a strip of moving text on Home; without any the strip stays hidden. A click on a note with details opens them. */
+/** Shows the active notes as a strip of moving text on Home. Without active notes the strip stays hidden. A click on a note with details opens them. */
 export async function showNotices(notes: ReleaseNote[]) {
   const active = notes.filter(({ active }) => active === 1)
   if (active.length === 0) return

@@ -1,5 +1,5 @@
 // Shows the last three months of sales or purchases while the pointer rests on their tile.
-import { ask } from '../../toolkit/page/ask.ts'
+import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -10,7 +10,7 @@ import { lastMonths } from '../rules/home.ts'
 const REST_MS = 200
 const MARGIN = 8
 
-/** The totals of the months, read when they are first needed. */
+/** The totals of the months, read when they are first needed, and again after a failure. */
 let trend: Promise<Partial<MonthlyTrend>> | undefined
 
 const beside = (tile: DOMRect, { offsetWidth: width, offsetHeight: height }: HTMLElement) => ({
@@ -18,16 +18,17 @@ const beside = (tile: DOMRect, { offsetWidth: width, offsetHeight: height }: HTM
   top: Math.max(MARGIN, tile.bottom + MARGIN + height > innerHeight - MARGIN ? tile.top - height - MARGIN : tile.bottom + MARGIN),
 })
 
-/** Makes a tile of Home show the totals of the last three months, of sales or purchases, while the pointer rests on it. */
+/** Shows the totals of the last three months while the pointer rests on a tile of Home. `kind`: sales or purchases. */
 export function installTrend(tileId: string, title: string, kind: keyof MonthlyTrend) {
   const tile = the(`#${tileId}`)
   const popup = the('#widgetTrendPopup')
   let timer: number | undefined
 
   const show = async () => {
-    trend ??= ask('getDashboardMonthlyTrend')
-    const totals = lastMonths(today(new Date()), (await trend)[kind])
-    if (!tile.matches(':hover')) return
+    trend ??= must('getDashboardMonthlyTrend')
+    const read = await trend.catch(() => (trend = undefined))
+    if (!read || !tile.matches(':hover')) return
+    const totals = lastMonths(today(new Date()), read[kind])
     popup.innerHTML = html`<b>${title} — Last 3 Months</b>
 ${totals.map(({ month, total }) => html`<div><span>${month}</span><span>${spacedRupees(total)}</span></div>`)}`.text
     popup.classList.add('show')

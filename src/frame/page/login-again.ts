@@ -63,8 +63,8 @@ async function toConsole({ org_name, secure_code, mode }: OpenClient) {
 const TOLD = 'clientLoginEnded'
 
 /**
- * Opens the login over the page when the login has ended. The same user then goes on where they were, another user gets Home. If a console has opened this
- * client, the way back to the console is offered instead.
+ * Opens the login over the page when the login has ended. The same user then continues on this page, another user gets Home. In a client that a console has
+ * opened, the user is offered the way back to the console instead.
  */
 export function installLoginAgain() {
   let ended: { words: string; who: number | undefined; uncover: () => void } | undefined

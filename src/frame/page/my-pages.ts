@@ -11,10 +11,7 @@ const others: More[] = []
  */
 export const opensMore = (more: More) => void others.push(more)
 
-/**
- * Returns the pages that this user may open. Name those that you ask about in `wanted`: otherwise some may be missing, such as HR's, for which the server is
- * asked separately.
- */
+/** Returns the pages that this user may open. `wanted`: the pages that you ask about. Pages that aren't in `wanted` may be missing, such as HR's. */
 export async function myPages(wanted: readonly ScreenName[] = []): Promise<Pages> {
   const asked = [import('../rules/open-pages.ts'), ask('getLocalUser'), ask('getMenuAccess'), ask('getDashboardWidgets')] as const
   const [{ openPages, reached }, user, menu, tiles] = await Promise.all(asked)

@@ -26,7 +26,7 @@ let offline = false
 const TOLD = 'outageTold'
 
 const followers: (() => unknown)[] = []
-/** Calls `read` now, and again whenever the connection is back: a page may have been opened without one. */
+/** Calls `read` now, and again whenever the connection is back. */
 export function readWhenOnline(read: () => unknown) {
   void read()
   followers.push(read)

@@ -7,8 +7,8 @@ const LEFT_ALONE_MS = 10 * 60_000
 const LOOK_MS = 60_000
 
 /**
- * Reloads the page after midnight, once nobody has used it for ten minutes and nothing is unsaved. Does nothing on a page without boxes for entries, such as a
- * report.
+ * Reloads the page after midnight, when nobody has used it for ten minutes and nothing is unsaved. Pages without boxes for entries, such as reports, aren't
+ * reloaded.
  */
 export function installNewDay() {
   if (screenAt(document.body.dataset.screen!)?.kind !== 'entry') return // a report says which days it covers

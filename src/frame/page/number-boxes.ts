@@ -66,7 +66,7 @@ function left({ target }: Event) {
 
 let warned = Number.NEGATIVE_INFINITY
 
-/** Tells the user that a discount was limited to the price, or shows `message` in place of that. Does nothing within 1.5 seconds of the last warning. */
+/** Tells the user that a discount was limited to the price, or shows `message` instead. Does nothing within 1.5 seconds of the last warning. */
 export function warnCap(message = '') {
   if (performance.now() - warned < 1500) return
   warned = performance.now()
@@ -87,8 +87,8 @@ function released({ target }: Event) {
 }
 
 /**
- * Makes all number boxes quick to type into: a 0 disappears when the cursor enters, the first click selects the number, and a money box that is left empty gets
- * a 0.
+ * Makes all number boxes quick to type into. A 0 disappears when the cursor enters. The first click selects the number. An empty money box gets a 0 when the
+ * cursor leaves.
  */
 export function installNumberBoxes() {
   const listeners = { focus: entered, blur: left, input: typed, change: changed, mousedown: press, click: released }

@@ -35,7 +35,7 @@ function tabIntoPage(isUntouched: () => boolean) {
   addKeys([{ key: 'Tab', layer: 'last', when: isNowhere, act: goIn }])
 }
 
-/** Puts the cursor into the screen's first box when the screen opens, unless the user has pressed a key, or the cursor is in use already. */
+/** Puts the cursor into the first box when the screen opens. Does nothing when the user has pressed a key, or the cursor is in a box already. */
 export function installOpeningFocus() {
   let isUntouched = true
   tabIntoPage(() => isUntouched)

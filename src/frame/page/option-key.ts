@@ -23,7 +23,7 @@ function relabelTitle(element: Element) {
   if (hint && hint !== title && !element.closest(asTyped)) element.setAttribute('title', hint)
 }
 
-/** Makes Option serve as Alt on a Mac, and writes Option in the hints on the screen. Does nothing on other PCs. */
+/** Makes Option work as Alt on a Mac, and writes Option in the hints on the screen. Does nothing on other PCs. */
 export function installOptionKey() {
   if (!isMac) return
   document.documentElement.classList.add('is-mac')

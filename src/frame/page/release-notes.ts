@@ -75,7 +75,7 @@ the('#releaseListView').addEventListener('keydown', event => event.key === 'Ente
 the('#releaseBackBtn').addEventListener('click', showList)
 popup.popup.addEventListener('hidden.bs.modal', () => the('#releaseIframeView').replaceChildren())
 
-/** Opens the list of What's New, or with `note` the page of that note. Resolves when the pop-up has closed. */
+/** Opens the list of What's New, or the page of one `note`. Resolves when the pop-up has closed. */
 export function openReleaseNotes(note?: ReleaseNote) {
   notes = undefined
   if (note) showDetails(note)

@@ -2,8 +2,8 @@ import { must } from '../../toolkit/page/ask.ts'
 import type { ResultParts } from '../rules/net-result.ts'
 
 /**
- * Reads the figures from which `netResult` works out the profit or loss of a financial year, or of the days `range` instead. Throws when any of them is
- * missing: the profit would be wrong.
+ * Returns the figures from which `netResult` works out a profit or loss. `period`: a financial year, or the days in `range`. Throws when a figure can't be
+ * read.
  */
 export async function readResultParts(period: { fy_id: number; range?: { from: string; to: string } }) {
   const [stockData, rows, otherIncome, blockPL] = await Promise.all([

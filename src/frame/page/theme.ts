@@ -2,7 +2,7 @@ import { followNotice } from '../../toolkit/page/notices.ts'
 import { themeOn } from '../rules/theme.ts'
 import './theme.css'
 
-/** Changes the page's background when the host's notice says that the user has chosen another one. The host writes the first background into the page. */
+/** Changes the page's background whenever the user chooses another one. */
 export function installTheme() {
   const root = document.documentElement
   followNotice('theme', theme => {

@@ -54,8 +54,8 @@ const usable = new Promise(done => {
 })
 
 /**
- * Sends a request and returns its answer, as `ask` does, but only once the screen can be used and the browser is idle. It is meant for badges, which nobody
- * waits for. `name` must be a `cached` operation, because every page asks again.
+ * Sends a request as `ask` does, but only when the screen can be used and the browser is idle. Use it for badges, which nobody waits for. `name` must be a
+ * `cached` operation, because every page sends it again.
  */
 export async function askLater<K extends keyof Operations & string>(name: K, ...args: Asked<Operations[K]>) {
   await usable
@@ -64,8 +64,8 @@ export async function askLater<K extends keyof Operations & string>(name: K, ...
 }
 
 /**
- * Adds a button for a tool to the title bar, and returns it. The button stands left of all others, or left of the one that `before` selects. With `later` it is
- * hidden until `showIcon` shows it.
+ * Adds a button for a tool to the title bar, and returns the button. It is the first one on the left, or left of the button that `before` selects. With `later`
+ * it is hidden until you call `showIcon`.
  */
 export function addTitleIcon({ id, icon, title, press, key, badge, before, later = false }: TitleIcon): HTMLButtonElement {
   the(before ?? '.action-buttons').insertAdjacentHTML(
@@ -81,8 +81,8 @@ export function addTitleIcon({ id, icon, title, press, key, badge, before, later
 }
 
 /**
- * Adds a short text to the title bar, or to the corner of a page without one. It is hidden until the returned function is called with its `text` and `tone`;
- * null hides it again. A click calls `press`, and `leadsTo` says in the tooltip where that leads.
+ * Returns a function that shows a short text in the title bar. Call it with `text` and `tone`, or with null to hide the text. A page without title bar has the
+ * text in the corner. `press`: what a click does. `leadsTo`: what the tooltip says about the click.
  */
 export function addTitlePill(id: string, leadsTo: string, press: () => void) {
   const pill = Object.assign(document.createElement('button'), { id, type: 'button', className: 'title-pill', hidden: true, tabIndex: -1 })

@@ -6,7 +6,7 @@ import { myPages } from './my-pages.ts'
 import { addTitleIcon, setBadge } from './title-bar.ts'
 import { openTool } from './tools.ts'
 
-/** Returns the saves that were cut off, without those on screens that this user may not open. */
+/** Returns the saves that were cut off. Those of screens that this user may not open are left out. */
 export async function unfinishedSaves() {
   const left = await ask('getUnfinished')
   const open = await myPages(left.map(({ screen }) => screen))
@@ -16,7 +16,7 @@ export async function unfinishedSaves() {
 const open = () => void openTool(async () => (await import('./unfinished-list.ts')).openUnfinished())
 
 /**
- * Shows a sign in the title bar while there are saves that were cut off; a click opens their list. The list opens by itself when it has a save that the user
+ * Shows a sign in the title bar while there are saves that were cut off. A click opens their list. The list opens by itself when it has a save that the user
  * hasn't seen. Also shows the host's text about a save that is still in doubt.
  */
 export function installUnfinished() {

@@ -27,7 +27,7 @@ function body({ phase, mandatory, notes, percent, fromIcon }: Update) {
 let latest: Update
 let waits = false
 
-/** Opens, changes or closes the pop-up about an update, as the update's phase asks. The pop-up doesn't open while the user is in the middle of an entry. */
+/** Shows an update in a pop-up, or closes the pop-up when there is no update. The pop-up waits until the user has finished an entry. */
 export async function showUpdate(update: Update) {
   latest = update
   if (update.phase === 'idle') return close()

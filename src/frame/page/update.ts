@@ -22,7 +22,7 @@ function saySuccess(version: string) {
   void ask('update', 'seen')
 }
 
-/** Shows the state of updates: an icon for a version that the user has skipped, a pop-up for an offered one, and a short message after one is installed. */
+/** Shows an icon for a version that the user has skipped, a pop-up for an offered one, and a short message after an update. */
 export function showUpdates() {
   let icon: HTMLElement | undefined
   let popup: Promise<typeof import('./update-popup.ts')> | undefined

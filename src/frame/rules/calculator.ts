@@ -43,7 +43,9 @@ function result(text: string): Sum {
 function percent(sum: Sum): Sum {
   const value = evaluated(sum.text || '0')
   if (value === undefined) return sum
-  return Number.isFinite(value) ? { text: plainNumber(value / 100), isResult: sum.isResult } : { ...error, isResult: sum.isResult }
+  if (!Number.isFinite(value)) return { ...error, isResult: sum.isResult }
+  const hundredth = Number((value / 100).toPrecision(15)) // 1.1 / 100 would be 0.011000000000000001
+  return { text: plainNumber(hundredth), isResult: sum.isResult }
 }
 
 function typed(text: string, key: string) {

@@ -11,7 +11,7 @@ export const yearOf = (today: Day, years: FinancialYear[]) => years.find(({ from
 /** "Profit : ₹ 1,200.00" */
 export const profitLoss = ({ profit, loss }: NetResult) => `${compareMoney(profit, loss) > 0 ? 'Profit' : 'Loss'} : ${spacedRupees(profit + loss)}`
 
-/** Returns the month of `today` and the two before it, oldest first, each with its name and its total. A month that `totals` lacks has the total 0. */
+/** Returns the name and total of this month and the two before, oldest first. A month that `totals` lacks has the total 0. */
 export const lastMonths = (today: Day, totals: MonthTotal[] = []) =>
   [-2, -1, 0].map(by => {
     const ym = addMonths(today, by).slice(0, 7)

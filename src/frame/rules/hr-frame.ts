@@ -15,8 +15,8 @@ export const hrFirstScript = `{const r=document.documentElement,s=sessionStorage
 const widest: (HrRight | undefined)[] = [undefined, 'view', 'mgr', 'hr', 'admin']
 
 /**
- * Returns the markup of title bar and navigation for the HR page `here`. The navigation has links to all pages that are `built`; CSS hides a link whose
- * `data-right` the user lacks.
+ * Returns the markup of title bar and navigation for an HR page. `here`: the page's name. `built`: the names of all pages that exist. CSS hides links that the
+ * user has no right to.
  */
 export function hrFrame(here: string, built: ReadonlySet<string>) {
   const pages = (Object.keys(screens) as ScreenName[]).flatMap(name =>

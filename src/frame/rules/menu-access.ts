@@ -14,7 +14,10 @@ export const EVERYTHING = 0
 export const isClosed = (rows: readonly { stat: number }[], key: 'menu_id' | 'widg_id') =>
   rows.some(row => Number((row as Record<string, unknown>)[key]) === EVERYTHING && row.stat !== 1)
 
-/** Returns whether a user type finds the menu's entry `id` open, locked (shown, but without effect) or hidden. `rows` are the rights of the user type. */
+/**
+ * Returns whether a menu entry is open, locked or hidden for a user type. A locked entry is shown, but can't be clicked. `id`: the number of the entry. `rows`:
+ * the rights of the user type.
+ */
 export function menuAccess(id: number, rows: MenuAccessRow[]): 'open' | 'locked' | 'hidden' {
   const row = rows.findLast(row => row.menu_id === id) ?? rows.find(row => row.menu_id === follows[id])
   if (row) return row.stat === 1 ? 'open' : 'hidden'
@@ -23,8 +26,8 @@ export function menuAccess(id: number, rows: MenuAccessRow[]): 'open' | 'locked'
 }
 
 /**
- * True when the user type may see Home's tile `widget`. `rights` are the user type's rows. A tile without a row is allowed, except for a user type that may see
- * only what a row allows.
+ * Returns whether a user type may see a tile of Home. `rights`: the rows of the user type. A tile without a row is allowed, unless the user type may see only
+ * what a row allows.
  */
 export function isAllowedTile(widget: number, rights: WidgetAccessRow[]) {
   const rows = rights.filter(row => row.widg_id === widget)

@@ -75,8 +75,8 @@ export const onlyByMenu: readonly ScreenName[] = ['daybook', 'combined']
 const notFromHome: readonly ScreenName[] = [...onlyByMenu, 'unmapped_particulars']
 
 /**
- * Returns the pages that a user may open. `isHr` is true for users with the right to HR, and `access` has the rights to the menu and to Home's tiles. `lacked`
- * names the features that this company lacks because it has no cloud: nobody may open their pages.
+ * Returns the pages that a user may open. `isHr`: whether he has the right to HR. `access`: the rights to the menu and to Home's tiles. `lacked`: features that
+ * the company lacks because it has no cloud. Nobody may open the pages of these features.
  */
 export function openPages(user: { user_type: number; isHr?: boolean }, access: Access, lacked: readonly CloudOnly[] = []): ReadonlySet<ScreenName> {
   const closed = closedBy(lacked)

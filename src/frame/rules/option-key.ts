@@ -27,8 +27,8 @@ interface Pressed {
 }
 
 /**
- * Returns the key that was pressed together with Option: "s" where a Mac reports "ß". Undefined when the reported `key` is plain already. Without the
- * keyboard's `layout` a US keyboard is assumed.
+ * Returns the plain key for a character that a Mac writes with Option: "s" for "ß". Undefined when `key` is a plain key already. Without `layout`, a US
+ * keyboard is assumed.
  */
 export function plainKey({ key, code, shiftKey }: Pressed, layout?: Layout) {
   const mangled = key === 'Dead' || key === 'Unidentified' || (key.length === 1 && key.charCodeAt(0) > 127)

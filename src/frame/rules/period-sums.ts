@@ -49,8 +49,8 @@ function rowsOf(key: string, flows: Record<string, DayRow[]>, balances: Balances
 }
 
 /**
- * Returns the sums of Home's tiles, in total and by day or month (`view`). `flows`: each tile's entries in the period, by its key. `balances` is undefined
- * until they are loaded.
+ * Returns the sums of Home's tiles, in total and by day or month. `flows`: the entries of each tile, by the tile's key. `balances`: undefined until they are
+ * loaded.
  */
 export function sumsOf(tiles: [key: string, panel: Panel, label: string][], view: View, flows: Record<string, DayRow[]>, balances?: Balances) {
   const lines = tiles.map(([key, panel, label]): Line => {

@@ -66,7 +66,9 @@ ${menu.map(({ group, entries }) => {
 })}
 </ul><footer class="muted">© <span id="year"></span> Nivra</footer></nav>`
 
-/** Returns a page's HTML. `built` names the pages that exist, `parts` the scripts that this page's own scripts import, `sheets` its style sheets. */
+/**
+ * Returns a page's HTML. `built`: the names of all pages, for the menu. `parts`: the scripts that the page's script imports. `sheets`: the page's style sheets.
+ */
 export function pageTemplate(name: string, built: ReadonlySet<string>, parts: string[], sheets: string[]) {
   const screen = screenAt(name)
   const first = screen?.hr ? hrFirstScript : firstScripts[name]

@@ -24,7 +24,9 @@ function rgbText(hue: number, saturation: number, lightness: number) {
   return [part(0), part(8), part(4)].join(', ')
 }
 
-/** Returns four tones that suit a picture's average colour; null when all of it is transparent. `pixels` holds red, green, blue and opacity in turn. */
+/**
+ * Returns four tones that suit a picture's average colour. Null when the whole picture is transparent. `pixels`: red, green, blue and opacity of each pixel.
+ */
 export function tonesOf(pixels: ArrayLike<number>): Tones | null {
   const sum: [number, number, number] = [0, 0, 0]
   let counted = 0
@@ -47,8 +49,8 @@ export function tonesOf(pixels: ArrayLike<number>): Tones | null {
 const toneNames = ['tint', 'soft', 'accent', 'deep'] as const
 
 /**
- * Returns what a theme changes at the root element of a screen: `classes` (true: set, false: removed) and `style` variables (an empty text removes one).
- * Without a theme, or on a screen that doesn't show it, all are removed.
+ * Returns what a theme changes at the root element of a screen. `classes`: whether to set each class. `style`: CSS variables, where an empty text removes the
+ * variable. Without a theme, or on a screen that doesn't show it, all are removed.
  */
 export function themeOn(screen: string, theme: Theme | null | undefined) {
   const isHome = screen === 'home'

@@ -264,8 +264,8 @@ export interface Place {
 export type Arrow = 'ArrowLeft' | 'ArrowRight' | 'ArrowUp' | 'ArrowDown'
 
 /**
- * Returns the nearest tile in an arrow's direction from the tile `from`, both as positions in `places`. Without one, left and right lead to the previous or
- * next position, also from end to end, and up and down return `from`.
+ * Returns the nearest tile in an arrow's direction. `from` and the answer are positions in `places`. If no tile is there, left and right return the position
+ * before or after `from`, also round the ends. Up and down then return `from`.
  */
 export function tileBeside(arrow: Arrow, from: number, places: Place[]): number {
   const sideways = arrow === 'ArrowLeft' || arrow === 'ArrowRight'

@@ -32,10 +32,7 @@ export const idle: UpdateState = { phase: 'idle', version: '', mandatory: false,
 type Next = [state: UpdateState, todo?: Todo]
 const fetching = (state: UpdateState): Next => [{ ...state, phase: 'downloading', percent: 0 }, 'fetch']
 
-/**
- * Returns a pair: the state of an update after an event, and what the host has to do then, such as "fetch", if anything. An event that doesn't fit the phase
- * changes nothing.
- */
+/** Returns the state of an update after an event, and what the host must do next, such as "fetch". An event that doesn't fit the phase changes nothing. */
 export function afterEvent(state: UpdateState, event: UpdateEvent): Next {
   const { phase, mandatory, pending } = state
   if (event.type === 'none') return [pending ? { ...state, pending: null } : state]
@@ -66,14 +63,16 @@ export function afterEvent(state: UpdateState, event: UpdateEvent): Next {
   return [state]
 }
 
-/**
- * True when `version` is newer than `than`, as "1.10.0" is newer than "1.9.3". Always false for a trial version such as "2.0.0-beta", which nobody is offered.
- */
+/** Returns whether `version` is newer than `than`: "1.10.0" is newer than "1.9.3". Always false for a trial version such as "2.0.0-beta". */
 export function isNewer(version: string, than: string) {
   if (!/^\d+(\.\d+)*$/.test(version)) return false
-  const [one, other] = [version, than].map(text => text.split(/[.-]/).map(part => Number.parseInt(part, 10) || 0)) as [number[], number[]]
-  const at = one.findIndex((part, place) => part !== (other[place] ?? 0))
-  return at >= 0 && one[at]! > (other[at] ?? 0)
+  const [release = '', trial] = than.split('-')
+  const [one, other] = [version, release].map(text => text.split('.').map(Number)) as [number[], number[]]
+  for (let place = 0; place < Math.max(one.length, other.length); place++) {
+    const more = (one[place] ?? 0) - (other[place] || 0)
+    if (more !== 0) return more > 0
+  }
+  return trial !== undefined // a trial version comes before its release
 }
 
 const MOST_NOTES = 600

@@ -48,7 +48,10 @@ test('the demo data is deleted after a confirmation, and new entries change the 
   await showsText(page, 'dailyCashTotal', '₹ 1,00,000')
   expect(await texts(page, 'stockCount', 'plcTotal', 'reserveFundCount')).toEqual(['₹ 48.00', 'Profit : ₹ 1,59,918.00', '₹ 0.00'])
 
-  await page.hover('#dailySalesWidget')
+  cloud.misbehave('getDashboardMonthlyTrend_desk', 'refuse', 1)
+  await Promise.all([page.waitForResponse(response => response.url().endsWith('getDashboardMonthlyTrend')), page.hover('#dailySalesWidget')])
+  await page.hover('#expenseWidget')
+  await page.hover('#dailySalesWidget') // the totals are read again, not shown as zero
   await page.waitForSelector('#widgetTrendPopup.show')
   const [popup] = await texts(page, 'widgetTrendPopup')
   expect(popup).toContain('Sales — Last 3 Months')

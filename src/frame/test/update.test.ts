@@ -53,6 +53,8 @@ test('only a release above the running version is new', () => {
     ['1.0.0', '1.0', false],
     ['2', '1.9', true],
     ['2.0.0-beta', '1.0.0', false],
+    ['2.0.0', '2.0.0-beta', true],
+    ['2.0.0', '2.0.1-beta', false],
     ['new', '1.0.0', false],
   ]
   for (const [version, than, newer] of cases) expect([version, isNewer(version, than)]).toEqual([version, newer])

@@ -36,10 +36,7 @@ const within = <T>(work: Promise<T>) => {
   return Promise.race([work, late]).finally(() => clearTimeout(timer))
 }
 
-/**
- * Returns `work`, the operations that make the pictures of greetings, and save and share finished files; and `close`, which removes the files that were kept
- * for saving and sharing.
- */
+/** Returns `work`, the functions that make, save and share the pictures of greetings. Call `close` at the end: it deletes their temporary files. */
 export function greetingsWork(
   { cloud, session, hidden, desktop, windows }: Host,
   documents: Documents,

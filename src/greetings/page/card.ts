@@ -18,8 +18,8 @@ interface Shown extends Pick<FrameOptions, 'org' | 'mediaBase'> {
 const GOES_MS = 260
 
 /**
- * Shows new greetings in a card over the page, and returns the function that closes it. `view` gets the id of a greeting to open in full; `closed` runs
- * whenever the card closes.
+ * Shows new greetings in a card over the page. Returns the function that closes the card. `view` gets a greeting's id, and must open this greeting in full.
+ * `closed` runs whenever the card closes.
  */
 export function openCard({ greetings, org, mediaBase, view, closed }: Shown) {
   installFrames()

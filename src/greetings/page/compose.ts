@@ -46,7 +46,10 @@ const rounded = ({ x, y, w, h, radius }: MediaRect, path = new Path2D()) => {
   return path
 }
 
-/** Returns the function that draws one picture of a video on a canvas, with the frame around it as it looks at that time. */
+/**
+ * Returns the function that draws one picture of a video on a canvas, in its frame. The moving parts of the frame are drawn as they are at the picture's
+ * `time`.
+ */
 export function frameDrawer({ width, height, rect, back, front, corners, chakra, diyas, ring, banner }: Layers): (brush: Brush, picture: Picture) => void {
   const part = width / 100
   const { glow, shine } = look

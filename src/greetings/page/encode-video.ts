@@ -29,12 +29,10 @@ export interface VideoJob {
 const [RATE, KEY_S] = [30, 2]
 const SOUND_RATE = 128_000
 
-/**
- * Returns the settings with which this PC can make videos of this size; undefined when it can't. Software comes first: some graphics cards promise tall sizes
- * and fail.
- */
+/** Returns the settings with which this PC can make videos of this size. Undefined when it can't make any. */
 export async function encoding({ width, height }: Pick<Layers, 'width' | 'height'>) {
   const bitrate = Math.round(Math.min(12e6, Math.max(6e6, (6e6 * width * height) / (1080 * 1350))))
+  // Software comes first: some graphics cards promise tall sizes and fail.
   for (const hardwareAcceleration of ['prefer-software', 'no-preference'] as const) {
     const how = { bitrate, hardwareAcceleration, latencyMode: 'realtime' } as const
     if (await canEncodeVideo('avc', { width, height, ...how }).catch(() => false)) return { codec: 'avc', keyFrameInterval: KEY_S, ...how } as const
@@ -100,8 +98,8 @@ function copier() {
 }
 
 /**
- * Returns the video in its frame, with its sound, as an MP4 file. `report` gets the part that is done, from 0 to 1. Throws when the video can't be read, or was
- * `givenUp`.
+ * Returns the video in its frame, with its sound, as an MP4 file. `report` gets the part that is done, from 0 to 1. Throws when the video can't be read, or
+ * when `givenUp` was aborted.
  */
 export async function encodeVideo({ video, layers }: VideoJob, report: (part: number) => void, givenUp?: AbortSignal): Promise<Blob> {
   using input = new Input({ source: new BlobSource(video), formats: ALL_FORMATS })

@@ -15,8 +15,8 @@ import { frameStyles, swatch } from '../rules/frame.ts'
 import { categories, colours } from '../rules/planner.ts'
 
 /**
- * Opens the form for a greeting; without an id, `event` is what a new one begins with. `saved` gets the saved greeting. `givenUp` is called when the user
- * closes the form after a refused save: the server may have saved the greeting all the same.
+ * Opens the form for a greeting. `event`: the greeting to correct, or without an id the first values of a new one. `saved` gets the saved greeting. `givenUp`
+ * runs when the user closes the form after a refused save: the server may have saved the greeting all the same.
  */
 export function openEventForm(event: Greeting & { event_date: Day }, saved: (event: Greeting) => unknown, givenUp: () => unknown) {
   const { id, category = 'festival', title, greeting, description } = event

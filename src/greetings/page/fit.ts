@@ -4,8 +4,8 @@ import { boxCss, isTall } from '../rules/look.ts'
 const size = ({ clientWidth: width, clientHeight: height }: Element) => ({ width, height })
 
 /**
- * Gives the box for a photo or video in this frame its shape. `ratio`: its width divided by its height. Does nothing when that is 0, or when the frame has no
- * such box.
+ * Shapes the box for a photo or video in this frame. `ratio`: the width of the photo or video divided by its height. Does nothing for the ratio 0, or when the
+ * frame has no such box.
  */
 export function fitBox(frame: Element, ratio: number) {
   const wrapper = frame.querySelector<HTMLElement>('.fr-mwrap')
@@ -23,8 +23,8 @@ export const ratioOf = (shown: Shown) => {
 }
 
 /**
- * Shapes the frame around this photo or video to fit it, and returns the width of the photo or video divided by its height. Does nothing and returns 0 until it
- * is loaded, or when it is in no frame.
+ * Fits the frame around a photo or video to its shape. Returns the width of the photo or video divided by its height. Does nothing and returns 0 until the
+ * photo or video is loaded, or when it has no frame.
  */
 export function fitTo(shown: Shown) {
   const ratio = ratioOf(shown)

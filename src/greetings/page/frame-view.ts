@@ -14,7 +14,7 @@ const keep = (address: string, ratio: number) => {
 
 const LIMIT_MS = 15_000
 
-/** Prepares this page for framed greetings, once: adds their style sheet, and shows the company's initials where a logo can't be loaded. */
+/** Adds the style sheet for framed greetings to this page, unless the page has it. Also shows the company's initials where a logo can't be loaded. */
 export function installFrames() {
   if (document.querySelector('#greetingFrames')) return
   document.head.append(Object.assign(document.createElement('style'), { id: 'greetingFrames', textContent: frameSheet }))
@@ -27,10 +27,7 @@ export function installFrames() {
   document.addEventListener('error', standIn, true)
 }
 
-/**
- * Returns the width of a photo or video divided by its height; 0 when it can't be loaded. `address` is only loaded when its shape isn't known yet. `type`:
- * "video", or any other word for a photo.
- */
+/** Returns the width of a photo or video divided by its height; 0 when it can't be loaded. `type`: "video", or any other word for a photo. */
 export async function aspectRatio(address: string, type: string) {
   if (!address) return 0
   const known = knownShape(address)
@@ -97,7 +94,7 @@ function tie(video: HTMLVideoElement) {
   void play(copy)
 }
 
-/** Plays the videos in this element, with or without sound. Where the browser forbids sound they play on without it. */
+/** Plays the videos in this element, with or without sound. If the browser forbids sound, the videos play without sound. */
 export function applySound(within: ParentNode, on: boolean) {
   for (const video of main<HTMLVideoElement>(within, 'video')) {
     const button = video.parentElement!.querySelector<HTMLElement>('[data-fr-sound]')

@@ -20,7 +20,10 @@ async function arrivedOf({ id, event_date: day = '', media = [] }: Greeting) {
   return { event, count: (event?.media ?? []).filter(item => !media.some(known => known.id === item.id)).length }
 }
 
-/** Returns what changes greetings on the server. When a change fails, the user is told why. */
+/**
+ * Returns functions that change a greeting on the server: they add files, choose the main one, and delete files or the greeting. When a change fails, the user
+ * is told why.
+ */
 export function greetingChanges({ showChanged, reload }: After) {
   /** Shows why a change failed, and reads the calendar anew: the change may have been made all the same, or by somebody else. */
   function refused(why: string) {

@@ -68,8 +68,8 @@ async function handOver(made: string | Blob) {
 }
 
 /**
- * Lets the user save and share the greeting on show, by the buttons of `fileFoot`, which `view` contains. `onShow` returns the greeting; undefined when there
- * is none.
+ * Makes the buttons of `fileFoot` save and share a greeting. `view`: the element with these buttons. `onShow` must return the greeting on the screen, or
+ * undefined. Call `renew` at first, and whenever the greeting changes.
  */
 export function greetingFile(view: HTMLElement, onShow: () => OnShow | undefined) {
   const find = <E extends HTMLElement>(selector: string) => the<E>(selector, view)

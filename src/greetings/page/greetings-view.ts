@@ -70,8 +70,8 @@ export interface Opened {
 }
 
 /**
- * Shows the company's greetings in this element, for the user to choose, save and share them. Returns the function that stops their videos, keys and unfinished
- * files.
+ * Shows the company's greetings in this element, for the user to choose, save and share them. Returns a function to call when the element closes: it stops
+ * videos, keys and unfinished files.
  */
 export function greetingsView(into: HTMLElement, { id, seen = () => {}, layer }: Opened) {
   installFrames()

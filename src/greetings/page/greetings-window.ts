@@ -6,8 +6,8 @@ import { html } from '../../toolkit/rules/html.ts'
 import { greetingsView, type Opened } from './greetings-view.ts'
 
 /**
- * Opens the greetings in a layer over the page, beginning with the one that has this `id`, or else the first new one. `seen` runs once the greetings are
- * loaded. Returns `close`, and `closed`, which resolves when the layer is closed.
+ * Opens the greetings in a layer over the page. `id`: the greeting to begin with, else the first new one. `seen` runs when the greetings are loaded. Returns
+ * `close`, and `closed`, which resolves when the layer is closed.
  */
 export function openGreetingsLayer({ id, seen }: Omit<Opened, 'layer'>) {
   const layer = addElement(

@@ -23,7 +23,9 @@ export interface Design {
   color?: string
 }
 
-/** Returns what this PC remembers about greetings for the company with this code. */
+/**
+ * Returns functions for what this PC remembers about greetings: when the user looked at them, and the designs that he chose. `code`: the company's secure code.
+ */
 export function keptFor(code: string) {
   const time = (name: 'seen' | 'alerted') => ({
     read: () => Number(read(`nivra.events.${code}.${name}`)) || 0,

@@ -112,8 +112,8 @@ function byWorker(job: VideoJob, report: (part: number) => void, givenUp: AbortS
 }
 
 /**
- * Returns the file of a greeting's video in its frame; undefined when `givenUp` was aborted. `report` gets the progress. Throws when this PC can't make the
- * file.
+ * Returns the file of a greeting's video in its frame. Undefined when `givenUp` was aborted. Throws when this PC can't make the file. `report` gets the
+ * progress.
  */
 export async function makeVideo(wish: Wish, report: Report, givenUp: AbortSignal): Promise<VideoFile | undefined> {
   const title = 'Creating your video…'

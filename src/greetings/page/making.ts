@@ -25,8 +25,8 @@ interface Job<File> {
 const REST_MS = 1000
 
 /**
- * Makes files one at a time. `show` is called with the progress while a user waits, and without it at the end. `inBackground` gets true when a background file
- * begins, and false when it ends.
+ * Returns functions that make files, one at a time. `makeNow` returns a file, `makeAhead` begins one in the background. `show` gets the progress while the user
+ * waits, and nothing at the end. `inBackground` gets true when a background file begins, and false when it ends.
  */
 export function fileMaker<File>(show: (progress?: Progress) => void, inBackground: (on: boolean) => void = () => {}) {
   let last: { key: string; file: File } | undefined

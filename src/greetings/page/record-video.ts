@@ -28,9 +28,7 @@ function soundOf(player: HTMLVideoElement) {
   }
 }
 
-/**
- * Returns a video in its frame, recorded while it plays once. Returns undefined, or throws, when `givenUp` was aborted. Throws where the PC can't record it.
- */
+/** Plays a video once, and returns its recording in the frame. Undefined when `givenUp` was aborted. Throws when this PC can't record the video. */
 export async function recordVideo({ video, layers }: VideoJob, report: Report, givenUp: AbortSignal): Promise<VideoFile | undefined> {
   const [type, ext] = kinds.find(([type]) => globalThis.MediaRecorder?.isTypeSupported(type)) ?? []
   if (!type) throw new Error('Video saving is not supported on this computer')
@@ -45,7 +43,7 @@ export async function recordVideo({ video, layers }: VideoJob, report: Report, g
         throw new Error("This video format can't be read")
       }),
     ])
-    givenUp.throwIfAborted()
+    if (givenUp.aborted) return
 
     const surface = Object.assign(document.createElement('canvas'), { width: layers.width, height: layers.height })
     const brush = surface.getContext('2d', { alpha: false })!
@@ -93,7 +91,7 @@ export async function recordVideo({ video, layers }: VideoJob, report: Report, g
     recorder.start(1000)
     await player.play().catch(() => {
       stop()
-      throw new Error('Could not play the video')
+      if (!givenUp.aborted) throw new Error('Could not play the video')
     })
     await stopped
     if (givenUp.aborted) return

@@ -30,7 +30,7 @@ function parsed(text: unknown): Colour {
 const towards = (colour: Colour, target: Colour, part: number) =>
   `rgb(${colour.map((channel, at) => Math.floor(channel + (target[at]! - channel) * part + 0.5 + 1e-9)).join(',')})`
 
-/** Returns the frame's colours by the names of its CSS variables, derived from `frameColour` ("#b45309"). The usual colour is taken when that is no colour. */
+/** Returns the frame's colours, by the names of its CSS variables. They suit `frameColour`, such as "#b45309". Any other text gives the usual colours. */
 export function palette(style: FrameStyle, frameColour: unknown) {
   const colour = parsed(frameColour)
   const light = towards(colour, white!, 0.55)
@@ -67,10 +67,7 @@ const filled = (texts: unknown[]) => texts.map(trimmed).filter(Boolean)
 /** Returns the letters that take the place of a logo: "Anand Stores" → "AS". "N" when there is no name. */
 export const initials = (name: unknown) => monogram(trimmed(name), 'N')
 
-/**
- * Returns the company's address, phone and e-mail as lines, each a list of its parts: one line when they are short, else one for the address and one for the
- * others. What is empty is left out.
- */
+/** Returns the company's address, phone and e-mail in one line, or in two when they are long. Each line is a list of its parts. Empty parts are left out. */
 export function footLines({ org_addr, org_city, org_pin, org_phone, org_email }: Org): string[][] {
   const places = filled([org_addr, org_city])
   const known = places.filter((place, at) => places.findIndex(other => other.toLowerCase() === place.toLowerCase()) === at)
@@ -115,8 +112,8 @@ const greetSize = (text: string) => (text.length > 26 ? ' g-xl' : text.length > 
 const textPart = (marks: string, text: string) => text && html`<div class="${marks}" dir="auto">${text}</div>`
 
 /**
- * Returns the HTML of a greeting in its frame, with the company's name and address. `ratioOf` returns the width divided by the height of the photo or video at
- * an address, or 0 when that is unknown.
+ * Returns the HTML of a greeting in its frame, with the company's name and address. `ratioOf` must return the width of a photo or video divided by its height,
+ * or 0 when that is unknown.
  */
 export function frameMarkup(options: FrameOptions, ratioOf: (address: string) => number = () => 0) {
   const { event = {}, org = {}, media, mediaBase = '' } = options

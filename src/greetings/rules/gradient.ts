@@ -1,6 +1,6 @@
 /**
- * Reads a CSS `linear-gradient`. Returns its `angle` in degrees, 180 (downwards) when it has none, and as `stops` its colours with their places from 0 to 1,
- * spread evenly when they have none.
+ * Reads a CSS `linear-gradient`. `angle`: its direction in degrees, 180 (downwards) when the text has none. `stops`: its colours, each with its place from 0 to
+ * 1.
  */
 export function readGradient(value: string) {
   const inner = value

@@ -13,7 +13,7 @@ const thereAndBack = (time: number, period: number) => {
 /** The angle of an ornament that turns once in each `period`, in radians. */
 export const angleAt = (time: number, period: number) => modulo(time / period, 1) * 2 * Math.PI
 
-/** Returns how much a flame is stretched across and upwards at this `time` of the video. Until `delay` it rests. Both in seconds. */
+/** Returns how much a flame is stretched, across and upwards. `time`: the seconds since the video began. Until `delay`, in seconds too, the flame rests. */
 export function flameScale(time: number, delay: number): [across: number, up: number] {
   const { points, pass } = look.flame
   if (time <= delay) return [1, 1]
@@ -42,7 +42,7 @@ export function shineAt({ x }: Pick<MediaRect, 'x'>, part: number, time: number)
   return phase > crossing ? undefined : x + (from + way * eased(phase / crossing)) * part
 }
 
-/** Returns the scale at which a picture fills the box ('cover') or fits into it ('contain'). `rotation`: the degrees by which its file wants it turned. */
+/** Returns the scale at which a picture fills the box ('cover') or fits into it ('contain'). `rotation`: by how many degrees the picture is turned. */
 export function scaleInto(width: number, height: number, rotation: number, box: Pick<Box, 'w' | 'h'>, mode: 'cover' | 'contain') {
   const [across, up] = rotation % 180 === 0 ? [width || 16, height || 9] : [height || 9, width || 16]
   return Math[mode === 'cover' ? 'max' : 'min'](box.w / across, box.h / up)

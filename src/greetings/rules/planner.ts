@@ -26,7 +26,7 @@ const styles: [style: string, words: string[]][] = [
   ['rangoli', ['holi', 'rangoli', 'pongal', 'sankranti', 'onam', 'ugadi', 'gudi']],
   ['floral', ['christmas', 'new year', 'children', 'teacher', 'women', 'yoga', 'doctor']],
 ]
-/** Returns a greeting for a festival, with a frame and colour that suit it. Its day is missing. */
+/** Returns a greeting for a festival, with a frame and colour that suit it. Add the day yourself. */
 export function draftFor({ name, type }: Festival) {
   const holds = (words: string[]) => words.some(word => name.toLowerCase().includes(word))
   const isNational = type === 'gazetted' && holds(['republic', 'independence', 'gandhi'])
@@ -42,7 +42,7 @@ export function draftFor({ name, type }: Festival) {
   }
 }
 
-/** Returns the festivals for which there is no greeting with their name yet. */
+/** Returns the festivals that have no greeting among `events`. A festival and its greeting have the same name. */
 export function withoutGreeting(festivals: readonly Festival[], events: readonly Greeting[]) {
   const taken = events.map(event => greetingName(event).toLowerCase())
   return festivals.filter(({ name }) => !taken.includes(name.trim().toLowerCase()))
@@ -59,7 +59,7 @@ export function indianMonth(month: Day) {
   const names = both(first.lunarMonth, last.lunarMonth, ' – ')
   return `${names} (Hindu month) · Vikram Samvat ${samvat} · Shaka ${shaka} · ${first.national.month} – ${last.national.month} (Indian National)`
 }
-/** Returns the note below the team's calendar, which says how far its festivals can be trusted in this month's year. */
+/** Returns the note below the team's calendar. It says how reliable the festivals of that year are. */
 export function calendarNote(month: Day) {
   const year = month.slice(0, 4)
   return hasFestivalData(Number(year))
@@ -84,7 +84,7 @@ export const festivalChips = ({ festivals, markers }: Panchang): Chip[] => [
   ...festivals.map(({ name, type }): Chip => ({ text: name, look: type })),
   ...markers.map((marker): Chip => ({ text: named(marker), look: 'marker' })),
 ]
-/** Returns the tooltip of a day in the calendar: its Indian date, festivals and greetings, one a line. */
+/** Returns the tooltip of a day in the calendar. Its Indian date, its festivals and its greetings have a line each. */
 export const dayHelp = ({ weekday, tithi, nakshatra, festivals, markers }: Panchang, events: readonly Greeting[]) =>
   [
     `${weekday} · ${tithi.paksha} ${tithi.name} · ${nakshatra}`,
@@ -96,7 +96,7 @@ export interface Entry extends Chip {
   day: Day
   about: string
 }
-/** Returns all greetings, festivals and Sankrantis of a month, day by day. `on` returns the greetings of a day. */
+/** Returns all greetings, festivals and Sankrantis of a month, day by day. `on` must return the greetings of a day. */
 export const monthEntries = (month: Day, on: (day: Day) => readonly Greeting[]) =>
   eachDay(monthStart(month), monthEnd(month)).flatMap((day): Entry[] => {
     const { festivals, markers } = panchang(day)

@@ -2,7 +2,7 @@
 import { addDays, type Day, daysFrom, instantOf, shownDay } from '../../toolkit/rules/calendar.ts'
 import type { Greeting } from '../operations.ts'
 
-/** The instant of a stored time, in milliseconds; undefined when it can't be read. */
+/** Returns a stored time in milliseconds; undefined when it can't be read. */
 export const storedInstant = (stored: string | undefined) => {
   const time = stored ? instantOf(stored).getTime() : Number.NaN
   return Number.isNaN(time) ? undefined : time
@@ -24,7 +24,7 @@ export const seasons = { upcoming: 'Upcoming', recent: 'Recent' }
 export type Season = keyof typeof seasons
 const RECENT_DAYS = 60
 
-/** Returns the greetings from today on, the next first; for 'recent' those of the last 60 days, the latest first. */
+/** Returns the greetings from today on, the next day first. For 'recent', returns those of the last 60 days, the latest day first. */
 export function ofSeason<G extends Greeting>(greetings: readonly G[], season: Season, today: Day) {
   const days = (greeting: G) => greeting.event_date ?? ''
   const isUpcoming = season === 'upcoming'
@@ -52,7 +52,7 @@ export function longDate(day: string) {
 /** "22 Aug 2026" */
 export const shortDate = (day: string) => shownDay(day).replace(/^0/, '')
 
-/** The words that go with a greeting into a chat or a mail: "Happy Diwali — Anand Stores". */
+/** Returns the words for a chat or a mail with a greeting: "Happy Diwali — Anand Stores". */
 export function shareText({ greeting = '', title = '' }: Greeting, orgName: string) {
   const wish = greeting.trim() || (title.trim() && `Happy ${title.trim()}`) || 'Warm wishes'
   return `${wish} — ${orgName}`

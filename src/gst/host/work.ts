@@ -6,7 +6,7 @@ import type { dispatcher, WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import type { Organisation } from '../../organisation/operations.ts'
 import type { Documents } from '../../print/host/documents.ts'
-import { fileName, replace, write } from '../../print/host/files.ts'
+import { fileName, replaceFile, write } from '../../print/host/files.ts'
 import type { Page } from '../../shell/windows.ts'
 import { type Rules, writeWorkbook } from '../../toolkit/host/workbooks.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
@@ -77,7 +77,7 @@ export const gstWork = ({ desktop }: Host, documents: Documents, ask: ReturnType
       const saved: string[] = []
       for (const { name, text = '' } of files) {
         const own = fileName(basename(name.replaceAll('\\', '/')) || 'file.txt')
-        await replace(join(dir, own), write(text))
+        await replaceFile(join(dir, own), write(text))
         saved.push(own)
       }
       return { success: true, dir, saved }

@@ -6,7 +6,7 @@ import type { Host } from '../../core/host/host.ts'
 import { logoWithoutGround } from '../../frame/rules/logo.ts'
 import type { Organisation } from '../../organisation/operations.ts'
 import type { Documents } from '../../print/host/documents.ts'
-import { fileName, replace, write } from '../../print/host/files.ts'
+import { fileName, replaceFile, write } from '../../print/host/files.ts'
 import { nothing, pictureAt } from '../../print/host/pictures.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 import { type orderQr, qrEndpoints } from '../operations.ts'
@@ -87,7 +87,7 @@ export function openOrderQr({ cloud, desktop }: Pick<Host, 'cloud' | 'desktop'>,
     async writeTableQrPoster({ dir, fileName: name, dataUrl }) {
       const write = picture(dataUrl)
       if (!dir || dir !== chosen) throw new Refusal('Choose the folder for the posters first')
-      await replace(join(dir, fileName(basename(win32.basename(name || 'table_qr.png')))), write)
+      await replaceFile(join(dir, fileName(basename(win32.basename(name || 'table_qr.png')))), write)
       return { success: true }
     },
     async shareQrPosterFile({ dataUrl, fileName }) {

@@ -15,7 +15,7 @@ const AGAIN_MS = 700
 
 export type BillPrinter = ReturnType<typeof openBillPrinter>
 
-/** Finds the bill printer, and prints there. */
+/** Returns functions that find this PC's bill printer, and print there. */
 export function openBillPrinter({ folder, printers, windows }: Pick<Host, 'folder' | 'printers' | 'windows'>) {
   const file = jsonFile<{ printerName: string }>(join(folder, 'bill-printer-config.json'), ({ printerName }) => typeof printerName === 'string')
   const getSavedBillPrinterName = () => file.read()?.printerName ?? ''

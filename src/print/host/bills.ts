@@ -21,7 +21,7 @@ const isOwed = (docType?: DocType) => docType !== 'PURCHASE' && !returnTypes.has
 /** Names the document whose print data the server is asked for. */
 type Printed = Pick<InvoiceData, 'docType' | 'purInvoiceId' | 'invoiceNo' | 'org_new_stat'> & { created_usr: number | null; totals?: InvoiceData['totals'] }
 
-/** Prints, mails and shares bills. What takes only a template or a name does nothing at once: it returns the function that takes a bill's print data. */
+/** Returns functions that print, mail and share bills. Most need two calls: `print('5')` returns the function that prints a bill's data with template 5. */
 export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, documents: Documents) {
   /** Reads what the server adds to a bill. Throws `NoPrintMeta` when the server refuses. */
   async function printMeta({ docType, purInvoiceId, created_usr, invoiceNo, org_new_stat = 0, totals }: Printed): Promise<PrintMeta> {

@@ -22,7 +22,7 @@ interface Context {
 
 export type DocStamp = ReturnType<typeof openDocStamp>
 
-/** Makes the stamps of documents, which say who made a document and when. */
+/** Returns functions for stamps. A stamp is the line on a document that says who made the document and when. */
 export function openDocStamp(cloud: Cloud, session: Session) {
   const contexts = new AsyncLocalStorage<Context>()
   /** The names of users, by company and id. */

@@ -8,7 +8,7 @@ import { withoutFillerRows } from '../rules/sheets.ts'
 import { addToHtml } from '../rules/stamp.ts'
 import { openBillPrinter } from './bill-printer.ts'
 import type { DocStamp } from './doc-stamp.ts'
-import { fileName, placeInTemp, replace, write, writeNew } from './files.ts'
+import { fileName, placeInTemp, replaceFile, write, writeNew } from './files.ts'
 import { openHalfPrint } from './half-print.ts'
 import { withPictures } from './pictures.ts'
 
@@ -16,7 +16,7 @@ const isOneSheet = (pdf: Uint8Array) => /\/Type \/Pages\s+\/Count 1\b/.test(Buff
 
 export type Documents = ReturnType<typeof openDocuments>
 
-/** Returns the functions that print a document with its pictures and stamp, and that show, save or copy files, such as its PDF. */
+/** Returns functions that print, show, share and save documents. Each document gets its pictures and its stamp. */
 export function openDocuments({ hidden, desktop, ...host }: Host, docStamp: DocStamp) {
   const billPrinter = openBillPrinter(host)
   const printHalfPageDirect = openHalfPrint(host, billPrinter)
@@ -79,7 +79,7 @@ export function openDocuments({ hidden, desktop, ...host }: Host, docStamp: DocS
       let isAsked = true
       const filePath = await desktop.saveAs(proposal, () => (isAsked = false))
       if (!filePath) return
-      await replace(filePath, make)
+      await replaceFile(filePath, make)
       shared.add(filePath)
       if (!isAsked) host.windows.main.tell('saved', filePath)
       void shown(filePath)

@@ -13,10 +13,10 @@ const own = { flag: 'wx', mode: 0o600 }
 export const write = (content: string | Uint8Array) => (file: string) => writeFileSync(file, content, own)
 
 /**
- * Replaces a file, or makes it, with what `make` writes at the temporary path `part`. If that fails, the old file stays, and the error that is thrown has words
- * for the user.
+ * Creates or replaces a file. `make` gets a temporary path and must write the content there. When writing fails, the old file stays. The error that is thrown
+ * has words for the user.
  */
-export async function replace(file: string, make: (part: string) => unknown) {
+export async function replaceFile(file: string, make: (part: string) => unknown) {
   const part = `${file}.${process.pid}.part`
   try {
     await make(part)
@@ -38,8 +38,8 @@ export async function replace(file: string, make: (part: string) => unknown) {
 export const fileName = (name: string) => name.replace(/[\\/:*?"<>|]/g, '_')
 
 /**
- * Returns a free path for `name` in the temporary folder, or in its subfolder `folder`. An older file there is deleted; if it can't be, the path leads to a new
- * folder.
+ * Returns a free path for a file `name` in the temporary folder, or in its subfolder `folder`. Deletes an older file with that name. If the file can't be
+ * deleted, the path is in a new folder.
  */
 export function placeInTemp(name: string, folder = '') {
   const usual = join(tmpdir(), folder, name)
@@ -53,7 +53,7 @@ export function placeInTemp(name: string, folder = '') {
   }
 }
 
-/** Writes a new file into the temporary folder, where it stays, and returns its path. `name` is the beginning of its name. */
+/** Writes a new file into the temporary folder, and returns its path. `name`: the beginning of the file's name. */
 export function writeNew(name: string, extension: string, bytes: Uint8Array) {
   for (let stamp = Date.now(); ; stamp++) {
     const file = join(tmpdir(), `${fileName(name)}_${stamp}.${extension}`)

@@ -21,8 +21,8 @@ type Band = [low: number, high: number]
 const token = /<<|>>|<[0-9A-Fa-f\s]*>|\((?:\\.|[^()\\])*\)|[[\]]|\/[^\s()<>[\]{}/%]*|%[^\r\n]*|([+-]?(?:\d+\.?\d*|\.\d+))|([A-Za-z'"*][A-Za-z0-9'"*]*)/gs
 
 /**
- * Returns the lower and upper edge of each text and picture on a PDF's page, in points; pictures as large as a background are left out. `content` holds the
- * page's drawing commands.
+ * Returns the lower and upper edge of each text and picture on a PDF's page, in points. Pictures as large as a background are left out. `content`: the page's
+ * drawing commands.
  */
 export function contentBands(content: string, pageHeight: number) {
   const bands: Band[] = []
@@ -113,8 +113,8 @@ export function contentBands(content: string, pageHeight: number) {
 }
 
 /**
- * Returns the height, in the page's points, at which to cut a page between two rows of text. `read` returns the page's drawing commands; without them the cut
- * is in the middle.
+ * Returns the height at which to cut a page between two rows of text, in points. `read` must return the page's drawing commands. Without them the cut is in the
+ * middle.
  */
 export function findCutY({ box: [, y0, , y1] }: PdfPage, read: () => string | undefined) {
   const height = y1 - y0

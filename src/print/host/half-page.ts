@@ -32,8 +32,8 @@ type Part = 'top' | 'bottom' | 'fit' | 'blank'
 const isLandscape = ({ box: [x0, y0, x1, y1] }: PdfPage) => x1 - x0 >= y1 - y0
 
 /**
- * Returns the document as PDFs for half sheets: a single PDF when every page fits half a sheet, otherwise one with the upper and one with the lower halves.
- * Undefined when the document can't be cut.
+ * Returns the PDFs that print a document on half sheets: first the upper halves of its pages, then the lower halves. If all pages are landscape, there is only
+ * one PDF, because each page fits half a sheet. Undefined when the document can't be cut.
  */
 export function makeHalfPageJobs(bytes: Uint8Array): Buffer[] | undefined {
   try {

@@ -20,8 +20,8 @@ interface Kept extends FailedTicket {
 export type Kitchen = ReturnType<typeof openKitchen>
 
 /**
- * Returns `take`, which keeps a kitchen ticket and prints it in the background, and `settle`, which prints a failed ticket again or drops it. All pages are
- * told which tickets failed. `print` prints one ticket.
+ * Returns functions for kitchen tickets. `take` stores a ticket and prints it in the background. `settle` prints a failed ticket again, or drops it. All pages
+ * get a notice of the failed tickets. `print` must print one ticket.
  */
 export function openKitchen({ folder, session, tell }: Pick<Host, 'folder' | 'session' | 'tell'>, print: (request: KotRequest) => Promise<Outcome>) {
   const file = jsonFile<Kept[]>(join(folder, 'kitchen-tickets.json'), Array.isArray)

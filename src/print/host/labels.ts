@@ -19,7 +19,7 @@ function needPages({ html }: LabelPages) {
   return html
 }
 
-/** Returns the functions that print barcode labels, open or save them as a PDF, and read or save the name of this PC's label printer. */
+/** Returns functions that print barcode labels, or open or save them as a PDF. Others read and save the name of this PC's label printer. */
 export function openLabels({ folder, printers, hidden, windows }: Host, documents: Documents) {
   const kept = jsonFile<{ printerName: string }>(join(folder, 'barcode-printer.json'), ({ printerName }) => typeof printerName === 'string')
   const savedPrinter = () => kept.read()?.printerName ?? ''

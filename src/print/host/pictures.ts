@@ -43,8 +43,8 @@ export async function withPictures(document: string) {
 }
 
 /**
- * Returns the picture at a web address as a data address, which a document can hold; an empty picture when it can't be loaded. Any other text is returned as it
- * is.
+ * Returns the picture at a web address as a data address, which a document can hold. A picture that can't be loaded becomes an empty one. Any other text is
+ * returned unchanged.
  */
 export function pictureAt(address: string) {
   if (!/^https?:/.test(address)) return Promise.resolve(address)

@@ -20,7 +20,7 @@ const rows: { [Key in Name]: Row<PrintSettings[Key]> } = {
   font: { file: 'invoice-thermal-font', start: 'classic', fit: value => (value === 'classic' ? value : 'modern') },
 }
 
-/** Reads and saves how this PC prints. */
+/** Returns functions that read and save how this PC prints. `set('font')` returns the function that saves the font. */
 export function openPrintSettings(folder: string) {
   const fileOf = <Key extends Name>(name: Key) => jsonFile<Pick<PrintSettings, Key>>(join(folder, `${rows[name].file}.json`))
   const read = <Key extends Name>(name: Key): PrintSettings[Key] => {

@@ -18,7 +18,7 @@ export interface Slip {
 /** The pictures' heights in dots. */
 const heights = { logo: 80, signature: 64 }
 
-/** Returns a function that writes a slip, a receipt or kitchen ticket. It returns the bytes in the `language` of the printer, ESC/POS or TSPL. */
+/** Returns a function that turns a receipt or kitchen ticket into a printer's commands, as bytes. `language`: ESC/POS or TSPL. */
 export function openSlipStreams({ dots }: Host['hidden']) {
   /** Pictures that were drawn before: the next receipt has the same logo. */
   const known = new Map<string, Promise<PackedBitmap | undefined>>()

@@ -30,7 +30,10 @@ interface Wanted {
   isTrusted?: boolean
 }
 
-/** Prints receipts and kitchen tickets. What can't be printed opens as a PDF, and so does a receipt without `directPrint`. */
+/**
+ * Returns functions that print receipts and kitchen tickets. A slip that can't be printed opens as a PDF. A receipt without `directPrint` always opens as a
+ * PDF.
+ */
 export function openSlips({ hidden, ...host }: Host, documents: Documents, docStamp: DocStamp) {
   const { printers } = host
   const { pickReadyBillPrinter, target } = openBillPrinter(host)

@@ -170,7 +170,7 @@ function footRow({ layout, columns }: Sheet, stamp: string): WorkbookRow {
 
 const picture = { width: 560, height: 300 }
 
-/** Writes a statement or list as an Excel workbook to the path `file`. `stamp` is the line that says who made it, and when. */
+/** Writes a statement or list as an Excel workbook to the path `file`. `stamp`: the line that says who made the workbook, and when. */
 export function statementWorkbook(file: string, model: StatementModel, stamp: string) {
   const sheet = sheetOf(model)
   const { layout, columns } = sheet

@@ -29,8 +29,8 @@ function tooLong(error: Error): never {
 const kinds = { pdf: 'PDF Files', xlsx: 'Excel Files' }
 
 /**
- * Returns the functions that save lists and statements as Excel or PDF, or copy them to the clipboard. A page sends the rows of a long list in parts to
- * `takeRows`, and then calls `exportStatement`, which makes the file.
+ * Returns functions that save lists and statements as Excel or PDF, or copy them to the clipboard. For a long list, a page first sends the rows in parts to
+ * `takeRows`, and then calls `exportStatement`.
  */
 export function openStatements(documents: Documents, docStamp: DocStamp) {
   /** The rows that pages have sent ahead. */

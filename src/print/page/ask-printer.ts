@@ -11,7 +11,7 @@ export interface PrinterQuestion {
 
 let asked: Promise<unknown> = Promise.resolve()
 /**
- * Asks the user for the bill printer. Returns its `printerName`, and in `remember` whether to use it always; undefined when the user wants the PDF instead. A
+ * Asks the user for the bill printer. Returns the printer's name, and in `remember` whether to use it always. Undefined when the user wants the PDF instead. A
  * second question waits for the first.
  */
 export const askBillPrinter = (question: PrinterQuestion) => {

@@ -13,8 +13,7 @@ import { offerCopies } from './offer-copies.ts'
 import { printDataOf, printOpen, printWithBalance, templateFor } from './open-bill.ts'
 
 /**
- * Makes the buttons for printing and sharing work on a sales page. Each bill is also mailed once it is paid, if the company wants that and the customer has an
- * email address.
+ * Makes the buttons for printing and sharing work on a sales page. Also mails each paid bill, if the company wants that and the customer has an email address.
  */
 export function offerBillCopies({ bill, payment }: Pick<OpenedSale, 'bill' | 'payment'>) {
   let oldBalance = 0

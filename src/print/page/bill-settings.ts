@@ -4,7 +4,7 @@ import { must } from '../../toolkit/page/ask.ts'
 import { richText } from '../../toolkit/page/rich-text.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 
-/** Returns all settings of the company, such as a bill's template and terms; null when they can't be read, after a message to the user. */
+/** Returns the company's settings. When they can't be read, tells the user and returns null. */
 export async function readSettings() {
   const settings = await must('getSettings').catch(() => null)
   if (!settings) await ui.alert('Error', 'Unable to load settings', 'error')

@@ -15,8 +15,8 @@ const COUNTER = 'nivra_pos_kot_seq'
 export const kotPrinters = () => Promise.all([ask('get-invoice-print-preview'), ask('get-printer-list')])
 
 /**
- * Asks the user for the printer of a kitchen ticket. Returns its name, "CANCELLED" when the user cancels, or null without a question when this PC has no
- * printer or shows previews. `found`: what `kotPrinters` has returned.
+ * Asks the user for the printer of a kitchen ticket. Returns "CANCELLED" when the user cancels. Returns null without a question when this PC has no printer, or
+ * opens slips as PDFs. `found`: the answer of `kotPrinters`, if you have it already.
  */
 export async function pickKotPrinter(found = kotPrinters()): Promise<{ printerName: string } | 'CANCELLED' | null> {
   const [{ preview }, all] = await found
@@ -50,7 +50,7 @@ const count = (n: number) => localStorage.setItem(COUNTER, JSON.stringify({ date
 
 /** Returns the highest number of a kitchen ticket that this PC has seen today; 0 when there was none. */
 export const lastKotNo = () => counted().n
-/** Counts up and returns the number for a new kitchen ticket, from 1 each day. Only this PC counts: it is for screens that get no number from the server. */
+/** Returns the number for a new kitchen ticket. The numbers begin with 1 each day, and only this PC counts them: use the server's number where there is one. */
 export function nextKotNo() {
   const n = counted().n + 1
   count(n)
@@ -76,7 +76,7 @@ async function tell(ticket: FailedTicket) {
   await ask('settleTicket', { id: ticket.id, again })
 }
 
-/** Shows the user each kitchen ticket that wasn't printed, with its dishes, and prints it again if he wants. Tickets that were shown before are skipped. */
+/** Shows the user each kitchen ticket that wasn't printed, and prints it again if he wants. Tickets that were shown before are skipped. */
 export function tellFailed(tickets: FailedTicket[]) {
   for (const ticket of tickets) {
     if (told.has(ticket.id)) continue

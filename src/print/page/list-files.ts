@@ -103,7 +103,7 @@ function exportFiltered(way: Way) {
   return true
 }
 
-/** Gives every list on the page buttons and keys that export it as a workbook or a PDF, or copy it for a chat. */
+/** Adds buttons and keys to every list on the page. They save the list as a workbook or PDF, or copy it for a chat. */
 export function installListFiles() {
   whenListed(addButtons)
   whileFiltered(exportFiltered)

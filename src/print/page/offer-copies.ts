@@ -11,14 +11,14 @@ import { InvoiceDirectPrint } from './direct-print.ts'
 import { shareInvoice } from './share.ts'
 
 /**
- * Adds the buttons "Save & Share", "Save & Print" and "Template" to the payment pop-up; `ids` are the ids of the first two. After the save `payloadOf` is
- * called for the print data, with `isPrinted` false for sharing. When the settings can't be read, nothing is saved.
+ * Adds the buttons "Save & Share", "Save & Print" and "Template" to the payment pop-up. `ids`: the ids of the first two. `payloadOf` is called after the save,
+ * and must return the print data. `isPrinted` is false for sharing. When the settings can't be read, nothing is saved.
  */
 export function offerCopies(
   payment: PaymentPopup,
   ids: { share: string; print: string },
   payloadOf: (settings: Settings, isPrinted: boolean) => InvoiceData | Promise<InvoiceData>,
-  /** Returns the template to print with, for the one that the company chose. */
+  /** Returns the id of the template to print with. `chosen`: the id of the company's template. */
   template = (chosen: string) => chosen,
 ) {
   let settings: Settings | null = null

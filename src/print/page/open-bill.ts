@@ -7,7 +7,7 @@ import { type Printing, printPayload } from '../rules/print-payload.ts'
 import { readSettings, termsOf } from './bill-settings.ts'
 import { InvoiceDirectPrint } from './direct-print.ts'
 
-/** Returns the print data of the bill on the screen. `printing`: what the customer owed before, and whether to print the unit he bought by. */
+/** Returns the print data of the bill on the screen. `printing`: what the customer owed before, and which units to print. */
 export async function printDataOf(bill: SaleBill, settings: Settings, printing: Omit<Printing, 'terms'>) {
   const billed = { userId: bill.facts.userId, customerType: bill.pricing().customerType, totals: bill.totals() }
   const payload = printPayload({ ...bill.now, party: bill.now.party! }, billed, { terms: await termsOf(settings), ...printing })
@@ -18,8 +18,8 @@ export async function printDataOf(bill: SaleBill, settings: Settings, printing: 
 export const templateFor = ({ side }: { side: { fees?: true } }, chosen: string) => (side.fees && Number(chosen) > 6 ? '1' : chosen)
 
 /**
- * Prints the bill on the screen, with what the customer owes on other bills, except for school fees. True when it was printed or opened as a PDF, false when
- * that failed.
+ * Prints the bill on the screen, with what the customer owes on other bills. School fees are printed without that amount. When printing fails, tells the user
+ * and returns false.
  */
 export async function printWithBalance(bill: SaleBill) {
   const settings = await readSettings()
@@ -31,8 +31,8 @@ export async function printWithBalance(bill: SaleBill) {
 }
 
 /**
- * Prints the bill on the screen, and returns the printer's answer; tells the user when printing fails. The fields in `own` replace those of the print data, to
- * print a challan for example. When the settings can't be read, nothing happens.
+ * Prints the bill on the screen, and returns the host's answer. When printing fails, tells the user. `own`: fields that replace those of the print data, such
+ * as the `docType` "DC" for a challan. When the settings can't be read, nothing happens.
  */
 export async function printOpen(bill: SaleBill, own: Partial<InvoiceData>) {
   const reply = await ask('getSettings')

@@ -13,8 +13,8 @@ import { offerToPaste, officeApps } from './share.ts'
 import './order-copies.css'
 
 /**
- * Reads what an order's copy needs: the order that `reading` resolves to, the company, and its names for taxes. If order or company can't be read, the user is
- * told, and undefined comes back. `called` names the order in that message: "sales order".
+ * Reads an order, the company, and its names for taxes, to print the order. When order or company can't be read, tells the user and returns undefined.
+ * `reading`: the promise of the order. `called`: the word for the order in the message, such as "sales order".
  */
 export async function readForPaper<Order extends PrintedOrder>(called: string, reading: Promise<Order | null>) {
   const company = must('getOrganisation').catch(error => {
@@ -31,7 +31,7 @@ export async function readForPaper<Order extends PrintedOrder>(called: string, r
 export const printOrderPaper = (paper: OrderPaper, id: number) =>
   printPage(orderPage(paper), { type: paper.title === 'SALES ORDER' ? 'SO' : 'PO', id, num: paper.number })
 
-/** Copies the order's PDF to the clipboard, tells the user, and offers programs to paste it into. `note` is the first line of that message. */
+/** Copies the order's PDF to the clipboard, and offers programs to paste it into. `note`: the first line of the message to the user. */
 export async function shareOrderPaper(order: OrderPaper, note?: string) {
   const name = order.title.toLowerCase()
   const answer = await ui.busy('Preparing PDF...', () => ask('poSharePdf', order))
@@ -56,8 +56,8 @@ interface Copies {
 }
 
 /**
- * Makes the buttons "Save & Share" and "Save & Print" save the order, and then call `share` or `print` with its id. `afterSave` runs after every save, before
- * the copy. At last a fresh page opens.
+ * Makes the buttons "Save & Share" and "Save & Print" work. They save the order, and then call `share` or `print` with its id. `afterSave` runs after every
+ * save, before the copy. At the end a fresh page opens.
  */
 export function offerOrderCopies(bill: Pick<Bill, 'generate' | 'saved' | 'close' | 'renew'> & { side: { words: Words } }, { print, share, afterSave }: Copies) {
   let next: Copies['share'] | undefined

@@ -14,8 +14,8 @@ export function download(text: string | Blob, name: string, type = 'text/csv') {
 }
 
 /**
- * Makes Alt+E save a report for Excel and Alt+D print it, with buttons for both in `tools`. `make` returns the document and its file's name, without extension;
- * it is called once `list` is read. A report too wide for paper is offered for Excel instead.
+ * Makes Alt+E save a report for Excel, and Alt+D print it. `make` is called when `list` has been read. It must return the document, and the file's name without
+ * extension. `tools`: the place for the buttons. A report too wide for paper is offered for Excel instead.
  */
 export function offerReportFiles(list: AnyList, make: () => { document: ReportDocument; name: string }, tools?: HTMLElement) {
   const row = (key: string, label: string, title: string, text: string, act: () => unknown) => ({

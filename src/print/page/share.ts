@@ -17,8 +17,8 @@ const apps: [app: OutsideApp | 'folder', name: string, icon: string][] = [
 ]
 
 /**
- * Tells the user that a file is on the clipboard, and opens the program that he picks from `among`. `title` and `says` are the message. If the file couldn't be
- * copied, its folder opens instead, and the text `drag` says what to do.
+ * Tells the user that a file is on the clipboard, and opens the program that he picks from `among`. `title` and `says`: the message. If the file couldn't be
+ * copied, its folder opens instead, with the message `drag`.
  */
 export async function offerToPaste(
   { filePath, clipboardCopied }: ShareReply,
@@ -44,8 +44,8 @@ export async function offerToPaste(
 export const officeApps = apps.filter(([app]) => ['whatsapp', 'telegram', 'outlook', 'gmail', 'folder'].includes(app))
 
 /**
- * Copies the document's PDF to the clipboard and offers programs to paste it into. False when no PDF could be made, after a message to the user. `templateId`:
- * the company's.
+ * Copies the document's PDF to the clipboard, and offers programs to paste it into. When no PDF could be made, tells the user and returns false. `templateId`:
+ * the print template that the company has chosen.
  */
 export async function shareInvoice(templateId: string | undefined, invoiceData: InvoiceData) {
   const isFee = !invoiceData.docType && invoiceData.org_new_stat === 1

@@ -8,7 +8,7 @@ import { sampleBill, sampleMeta } from '../rules/sample.ts'
 import { templates } from '../rules/templates.ts'
 
 /**
- * Returns the markup of a card for each template, with a sample bill and a radio button. `name` is the name of the radio buttons, `current` the id of the
+ * Returns the markup of a card for each template, with a sample bill and a radio button. `name`: the name of the radio buttons. `current`: the id of the
  * template in use.
  */
 export async function templateCards(name: string, current?: string) {
@@ -28,7 +28,7 @@ export async function templateCards(name: string, current?: string) {
   )}</div>`
 }
 
-/** Shows the sample bill of a template large, in a pop-up. `sheet` is the small one on the template's card. */
+/** Shows a template's sample bill large, in a pop-up. `sheet`: the small sample on the template's card. */
 export function showSample(sheet: HTMLElement) {
   const title = the('b', sheet.parentElement!).textContent
   void ui.form({ title, content: html`<div class="template-look">${asMarkup(sheet.outerHTML)}</div>`, read: () => false })

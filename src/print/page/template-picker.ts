@@ -1,14 +1,16 @@
 // Lets the user change the company's template where a bill is about to be printed.
-import { settingsOf } from '../../core/rules/settings.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { templateOf } from '../rules/templates.ts'
+import { readSettings } from './bill-settings.ts'
 import { templateCards } from './template-cards.ts'
 
 /** Lets the user pick a template, and saves it for the whole company. */
 export async function chooseInvoiceTemplate(): Promise<void> {
-  const { template_id: current } = settingsOf(await ask('getSettings'))
+  const settings = await readSettings()
+  if (!settings) return
+  const { template_id: current } = settings
   const chosen = await ui.form({
     title: 'Invoice Template',
     yes: 'Save',

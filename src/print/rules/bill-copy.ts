@@ -75,8 +75,8 @@ ${created && html`<div class="created">Invoice Created: ${created}</div>`}`
 }
 
 /**
- * Returns the page's `title`, and the function `copy`, which returns the bill as markup: `copy('ORIGINAL')` writes this word beside the heading. Empty lines
- * fill a short bill up to `rows` lines.
+ * Returns the bill's `title`, and `copy`, which returns the bill as markup. `copy('ORIGINAL')` writes this word beside the heading. A short bill gets empty
+ * lines until it has `rows` lines.
  */
 export function copyOf(data: InvoiceData, meta: PrintMeta, rows: number) {
   const words = (billsFees(meta.org) ? feeWordsOf : wordsOf)(data, meta)

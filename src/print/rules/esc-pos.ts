@@ -36,9 +36,7 @@ export function latin1(bytes: Uint8Array) {
 
 const qrCode = (text: string) => ['1A2\0', '1C\x06', '1E1', `1P0${text}`, '1Q0'].map(what => `${GS}(k${word(what.length)}${what}`).join('')
 
-/**
- * Returns the ESC/POS commands that print a slip and cut the paper, as a text in which every character is one byte. `cols`: the number of letters in a line.
- */
+/** Returns the ESC/POS commands that print a slip and cut the paper. Each character of the text is one byte. `cols`: the number of letters in a line. */
 export function escPos(rows: Laid[], cols: number, styling: Styling) {
   let out = `${ESC}@`
   let now: Partial<Line> = {}
@@ -75,8 +73,8 @@ export function escPos(rows: Laid[], cols: number, styling: Styling) {
 }
 
 /**
- * Returns a slip's lines and rules as a drawing in Nivra's own font. `cols` is the number of letters in a line, `usable` the width in dots that the printer
- * reaches.
+ * Returns a slip's texts and ruled lines as a drawing in Nivra's own font. `cols`: the number of letters in a line. `usable`: the width in dots that the
+ * printer reaches.
  */
 export function drawingOf(rows: Laid[], { cols, usable }: { cols: number; usable: number }): Drawing {
   const width = Math.floor(usable / 8) * 8

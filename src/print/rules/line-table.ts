@@ -22,7 +22,7 @@ export interface PrintedColumn {
 const aligned = ({ align }: PrintedColumn) => align && html` class="${align}"`
 const cell = (column: PrintedColumn, content: unknown) => html`<td${aligned(column)}>${content}</td>`
 
-/** Returns so many empty table rows, which stretch a short bill over its sheet; none for a number below 1. */
+/** Returns `rows` empty table rows, which stretch a short bill over its sheet. Returns none for a number below 1. */
 export const borderlessFillerRows = (rows: number, columns: number) =>
   Array.from(
     { length: Math.max(rows, 0) },
@@ -58,8 +58,7 @@ export interface Amount {
 }
 
 /**
- * Returns a bill's table: its `lines` with the columns in `all`, a row of sums named `label`, the `amounts` below, and the `end` of the document. Empty lines
- * fill it up to `rows` lines.
+ * Returns a bill's table: its lines, a row of sums, the amounts below, and the end of the document. A short bill gets empty lines until it has `rows` lines.
  */
 export function lineTable(all: PrintedColumn[], { lines, label, rows = 0, amounts = [], end }: LineTable): Markup {
   const columns = all.filter(({ when = true }) => when)

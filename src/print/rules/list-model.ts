@@ -34,8 +34,8 @@ export const markupText = (value: LineCells[string] = '') => (typeof value === '
 const longTexts = /particular|account|name|ledger|narration|description|remark|address/i
 
 /**
- * Returns the list as it is filtered now, from all its pages, as a table for a workbook or a PDF, with the sums in the last row. If `off` returns a text for
- * some record, as "Cancelled", the table has a column "Status" with these texts.
+ * Returns a list as a table for a workbook or a PDF, with the sums in the last row. When `off` returns a text for some record, such as "Cancelled", the table
+ * gets a column "Status".
  */
 export function listModel<Row>({ title, columns, found, sums, about, isFiltered, created, off = () => false, notes }: ListToExport<Row>): TableModel {
   const state: Column<Row> = { name: 'off', head: 'Status', value: row => off(row) || '' }
@@ -111,8 +111,8 @@ export function listModel<Row>({ title, columns, found, sums, about, isFiltered,
 }
 
 /**
- * Returns the rows of a list as a table for a workbook, with the columns that the list has for files. Columns without any text are left out. Below the title
- * are the number of rows, the `searched` text and the day.
+ * Returns the rows of a list as a table for a workbook. Columns without any text are left out. `searched` and `day`: the text in the search box and today's
+ * date, for the line below the title.
  */
 export function listFileModel<Row>({ title, base, columns }: ListFile<Row>, rows: readonly Row[], searched: string, day: Day): TableModel {
   const text = (column: Column<Row>, row: Row) => {

@@ -30,7 +30,7 @@ table { width: 100%; margin-top: 5px }
 
 const fixed = (amount: number | undefined) => (amount || 0).toFixed(2)
 
-/** Returns a row for each tax and rate, as ["CGST 9%", 45], with the tax of all lines added up. The rates are in the order in which they first appear. */
+/** Adds up the taxes that are saved in the lines. Returns a row for each tax and rate: ["CGST 9%", 45]. */
 export function taxRows({ items, customer, docType }: Pick<InvoiceData, 'items' | 'customer' | 'docType'>) {
   const rows = new Map<string, number>()
   const add = (label: string, amount: number) => rows.set(label, roundMoney((rows.get(label) ?? 0) + amount))

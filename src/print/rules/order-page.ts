@@ -69,8 +69,8 @@ export interface PrintedOrder {
 type Own = Pick<OrderPaper, 'title' | 'number' | 'facts' | 'mark' | 'note'> & { called: string; discount: number }
 
 /**
- * Returns a saved order in the form that is printed. `names` are the company's own names for its taxes. `called` is the heading above the party, and `discount`
- * that of the whole order.
+ * Returns a saved order in the form that is printed. `names`: the company's own names for taxes. `called`: the heading above the party. `discount`: the
+ * discount on the whole order.
  */
 export function paperOfOrder(order: PrintedOrder, org: Organisation, names: TaxName[], { called, discount, ...own }: Own): OrderPaper {
   const isSale = own.title === 'SALES ORDER'

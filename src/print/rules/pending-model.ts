@@ -37,8 +37,8 @@ const shownDate = (value: string) => (isDay(value) || /^\d{4}-\d\d-\d\dT/.test(v
 const counted = (count: number, [one, several]: [string, string]) => `${count} ${count === 1 ? one : several}`
 
 /**
- * Returns open amounts as a table for a workbook or a PDF: grouped by party, with a sum for each party and a grand total. When the list has no period, "As on"
- * and the date `today` stand below the title.
+ * Returns open amounts as a table for a workbook or a PDF. They are grouped by party, with a sum for each party and a grand total. A list without a period gets
+ * the line "As on" with the date `today`.
  */
 export function pendingModel<Row>(list: PendingList<Row>, today: Day): TableModel {
   const { title, rows, party, doc, amount, date, docLabel = 'Particulars', partyNoun = ['party', 'parties'], from = '', to = '' } = list

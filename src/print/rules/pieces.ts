@@ -85,7 +85,7 @@ h1 { margin: 0; font-size: 14.5px; text-align: center !important; text-decoratio
 .logo { display: block; max-width: 95%; max-height: 60px; margin: 0 auto 2px }
 `
 
-/** Returns a white-on-red head with the company and the document's title. */
+/** Returns the head of a page, white on red, with the company and the document's title. */
 export function banner({ org }: PrintMeta, title: string): Markup {
   const isHidden = isOrgPrintHidden(org)
   const gstin = printOrgGstin(org)
@@ -94,7 +94,7 @@ export function banner({ org }: PrintMeta, title: string): Markup {
 <div class="name">${picture(org.org_logo, 'logo') || org.org_name || blank}${org.org_city && html`<div>${org.org_city.toUpperCase()}</div>`}</div></header>`
 }
 
-/** Returns the company's logo, name and address; undefined when its paper has them printed already. */
+/** Returns the company's logo, name and address. Undefined when the company's paper has them printed already. */
 export function letterhead({ org }: PrintMeta): Markup | undefined {
   if (isOrgPrintHidden(org)) return
   const gstin = printOrgGstin(org)
@@ -140,7 +140,7 @@ export function served(data: InvoiceData, meta: PrintMeta) {
   return line && html`<div class="served" data-nivra-dine>${line}</div>`
 }
 
-/** Returns a table of how the bill was paid: in cash, by bank, on credit and so on. Undefined for documents without a payment, as challans and proformas. */
+/** Returns a table of how the bill was paid: in cash, by bank, on credit and so on. Undefined for documents without a payment, such as challans. */
 export function paymentBreakup({ docType }: InvoiceData, { payment }: PrintMeta): Markup | undefined {
   if (!payment && docType) return
   const rows: [label: string, amount?: number, isRare?: boolean][] = [

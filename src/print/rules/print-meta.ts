@@ -12,7 +12,7 @@ type Org = PrintMeta['org']
 /** True for a school, whose bills are fee receipts. */
 export const billsFees = (org: Org) => org.org_type === orgTypes.education
 
-/** Returns the company for a printed page: without name, address and logo when its paper has them already. A school keeps them always. */
+/** Returns the company as it is printed. Name, address and logo are empty when the company's paper has them already. A school always prints them. */
 export function hideOrgDetailsForPrint(org: Org): Org {
   if (billsFees(org)) return { ...org, hide_org_print: 0 }
   if (!isOrgPrintHidden(org)) return org
@@ -48,7 +48,7 @@ export function orgAddress({ org_addr = '', org_city = '', org_pin = '' }: Org) 
   return [org_addr, ...[org_city, org_pin].filter(part => !org_addr.includes(part))].filter(Boolean).join(', ')
 }
 
-/** Returns which columns a bill has. */
+/** Returns whether a bill has the columns for MRP, rate, free quantity and discount. */
 export function shownFields(data: InvoiceData, meta: PrintMeta) {
   const { items } = data
   const hasMrp = meta.settings?.mrp_enabled === '1' && billGstInclusive(data, meta) && items.some(line => line.mrp > 0)
@@ -62,7 +62,7 @@ export function shownFields(data: InvoiceData, meta: PrintMeta) {
   }
 }
 
-/** Returns the customer's `name`, `phone` and `addr` to print. For a walk-in customer they are those typed on the bill, where there are any. */
+/** Returns the customer's `name`, `phone` and `addr` to print. A walk-in customer has those that were typed on the bill, if there are any. */
 export function resolveWalkinAwareCustomerFields({ customer, walkin_name, walkin_phone, walkin_addr }: InvoiceData) {
   const isUnnamed = isWalkIn(customer)
   return {

@@ -67,8 +67,8 @@ export const dineInfo = ({ tableName, waiterName }: Pick<Seat, 'tableName' | 'wa
 })
 
 /**
- * Returns the whole print data of a sales bill. `pending` is what the customer owed before. With `soldUnits` each line has the unit by which it was sold, else
- * the product's usual one.
+ * Returns the whole print data of a sales bill. `pending`: what the customer owed before. With `soldUnits`, each line has the unit in which it was sold,
+ * otherwise the product's usual unit.
  */
 export function printPayload(bill: BillContent, { userId, customerType, totals }: Omit<Billed, 'taxed'>, { terms, pending, soldUnits }: Printing): InvoiceData {
   const { transport, registered } = bill

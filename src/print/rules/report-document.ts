@@ -68,8 +68,8 @@ const wideStyle = (columns: number) => html`
 `
 
 /**
- * Returns the HTML that gives a table's cell a number format in spreadsheet programs: `marks`, the attributes for its tag, and `style`, the CSS for it. With
- * `value` the attributes also hold the exact number.
+ * Returns a number format for a cell of an HTML table that spreadsheet programs open. `marks`: the attributes of the cell's tag. `style`: its CSS. With
+ * `value`, the attributes also hold the exact number.
  */
 export const sheetFormat = (format: string, value?: number) => ({
   marks: html`${value !== undefined && html` sdval="${value}"`} sdnum="1033;0;${format}"`,
@@ -105,7 +105,7 @@ ${content}</body></html>`
 
 const headingOf = (title: string, below: string[]) => html`<h1>${title}</h1>${below.map(line => html`<div class="below">${line}</div>`)}`
 
-/** Returns a page with several tables, each with a heading above it and notes below it. The texts in `below` stand under the page's title. */
+/** Returns a page with several tables, each with a heading above it and notes below it. `below`: the lines under the page's title. */
 export const partsPageMarkup = ({ title, below = [], parts }: Pick<ReportDocument, 'title' | 'below'> & { parts: ReportPart[] }): Markup =>
   wholePage(
     title,
@@ -139,10 +139,10 @@ export function reportPageMarkup({ title, company, below = [], columns, rows }: 
 const asText = (value: string, changes: RegExp) => (changes.test(value) ? `="${value.replaceAll('"', '""')}"` : value)
 const inQuotes = (text: string) => `"${text.replaceAll('"', '""')}"`
 
-/** Returns the lines as a CSV file for Excel. A text that Excel would take for a formula, or whose leading zeros it would cut, stays a text. */
+/** Returns the lines as a CSV file for Excel. Texts that Excel would change, such as "=1+1", "0012" and numbers of 16 digits, are marked as texts. */
 export function reportCsv(lines: (string | number)[][]) {
   const field = (value: string | number) => {
-    const text = typeof value === 'string' ? asText(value, /^[=+@-]|^0\d/) : String(value)
+    const text = typeof value === 'string' ? asText(value, /^[=+@-]|^0\d|^\d{16,}$/) : String(value)
     return /[",\r\n]/.test(text) ? inQuotes(text) : text
   }
   return `\ufeff${lines.map(line => `${line.map(field).join(',')}\n`).join('')}`

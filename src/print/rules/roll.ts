@@ -35,8 +35,7 @@ export interface Sheet {
 }
 
 /**
- * Returns the size of a receipt's lines for each printer language, ESC/POS and TSPL: the number of letters (`cols`) and the width in dots. `printable` is the
- * width in millimetres that the printer reaches.
+ * Returns how many letters (`cols`) and dots a line of a receipt has, for ESC/POS and for TSPL. `printable`: the width in millimetres that the printer reaches.
  */
 export function receiptSheet({ printable }: Roll): Sheet {
   const usable = Math.max(10, printable - 3)
@@ -44,10 +43,7 @@ export function receiptSheet({ printable }: Roll): Sheet {
   return { escPos: { cols, usable: Math.round(usable * 8) }, tspl: { cols, width: cols * 12 + 24, paper: printable } }
 }
 
-/**
- * Returns the size of a kitchen ticket's lines for each printer language, ESC/POS and TSPL: the number of letters (`cols`) and the width in dots. `paper` and
- * `printable` are widths in millimetres.
- */
+/** Returns how many letters (`cols`) and dots a line of a kitchen ticket has, for ESC/POS and for TSPL. */
 export function ticketSheet({ paper, printable }: Roll): Sheet {
   const share = (cols: number) => (paper === 80 ? cols : Math.floor((cols * printable) / 72))
   const cols = share(40)

@@ -9,8 +9,8 @@ export const textLines = ({ text }: Markup, letters: number) =>
   text.split(/<br>|<\/(?:p|div|li|tr)>|\n/).reduce((sum, line) => sum + Math.ceil(line.replace(/<[^>]*>/g, '').trim().length / letters), 0)
 
 /**
- * Returns a text in two parts: its beginning, and about its `last` lines. If it has no more lines than that, all of it is in the first part. A numbered list
- * goes on counting in the second part.
+ * Splits a text in two, with about `last` lines in the second part. A text with fewer lines is wholly in the first part. A numbered list goes on counting in
+ * the second part.
  */
 export function parted({ text }: Markup, last: number): [Markup, Markup] {
   const end = [...text.matchAll(/<br>|<wbr>|<\/(?:li|div)>/g)].at(-last)

@@ -65,15 +65,15 @@ export type Laid = Line | Rule | Code | Dots
 export const printable = (text: string) => text.replace(/[^ -~]/g, '')
 
 /**
- * Returns a value as one line of text for a slip, without the characters that the printer's font lacks. A text in another script keeps all its letters, because
- * Nivra draws such lines.
+ * Returns a value as one line of text for a slip. Characters that the printer's font lacks are left out. A text in another script keeps all its letters,
+ * because Nivra draws such lines.
  */
 export function clean(text: unknown) {
   const line = String(text ?? '').replace(/[\t\r\n]+/g, ' ')
   return (isForeign(line) ? line.replace(/\p{Cc}/gu, '') : printable(line)).trim()
 }
 
-/** Returns the beginning of the text that fits into `cells`, the number of letters that there is room for. */
+/** Returns the beginning of a text. `cells`: how many letters fit. */
 export function cut(text: string, cells: number) {
   if (!isForeign(text)) return text.slice(0, Math.max(cells, 0))
   let kept = ''
@@ -88,7 +88,7 @@ export const padAfter = (text: string, cells: number) => text + ' '.repeat(Math.
 /** Fills the text with blanks on its left, up to so many cells. */
 export const padBefore = (text: string, cells: number) => ' '.repeat(Math.max(cells - widthInCells(text), 0)) + text
 
-/** Splits a text into lines of at most `cells` letters. A word that is longer than a line loses its end; with `splits` it goes on in the next line. */
+/** Splits a text into lines of at most `cells` letters. A longer word loses its end. With `splits`, the end goes into the next line. */
 export function wrap(text: unknown, cells: number, { splits = false } = {}): string[] {
   const lines: string[] = []
   let line = ''
@@ -98,7 +98,12 @@ export function wrap(text: unknown, cells: number, { splits = false } = {}): str
       continue
     }
     if (line) lines.push(line)
-    for (; splits && widthInCells(word) > cells; word = word.slice(cut(word, cells).length)) lines.push(cut(word, cells))
+    while (splits && widthInCells(word) > cells) {
+      const part = cut(word, cells)
+      if (part === '') break // one joined letter that is wider than the line
+      lines.push(part)
+      word = word.slice(part.length)
+    }
     line = cut(word, cells)
   }
   return line ? [...lines, line] : lines
@@ -118,7 +123,7 @@ export const label = (name: string, value: string, style: Style = {}): Row => ({
   ...style,
 })
 
-/** Returns the rows of a slip as lines that fit the paper. `pictures` has the logo and the signature as dots; a picture that is missing there is left out. */
+/** Returns the rows of a slip as lines that fit the paper. `pictures`: the logo and the signature as dots, if they are to be printed. */
 export function laidOut(rows: Row[], grid: Grid, pictures: Partial<Record<Picture['picture'], PackedBitmap>> = {}): Laid[] {
   return rows.flatMap((row): Laid | Laid[] => {
     if ('picture' in row) return pictures[row.picture] ? { dots: pictures[row.picture]!, isLogo: row.picture === 'logo' } : []

@@ -36,7 +36,7 @@ const clean = (text: unknown) =>
     .trim()
     .slice(0, 60)
 
-/** Reads table and waiter out of print data; undefined when it names neither. */
+/** Returns the restaurant's table and waiter in print data. Undefined when both are missing. */
 export function dineOf(given: unknown): Dine | undefined {
   const { table, waiter, waiter_label } = (given ?? {}) as Record<keyof Dine, unknown>
   const dine = { table: clean(table), waiter: clean(waiter), waiter_label: clean(waiter_label) }
@@ -44,8 +44,8 @@ export function dineOf(given: unknown): Dine | undefined {
 }
 
 /**
- * Returns a bill's table and waiter as a text: "Table: 4 | Waiter: Ravi"; empty without either. Where they differ, the table is that `onPage`, and the waiter
- * the `saved` one.
+ * Returns a bill's table and waiter as a text: "Table: 4 | Waiter: Ravi". The text is empty without either. If the page and the saved bill differ, the text has
+ * the page's table and the saved waiter.
  */
 export function dineLine(onPage: Dine | undefined, saved: Dine | undefined) {
   const table = onPage?.table || saved?.table
@@ -78,7 +78,7 @@ function complete(document: string, stamp: string) {
 }
 
 /**
- * Adds the text `stamp` at the end of a document's HTML, above it the text `dine` (the restaurant's table and waiter), and returns the HTML. What the document
+ * Returns a document's HTML with the text `stamp` at its end. `dine`: the restaurant's table and waiter, for the line above the stamp. A line that the document
  * has already isn't added again.
  */
 export function addToHtml(document: string, stamp: string, dine = '') {

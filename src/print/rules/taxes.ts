@@ -11,8 +11,8 @@ import { returnTypes } from './return-note.ts'
 type Taxed = Pick<InvoiceData, 'items' | 'customer' | 'docType'>
 
 /**
- * Returns a row for each tax and rate: ["CGST 9%", 45]. The amount is worked out on the taxable total of that rate; for a return, the taxes saved with its
- * lines are added up. Taxes of 0 % are only listed with `withNil`.
+ * Returns a row for each tax and rate: ["CGST 9%", 45]. The amount is worked out on the taxable total of that rate. For a return, the saved taxes are added up
+ * instead. With `withNil`, taxes of 0 % are listed too.
  */
 export function taxBreakup({ items, customer, docType }: Taxed, withNil = false): [label: string, amount: number][] {
   return [...new Set(items.map(rateGroup))].flatMap(group => {
@@ -32,7 +32,7 @@ export function taxBreakup({ items, customer, docType }: Taxed, withNil = false)
   })
 }
 
-/** Returns the amounts below an invoice's lines, rounded as printed, so that the column adds up exactly. Taxes of 0 % are only listed with `withNil`. */
+/** Returns the amounts below an invoice's lines, rounded as printed, so that the column adds up exactly. With `withNil`, taxes of 0 % are listed too. */
 export function addedUp(data: Taxed & Pick<InvoiceData, 'totals'>, meta: PrintMeta, withNil = false) {
   const { subtotal, discount, roundedGrandTotal } = data.totals
   const taxes = showsGst(data, meta) ? taxBreakup(data, withNil) : []
@@ -49,7 +49,7 @@ export function addedUp(data: Taxed & Pick<InvoiceData, 'totals'>, meta: PrintMe
   }
 }
 
-/** Returns the company's own name for the line's tax; undefined when it has none, or the product's rate has changed. */
+/** Returns the company's own name for a line's tax. Undefined when the tax has no name, or the product's rate has changed since. */
 export const namedTax = (line: Pick<PrintedLine, 'prod_id' | 'cgst' | 'sgst'>, names: TaxName[]) =>
   nameAt(
     lineRate(line),

@@ -23,8 +23,8 @@ function dish(name: string, qty: unknown, { cols }: Grid) {
 }
 
 /**
- * Returns the rows of a kitchen ticket, from which printer commands and pages are made. A `heading` takes the place of the ticket's number. `stamp`, who
- * ordered and when, is the last row, only for printer commands.
+ * Returns the rows of a kitchen ticket. A `heading` replaces the ticket's number. `stamp`: the last row, which says who ordered and when. Only printers get
+ * this row: pages have their own stamp.
  */
 export function kotRows({ kotNo, heading, notes = [], customerName, items }: KotRequest, stamp = ''): Row[] {
   const rule: Row = { rule: true }

@@ -84,8 +84,7 @@ const bitmap = ({ rowBytes, height, packed }: PackedBitmap, x: number, y: number
 const millimetres = (height: number) => Math.ceil((height + 16) / 8) + 2
 
 /**
- * Returns the TSPL commands that print a slip, as a text in which every character is one byte. With `drawn`, a picture of all texts and rules, this picture is
- * printed instead of them.
+ * Returns the TSPL commands that print a slip. Each character of the text is one byte. `drawn`: a picture that is printed instead of all texts and ruled lines.
  */
 export function tspl(rows: Laid[], page: TsplPage, drawn?: PackedBitmap) {
   const { all, height } = positioned(rows, page)
@@ -96,7 +95,7 @@ export function tspl(rows: Laid[], page: TsplPage, drawn?: PackedBitmap) {
   return [...head, ...commands, 'PRINT 1,1'].map(line => `${line}\r\n`).join('')
 }
 
-/** Returns a slip's texts and rules as a drawing in Nivra's own font, stretched to the width of the paper. Pictures and QR codes aren't in it. */
+/** Returns a slip's texts and ruled lines as a drawing in Nivra's own font, stretched to the width of the paper. Pictures and QR codes aren't in it. */
 export function drawingOfPage(rows: Laid[], page: TsplPage): Drawing {
   const { all, height } = positioned(rows, page)
   const usable = page.width - 2 * MARGIN

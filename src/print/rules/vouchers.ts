@@ -36,8 +36,8 @@ const rupees = (amount: unknown) => `₹ ${money(figure(amount))}`
 export const namesBank = (items: readonly PaymentItem[]) => items.some(({ bank, amount }) => Boolean(bank) && figure(amount) !== 0)
 
 /**
- * Returns the voucher's payments as table rows, with two payments side by side in each row, and the account's name from `banks` below a payment by bank.
- * Payments of 0 are left out, unless they are marked `always`.
+ * Returns a voucher's payments as table rows, two payments in each row. Payments of 0 are left out, unless they are marked `always`. `banks`: the company's
+ * accounts, whose names are printed below payments by bank.
  */
 export function paymentRows(items: readonly PaymentItem[], banks: readonly Bank[]): Markup {
   const cells = items

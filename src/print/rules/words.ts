@@ -26,7 +26,7 @@ export function wordsOf(data: InvoiceData, { org }: PrintMeta): Words {
   return kinds[data.docType!] ?? { title, number: 'Invoice No', date: 'Invoice Date', party: 'Bill To' }
 }
 
-/** Returns a document's title and labels for a school: fee receipts and proformas have words of their own, all other documents the usual ones. */
+/** Returns a document's title and labels for a school. Fee receipts and proformas have words of their own. */
 export function feeWordsOf(data: InvoiceData, meta: PrintMeta): Words {
   const words = wordsOf(data, meta)
   if (data.docType === 'PROFORMA') return { ...words, title: 'Fee Proforma Invoice' }

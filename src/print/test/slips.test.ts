@@ -3,7 +3,7 @@ import type { InvoiceData, PrintMeta } from '../rules/document.ts'
 import { escPos } from '../rules/esc-pos.ts'
 import { receiptRows } from '../rules/receipt.ts'
 import { gridOf, type PaperSize, receiptSheet, rollOf, ticketSheet } from '../rules/roll.ts'
-import { laidOut, type Row } from '../rules/slip.ts'
+import { laidOut, type Row, wrap } from '../rules/slip.ts'
 import { kotRows } from '../rules/ticket.ts'
 import { tspl } from '../rules/tspl.ts'
 import { aBill, aLine, aParty } from './a-bill.ts'
@@ -105,6 +105,10 @@ const order = {
     { name: 'Lassi "sweet"', qty: 1 },
   ],
 }
+
+test('consonants joined into one letter, wider than the roll, are left out', () => {
+  expect(wrap(`${'क्'.repeat(14)}क Ghee`, 20, { splits: true })).toEqual(['Ghee'])
+})
 
 test('a kitchen ticket sets a style only where it changes', () => {
   const { cols } = ticketSheet(rollOf('58')).escPos
