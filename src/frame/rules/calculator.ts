@@ -44,7 +44,7 @@ function percent(sum: Sum): Sum {
   const value = evaluated(sum.text || '0')
   if (value === undefined) return sum
   if (!Number.isFinite(value)) return { ...error, isResult: sum.isResult }
-  const hundredth = Number((value / 100).toPrecision(15)) // 1.1 / 100 would be 0.011000000000000001
+  const hundredth = Number(`${plainNumber(value)}e-2`) // 1.1 / 100 would be 0.011000000000000001
   return { text: plainNumber(hundredth), isResult: sum.isResult }
 }
 
