@@ -52,8 +52,8 @@ export interface Chosen {
 }
 
 /**
- * Returns the sub supply types (`subs`) and document types (`docs`) that the portal allows with the supply type, and in `sub` and `doc` those to choose: the
- * given ones if they are allowed, else the first.
+ * Returns the sub supply types (`subs`) and document types (`docs`) that the portal allows with a supply type. Also returns which of them to choose: the given
+ * `sub` and `doc`, or the first allowed ones.
  */
 export function allowedTypes(combinations: Combinations, { supply, sub, doc }: Chosen) {
   const rows = combinations[supply as Supply] ?? combinations.O
