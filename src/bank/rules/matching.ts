@@ -23,8 +23,8 @@ function byTheirKeys(entries: readonly Entry[]) {
 }
 
 /**
- * Returns the bank's `lines`, each with how much of it is matched. Also returns functions for how much of an entry or a single match counts. With `entries`,
- * the matches of an entry never count for more than the entry's amount.
+ * Returns the bank's `lines`, each with how much of it is matched. Also returns functions that say how much of an entry is matched or open. With `entries`, the
+ * matches of an entry never count for more than the entry's amount.
  */
 export function matchProgress({ lines, allocations }: Store, entries?: readonly Entry[]) {
   const known = entries && byTheirKeys(entries)
@@ -161,8 +161,8 @@ const isAgreed = (one: string, other: string) => one !== '' && other !== '' && (
 const timeOf = (day: string | null) => (day ? Date.parse(day.slice(0, 10)) : Number.POSITIVE_INFINITY)
 
 /**
- * Returns suggested matches for open bank lines. The entry has the same amount and side as the line, and best also the same reference or a near date. When
- * several entries fit equally well, nothing is suggested, unless the reference agrees.
+ * Returns suggested matches for open bank lines. Line and entry have the same amount and side. Where several entries fit, one must have the same reference, or
+ * be the only one with a near date. Otherwise nothing is suggested.
  */
 export function suggestionsFor(entries: readonly Entry[], { lines, openAmount }: MatchProgress): Suggestion[] {
   const byAmount = new Map<string, { entry: Entry; ref: string; time: number }[]>()

@@ -106,7 +106,7 @@ export function prepareStep(page: FilingPage<OwnOfGstr1>): Step<OwnOfGstr1> {
   }
 }
 
-/** Returns the step that reads the period's data from the books once more, and uploads them. */
+/** Returns the step that uploads the period's data. The data are read from the books again just before. */
 export function uploadStep(page: FilingPage<OwnOfGstr1>): Step<OwnOfGstr1> {
   /** What the user has agreed to upload. */
   let agreed: Gstr1Return

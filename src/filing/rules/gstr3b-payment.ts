@@ -60,8 +60,8 @@ export const payableLines = ({ net_tax_pay, nettaxpay }: TaxPayment): PaymentLin
     return [name, ...heads.map(head => sum([head?.tx])), sum(heads.map(head => head?.intr)), sum(heads.map(head => head?.fee))]
   })
 /**
- * Returns a line for each kind of tax that is paid in cash, such as reverse charge. Its amounts are those of `payableLines`. A kind with nothing to pay has a
- * line of zeros.
+ * Returns a line for each kind of tax that is paid in cash, such as reverse charge. A line has the same columns as in `payableLines`. A kind with nothing to
+ * pay has a line of zeros.
  */
 export const cashLines = ({ pdcash }: Pick<TaxPayment, 'pdcash'>): PaymentLine[] =>
   (pdcash ?? []).map(
@@ -88,10 +88,7 @@ export const paymentTotals = (payment: TaxPayment) => ({
   cash: total(cashLines(payment)),
 })
 
-/**
- * Returns the tax, credit and cash of the portal's summary, in the form in which the portal takes them back to pay the return. Returns undefined when the
- * summary has none of them.
- */
+/** Returns what the portal must get so that a return is paid: tax, credit and cash as in the portal's summary. Undefined when the summary has none of them. */
 export function setOffOf({ tx_pmt: payment }: Gstr3bSummary): SetOff | undefined {
   if (!payment) return
   const nettaxpay = payment.net_tax_pay ?? payment.nettaxpay

@@ -51,8 +51,8 @@ export function progressOf(history: readonly LogRow[], { after, needsNoReference
 }
 
 /**
- * Returns the return's new progress when another PC has done a further step. Returns undefined when no other PC has, and when `history`, the server's log,
- * lacks a step that this PC has sent.
+ * Returns a return's new progress when another PC has done a further step, otherwise undefined. `history`: the server's log. While the log lacks a step that
+ * this PC has sent, undefined comes back too.
  */
 export function progressElsewhere(history: readonly LogRow[], { sent, isNil }: Pick<Progress, 'sent'> & { isNil: boolean }, way: Way): Progress | undefined {
   const known = Object.entries(sent)

@@ -154,8 +154,8 @@ const savedIn = {
 const readsOf = <List extends keyof typeof savedIn>(list: List) => ({ open: stillOpen[list], saved: savedIn[list] })
 
 /**
- * Returns an object with a handler for each operation that saves receipts or payments for open documents. After a save, `origins` closes what the receipt was
- * made from, such as a salesman's collection.
+ * Returns an object with a handler for each operation that saves receipts or payments for open documents. `origins` closes a salesman's collection after a
+ * receipt was made from it.
  */
 export function receipts(unfinished: Unfinished, origins: OriginTable): Record<string, (asked: never, from: Page) => Promise<unknown>> {
   const { saveDebtorPayment, savePurchasePayment, saveCreditorPayment, saveProvisionPayment, savePayablePayment } = settlements

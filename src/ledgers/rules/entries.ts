@@ -60,8 +60,8 @@ export function accountOf(answer: LedgerTransactions): Account {
 }
 
 /**
- * Returns the server's reply with its opening balance as the first entry of a side, "To Balance B/D" or "By Balance B/D". Without a separate `opening` the
- * reply stays as it is.
+ * Returns the server's reply with its opening balance among the entries, as "To Balance B/D" or "By Balance B/D". Without a separate `opening` the reply stays
+ * as it is.
  */
 export function broughtDown({ opening = 0, ...answer }: LedgerTransactions, { from }: Period): LedgerTransactions {
   if (!opening) return answer
@@ -121,7 +121,7 @@ export function cutToPeriod({ opening = 0, lines }: Pick<Account, 'opening' | 'l
   }
 }
 
-/** Returns the account of a period from entries that the page keeps, because the server can't be asked for them. */
+/** Returns the account of a period from entries that only the page has. */
 export const heldWithin = ({ lines, noOpening }: HeldEntries, period: Period): Account => ({
   ...cutToPeriod({ lines }, period),
   ...(noOpening && { opening: 0 }),
@@ -152,8 +152,8 @@ const grouped = (lines: readonly Line[], keyOf: (line: Line, place: number) => u
 const asOne = (line: Line, others: readonly Line[]): Line => (others.length > 0 ? { ...line, amount: roundMoney(line.amount + sum(others)) } : line)
 
 /**
- * Returns the entries with each bill's CGST, SGST and IGST added to the bill's main entry, because the party owes them together. Ledgers of taxes have no main
- * entries, and stay as they are.
+ * Returns the entries with the taxes of each bill added to the bill's main entry, because the party owes them together. Ledgers of taxes have no main entries,
+ * and stay as they are.
  */
 export const withTaxes = (lines: readonly Line[]) =>
   grouped(lines, ({ side, ref, date }) => `${side} ${ref ?? ''} ${date}`).flatMap(group => {

@@ -116,8 +116,8 @@ export interface PartyMovements {
 }
 
 /**
- * Returns a row for each day on which a party was given or has used an advance, with the open amount before and after. The first row begins with the opening
- * amount entered for the party. Unlike in `advanceReport`, advances from before `from` don't count. `category`: as in `ADV_CATEGORY`.
+ * Returns a row for each day on which a party was given or has used an advance. A row has the open amount before and after. The first row begins with the
+ * opening amount entered for the party. Advances from before `from` don't count here. `category`: as in `ADV_CATEGORY`.
  */
 export function advanceDays(
   { given, used, openingMigratedAmt }: PartyMovements,

@@ -42,7 +42,7 @@ const dayHead = (day: Day) => `${shortDay(day)} (${weekdays[weekday(day)]})`
 /** "Staff-wise (01-Sep – 30-Sep 2026)" */
 export const rangeTitle = ({ fromDate, toDate }: Range) => `Staff-wise (${shortDay(fromDate)} – ${shortDay(toDate)} ${toDate.slice(0, 4)})`
 
-/** Returns every day from `fromDate` to `toDate`, both included. Empty while one of them is missing. */
+/** Returns every day from `fromDate` to `toDate`, both included. Empty while a date is missing. */
 export function daysOf({ fromDate, toDate }: Range) {
   const days: Day[] = []
   if (isDay(fromDate) && isDay(toDate)) for (let day = fromDate; day <= toDate; day = addDays(day, 1)) days.push(day)

@@ -50,8 +50,8 @@ export const inShort = (changes: readonly string[]) =>
 export type VersionPair = [older: number, newer: number]
 
 /**
- * Returns the next pair of versions to compare: an older pair when `by` is -1, a newer pair when `by` is 1. Undefined when there is no such pair. `count`: how
- * many versions the record has.
+ * Returns the next pair of versions to compare, or undefined when there is none. `by`: -1 for an older pair, 1 for a newer pair. `count`: how many versions the
+ * record has.
  */
 export function movedPair([older, newer]: VersionPair, by: number, count: number): VersionPair | undefined {
   const moved: VersionPair = [older + by, newer + by]

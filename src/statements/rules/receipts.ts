@@ -45,8 +45,8 @@ function split({ debitRows, creditRows }: LedgerTransactions) {
 const withoutSide = ({ particulars }: LedgerEntry) => particulars.replace(/^(To|By)\s+/i, '').trim()
 
 /**
- * Returns the heading under which receipts and payments add up an entry of cash or bank. The heading is a kind of income or payment, such as "Fees", or else
- * the account that the entry names.
+ * Returns the heading of an entry of cash or bank in the statement of receipts and payments. This is a kind of income or payment, such as "Fees", or else the
+ * account in the entry's text.
  */
 export function headOf(entry: LedgerEntry, way: Way, isSchool: boolean) {
   const text = withoutSide(entry)
