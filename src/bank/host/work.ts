@@ -32,7 +32,7 @@ const untoldIn = ({ allocations }: Store, keys: ReadonlySet<string>) =>
     return isWhole && own.some(({ synced }) => !synced) ? [own[0]!] : []
   })
 
-/** Returns what the host does for each operation of bank reconciliation. */
+/** Returns the host's operations for bank reconciliation. */
 export function bankWork({ folder, cloud, apart }: Pick<Host, 'folder' | 'cloud' | 'apart'>, { save }: Pick<Documents, 'save'>): WorkOf<typeof bank> {
   const changing = inTurn()
   const fileOf = (user: UserCloud) => jsonFile<Store>(join(folder, 'bank-recon', `${fileName(user.login().secure_code!)}.json`), isStore)

@@ -203,7 +203,7 @@ const unmatchEntry = once(async ({ key, parts, label, amount }: Entry) => {
   const answer = await ask('unmatchEntry', { key, parts })
   if (!answer.success) return ui.alert('Unmatch Failed', answer.message, 'error')
   take(answer)
-  await readEntries()
+  await reread()
 })
 
 const openReport = () => go('bank_recon_report')

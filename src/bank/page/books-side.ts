@@ -21,8 +21,8 @@ function aboutEntry(entry: Entry, { matchedAmount, openAmount }: MatchProgress) 
 }
 
 /**
- * Makes the list of entries in `into`. Returns `draw`, which shows entries as they are matched, and `toggleReconciled`, which unfolds the reconciled ones or
- * folds them. `unmatch` is called with a reconciled entry that the user has clicked.
+ * Returns functions for the list of the books' entries in `into`. `draw` shows entries, and how much of each is matched. `toggleReconciled` shows or hides the
+ * reconciled entries. `unmatch` gets a reconciled entry when the user clicks it.
  */
 export function booksSide(into: HTMLElement, unmatch: (entry: Entry) => unknown) {
   let entries: readonly Entry[] = []

@@ -106,8 +106,8 @@ function question(picks: readonly Pick[], left: number, now: MatchProgress) {
 }
 
 /**
- * Makes the drawer for matching a bank line. Returns `open`, which shows a line, and `isOpen`. `known` must return the latest entries and matches. `changed` is
- * called after a match (`isMatched`) or an unmatch, `closed` when the user leaves the drawer without having changed anything.
+ * Adds the drawer in which the user matches a bank line. `open` shows a line. `known` returns the latest entries and matches. `changed` runs after a match
+ * (`isMatched`), and after a match was removed. `closed` runs when the user leaves the drawer without a change.
  */
 export function matchDrawer({
   known,

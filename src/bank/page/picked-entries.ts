@@ -33,7 +33,7 @@ interface Options {
 }
 
 /**
- * Lists in the drawer the entries that the user picks for a bank line, with their sums. Call `begin` for each line. The caller handles clicks on `#matchBtn`.
+ * Returns functions that list in the drawer which entries the user picks for a bank line. Call `begin` for each line. The caller handles clicks on `#matchBtn`.
  */
 export function pickedEntries(drawer: HTMLElement, { pendingOf, isOpen }: Options) {
   const foot = the('footer', drawer)

@@ -7,7 +7,7 @@ import { grouped, money, sumOf } from '../../toolkit/rules/inr.ts'
 export const sided = (amount: number, type: string) =>
   html`${money(amount)}<span class="dr-cr" title="${type === 'CR' ? 'Deposit (money in)' : 'Withdrawal (money out)'}">${type === 'CR' ? 'Cr' : 'Dr'}</span>`
 
-/** Adds a foot below a list, and returns it. `into` is the element that the list was made in. */
+/** Adds a foot below a list, and returns the foot. `into`: the element that has the list. */
 export function addFoot(into: HTMLElement) {
   const foot = Object.assign(document.createElement('footer'), { className: 'left-over' })
   the('.list-sheet', into).append(foot)
@@ -15,8 +15,8 @@ export function addFoot(into: HTMLElement) {
 }
 
 /**
- * Returns the content of a list's foot: how many lines or entries are open, and their sums. `open`: the amount of each, with its side: CR is money in, DR money
- * out.
+ * Returns the content of a list's foot: how many lines or entries are open, and the sums of money in (CR) and out (DR). `open`: the amount and side of each
+ * line or entry.
  */
 export function sumsOfOpen(word: 'lines' | 'entries', open: readonly [amount: number, side: string][]) {
   const sum = (side: string) => sumOf(open.flatMap(([amount, own]) => (own === side ? amount : [])))
@@ -25,7 +25,8 @@ export function sumsOfOpen(word: 'lines' | 'entries', open: readonly [amount: nu
 
 const key = (name: string) => `${name}.guideHidden`
 /**
- * Shows the page's guide in `box`, unless the user has hidden it before. Each of the `buttons` hides it or shows it again; this PC remembers that under `name`.
+ * Shows the page's guide in `box`, unless the user has hidden it before. Each of the `buttons` hides the guide or shows it again. This PC remembers that under
+ * `name`.
  */
 export function addGuide(name: string, box: HTMLElement, ...buttons: HTMLElement[]) {
   box.hidden = localStorage.getItem(key(name)) === '1'

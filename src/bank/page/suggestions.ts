@@ -10,7 +10,7 @@ export const scores = {
   1: { says: 'Amount only', look: 'off' },
 } as const
 
-/** Shows the suggested matches with a box to tick beside each. Returns those that the user has ticked; undefined when the user cancels. */
+/** Shows the suggested matches with a box to tick beside each. Returns the ticked matches, or undefined when the user cancels. */
 export const chooseSuggestions = (found: readonly Suggestion[]) =>
   ui.form<Suggestion[]>({
     title: `Suggested Matches (${found.length})`,

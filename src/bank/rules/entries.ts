@@ -117,8 +117,8 @@ function paymentOf(rows: [type: 'sales' | 'advance', row: BankRow][]): Entry {
 }
 
 /**
- * Returns the entries that bank lines are matched with: one for each voucher, and one for a payment over several bills. `lists` must hold all dates, or a
- * period could cut such a payment in two.
+ * Returns the entries that bank lines are matched with. A payment over several bills is one entry. `lists` must have all dates, or a period could cut such a
+ * payment in two.
  */
 export function entriesOf(lists: Lists): Entry[] {
   const groups = new Map<number, Parameters<typeof paymentOf>[0]>()

@@ -1,4 +1,5 @@
 // Works out which lines of the statement and which entries of the books are matched, and suggests matches.
+import { groupsOf } from '../../toolkit/rules/groups.ts'
 import { compareMoney, roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import type { Entry } from './entries.ts'
 import { type Allocation, referenceToSave, type State, type StatementLine, type Store, stateOf } from './store.ts'
@@ -22,8 +23,8 @@ function byTheirKeys(entries: readonly Entry[]) {
 }
 
 /**
- * Returns the bank's `lines`, each with how much of it is matched, and functions for the amounts of single matches and entries. With `entries`, matches never
- * count for more than the entry's amount.
+ * Returns the bank's `lines`, each with how much of it is matched. Also returns functions that say how much of an entry is matched or open. With `entries`, the
+ * matches of an entry never count for more than the entry's amount.
  */
 export function matchProgress({ lines, allocations }: Store, entries?: readonly Entry[]) {
   const known = entries && byTheirKeys(entries)
@@ -68,7 +69,7 @@ export interface Candidate {
   isSameSide: boolean
 }
 
-/** Returns the entries that a bank line can be matched with, and how much of each is still open. Those on the same side and with the same amount come first. */
+/** Returns the entries that a bank line can be matched with, each with its open amount. Entries on the same side and with the same amount come first. */
 export function candidatesFor({ type, remaining }: LineNow, entries: readonly Entry[], { openAmount }: MatchProgress): Candidate[] {
   const rank = ({ isSameSide, pending }: Candidate) => (isSameSide ? 0 : 2) + (compareMoney(pending, remaining) === 0 ? 0 : 1)
   return open(entries)
@@ -91,7 +92,7 @@ const randomly = () => Math.random().toString(36).slice(2, 7).padEnd(5, '0')
 /** A new match. `own` is the entry's own reference, which is sent to the server but not kept. */
 export type Match = Allocation & { own?: string }
 
-/** Returns a match of a bank line with an amount of an entry, still to be saved. `source` says who made it. */
+/** Returns a match of a bank line with an amount of an entry, still to be saved. `source` is "auto" only for a match that the server knows already. */
 export const newMatch = (line: StatementLine, { entry, amount }: Pick, source: Allocation['source'], now: Date): Match => ({
   id: `A${now.getTime().toString(36)}${randomly()}`,
   lineId: line.id,
@@ -116,8 +117,8 @@ export const newMatch = (line: StatementLine, { entry, amount }: Pick, source: A
 })
 
 /**
- * Changes `bucket` and `ref` of the entries with these keys in place. Call this once `store` has the changed matches. `matchProgress` must have got the
- * entries.
+ * Changes `bucket` and `ref` of the entries with these keys, after a change of their matches. `store` must have the new matches. `matchProgress` must have been
+ * called with `entries`.
  */
 export function updateEntries(keys: Iterable<string>, store: Store, { entryByKey }: MatchProgress) {
   for (const key of keys) {
@@ -129,16 +130,22 @@ export function updateEntries(keys: Iterable<string>, store: Store, { entryByKey
   }
 }
 
-/**
- * Returns the matches that the server knows and this PC lacks: each an open bank line, and the entry with the same reference and amount.
- */
+/** Returns the matches that the server knows and this PC lacks. Each is an open bank line, with the entry that has the same reference and amount. */
 export function matchesToRestore(entries: readonly Entry[], { lines, matchedAmount }: MatchProgress): [LineNow, Pick][] {
-  const free = entries.filter(({ bucket, key }) => bucket === 'matched' && matchedAmount(key) <= 0)
-  return lines.flatMap((line): [LineNow, Pick][] => {
-    if (line.state !== 'open' || !line.ref) return []
-    const place = free.findIndex(({ ref, amount }) => ref === line.ref && amount === line.amount)
-    return place < 0 ? [] : [[line, { entry: free.splice(place, 1)[0]!, amount: line.amount }]]
-  })
+  const keyOf = ({ ref, amount }: { ref: string; amount: number }) => `${amount} ${ref}`
+  const free: ReadonlyMap<string, Entry[]> = groupsOf(
+    entries.filter(({ bucket, key }) => bucket === 'matched' && matchedAmount(key) <= 0),
+    keyOf,
+  )
+  const found = new Map<LineNow, Pick>()
+  // A payment that the bank has sent back is on two lines with one reference: the line on the entry's own side comes first.
+  for (const isSameSide of [true, false])
+    for (const line of lines) {
+      const alike = line.state === 'open' && line.ref && !found.has(line) ? free.get(keyOf(line)) : undefined
+      const place = alike?.findIndex(({ dir }) => (dir === line.type) === isSameSide) ?? -1
+      if (place >= 0) found.set(line, { entry: alike!.splice(place, 1)[0]!, amount: line.amount })
+    }
+  return [...found]
 }
 
 /** A suggested match. `score` 3: reference and amount agree, 2: amount and date, 1: only the amount. */
@@ -154,8 +161,8 @@ const isAgreed = (one: string, other: string) => one !== '' && other !== '' && (
 const timeOf = (day: string | null) => (day ? Date.parse(day.slice(0, 10)) : Number.POSITIVE_INFINITY)
 
 /**
- * Returns a suggested entry for each open bank line: one of the same amount and side, best with the same reference or a near date. A line that several entries
- * fit equally well gets none, unless the reference agrees.
+ * Returns suggested matches for open bank lines. Line and entry have the same amount and side. Where several entries fit, one must have the same reference, or
+ * be the only one with a near date. Otherwise nothing is suggested.
  */
 export function suggestionsFor(entries: readonly Entry[], { lines, openAmount }: MatchProgress): Suggestion[] {
   const byAmount = new Map<string, { entry: Entry; ref: string; time: number }[]>()

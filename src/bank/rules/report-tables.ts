@@ -74,8 +74,8 @@ export interface SummaryLine {
   kind: 'balance' | 'adjusts' | 'total' | 'difference'
 }
 /**
- * Returns the rows of the summary: from the balance in the books, over what only the books or only the bank have, to the bank's balance, and the difference
- * from its statement.
+ * Returns the rows of the summary, which lead from the balance in the books to the bank's balance. When the statement has a balance too, the last row shows the
+ * difference.
  */
 export function summaryLines(sums: Summary): SummaryLine[] {
   return [
@@ -89,7 +89,7 @@ export function summaryLines(sums: Summary): SummaryLine[] {
     ...(sums.difference === null ? [] : [{ text: 'Difference', amount: sums.difference, kind: 'difference' as const }]),
   ]
 }
-/** Returns the notes below the reconciliation: what couldn't be shown, such as the bank's side without a statement, and why the balances may differ. */
+/** Returns the notes below the reconciliation. They say what couldn't be shown, and why the balances may differ. */
 export const notesOf = ({ hasStatement, closing, hasNoDates }: Report) =>
   [
     !hasStatement && 'No bank statement is saved on this PC — upload one in Bank Reconciliation to see bank-side items.',
@@ -106,7 +106,7 @@ export const contrasSay =
 export const depositsSay =
   "What you paid into an FD, RD or Pigmy deposit, or got back from it, can't be matched: your company's server doesn't list it here. If it is entered, don't enter it again."
 
-/** Returns the text above each list of the report, by the name of the list. For an empty list the text says so. */
+/** Returns an object with the text above each list of the report. For an empty list, the text says so. */
 export function listTexts({ period: { to }, hasStatement, listsDeposits, ...report }: Report) {
   const until = dmy(to)
   return {

@@ -174,8 +174,8 @@ export interface Summary {
 }
 
 /**
- * Returns the sums that lead from the balance in the books to the bank's. `bankId`: the bank whose balance in the books is taken; null for all. The other sums
- * are always of all banks, because entries don't name theirs.
+ * Returns the sums that lead from the balance in the books to the bank's balance. `bankId`: the bank account whose balance in the books is taken, or null for
+ * all accounts. All other sums are of all accounts, because entries don't say which account they belong to.
  */
 export function summaryOf({ balances, inBooks, inBank, closing }: Report, bankId: number | null): Summary {
   const chosen = balances.filter(({ id }) => bankId === null || id === bankId)

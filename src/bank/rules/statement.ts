@@ -58,7 +58,7 @@ const months = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', '
 const day = (year: string, month: string | number, day: string) =>
   `${year.length === 2 ? `20${year}` : year}-${String(month).padStart(2, '0')}-${day.padStart(2, '0')}`
 
-/** Returns the cell's date as "YYYY-MM-DD"; empty when there is none. "01/02/2026" is the first of February. */
+/** Returns the cell's date as "YYYY-MM-DD", or an empty text without a date. "01/02/2026" is the first of February. */
 export function dateIn(cell: SheetCell | undefined) {
   if (typeof cell === 'number' && cell > 20_000 && cell < 80_000) return new Date(Math.round((cell - 25_569) * 86_400_000)).toISOString().slice(0, 10)
   const text = String(cell ?? '').trim()
@@ -87,8 +87,8 @@ export interface Statement {
 }
 
 /**
- * Returns the `lines` of a bank's sheet without its totals, and in `leftOut` how many rows were skipped for an amount below zero. `stmtId` is the id that all
- * lines get for their statement.
+ * Returns the `lines` of a bank's sheet without its totals. `leftOut`: how many rows were skipped because their amount is below zero. `stmtId`: the id of this
+ * statement, which each line gets.
  */
 export function statementIn(rows: readonly SheetCell[][], stmtId: string): Statement {
   const found = headsIn(rows)

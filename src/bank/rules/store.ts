@@ -73,7 +73,9 @@ function hashOf(text: string) {
   return hash.toString(36)
 }
 
-/** Returns the `store` with those lines of a read statement that it lacks, and in `added` how many they are. Two equal lines in one statement count as two. */
+/**
+ * Returns the `store` with the lines of a statement that were missing there, and how many these are (`added`). Two equal lines in one statement count as two.
+ */
 export function withStatement(store: Store, read: readonly Omit<StatementLine, 'id'>[], fileName: string, now: Date) {
   const count = new Map<string, number>()
   for (const line of store.lines) count.set(contentOf(line), (count.get(contentOf(line)) ?? 0) + 1)
@@ -96,7 +98,7 @@ export function withStatement(store: Store, read: readonly Omit<StatementLine, '
   return { store: { ...store, lines: [...store.lines, ...added], statements: [...store.statements, statement] }, added: added.length }
 }
 
-/** Returns the reference to save with a matched entry: those of its bank lines, joined by commas, or `ownRef` when the lines have none. */
+/** Returns the reference to save with a matched entry: the references of its bank lines, joined by commas. When the lines have none, `ownRef` comes back. */
 export function referenceToSave({ allocations }: Store, entryKey: string, ownRef: string) {
   const refs = allocations.flatMap(allocation => (allocation.key === entryKey && allocation.ref.trim() ? allocation.ref.trim() : []))
   return ([...new Set(refs)].join(', ') || ownRef).slice(0, 255)

@@ -107,6 +107,15 @@ test('entries that fit come first, and one is suggested only when no other fits 
   expect(candidatesFor(now.lines[0]!, entries, now).map(({ entry }) => entry.key)).toEqual(['sales|2', 'sales|1', 'sales|3', 'sales|4', 'sales|5', 'expense|9'])
 })
 
+test('a matched payment finds its own line again, not that of the money that the bank has sent back', () => {
+  const { store } = stored([
+    ['11/05/26', '', 'NEFT returned', 'N7', '', '', 500, ''],
+    ['10/05/26', '', 'NEFT', 'N7', '', 500, '', ''],
+  ])
+  const entries = entriesOf(lists({ expense: [{ id: 9, in_bank: 500, bank_ref_no: 'N7', match_stat: 1 }] }))
+  expect(matchesToRestore(entries, matchProgress(store, entries)).map(([line]) => line.desc)).toEqual(['NEFT'])
+})
+
 /** Worked out by hand: 84,350.00 in the books, 91,024.00 at the bank. */
 function may() {
   const entries = entriesOf(

@@ -7,7 +7,7 @@ import { saveAdvance } from '../../books/advances.ts'
 import { heads } from '../../books/heads.ts'
 import type { Rows } from '../../books/rows.ts'
 import type { DayBookRow } from '../../ledgers/operations.ts'
-import { comesTo, dayBookEntries } from '../../ledgers/rules/day-book.ts'
+import { bookTotal, dayBookEntries } from '../../ledgers/rules/day-book.ts'
 import type { Request } from '../../server/answers.ts'
 import { gaugeText, stockGauge, verdict } from '../../statements/rules/ratios.ts'
 import { aCompany } from './own.ts'
@@ -397,7 +397,7 @@ test('bank money from before the first bank account was entered belongs to that 
   expect([await receive(1000, 0), await receive(0, 2500)]).toMatchObject([{ success: true }, { success: true }])
   // The day book has the bill three times, each time whole.
   const book = dayBookEntries((await ask('getDayBook')) as unknown as DayBookRow[], { from: day, to: day, type: 'ALL', user: 'ALL', search: '' })
-  expect([book.map(({ credit }) => credit), comesTo(book, 'credit'), comesTo(book.slice(0, 1), 'credit')]).toEqual([[5850, 5850, 5850], 5850, 5850])
+  expect([book.map(({ credit }) => credit), bookTotal(book, 'credit'), bookTotal(book.slice(0, 1), 'credit')]).toEqual([[5850, 5850, 5850], 5850, 5850])
 
   const banks = () => ask('getBankBreakup', day)
   expect(await banks()).toEqual([{ id: 0, org_bank_name: 'Other bank balance', amount: 2500 }])

@@ -58,7 +58,7 @@ async function orMade<Made extends Accepted>(answer: ApiReply, look: () => Promi
   return answer.success === true ? (answer as unknown as Made) : ((await look().catch(() => undefined)) ?? ({ ...answer, success: false } as unknown as Made))
 }
 
-/** Makes the functions that answer pages' requests to the tax portals. */
+/** Returns the functions that make and cancel e-way bills, register e-invoices, and save the transport of a bill. */
 export function openPortals({ cloud }: Host) {
   /** Requests under way, by document. Whoever asks again meanwhile, in another window too, gets the same answer, and nothing is sent twice. */
   const underWay = new Map<string, Promise<unknown>>()

@@ -8,10 +8,7 @@ import { openPortals } from './portals.ts'
 
 const distances = () => new URL('/Others/GetPinCodeDistance', process.env.NIVRA_EINVOICE ?? 'https://einvoice1.gst.gov.in').href
 
-/**
- * Returns what the host does for e-way bills and e-invoices: requests to the tax portals, downloads of their PDFs, and the window with the government's page
- * for distances.
- */
+/** Returns the host's operations for e-way bills and e-invoices. */
 export const ewayWork = (host: Host): WorkOf<typeof eway> => {
   const { generate, cancel, register, generateByIrn, saveTransport } = openPortals(host)
   return {

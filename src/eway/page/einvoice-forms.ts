@@ -32,8 +32,8 @@ const box = (id: string, label: string, marks = html``) =>
 const typed = (id: string) => the<HTMLInputElement>(`#${id}`).value.trim()
 
 /**
- * Asks for the transport of an e-invoice, and makes its e-way bill: the portal has the invoice already. The form begins with the bill's own `transport`. Returns
- * the server's reply; undefined when the user closes the form without an e-way bill.
+ * Asks for the transport of an e-invoice, and makes its e-way bill. `transport`: what the form shows at first. Returns the server's reply, or undefined when
+ * the user closes the form without an e-way bill.
  */
 export async function makeEwayByIrn(invoiceId: number, transport: SaleBill['now']['transport']) {
   const modal = formOf(

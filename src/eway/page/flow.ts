@@ -27,8 +27,8 @@ const notDone: FlowEnd = { success: false }
 const browse = (url: string) => void (/^https?:/i.test(url) && window.open(url))
 
 /**
- * Saves the PDF at `url` in Downloads as `filename`, opens it, and tells the user so. If it can't be saved, the browser opens the address instead. Without a
- * `url` the user is told that there is no PDF.
+ * Saves the PDF at `url` in the Downloads folder, opens it, and tells the user so. If saving fails, the browser opens the address. Without a `url` the user is
+ * told that there is no PDF.
  */
 export async function downloadPaper(url: string | undefined, filename: string) {
   if (!url) return ui.alert('Error', 'No PDF available', 'error')
@@ -41,8 +41,8 @@ const lines = (pairs: Record<string, unknown>) =>
   html`${Object.entries(pairs).map(([name, value]) => html`<div class="told-line"><b>${name}</b> : ${value || '-'}</div>`)}`
 
 /**
- * Tells the user what was made: the `title`, and a line for each name and value in `pairs`. Returns true when the user presses the button for the PDF. `paper`
- * is that button's label; without it there is no such button.
+ * Shows a message with a `title`, and a line for each name and value in `pairs`. `paper`: the label of a button for the PDF. Returns true when the user presses
+ * this button.
  */
 export async function sayMade(title: string, pairs: Record<string, unknown>, paper: string | undefined) {
   const way = await ui.choose({ title, text: lines(pairs), icon: 'success', yes: 'OK', other: paper, no: '' })
@@ -83,8 +83,8 @@ const ewbLogin = ({ username, password }: Login) => ({ ewbUsername: username, ew
 export type EwayFlow = ReturnType<typeof ewayFlow>
 
 /**
- * Returns the steps of e-way bills for one kind of document; each takes the document's id. `openVehicle` asks how the goods travel, and then makes the e-way
- * bill if `isEnabled` returns true. `succeeded` is called for a new e-way bill, in place of the usual message.
+ * Returns the functions behind the buttons for e-way bills, for one kind of document. `openVehicle` asks how the goods travel, and then makes the e-way bill if
+ * `isEnabled` returns true. `succeeded` runs after a new e-way bill, in place of the usual message.
  */
 export function ewayFlow(kind: EwayKind, isEnabled: () => Promise<boolean>, succeeded?: (reply: EwayMade) => Promise<unknown>) {
   const { rules, file } = kind

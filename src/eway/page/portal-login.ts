@@ -40,15 +40,15 @@ interface PopupOptions {
 /** Returns the user name of the stored login, for e-way bills ("ewb") or e-invoices ("einv"); undefined when none is stored. */
 export const storedName = async (kind: PopupOptions['kind']) => storedUserName((await ask('getGstPortalCreds')).data, kind)
 
-/** True when the company has a GSTIN, without which there is no login to the tax portals. Also true when the company can't be read. */
+/** True when the company has a GSTIN, which the login to the tax portals needs. Also true when the company can't be read. */
 export async function hasGstin() {
   const org = await must('getOrganisation').catch(() => undefined)
   return !org || hasGst(org.org_gst) || hasGst(org.org_gst_display)
 }
 
 /**
- * Returns whether the company may make e-way bills, or e-invoices with `isInvoice`. If not, the user is told why: it has no GSTIN, or is under the composition
- * scheme.
+ * Returns whether the company may make e-way bills. If not, the user is told why. `isInvoice`: asks about e-invoices instead, which the composition scheme
+ * forbids.
  */
 export async function mayRegister(isInvoice = false) {
   const { is_composition } = isInvoice ? await ask('getOrganisation') : {}
@@ -72,8 +72,8 @@ const late = () => new Promise<'late'>(done => setTimeout(() => done('late'), PA
 export type PortalLoginPopup = ReturnType<typeof portalLoginPopup>
 
 /**
- * Makes the pop-up that asks for the login to a tax portal; to be called once for a page. `open` shows it and passes the typed login on. `send` sends a request
- * with the stored login, or with a typed one if none is stored or the portal refuses. It returns the answer, or undefined when the user gives up.
+ * Adds the pop-up that asks for the login to a tax portal. Call this only once for a page. `send` sends a request with the stored login. The pop-up opens only
+ * when no login is stored, or when the portal refuses.
  */
 export function portalLoginPopup({ ids, kind, title, button, missing, more }: PopupOptions) {
   const modal = addElement(html`<div class="modal" id="${ids.modal}" tabindex="-1" aria-labelledby="${ids.modal}Title" data-no-unsaved>

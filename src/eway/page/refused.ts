@@ -12,10 +12,7 @@ const hintLine = ({ heading, body, products, icon }: Hint) =>
       : html`<small>${body}</small>`
   }</div></li>`
 
-/**
- * Shows why a tax portal has refused: its reason, its notes with their codes, and what the user can correct. Without a `title` it says that the e-way bill was
- * not made.
- */
+/** Shows why a tax portal has refused, and what the user can correct. Without a `title` the message says that the e-way bill was not made. */
 export function showEwayError(message?: string, { title }: { title?: string } = {}) {
   const { leads, issues, hints } = refusalParts(message)
   return ui.alert(

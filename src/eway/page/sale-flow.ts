@@ -87,8 +87,8 @@ const papersOf = (bill: SaleBill): Record<'invoice' | 'eway', Paper> => ({
 })
 
 /**
- * Returns a function for each button of a sales bill that concerns the tax office: transport, e-way bill, e-invoice and their PDFs. Where the bill must be
- * saved first, the user is told. `hasEway`: the company makes e-way bills. `refresh.finish` is called after transport, e-way bill and e-invoice.
+ * Returns the functions behind a sales bill's buttons for transport, e-way bill and e-invoice. Where the bill must be saved first, the user is told. `hasEway`:
+ * the company makes e-way bills. `refresh.finish` runs after transport, e-way bill and e-invoice.
  */
 export function saleFlow(bill: SaleBill, { refresh, hasEway }: { refresh: Refresh; hasEway: boolean }) {
   async function isSaved() {

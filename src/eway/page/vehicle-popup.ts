@@ -93,8 +93,8 @@ interface TransportQuestion {
 export type VehiclePopup = ReturnType<typeof vehiclePopup>
 
 /**
- * Makes the pop-up that asks how goods travel; to be called once for a page. Returns the function that opens it and resolves when it is closed, with true if
- * the transport was saved. The ids of all boxes begin with `prefix`.
+ * Adds the pop-up that asks how goods travel. Call this only once for a page. Returns the function that opens the pop-up and waits until it is closed. That
+ * function returns true when the transport was saved. `prefix`: the beginning of all ids.
  */
 export function vehiclePopup(prefix: Prefix) {
   const id = (name: string) => idIn(prefix, name)

@@ -52,8 +52,8 @@ export interface Chosen {
 }
 
 /**
- * Returns the sub supply types (`subs`) and document types (`docs`) that the portal allows with the supply type, and in `sub` and `doc` those to choose: the
- * given ones if they are allowed, else the first.
+ * Returns the sub supply types (`subs`) and document types (`docs`) that the portal allows with a supply type. The returned `sub` and `doc` are the given types
+ * if they are allowed, else the first allowed types.
  */
 export function allowedTypes(combinations: Combinations, { supply, sub, doc }: Chosen) {
   const rows = combinations[supply as Supply] ?? combinations.O

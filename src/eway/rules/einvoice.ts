@@ -31,7 +31,7 @@ function priced({ qty: pieces, unit_price: price, productDiscount: Discount, tot
   return { UnitPrice, TotAmt: all, Discount: roundMoney(all - taxable), AssAmt: taxable }
 }
 
-/** Returns a sales bill as the data by which the government's portal registers it as an e-invoice. */
+/** Returns the data with which a sales bill is registered as an e-invoice at the government's portal. */
 export function invoiceJson({ invoice, items, org }: EinvoiceData) {
   const isBetween = invoice.tax_type === 1
   const taxes = ({ tot_cgst: cgst, tot_sgst: sgst }: Figures<'tot_cgst' | 'tot_sgst'>) =>
@@ -121,8 +121,8 @@ export function invoiceJson({ invoice, items, org }: EinvoiceData) {
 }
 
 /**
- * Returns the data from which a sales bill's e-way bill is made: the bill, its lines, the company, and where the goods leave and arrive. `document` has the
- * transport; `lines` has each line's product and free quantity, in the order of `items`.
+ * Returns the data from which a sales bill's e-way bill is made. `document`: the bill with its transport. `lines`: the product and free quantity of each line,
+ * in the order of `items`.
  */
 export const saleEwayData = (
   { invoice, items, org }: EinvoiceData,

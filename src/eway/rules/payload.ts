@@ -70,10 +70,7 @@ function boughtRate({ tax_percent, tot_price, tot_cgst, tot_sgst }: LineOf['purc
   return slabs.reduce((nearest, slab) => (Math.abs(slab - rate) < Math.abs(nearest - rate) - 1e-9 ? slab : nearest))
 }
 
-/**
- * Returns the price of each line less its share of the document's discount, which is divided in proportion to the prices. The last line that has a price takes
- * up the rounding.
- */
+/** Returns the prices after a discount on the whole document: [100, 50] less 15 → [90, 45]. The last price that isn't 0 takes up the rounding. */
 export function lessDiscount(prices: readonly number[], discount: number) {
   const all = sumOf(prices)
   const values = prices.map(price => roundMoney(price - roundMoney(all ? (discount * price) / all : 0)))
@@ -198,7 +195,7 @@ function placeOf(end: End, { state, name }: Registered, own: { pin: string; plac
 
 /**
  * Returns what the server needs to make a document's e-way bill: the portal's data (`ewbPayload`), further texts for the PDF (`pdfExtras`), and the company's
- * GSTIN. If something is missing, it throws an error that tells the user what. `profile` says what this kind of document puts into the data.
+ * GSTIN (`gstNum`). Throws a `Refusal` that tells the user what is missing. `profile`: the rules for this kind of document.
  */
 export function ewayPayload<K extends Kind>(kind: K, data: DataOf<K>, profile: EwayProfile<DocumentOf[K], LineOf[K]> = kinds[kind]) {
   const { document, items, org, from, to } = data

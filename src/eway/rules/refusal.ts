@@ -33,8 +33,8 @@ function hintOf(piece: string): Hint | undefined {
 }
 
 /**
- * Splits the message with which a tax portal has refused into its reasons (`leads`), notes with codes (`issues`), and `hints` on what to correct. Without a
- * reason the first note becomes one. Without notes and hints a general reason is added.
+ * Splits a tax portal's refusal into its reasons (`leads`), notes with codes (`issues`), and `hints` on what to correct. Without a reason, the first note
+ * becomes the reason. An empty message gets a general reason.
  */
 export function refusalParts(message = ''): Refused {
   const refused: Refused = { leads: [], issues: [], hints: [] }

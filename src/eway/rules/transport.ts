@@ -46,8 +46,8 @@ export interface TransportRules {
 }
 
 /**
- * Returns the texts for the boxes of the transport pop-up. Before the transport is first saved, they come from the document and from the addresses where the
- * goods leave and arrive.
+ * Returns the texts for the boxes of the transport pop-up. Until a transport is saved, the texts come from the document and from the addresses where the goods
+ * leave and arrive.
  */
 export function filledWith({ starts }: TransportRules, data: EwayData): Boxes {
   const { document: way, from, to, org } = data
@@ -98,10 +98,7 @@ export interface Shown {
   to: boolean
 }
 
-/**
- * Returns which parts of the transport pop-up are shown for a transaction `type`, 1 to 4: the addresses to ship to and to dispatch from, and the PINs of the
- * two parties where they are missing.
- */
+/** Returns which parts of the transport pop-up are shown. `type`: the transaction type of the e-way bill, 1 to 4. */
 export function shownParts({ isBill }: Pick<TransportRules, 'isBill'>, { document, from, to }: EwayData, type: number): Shown {
   const [shipping, dispatch] = [shipsElsewhere(type), leavesElsewhere(type)]
   const isAsked = (stored: string, master: string) => !isPin(master) || (pinOf(stored) !== '' && pinOf(stored) !== pinOf(master))
@@ -116,7 +113,7 @@ export function shownParts({ isBill }: Pick<TransportRules, 'isBill'>, { documen
 const kilometres = (typed: string) => (typed.trim() === '' || Number.isNaN(Number(typed)) ? null : Number(typed))
 const isDistance = (distance: number | null, isBill: boolean | undefined) => distance !== null && (isBill ? distance > 0 : distance >= 0)
 
-/** Returns the names of what a saved transport still lacks for an e-way bill: "Vehicle No". Empty when it is complete. */
+/** Returns the names of the details that a saved transport still lacks for an e-way bill, such as "Vehicle No". */
 export function missingDetails({ isBill }: Pick<TransportRules, 'isBill'>, { document: way, from, to }: EwayData) {
   const type = way.ewb_transaction_type
   const side = (isElsewhere: boolean, [there, called]: [string, string], own: string, end: typeof from): string | false =>
@@ -130,7 +127,7 @@ export function missingDetails({ isBill }: Pick<TransportRules, 'isBill'>, { doc
   ].filter(name => name !== false)
 }
 
-/** Returns the boxes that must be filled in or corrected before the transport can be saved. `shown` says which boxes the user sees. */
+/** Returns the boxes that must be filled in or corrected before the transport can be saved. `shown`: the parts of the pop-up that the user sees. */
 export function badBoxes({ isBill }: Pick<TransportRules, 'isBill'>, boxes: Boxes, shown: Shown): Box[] {
   const tests: [Box, boolean][] = [
     ['vehicleNo', !boxes.vehicleNo.trim()],
@@ -151,8 +148,8 @@ export function badBoxes({ isBill }: Pick<TransportRules, 'isBill'>, boxes: Boxe
 export const vehicleNumber = (typed: string) => typed.toUpperCase().replace(/\s/g, '')
 
 /**
- * Returns the typed transport as it is saved with the document. An address whose boxes are hidden is cleared; PINs and places whose boxes are hidden stay as in
- * `before`, the saved transport.
+ * Returns the typed transport in the form in which documents store it. Hidden addresses become empty. Hidden PINs and places stay as in `before`, the saved
+ * transport.
  */
 export function detailsOf(boxes: Boxes, shown: Shown, before: Travelling): VehicleDetails {
   const shipped = (value: string) => (shown.shipping ? value.trim() : '')
@@ -218,7 +215,7 @@ const onBill = {
 } satisfies Partial<Record<keyof VehicleDetails, keyof Transport>>
 const pairs = Object.entries(onBill) as [keyof typeof onBill, keyof Transport][]
 
-/** Returns the transport of a sales bill with the field names that all other documents use. PINs and places are empty, for a bill has none of its own. */
+/** Returns the transport of a sales bill with the field names that all other documents use. PINs and places are empty, because bills don't store them. */
 export const wayOfBill = (transport: Transport): Omit<Travelling, 'id' | `eway_${string}`> => ({
   ...(Object.fromEntries(pairs.map(([name, own]) => [name, transport[own]])) as Record<keyof typeof onBill, string>),
   distance: kilometres(transport.distance),
@@ -232,7 +229,7 @@ export const wayOfBill = (transport: Transport): Omit<Travelling, 'id' | `eway_$
   to_place: '',
 })
 
-/** Returns a transport with the field names of a sales bill, and with the names of the states, which `stateName` finds by their codes. */
+/** Returns a transport with the field names of a sales bill. `stateName` turns the code of a state into its name. */
 export const transportOf = (details: VehicleDetails, stateName: (code: string) => string): Transport => ({
   ...(Object.fromEntries(pairs.map(([name, own]) => [own, own === 'trans_type' ? details[name] : String(details[name])])) as unknown as Transport),
   shippingState: stateName(details.ship_state_code),

@@ -13,10 +13,7 @@ const nameOf = (given: string) => {
   return /\.pdf$/i.test(name) ? name : name ? `${name}.pdf` : 'GST_Return.pdf'
 }
 
-/**
- * Returns what the host does for the filing of returns: passes steps on to the server, which speaks to the GST portal, and saves the PDF of a filed return
- * where the user wants it.
- */
+/** Returns the host's operations for filing returns. They pass steps on to the server, and save the PDF of a filed return. */
 export const filingWork = ({ cloud }: Host, documents: Documents): WorkOf<typeof filing> => ({
   /** Passes a step on to the server. Nothing of it is stored or logged here, for it carries usernames, one-time passwords and PANs. */
   async gstFiling({ action, fields }) {

@@ -39,10 +39,10 @@ function before({ from, to }: Days): Days {
 }
 
 /**
- * Returns a text for each difference between the books and the return that was sent, as `differences` finds them. In the last month of a quarter the return may
- * have been for all of it: then the quarter is compared, too, and the shorter list comes back.
+ * Returns a text for each difference between the books and a return that was sent. In the last month of a quarter, the return may be for the month or for the
+ * quarter. Both are compared then, and the shorter list comes back.
  */
-export async function unlikeReturn(differences: Profile<unknown>['differences'], sent: Parameters<typeof differences>[0], days: Days) {
+export async function returnDifferences(differences: Profile<unknown>['differences'], sent: Parameters<typeof differences>[0], days: Days) {
   const found = await differences(sent, days)
   const month = monthOf(days.period)
   if (found.length === 0 || spanOf(days) === 'quarter' || !endsQuarter(month)) return found
@@ -57,7 +57,9 @@ interface Options<Own> {
   redraw: () => void
 }
 
-/** Tells what the books have and a return lacks. Call a search first: it notes in the `visit` what it finds, and calls `redraw`. */
+/**
+ * Returns functions that find and show what the books have and a return lacks. Call a search first: it writes its result into the `visit`, and calls `redraw`.
+ */
 export function besideReturns<Own>({ profile: { name, differences, amends }, gstin, call, redraw }: Options<Own>) {
   const of = ({ beside, takesCredit }: Visit<Own>): Beside[] | null | undefined => beside && besideOf(beside, name, takesCredit)
 
@@ -71,7 +73,7 @@ export function besideReturns<Own>({ profile: { name, differences, amends }, gst
       const isNil = /nil/i.test(proceeded?.message ?? '')
       const sent = isNil ? undefined : await sentIn(call, history)
       if (!sent && !isNil && (proceeded || done('OFFSET'))) return // it was uploaded on the portal's own pages
-      const found = await unlikeReturn(differences, sent, days)
+      const found = await returnDifferences(differences, sent, days)
       return found.length > 0 ? html`<b>Your books have changed since ${periodLabel(days.period)} was filed</b>: ${few(found, 3)}. ${amends}` : undefined
     } catch (error) {
       console.error('The filed return could not be compared with the books', error)

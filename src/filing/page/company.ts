@@ -12,8 +12,8 @@ export interface Blocked {
 }
 
 /**
- * Returns the company's GSTIN and name. Without a valid GSTIN, or under the composition scheme, the page shows why it can't be used, and this returns
- * undefined. `composition`: the message under that scheme; `needs`: what needs the GSTIN, as "GSTR-1 filing".
+ * Returns the company's GSTIN and name. If the company can't use the page, the page only shows why, and undefined comes back. `composition`: the reason under
+ * the composition scheme. `needs`: what a missing GSTIN prevents, such as "GSTR-1 filing".
  */
 export async function filingCompany({ composition, needs }: { composition: Blocked; needs: string }) {
   // These facts are kept on the PC, so the PAN is not among them.

@@ -36,7 +36,7 @@ export type Connection = ReturnType<typeof openConnection>
 
 const MINUTE_MS = 60_000
 
-/** Draws the login to the GST portal into `place`, as not connected. Call `refresh` to show whether the user is connected. */
+/** Draws the boxes in which the user logs in to the GST portal. Call `refresh` to read whether he is logged in already. */
 export function openConnection(
   place: HTMLElement,
   { gstin, returnType, onChange = () => {}, onStep = () => {}, onLogin = () => {}, face = 'box', pill }: Options,

@@ -10,7 +10,7 @@ import { showError, unlessBusy } from './portal.ts'
 export const pdfButton = (name: ReturnName, gstin: string, period: string, style = '') =>
   html`<button type="button" class="btn btn-row" data-filed-pdf="${name}" data-gstin="${gstin}" data-period="${period}"${style && html` style="${style}"`}><i class="bi bi-download"></i> Download PDF</button>`
 
-/** Puts a button that downloads the filed return's PDF at the end of `banner`, or replaces the one that is there. Without a banner nothing happens. */
+/** Puts a button that downloads the filed return's PDF at the end of `banner`. A second call replaces the button. Without a banner nothing happens. */
 export function attachPdf(banner: HTMLElement | null, name: ReturnName, gstin: string, period: string) {
   if (!banner) return
   let slot = banner.querySelector('[data-filed-pdf-slot]')
@@ -39,7 +39,7 @@ document.addEventListener('click', ({ target }) => {
 const boxes = { name: 'signName', desig: 'signDesig' } as const
 const boxOf = (id: string) => document.getElementById(id) as HTMLInputElement | null
 
-/** Fills the empty boxes for the signatory's name and designation with what this PC remembers for the GSTIN, and remembers each change of them. */
+/** Fills the empty boxes for the signatory's name and designation. This PC remembers the last texts for each GSTIN. */
 export function initSignatory(gstin: string) {
   const key = `gstSignatory_${gstin}`
   let kept: Record<string, unknown> = {}

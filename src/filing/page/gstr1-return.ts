@@ -5,7 +5,7 @@ import { few } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Gstr1Summary } from '../operations.ts'
 import { changedSince } from '../rules/since-upload.ts'
-import { sentBefore, unlikeReturn } from './beside.ts'
+import { returnDifferences, sentBefore } from './beside.ts'
 import type { FilingPage, Profile, Visit } from './profile.ts'
 import type { NilFound } from './shared-steps.ts'
 
@@ -28,11 +28,11 @@ export type Gstr1Visit = Visit<OwnOfGstr1>
 export const changedInBooks: Profile<OwnOfGstr1>['differences'] = async (sent, { from, to }) =>
   changedSince((sent ?? {}) as Gstr1Return, await readReturn(from, to))
 
-/** Finds what has changed in the books since the upload, and notes it in `now.own.changed`. If the log or the books can't be read, nothing is noted. */
+/** Compares the books with the uploaded data, and writes the changes into `now.own.changed`. If the log or the books can't be read, nothing is written. */
 export async function compareBooks(page: FilingPage<OwnOfGstr1>, now: Gstr1Visit) {
   try {
     now.own.uploaded ??= await sentBefore<Gstr1Return>(page.call, now.period)
-    now.own.changed = now.own.uploaded && (await unlikeReturn(changedInBooks, now.own.uploaded, now))
+    now.own.changed = now.own.uploaded && (await returnDifferences(changedInBooks, now.own.uploaded, now))
   } catch (error) {
     console.error('The upload could not be compared with the books', error)
   }

@@ -54,7 +54,7 @@ function summaryTable({ sec_sum }: Gstr1Summary, file: Gstr1Return | undefined) 
   }</tbody></table>`
 }
 
-/** Returns the step that has the portal lock the uploaded data and make its summary. */
+/** Returns the step in which the portal locks the uploaded data and prepares its summary. */
 export function proceedStep(page: FilingPage<OwnOfGstr1>): Step<OwnOfGstr1> {
   return {
     title: 'Proceed to File',
@@ -99,7 +99,7 @@ export function proceedStep(page: FilingPage<OwnOfGstr1>): Step<OwnOfGstr1> {
   }
 }
 
-/** Returns the step that loads the portal's summary, which the user must confirm. */
+/** Returns the step that loads the portal's summary. The user must confirm the summary. */
 export function summaryStep(page: FilingPage<OwnOfGstr1>): Step<OwnOfGstr1> {
   return {
     title: 'Review summary',

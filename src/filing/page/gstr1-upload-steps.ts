@@ -44,7 +44,7 @@ async function fromBooks({ from, to }: Gstr1Visit, gstin: string) {
   await showError({ message: 'The GSTIN in your books does not match Organisation Master.', hint: 'Check the GSTIN in Organisation Master.' })
 }
 
-/** Returns the step that prepares the period's data. The user can also save them as a file. */
+/** Returns the step that prepares the period's data. The user can also save the data as a file. */
 export function prepareStep(page: FilingPage<OwnOfGstr1>): Step<OwnOfGstr1> {
   return {
     title: 'Prepare data',
@@ -106,7 +106,7 @@ export function prepareStep(page: FilingPage<OwnOfGstr1>): Step<OwnOfGstr1> {
   }
 }
 
-/** Returns the step that uploads the data, as the books are by then. */
+/** Returns the step that uploads the period's data. The data are read from the books again just before. */
 export function uploadStep(page: FilingPage<OwnOfGstr1>): Step<OwnOfGstr1> {
   /** What the user has agreed to upload. */
   let agreed: Gstr1Return

@@ -35,7 +35,10 @@ function totalRow(all: readonly Column<ShownRow>[], rows: readonly ShownRow[]): 
     .map(column => html`<td class="amount">${isFigure(column) && money(rows.reduce((sum, row) => sum + cellAmount(column, row), 0))}</td>`)}</tr>`
 }
 
-/** Makes the tabs and the list of a GSTR-2B's documents in `documentsMarkup`. Call `showStatement` first. */
+/**
+ * Returns functions that show the documents of a GSTR-2B in tabs. `documentsMarkup` must be on the page already. Call `showStatement` before the other
+ * functions.
+ */
 export function openStatementDocuments() {
   let statement: Statement | undefined
   let match: readonly Gstr2bMatchRow[] | undefined

@@ -26,7 +26,7 @@ function figuresMarkup(tables: Gstr3bPayload, isPrepared: boolean) {
   return html`<dl class="tiles">${taxed}${tile(credit.label, rupees(credit.value), taxesLine(credit.taxes))}${prepared}</dl>`
 }
 
-/** Returns two steps, which share the tables: the user fills them in `prepare`, and `save` sends them. */
+/** Returns two steps: in `prepare` the user fills in the tables, and `save` sends the tables to the portal. */
 export function draftSteps(page: FilingPage<OwnOfGstr3b>): Record<'prepare' | 'save', Step<OwnOfGstr3b>> {
   let form: ReturnType<typeof openGstr3bForm>
   let sending: Gstr3bPayload

@@ -56,7 +56,7 @@ const saveAgain = (now: Gstr3bVisit) =>
     spanOf(now) === 'month' && endsQuarter(monthOf(now.period)) && ': who files by the quarter chooses that at the top before'
   }.</span>`
 
-/** Returns the step that loads the portal's summary, which tells what is to pay. */
+/** Returns the step that loads the portal's summary, with the tax to pay. */
 export function summaryStep(page: FilingPage<OwnOfGstr3b>): Step<OwnOfGstr3b> {
   return {
     title: 'Summary & tax to pay',
@@ -109,7 +109,7 @@ async function setOffSent(): Promise<SetOff | undefined> {
   return sent
 }
 
-/** Returns the step that sets off the tax: it pays from credit and cash what the summary says. */
+/** Returns the step that pays the tax from credit and cash, exactly as the portal's summary says. */
 export function offsetStep(page: FilingPage<OwnOfGstr3b>): Step<OwnOfGstr3b> {
   let sending: SetOff = {}
   return {
@@ -195,7 +195,7 @@ export function offsetStep(page: FilingPage<OwnOfGstr3b>): Step<OwnOfGstr3b> {
   }
 }
 
-/** Returns the step that loads the summary after the set-off, which the user must confirm. */
+/** Returns the step that loads the portal's summary again after the tax is paid. The user must confirm the summary. */
 export function finalStep(page: FilingPage<OwnOfGstr3b>): Step<OwnOfGstr3b> {
   return {
     title: 'Final summary',

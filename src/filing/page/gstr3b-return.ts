@@ -3,7 +3,7 @@ import { readReturn } from '../../gst/page/return-file.ts'
 import type { Gstr1Return } from '../../gst/rules/return-json.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Gstr3bPayload } from '../rules/gstr3b.ts'
-import { salesUnlike, soldIn } from '../rules/gstr3b-fill.ts'
+import { salesDifferences, soldIn } from '../rules/gstr3b-fill.ts'
 import type { Gstr3bSummary } from '../rules/gstr3b-payment.ts'
 import { isTaken } from '../rules/progress.ts'
 import { sentBefore } from './beside.ts'
@@ -24,14 +24,17 @@ export interface OwnOfGstr3b {
 }
 export type Gstr3bVisit = Visit<OwnOfGstr3b>
 
-/** Finds how the sales now differ from the tables that the portal has, and notes it in `own.unlike`. If they can't be read, nothing is noted. */
+/**
+ * Compares the sales with the tables that the portal has, and writes the differences into `own.unlike`. If the sales or the tables can't be read, nothing is
+ * written.
+ */
 export async function compareSales(page: FilingPage<OwnOfGstr3b>, { period, from, to, own }: Gstr3bVisit) {
   try {
     own.saved ??= await sentBefore<Gstr3bPayload>(page.call, period)
     if (!own.saved) return
     // This PC may show a month though the return is a quarter's. The GSTR-1 that was uploaded for the period has all of its sales.
     const declared = await sentBefore<Gstr1Return>(portalOf(page.gstin), period)
-    own.unlike = { by: declared ? 'GSTR-1 differs' : 'books differ', what: salesUnlike(own.saved, soldIn(declared ?? (await readReturn(from, to)))) }
+    own.unlike = { by: declared ? 'GSTR-1 differs' : 'books differ', what: salesDifferences(own.saved, soldIn(declared ?? (await readReturn(from, to)))) }
   } catch (error) {
     console.error('The saved return could not be compared with the books', error)
   }

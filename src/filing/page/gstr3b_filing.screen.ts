@@ -3,13 +3,13 @@ import { readReturn } from '../../gst/page/return-file.ts'
 import { isUnsaved } from '../../toolkit/page/unsaved.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { buildPayload, emptyForm, type Gstr3bPayload } from '../rules/gstr3b.ts'
-import { salesUnlike, soldIn } from '../rules/gstr3b-fill.ts'
+import { salesDifferences, soldIn } from '../rules/gstr3b-fill.ts'
 import { openFiling } from './filing-page.ts'
 import { draftSteps } from './gstr3b-draft-steps.ts'
 import { finalStep, offsetStep, summaryStep } from './gstr3b-payment-steps.ts'
 import { compareSales, isReviewed, isSetOff, type OwnOfGstr3b, sinceSaved } from './gstr3b-return.ts'
 import { monthReader } from './month-reader.ts'
-import { lookForEntries } from './nil-check.ts'
+import { checkNilReturn } from './nil-check.ts'
 import { portalSite } from './portal.ts'
 import type { Profile } from './profile.ts'
 import { connectStep, fileStep, nilStep, signStep } from './shared-steps.ts'
@@ -38,7 +38,7 @@ const profile: Profile<OwnOfGstr3b> = {
   flows: { regular: ['connect', 'prepare', 'save', 'summary', 'offset', 'final', 'evc', 'file'], nil: ['connect', 'nilcheck', 'evc', 'file'] },
   words: { FILE: 'GSTR-3B filed', OFFSET: 'Tax set off', STATUS_OFFSET: 'Set-off status', AUTOLIAB: 'Portal’s values read' },
   composition: 'Composition dealers file CMP-08 and GSTR-4 instead of GSTR-3B.',
-  differences: async (sent, { from, to }) => salesUnlike((sent ?? nothingSent) as Gstr3bPayload, soldIn(await readReturn(from, to))),
+  differences: async (sent, { from, to }) => salesDifferences((sent ?? nothingSent) as Gstr3bPayload, soldIn(await readReturn(from, to))),
   amends: 'Take the difference up in your next GSTR-3B.',
   guide,
   begin: () => ({}),
@@ -49,7 +49,7 @@ const profile: Profile<OwnOfGstr3b> = {
     nilcheck: nilStep(page, {
       title: 'Confirm nil',
       activity: 'Nivra has activity this month',
-      look: visit => lookForEntries(monthReader({ call: page.call, month: () => visit }), visit),
+      look: visit => checkNilReturn(monthReader({ call: page.call, month: () => visit }), visit),
     }),
     summary: summaryStep(page),
     offset: offsetStep(page),

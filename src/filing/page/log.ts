@@ -24,7 +24,7 @@ interface Options {
   onRead?: (history: readonly LogRow[]) => void
 }
 
-/** Draws the server's log of a return into `place`, at first empty. Call `refresh` or `show` to fill it. `call`: from `portalOf`. */
+/** Draws the server's log of a return into `place`. The log stays empty until you call `refresh` or `show`. `call`: the function that `portalOf` returns. */
 export function openLog(place: HTMLElement, { call, gstin, period, fileStart, words, empty = 'No activity yet for this period.', onRead }: Options) {
   let rows: LogRow[] = []
   place.classList.add('sheet', 'log')

@@ -13,7 +13,10 @@ export type MonthOf = () => { period: string; from: string; to: string }
 const tried = <T extends object>(what: string, reading: Promise<T>) =>
   reading.catch((error: unknown) => ({ what, why: error instanceof Error ? error.message : String(error) }))
 
-/** Returns functions that read a period's figures. They don't throw: a figure that can't be read comes back as its name (`what`) and the reason (`why`). */
+/**
+ * Returns functions that read a period's sales, purchases and credit. They never throw. After a failure the answer has only the name of these figures (`what`)
+ * and the reason (`why`).
+ */
 export function monthReader({ call, month }: { call: Portal; month: MonthOf }) {
   const sales = () => tried('Sales', readReturn(month().from, month().to).then(soldIn))
   const statement = () =>

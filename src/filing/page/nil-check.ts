@@ -5,10 +5,10 @@ import type { monthReader } from './month-reader.ts'
 import type { NilFound } from './shared-steps.ts'
 
 /**
- * Searches a period for sales, purchases and documents in its GSTR-2B. Returns in `is` whether a Nil return would be "right", "wrong" or "unknown", and in
- * `says` a text for the user. `visit` has the period's days, and its name as `label`.
+ * Returns whether a Nil return would be right for a period (`is`), and why (`says`). A Nil return is wrong when the period has sales, purchases or documents of
+ * suppliers. `label`: the period's name, such as "August 2026".
  */
-export async function lookForEntries(reader: ReturnType<typeof monthReader>, visit: { label: string; from: string; to: string }): Promise<NilFound> {
+export async function checkNilReturn(reader: ReturnType<typeof monthReader>, visit: { label: string; from: string; to: string }): Promise<NilFound> {
   const [sales, bought, statement] = await Promise.all([reader.sales(), reader.purchases(), reader.statement()])
   const unread = [sales, bought, statement].flatMap(part => ('why' in part ? html`<br>${part.what} could not be read: ${part.why}` : []))
   const found = [

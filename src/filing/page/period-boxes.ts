@@ -23,8 +23,8 @@ function lastToFile(thisMonth: string, isByQuarter: boolean) {
 export type PeriodBoxes = ReturnType<typeof filingPeriodBoxes>
 
 /**
- * Makes the boxes in which the user chooses the type and period of a return. Draw `typeTabs` and `monthBoxes`, and then call `listen`. `isQuarterly`: the
- * return may also be filed by the quarter. This PC remembers for each GSTIN whether it is.
+ * Returns the boxes in which the user chooses the type and period of a return. Put `typeTabs` and `monthBoxes` on the page, then call `listen`. `isQuarterly`:
+ * the user may also choose a quarter. This PC remembers his choice for each GSTIN.
  */
 export function filingPeriodBoxes(gstin: string, isQuarterly = false) {
   const thisMonth = today(new Date()).slice(0, 7)

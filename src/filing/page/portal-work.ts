@@ -25,7 +25,7 @@ interface Options<Own> {
   focusNext: () => void
 }
 
-/** Makes the functions by which a page's buttons work with the GST portal. Call `open` for each period that the user opens. */
+/** Returns the functions that a page's buttons call to read from the GST portal and to send steps there. Call `open` for each period that the user opens. */
 export function openPortalWork<Own>({ call, way, now, take, works, log, redraw, focusNext }: Options<Own>) {
   const isOpen = (visit: Visit<Own>) => visit === now()
 

@@ -21,8 +21,8 @@ export type Answered<Word extends PortalWord> = ReplyOf<Word> & { unanswered?: t
 export type Portal = <Word extends PortalWord>(action: Word, fields: FieldsOf<Word>) => Promise<Answered<Word>>
 
 /**
- * Returns the function that does steps at the GST portal for this GSTIN: it takes a step's name and fields, and returns the reply. It never throws; after an
- * error `success` is false.
+ * Returns the function that does steps at the GST portal for this GSTIN. It takes a step's name and fields, and returns the reply. It never throws: after an
+ * error the reply's `success` is false.
  */
 export const portalOf =
   (gstin: string, return_type?: ReturnName): Portal =>
@@ -41,7 +41,8 @@ export const showError = (reply: { message?: string; code?: string; hint?: strin
   ui.alert(title, refusalMarkup(reply), 'error')
 
 /**
- * Runs `work` and returns its result; meanwhile `button` is disabled and shows `text`. Does nothing and returns undefined while the button is disabled already.
+ * Runs `work` and returns its result. Meanwhile `button` is disabled and shows `text`. If the button is disabled already, nothing runs, and undefined comes
+ * back.
  */
 export async function unlessBusy<T>(button: HTMLButtonElement, text: string, work: () => Promise<T>) {
   if (!button.disabled) return withBusyButton(button, work, text)

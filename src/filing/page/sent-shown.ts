@@ -25,8 +25,8 @@ interface SentHeads {
 }
 
 /**
- * Returns what the page shows of a step that was sent to the GST portal. `heads` are the headings, and `taken` and `refused` the sentences below them. `next`
- * and `mend` say what the user does after a success and after a refusal.
+ * Returns what the page shows of a step that was sent to the GST portal. `heads`: the headings. `taken` and `refused`: the sentences below the headings. `next`
+ * and `mend`: what the user does after a success, and after a refusal.
  */
 export function sentShown(sent: Sent, heads: SentHeads, texts: { taken: string; refused: string; next: string; mend: string }): Shown {
   const { status } = sent

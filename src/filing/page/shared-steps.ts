@@ -17,7 +17,7 @@ const panOf = () => box('evcPan').value.trim().toUpperCase()
 const isDsc = () => the<HTMLInputElement>('[name=signMethod][value=DSC]').checked
 const method = () => (isDsc() ? 'DSC' : 'EVC')
 
-/** Returns the first step of filing, the login to the GST portal. `next` returns the text on what to do once the page is connected. */
+/** Returns the first step of filing, the login to the GST portal. `next` returns the text on what to do after the login. */
 export const connectStep = <Own>(page: FilingPage<Own>, { title, next }: { title: string; next: (isNil: boolean) => string }): Step<Own> => ({
   title,
   results: 'connectResult',
@@ -37,8 +37,8 @@ export interface NilFound {
   says: Markup
 }
 /**
- * Returns the step in which the user confirms that there is nothing to report. Its button calls `look`, which searches the books. If that finds something, the
- * user can't confirm any more, and is told why under the title `activity`.
+ * Returns the step in which the user confirms that there is nothing to report. A button searches the books with `look`. If something is found, the user can't
+ * confirm, and a message says why. `activity`: the title of this message.
  */
 export function nilStep<Own extends { nil?: NilFound }>(
   page: FilingPage<Own>,
@@ -89,10 +89,7 @@ export function nilStep<Own extends { nil?: NilFound }>(
   }
 }
 
-/**
- * Returns the step in which the user chooses how the return is signed: with a one-time password (EVC), for which it has a button, or with a digital signature
- * (DSC).
- */
+/** Returns the step in which the user chooses how the return is signed: with a one-time password (EVC) or with a digital signature (DSC). */
 export function signStep<Own>(page: FilingPage<Own>, title = 'Sign: EVC or DSC'): Step<Own> {
   const said = new WeakMap<Visit<Own>, string>()
   const isReady = (now: Visit<Own>) => (isDsc() ? isPan.complete(panOf()) : now.isSigned)
@@ -195,8 +192,8 @@ interface FileStep<Own> {
 }
 
 /**
- * Returns the last step, which files the return. It shows a check list, to which `checks` adds lines. While something is missing, nothing is filed; else the
- * user is asked once more. `request`: the portal's request for this return.
+ * Returns the last step, which files the return. The step has a check list, and files nothing while something is missing. `checks` returns this return's own
+ * lines of the list. `request`: the portal's request that files this return.
  */
 export function fileStep<Own>(page: FilingPage<Own>, { title, step = `File ${title}`, name, request, checks, warns, checksum }: FileStep<Own>): Step<Own> {
   const all = (now: Visit<Own>): Check[] => {

@@ -20,7 +20,7 @@ interface Options<Own> {
   redraw: () => void
 }
 
-/** Returns functions that ask the portal how far it is with a step that was sent, and note the answers in `sent` of the `visit`. */
+/** Returns functions that ask the portal for the status of a step that was sent. They write the answer into `visit.sent`. */
 export function statusChecks<Own>({ call, isOpen, works, reread, refreshLog, redraw }: Options<Own>) {
   const timers = new Map<Sending, ReturnType<typeof setTimeout>>()
 

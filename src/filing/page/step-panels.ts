@@ -75,7 +75,9 @@ function highlight(panel: HTMLElement, ahead: Shown['ahead']) {
   }
 }
 
-/** Draws the list of a return's steps, and a panel for each. For another period call `beginPeriod`, then `showProgress` when its log was read. */
+/**
+ * Draws the list of a return's steps, and a panel for each step. For another period call `beginPeriod`. When the period's log was read, call `showProgress`.
+ */
 export function openStepPanels<Own>({ steps, flows, now, redraw, check }: Options<Own>) {
   the('.panels').innerHTML = html`${Object.entries(steps).map(panelMarkup)}`.text
   for (const edge of [`[data-step=connect] [data-prev]`, `[data-step=file] [data-next]`]) the(edge).remove()

@@ -127,7 +127,7 @@ export const tabs = { ...documents, match: { label: 'Match with purchases', colu
 export const wordsOf = (row: ShownRow) =>
   ('no2b' in row ? [row.gstin, row.name, row.no2b, row.noBooks] : [row.gstin, row.name, row.docNo, row.origNo]).join('\n').toLowerCase()
 
-/** Returns the rows of a tab for a CSV file, each as an array of cells. The first has the headings. */
+/** Returns the rows of a tab for a CSV file, each as an array of cells. The first row has the headings. */
 export const fileLines = (tab: Tab, rows: readonly ShownRow[]) => {
   const { columns } = tabs[tab]
   const cell = (column: Column<ShownRow>, row: ShownRow) => (isFigure(column) ? roundMoney(cellAmount(column, row)) : String(cellValue(column, row) ?? ''))

@@ -228,7 +228,7 @@ const amountsOf = (rows: readonly Gstr2bDocRow[]) => ({
   csamt: sumOf(rows, ({ cess }) => cess),
 })
 
-/** Returns what GSTR-3B needs of a GSTR-2B. */
+/** Returns the credit of a GSTR-2B (`itc`), and its purchases with reverse charge (`reverse`), as GSTR-3B needs them. */
 export function creditOf(statement: Statement) {
   const rows = allOf(statement)
   const typeOf = (row: Gstr2bDocRow) => (row.sec.startsWith('IMPG') ? 'IMPG' : row.sec === 'ISD' ? 'ISD' : isReverse(row) ? 'ISRC' : 'OTH')

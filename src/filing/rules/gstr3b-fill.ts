@@ -65,8 +65,8 @@ function amountsOf(node: Node | undefined): Values | undefined {
 }
 
 /**
- * Writes all values that it finds in the portal's `answer` into the form, also over typed ones, and returns how many. Values are found by their names, wherever
- * they are in the answer.
+ * Writes all values of the portal's `answer` into the form, also over typed values. Returns how many values were written. Values are found by their names,
+ * wherever they are in the answer.
  */
 export function fillFromPortal(form: Gstr3bForm, answer: unknown) {
   let filled = 0
@@ -98,7 +98,7 @@ export function fillFromPortal(form: Gstr3bForm, answer: unknown) {
 
 // ---- the books
 
-/** Returns the sales of a GSTR-1 for GSTR-3B. */
+/** Returns the sales of a GSTR-1, added up for GSTR-3B. */
 export function soldIn(file: Gstr1Return) {
   const supplies = suppliesIn(file)
   const taxed = (file.b2cs ?? []).filter(({ sply_ty, rt }) => sply_ty === 'INTER' && rt > 0)
@@ -127,10 +127,10 @@ export function fillSales(form: Gstr3bForm, { taxed, free, places }: ReturnType<
 }
 
 /**
- * Returns a text for each figure of the books' sales that differs from a saved GSTR-3B by a rupee or more: "taxable sales ₹500.00 instead of ₹400.00", with the
- * books' figure first. Without any sales in the books the list is empty.
+ * Returns a text for each figure of the sales that differs from a saved GSTR-3B by a rupee or more: "taxable sales ₹500.00 instead of ₹400.00". The books'
+ * figure comes first. Without any sales in the books the list is empty.
  */
-export function salesUnlike({ sup_details: { osup_det, osup_zero, osup_nil_exmp } }: Pick<Gstr3bPayload, 'sup_details'>, sold: ReturnType<typeof soldIn>) {
+export function salesDifferences({ sup_details: { osup_det, osup_zero, osup_nil_exmp } }: Pick<Gstr3bPayload, 'sup_details'>, sold: ReturnType<typeof soldIn>) {
   if (!sold.any) return [] // this company doesn't keep its sales in Nivra
   const tax = ({ iamt = 0, camt = 0, samt = 0, csamt = 0 }: Partial<Amounts>) => iamt + camt + samt + csamt
   const compared = [
@@ -142,7 +142,7 @@ export function salesUnlike({ sup_details: { osup_det, osup_zero, osup_nil_exmp 
 }
 
 /**
- * Writes the credit of a GSTR-2B (`itc`) and its purchases with reverse charge (`reverse`) into the form, and returns how many values have changed. Values that
+ * Writes the credit of a GSTR-2B (`itc`) and its purchases with reverse charge (`reverse`) into the form. Returns how many values have changed. Values that
  * were typed or came from the portal stay.
  */
 export function fillCredit(form: Gstr3bForm, { itc, reverse }: Pick<ReturnType<typeof creditOf>, 'itc' | 'reverse'>) {

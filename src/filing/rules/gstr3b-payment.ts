@@ -50,7 +50,8 @@ const kindOf = ({ trans_typ }: { trans_typ: number | string }) => kinds[trans_ty
 /** A line of a table: its name, the four taxes, interest and late fee. */
 export type PaymentLine = [name: string, ...amounts: number[]]
 /**
- * Returns the tax to pay: a line for each kind, such as reverse charge, with IGST, CGST, SGST, cess, interest and late fee. Empty when the summary has none.
+ * Returns a line for each kind of tax to pay, such as reverse charge. A line has the kind's name, then IGST, CGST, SGST, cess, interest and late fee. The list
+ * is empty when the summary has no tax to pay.
  */
 export const payableLines = ({ net_tax_pay, nettaxpay }: TaxPayment): PaymentLine[] =>
   (net_tax_pay ?? nettaxpay ?? []).map((row): PaymentLine => {
@@ -59,16 +60,16 @@ export const payableLines = ({ net_tax_pay, nettaxpay }: TaxPayment): PaymentLin
     return [name, ...heads.map(head => sum([head?.tx])), sum(heads.map(head => head?.intr)), sum(heads.map(head => head?.fee))]
   })
 /**
- * Returns what is paid in cash: a line for each kind, such as reverse charge, with IGST, CGST, SGST, cess, interest and late fee. Kinds with nothing to pay are
- * lines of zeros.
+ * Returns a line for each kind of tax that is paid in cash, such as reverse charge. A line has the same columns as in `payableLines`. A kind with nothing to
+ * pay has a line of zeros.
  */
 export const cashLines = ({ pdcash }: Pick<TaxPayment, 'pdcash'>): PaymentLine[] =>
   (pdcash ?? []).map(
     (row): PaymentLine => [kindOf(row), ...taxed.map(name => sum([row[name]])), sum(interest.map(name => row[name])), sum(lateFees.map(name => row[name]))],
   )
 /**
- * Returns a row for each tax (IGST, CGST, SGST, cess): its name, and the amounts that are paid for it from the credit of IGST, CGST, SGST and cess, in this
- * order. An amount is undefined where this credit may not pay the tax.
+ * Returns a row for each tax: IGST, CGST, SGST and cess. After the tax's name, the row has the amounts paid from the credit of IGST, CGST, SGST and cess. An
+ * amount is undefined where this credit may not pay the tax.
  */
 export const creditLines = ({ pditc }: Pick<TaxPayment, 'pditc'>): [name: string, ...from: (number | undefined)[]][] => {
   const from = (...names: (keyof CreditUsed | undefined)[]) => names.map(name => name && sum([pditc?.[name]]))
@@ -87,7 +88,7 @@ export const paymentTotals = (payment: TaxPayment) => ({
   cash: total(cashLines(payment)),
 })
 
-/** Returns tax, credit and cash from the portal's summary, as they are sent back to pay the return; undefined when the summary has none of them. */
+/** Returns what the portal must get so that a return is paid: tax, credit and cash as in the portal's summary. Undefined when the summary has none of them. */
 export function setOffOf({ tx_pmt: payment }: Gstr3bSummary): SetOff | undefined {
   if (!payment) return
   const nettaxpay = payment.net_tax_pay ?? payment.nettaxpay

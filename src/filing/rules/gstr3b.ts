@@ -200,7 +200,7 @@ export const emptyForm = (): Gstr3bForm => ({
 const heldIn = <Name extends Column>({ boxes }: Gstr3bForm, path: string, columns: readonly Name[]) =>
   Object.fromEntries(columns.map(column => [column, roundMoney(boxes[`${path}.${column}`] ?? 0)])) as Record<Name, number>
 
-/** Returns the net credit of each tax, Table 4(C): the credit that is available less what is reversed. */
+/** Returns the net credit of each tax, Table 4(C): the available credit less the reversed credit. */
 export function netItc(form: Gstr3bForm): Taxes {
   const sum = (part: Part, tax: Tax) => part.rows.reduce((all, own) => all + (form.boxes[`${pathOf(part, own)}.${tax}`] ?? 0), 0)
   const [available, reversed] = credit.parts
@@ -253,7 +253,7 @@ export function buildPayload(form: Gstr3bForm, gstin: string, ret_period: string
   return { gstin, ret_period, ...sent } as unknown as Gstr3bPayload
 }
 
-/** Returns the paths of all negative numbers in `value`: "itc_elg.itc_avl.4.iamt". `path`: that of `value` itself. */
+/** Returns the paths of all negative numbers in `value`, such as "itc_elg.itc_avl.4.iamt". `path`: the path of `value` itself. */
 export const negatives = (value: unknown, path = ''): string[] => {
   if (typeof value === 'number') return value < 0 ? [path] : []
   if (typeof value !== 'object' || value === null) return []
@@ -265,8 +265,8 @@ export const isZero = (value: unknown): boolean =>
   typeof value === 'object' && value !== null ? Object.values(value).every(isZero) : !(typeof value === 'number' && value !== 0)
 
 /**
- * Returns the lines of Table 3.2 that have an amount but no state: their `list`, the place there (`at`), and a `label` for the user. The data for the portal
- * lack them, so the user must correct them first.
+ * Returns the lines of Table 3.2 that have an amount but no state. The user must correct them, because the data for the portal leave them out. `at`: the line's
+ * place in its `list`. `label`: the line's name for the user.
  */
 export const withoutState = (form: Gstr3bForm) =>
   Object.entries(placeLists).flatMap(([name, { label }]) =>
@@ -276,8 +276,7 @@ export const withoutState = (form: Gstr3bForm) =>
   )
 
 /**
- * Returns the taxes that are owed on a return, in two parts: those that may be paid from credit (`credit`), and those that must be paid in cash (`cash`), such
- * as reverse charge.
+ * Returns the taxes owed on a return. `credit`: the taxes that may be paid from credit. `cash`: the taxes that must be paid in cash, such as reverse charge.
  */
 export function owedOn(payload: Gstr3bPayload): Record<'credit' | 'cash', Taxes> {
   const owed = { credit: { iamt: 0, camt: 0, samt: 0, csamt: 0 }, cash: { iamt: 0, camt: 0, samt: 0, csamt: 0 } }

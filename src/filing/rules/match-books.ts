@@ -36,7 +36,7 @@ export interface Gstr2bMatchRow {
 /** How many days an invoice and its entry may be apart when only their amounts agree. */
 const closeDays = 15
 
-/** Returns the day in a text of the portal: "24-08-2026", "24/08/2026" or a time → "2026-08-24". Empty for a text without a day. */
+/** Returns the day in a text of the portal: "24-08-2026" → "2026-08-24". Empty for a text without a day. */
 export function isoFromAny(written: string): Day {
   const text = written.trim()
   if (/T.*Z$/.test(text)) return indiaDay(text) ?? ''
@@ -177,9 +177,8 @@ export const isBefore = ({ docDate }: Gstr2bDocRow, day: Day) => {
 }
 
 /**
- * Compares the documents of a GSTR-2B with the purchases in the books (`inputs`). Returns a row with the result for each document, and one for each purchase of
- * `month` ("2026-08") that no supplier has reported. Documents dated before `older.until` are first looked for in `older.inputs`, the purchases of the year
- * before.
+ * Compares the documents of a GSTR-2B with the purchases in the books (`inputs`). Returns a row with the result for each document. Purchases of `month`
+ * ("2026-08") that no supplier has reported have rows, too. `older.inputs`: the purchases of the year before, for documents dated before `older.until`.
  */
 export function matchBooks(
   documents: readonly Gstr2bDocRow[],

@@ -11,10 +11,7 @@ const codes: Record<string, Omit<StepStatus, 'code'>> = {
   IP: { label: 'In progress', done: false, ok: false },
   REC: { label: 'Received', done: false, ok: false },
 }
-/**
- * Returns what a status code of the portal means: "PE" → done, with errors. Only "P" is `ok`. A code that Nivra doesn't know counts as not done, and is its own
- * label.
- */
+/** Returns the meaning of a status code of the portal: "PE" → done, with errors. Only "P" is `ok`. An unknown code counts as not done, and is its own label. */
 export function statusFromCode(given: string): StepStatus {
   const code = given.toUpperCase()
   return { code, ...(codes[code] ?? { label: code, done: false, ok: false }) }
@@ -28,7 +25,7 @@ export const lookOf = (status: StepStatus | undefined) => (!status ? 'muted' : s
 
 const two = (number: number) => String(number).padStart(2, '0')
 
-/** Returns a stored time as it is in India: "22-08-2026 03:35 PM"; a day without a time as "22-08-2026". Any other text comes back as it is. */
+/** Returns a stored time as it is in India: "22-08-2026 03:35 PM". A day without a time becomes "22-08-2026". Any other text comes back as it is. */
 export function shownTime(stored: string) {
   if (isDay(stored)) return dashedDay(stored)
   const instant = instantOf(stored)
@@ -43,7 +40,9 @@ export const periodOf = (month: string) => month.slice(5, 7) + month.slice(0, 4)
 export const monthOf = (period: string) => `${period.slice(2)}-${period.slice(0, 2)}`
 /** "082026" → "August 2026" */
 export const periodLabel = (period: string) => (/^\d{6}$/.test(period) ? `${monthNames[Number(period.slice(0, 2)) - 1]} ${period.slice(2)}` : '-')
-/** Returns the first day (`from`) and the last day (`to`) of a month given as "2026-08", or with `isQuarter` of the quarter that ends with this month. */
+/**
+ * Returns the first day (`from`) and the last day (`to`) of a month, such as "2026-08". `isQuarter`: returns the days of the quarter that ends with this month.
+ */
 export function daysOf(month: string, isQuarter = false) {
   const [year, number] = month.split('-').map(Number) as [number, number]
   return { from: `${year}-${two(isQuarter ? number - 2 : number)}-01`, to: monthEnd(`${month}-01`) }
@@ -56,8 +55,7 @@ const hours = (minutes = 0) => [Math.floor(Math.max(0, minutes) / 60), two(Math.
 /** When so many minutes are left, the page warns that the connection ends. */
 const ENDS_SOON = 20
 /**
- * Returns a text that says whether the user is logged in to the portal, "Connected · 5h 20m left", and its colour (`look`), which warns during the last 20
- * minutes.
+ * Returns a text about the login to the portal, such as "Connected · 5h 20m left", and its colour (`look`). The colour is a warning during the last 20 minutes.
  */
 export function connectionPill({ active, minutes_left = 0, otp_pending }: PortalSession) {
   const [h, mm] = hours(minutes_left)
@@ -69,7 +67,7 @@ export function timeLeft({ minutes_left }: PortalSession) {
   const [h, mm] = hours(minutes_left)
   return `${h} h ${mm} min`
 }
-/** Returns the login as it is a minute later: with a minute less, and no longer active when none is left. */
+/** Returns the login to the portal as it is a minute later. The login isn't active any more when no minutes are left. */
 export function aged(session: PortalSession): PortalSession {
   const minutes_left = Math.max(0, (session.minutes_left ?? 0) - 1)
   return { ...session, minutes_left, active: minutes_left > 0 }
@@ -105,7 +103,7 @@ export const stepLabel = (step: string, own: StepWords = {}) => own[step] ?? ste
 
 /** Returns the name of the user who did a step, or his login if he has no name. */
 export const whoDid = ({ user_name, username }: Pick<LogRow, 'user_name' | 'username'>) => user_name.trim() || username
-/** Returns the result of a logged step as a text with its colour: the portal's status if it gave one, else "Success" or "Failed". */
+/** Returns the result of a logged step, and its colour: the portal's status, or "Success" or "Failed" when there is no status. */
 export function resultOf({ status, ok }: LogRow) {
   const read = statusFromCode(status)
   if (read.label && read.code !== 'FILED') return { text: read.label, look: lookOf(read) }
@@ -114,8 +112,8 @@ export function resultOf({ status, ok }: LogRow) {
 
 const logHeads = ['Date & time', 'GSTIN', 'Return', 'Period', 'Step', 'Result', 'Status', 'Reference / ARN', 'Details', 'By']
 /**
- * Returns the log as rows for a CSV file: first the headings, then the steps from the oldest to the newest. `rows` begins with the newest; `own` has a return's
- * own names for steps.
+ * Returns the log as rows for a CSV file: the headings, then the steps from the oldest to the newest. `rows`: the log, which begins with the newest step.
+ * `own`: this return's own names for steps.
  */
 export const logLines = (rows: LogRow[], own?: StepWords) => [
   logHeads,

@@ -30,7 +30,7 @@ export interface Way {
   needsNoReference: boolean
 }
 
-/** Returns how far a return has got. `history`: the server's log, the newest first. */
+/** Returns which steps of a return were done. `history`: the server's log, the newest step first. */
 export function progressOf(history: readonly LogRow[], { after, needsNoReference }: Way, isNil: boolean): Progress {
   const last = (step: string) => history.find(row => row.step === step && row.ok === 1)
   const isLater = (row: LogRow | undefined, than: LogRow | undefined) => row !== undefined && row.id > (than?.id ?? 0)
@@ -51,10 +51,10 @@ export function progressOf(history: readonly LogRow[], { after, needsNoReference
 }
 
 /**
- * Returns the return's new progress when another PC has gone on with it. Undefined when none has, or when `history`, the server's log, is out of date: it lacks
- * a step that this PC has sent.
+ * Returns a return's new progress when another PC has done a further step, otherwise undefined. `history`: the server's log. While the log lacks a step that
+ * this PC has sent, undefined comes back too.
  */
-export function overtaken(history: readonly LogRow[], { sent, isNil }: Pick<Progress, 'sent'> & { isNil: boolean }, way: Way): Progress | undefined {
+export function progressElsewhere(history: readonly LogRow[], { sent, isNil }: Pick<Progress, 'sent'> & { isNil: boolean }, way: Way): Progress | undefined {
   const known = Object.entries(sent)
   if (!known.every(([step, { ref }]) => history.some(row => row.step === step && row.ok === 1 && row.ref_id === ref))) return
   const now = progressOf(history, way, isNil)
@@ -73,7 +73,7 @@ export interface ErrorRow {
   error: string
   code: string
 }
-/** Returns a row for each error in the portal's report, whatever its shape: the section, the invoice or party (`item`), the error and its code. */
+/** Returns a row for each error in the portal's report: the section, the invoice or party (`item`), the error and its code. */
 export function errorRows(report: unknown): ErrorRow[] {
   const rows: ErrorRow[] = []
   function walk(part: unknown, section: string, above: string) {

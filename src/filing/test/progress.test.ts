@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { LogRow } from '../operations.ts'
 import { aged, connectionPill, logLines, resultOf, shownTime } from '../rules/portal.ts'
-import { errorRows, overtaken, progressOf } from '../rules/progress.ts'
+import { errorRows, progressElsewhere, progressOf } from '../rules/progress.ts'
 
 const by = { user_name: '', username: '', gstin: '', return_type: '', ret_period: '', detail: '' }
 /** A log of these steps, given in the order in which they were done. */
@@ -70,7 +70,7 @@ test.each([
 })
 
 test('steps done on another PC are taken over; a log that lacks the steps sent from here is out of date', () => {
-  const after = (own: object, ...rows: Parameters<typeof log>) => overtaken(log(...rows), { sent: own, isNil: false }, gstr1)
+  const after = (own: object, ...rows: Parameters<typeof log>) => progressElsewhere(log(...rows), { sent: own, isNil: false }, gstr1)
   const own = { SAVE: { ref: 'A' }, PROCEED: { ref: 'B' } }
   expect(after(own, ['SAVE', 'A'], ['PROCEED', 'B'], ['STATUS_PROCEED', 'B', 'P'], ['SUMMARY'])).toBeUndefined()
   expect(after(own, ['SAVE', 'A'], ['PROCEED', 'B'], ['SAVE', 'C'])?.sent).toEqual({ SAVE: { ref: 'C', status: undefined } })

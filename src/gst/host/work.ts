@@ -27,10 +27,7 @@ function* rowsOf({ heads, rows }: ReportSheet) {
   for (const row of rows) yield { cells: row.flatMap(cellOf) }
 }
 
-/**
- * Returns what the host does for the GST pages: it makes the accountant's report, compares books and return, and saves text files in a folder that the user
- * chooses. `ask` runs another operation by its name.
- */
+/** Returns the host's operations for the GST pages, such as the accountant's report. `ask` runs another operation. */
 export const gstWork = ({ desktop }: Host, documents: Documents, ask: ReturnType<typeof dispatcher>['ask']): WorkOf<typeof gst> => {
   async function must<T>(name: string, args: unknown, from: Page) {
     const { answer, failed } = await ask(name, args, from)

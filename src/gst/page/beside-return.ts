@@ -16,8 +16,8 @@ const amounts = ({ tax, returned, taxable, value = taxable }: Beside) =>
   tax ? html`${taxesText(tax)}${returned && html`<span class="second">in the return ${taxesText(returned)}</span>`}` : value !== undefined && rupees(value)
 
 /**
- * Returns a table of what a return lacks or has with other values, grouped by reason; false when there is nothing. If `found` is null, as the books couldn't be
- * read, a warning comes back instead. With `isFolded` only the table's title shows at first.
+ * Returns a table of what a return lacks or has with other values, grouped by reason. Returns false when there is nothing. Null for `found` means that the
+ * books couldn't be read, and gives a warning. `isFolded`: at first only the table's title shows.
  */
 export function besideMarkup(found: readonly Beside[] | null | undefined, isFolded = false): Markup | false {
   if (found === null) return html`<p class="beside-return warn">Nivra couldn’t look for what this return doesn’t have. Prepare it again to see that.</p>`

@@ -11,8 +11,8 @@ import { buildReturn, countsOf, withShortNumbers } from '../rules/return-json.ts
 import { besideMarkup } from './beside-return.ts'
 
 /**
- * Reads the six sections of a period's GSTR-1, and returns the server's answers by their names: `b2b`, `hsn`. If one can't be read, it throws an error that
- * names this section.
+ * Reads the six sections of a period's GSTR-1. Returns an object with the server's answer for each section, such as `b2b`. If a section can't be read, the
+ * function throws an error that says which.
  */
 export async function readSections(fromDate: string, toDate: string) {
   const period = { fromDate, toDate }
@@ -34,7 +34,7 @@ export async function readSections(fromDate: string, toDate: string) {
 export const readReturn = async (fromDate: string, toDate: string) =>
   withShortNumbers(buildReturn({ ...(await readSections(fromDate, toDate)), fromDate, toDate }))
 
-/** Runs `work` and returns its result. Meanwhile `button` is disabled and shows `text`; afterwards it is as before, also the cursor. */
+/** Runs `work` and returns its result. Meanwhile `button` is disabled and shows `text`. */
 export async function withBusyButton<T>(button: HTMLButtonElement | null | undefined, work: () => Promise<T>, text = 'Preparing...') {
   const own = button?.innerHTML
   const hadCursor = button && document.activeElement === button

@@ -61,7 +61,7 @@ function footOf(section: Section, rows: readonly SectionRow[]) {
   return html`<tr><td colspan="${first}" class="total">${countedText('Total', count, section.counted?.word)}</td>${others.map(cell)}</tr>`
 }
 
-/** Draws the whole page for one section of GSTR-1, and reads its rows. `screen` is the page's name, which also tells the section. */
+/** Draws the whole page for one section of GSTR-1, and reads its rows. `screen`: the name of the section's page. */
 export async function openSection(screen: Section['screen']) {
   const section = sectionOf(screen)
   const now = today(new Date())

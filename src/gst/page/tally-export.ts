@@ -58,8 +58,8 @@ interface TallyButton {
   party?: () => number | null
 }
 /**
- * Adds the button "Tally XML" (Alt+X) to `tools`, which downloads the documents of the page's period as a file for Tally. `sales` and `returns` are included
- * for these buyers: "b2b", "b2c" or "all"; without one they are left out.
+ * Adds the button "Tally XML" (Alt+X) to `tools`. The button downloads the documents of the page's period as a file for Tally. `sales` and `returns`: the
+ * buyers whose documents are included, "b2b", "b2c" or "all". Without a value the file has no such documents.
  */
 export function addTallyButton(tools: HTMLElement, { sales = '', returns = '', purchases, label, party }: TallyButton) {
   tools.insertAdjacentHTML(

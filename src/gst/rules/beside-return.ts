@@ -167,8 +167,8 @@ const asBeside = ({ reason, kind, id, number, day, name, isInput, ...tax }: TaxE
 })
 
 /**
- * Returns a row for each document or amount in the books that a period's GST return lacks or has with another value. `entries`: the documents on which the tax
- * heads and the return disagree. `gstin`: the company's own.
+ * Compares the books with a period's GST return. Returns a row for each document or amount that the return lacks or has with another value. `entries`: the
+ * answer of `getTaxEntries`. `gstin`: the company's GSTIN.
  */
 export const besideReturn = (workbook: GstWorkbook, entries: readonly TaxEntry[], gstin: string): Beside[] => [
   ...entries.map(asBeside),

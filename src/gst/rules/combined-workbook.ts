@@ -131,8 +131,8 @@ function worksheet(section: Section, answer: Answered, { fromDate, toDate }: Per
 }
 
 /**
- * Returns the text of one XML workbook with a sheet for each section of GSTR-1. `answers` has the rows of each section, in the order of `sections`; `now` is
- * printed as the time at which the workbook was made.
+ * Returns an XML workbook with a sheet for each section of GSTR-1. `answers`: the rows of each section, in the order of `sections`. `now`: the time that is
+ * printed in the workbook.
  */
 export function combinedWorkbook(answers: readonly Answered[], period: Period, now: Date) {
   const office = 'urn:schemas-microsoft-com:office'

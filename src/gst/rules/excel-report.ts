@@ -116,8 +116,8 @@ const withRest = (last: number, whole: number, all: number) => roundMoney(last +
 // A month has many thousand lines. Making objects on the way would take longer than the rows themselves, so these loops are plain.
 
 /**
- * Returns a row for each line of the invoices. In `final_total` the last line of an invoice also has its round-off and discount, so that the lines add up to
- * the invoice's total.
+ * Returns a row for each line of the invoices. On an invoice's last line, `final_total` includes round-off and discount. So the lines add up to the invoice's
+ * total.
  */
 export function invoiceLines(sales: readonly TaxedDocument[]) {
   const rows: GstLineRow[] = []
@@ -383,8 +383,7 @@ export interface HsnBlock {
   sections: HsnSection[]
 }
 /**
- * Returns three blocks of HSN rows: sales, returns, and sales less returns. Each has one section for buyers with a GSTIN and one for buyers without, with its
- * rows and their sums.
+ * Returns three blocks of HSN rows: sales, returns, and sales less returns. Each block has a section for buyers with a GSTIN, and a section for buyers without.
  */
 export function hsnBlocks(sales: readonly HsnReportRow[], returns: readonly HsnReportRow[]): HsnBlock[] {
   const block = (tag: HsnBlock['tag'], title: string, prefix: string, rows: readonly HsnReportRow[]): HsnBlock => ({

@@ -128,7 +128,7 @@ function* plainRows(sales: readonly TaxedDocument[]): Iterable<SheetCell[]> {
   yield [{ ...words('Grand Total', bold), span: 7 }, ...Object.values(sums).map(sum => amount(sum, bold))]
 }
 
-/** Returns one sheet with a row for each invoice line, each invoice's total on its last line, and a grand total at the end. */
+/** Returns a sheet with a row for each invoice line. Each invoice's total is on its last line. The sheet ends with a grand total. */
 export const invoiceSheet = ({ sales }: GstWorkbook): ReportSheet => ({
   name: 'Invoices',
   widths: [7, 18, 30, 18, 13, 11, 9, 10, 14, 12, 12, 12, 15],
@@ -219,8 +219,8 @@ function* paperRows(workbook: GstWorkbook): Iterable<SheetCell[]> {
 }
 
 /**
- * Returns the six sheets of the accountant's workbook: GSTR-1 lines, sales, documents issued, HSN codes, input tax and sales returns. With a `customerId` the
- * first two have only this customer's invoices; the other four stay whole.
+ * Returns the six sheets of the accountant's workbook: GSTR-1 lines, sales, documents issued, HSN codes, input tax and sales returns. With a `customerId`, the
+ * first two sheets have only this customer's invoices.
  */
 export function excelSheets(workbook: GstWorkbook, { fromDate, toDate }: Period, org: Organisation, customerId?: number | null): ReportSheet[] {
   const period = `${formatDisplayDate(fromDate)} to ${formatDisplayDate(toDate)}`

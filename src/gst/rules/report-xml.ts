@@ -94,8 +94,7 @@ export const xmlSheets = {
 export type XmlSheet = keyof typeof xmlSheets
 
 /**
- * Returns one sheet of the accountant's report as an XML file: its `name` and its `text`. `key` names the sheet, `ask` reads the rows, and `now` is written
- * into the file as the time at which it was made.
+ * Returns one sheet of the accountant's report as an XML file: its `name` and its `text`. `ask` reads the rows. `now`: the time that is printed in the file.
  */
 export async function sheetXml(key: XmlSheet, { fromDate, toDate }: Period, ask: Ask, now: Date) {
   const { title, body }: Sheet = xmlSheets[key]

@@ -71,7 +71,7 @@ const r2 = (value: unknown) => {
 const gstDate = (value: unknown) => (isDay(value) ? value : (indiaDay(value) ?? '')).split('-').reverse().join('-') || text(value)
 const stateCode = (pos: unknown, otherwise: string) => /^\d\d?/.exec(text(pos).trim())?.[0].padStart(2, '0') ?? otherwise
 
-/** Returns month and year of a period's last day, as the GST portal names a return: "2026-06-30" → "062026". Empty for a text that is no date. */
+/** Returns the month and year of a day as the GST portal writes them: "2026-06-30" → "062026". Empty for a text that is no date. */
 export const returnPeriod = (toDate: string) => {
   const parts = toDate.split('-')
   return parts.length === 3 ? parts[1]! + parts[0]! : ''
@@ -143,7 +143,7 @@ function documentKinds(rows: readonly Partial<SeriesRow>[] = []) {
 }
 
 /**
- * Returns the GSTR-1 return as the GST portal takes it, made from the rows of its six sections. Sections without rows are left out. The return's month is that
+ * Returns the GSTR-1 return as the GST portal takes it, from the rows of its six sections. Sections without rows are left out. The return's month is the month
  * of `toDate`.
  */
 export function buildReturn({ b2b, b2cs, hsn, hsnB2c, docs, cdnr, toDate }: ReturnData): Gstr1Return {
@@ -187,7 +187,7 @@ export function buildReturn({ b2b, b2cs, hsn, hsnB2c, docs, cdnr, toDate }: Retu
   }
 }
 
-/** Returns a copy of the return in which document numbers of more than 16 characters are shortened, for the portal takes no longer ones. */
+/** Returns a copy of the return with short document numbers. The portal takes at most 16 characters. */
 export const withShortNumbers = (file: Gstr1Return): Gstr1Return => ({
   ...file,
   ...(file.b2b && { b2b: file.b2b.map(({ ctin, inv }) => ({ ctin, inv: inv.map(own => ({ ...own, inum: shortNumber(own.inum) })) })) }),
@@ -204,7 +204,7 @@ export const withShortNumbers = (file: Gstr1Return): Gstr1Return => ({
 
 const countIn = <Part>(parts: readonly Part[] = [], own: (part: Part) => readonly unknown[]) => parts.reduce((sum, part) => sum + own(part).length, 0)
 
-/** Returns how much a return holds: the number of invoices, of credit and debit notes, of number series, and of rows for consumers and HSN codes. */
+/** Returns how many invoices, notes and number series a return has, and how many rows for consumers and HSN codes. */
 export const countsOf = ({ b2b, b2cs = [], cdnr, hsn, doc_issue }: Gstr1Return) => ({
   invoices: countIn(b2b, ({ inv }) => inv),
   consumers: b2cs.length,
@@ -214,7 +214,7 @@ export const countsOf = ({ b2b, b2cs = [], cdnr, hsn, doc_issue }: Gstr1Return) 
 })
 
 /**
- * Returns the taxable value, rate and taxes of each item of a return's invoices and notes, and of each row for consumers. `sign` is -1 for items of credit
+ * Returns the items of a return's invoices and notes, and its rows for consumers, each with taxable value, rate and taxes. `sign` is -1 for items of credit
  * notes, else 1.
  */
 export function suppliesIn({ b2b = [], b2cs = [], cdnr = [] }: Gstr1Return) {
@@ -226,7 +226,7 @@ export function suppliesIn({ b2b = [], b2cs = [], cdnr = [] }: Gstr1Return) {
   ]
 }
 
-/** Returns the sums of taxable value and of each tax over all `supplies`. Those of credit notes (`sign` -1) are deducted. */
+/** Returns the sums of taxable value and of each tax over all `supplies`. Credit notes are deducted. */
 export function suppliesTotal(supplies: ReturnType<typeof suppliesIn>) {
   const sum = (name: 'txval' | keyof Tax) => r2(supplies.reduce((total, row) => total + row.sign * (row[name] ?? 0), 0))
   return { txval: sum('txval'), iamt: sum('iamt'), camt: sum('camt'), samt: sum('samt'), csamt: sum('csamt') }

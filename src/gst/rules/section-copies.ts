@@ -60,8 +60,8 @@ const named = (name: string) => html`<!--[if gte mso 9]><xml><x:ExcelWorkbook><x
 <x:WorksheetOptions><x:DisplayGridlines/></x:WorksheetOptions></x:ExcelWorksheet></x:ExcelWorksheets></x:ExcelWorkbook></xml><![endif]-->`
 
 /**
- * Returns a section of GSTR-1 as an HTML page that spreadsheet programs open as a sheet. `answer` has the rows, company and period; `now` is printed as the
- * time at which the copy was made.
+ * Returns a section of GSTR-1 as an HTML page that spreadsheet programs open. `answer`: the rows, company and period. `now`: the time that is printed on the
+ * copy.
  */
 export function sectionSheet(section: Section, answer: Answered, now: Date): Markup {
   const { columns, sums: sumsAbove, sumsHidden, headsAligned, counted, sheet, width } = section
@@ -116,7 +116,7 @@ tfoot td { background: #e2e8f0; font-weight: 700; text-align: right }
 .made { margin-top: 6px; color: #6b7280; text-align: right }
 `
 
-/** Returns a section of GSTR-1 as an HTML page to print. `answer` has the rows, company and period; `now` is printed as the time at which the copy was made. */
+/** Returns a section of GSTR-1 as an HTML page to print. `answer`: the rows, company and period. `now`: the time that is printed on the page. */
 export function sectionPage(section: Section, answer: Answered, now: Date): Markup {
   const { columns, counted, textSize, screen } = section
   const { sums, count, above } = sectionTotals(section, answer.rows)

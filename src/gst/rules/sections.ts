@@ -276,10 +276,7 @@ export const figureOf = (row: SectionRow, name: string) => Number(row[name] ?? 0
 /** "24-May-2017"; what is no date stays as it is. */
 const toolDate = (day: string) => (isDay(day) ? `${day.slice(8)}-${months[Number(day.slice(5, 7)) - 1]}-${day.slice(0, 4)}` : day)
 
-/**
- * Returns the text of a cell, for a printed or saved copy, or with `isCopy` false for the page. A missing amount is blank in a copy and "0.00" on the page. A
- * document's whole value stands only in its first row, and is blank in its other rows.
- */
+/** Returns the text of a cell for a printed or saved copy. `isCopy` is false for the page, where a missing amount is "0.00" instead of blank. */
 export function cellText({ name, kind, empty = '', sum }: SectionColumn, row: SectionRow, isCopy = true) {
   const text = String(row[name] ?? '')
   if (kind === 'date') return toolDate(text)
@@ -304,10 +301,7 @@ export interface Totals {
 
 const distinct = (rows: readonly SectionRow[], field: string) => new Set(rows.map(row => row[field])).size
 
-/**
- * Returns a section's totals: the `sums` of its columns, the `count` of its documents, and the figures that are shown `above` the list. A document with several
- * rows counts once.
- */
+/** Returns a section's totals: the `sums` of its columns, the `count` of its documents, and the figures that are shown `above` the list. */
 export function sectionTotals({ columns, document, sums }: Section, rows: readonly SectionRow[]): Totals {
   const first = new Map(rows.toReversed().map(row => [row[document ?? ''], row]))
   const firsts = rows.filter(row => first.get(row[document ?? '']) === row)
@@ -342,8 +336,8 @@ export interface SpannedCell {
   span: number
 }
 /**
- * Returns the cells of a table row in which only some columns have content: those for which `has` returns true. Empty columns beside each other become one
- * cell, whose `span` is their number.
+ * Returns the cells of a table row in which only some columns have content. `has` returns true for the name of such a column. Empty columns beside each other
+ * become one cell; `span` is their number.
  */
 export function spannedCells(columns: readonly SectionColumn[], has: (name: string) => boolean): SpannedCell[] {
   const line: SpannedCell[] = []

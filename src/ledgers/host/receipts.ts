@@ -79,8 +79,8 @@ interface Kind<Asked> {
 }
 
 /**
- * Returns the handler that saves one kind of receipt or payment; a second try doesn't enter it twice. `save`: the operation that sends it to the server.
- * `name`: the name under which unfinished saves of this kind are kept.
+ * Returns the handler that saves one kind of receipt or payment. A repeated save doesn't enter the money twice. `save`: the operation that sends the receipt to
+ * the server. `name`: the name under which unfinished saves are stored.
  */
 export function savedReceipt<Asked extends Receipt, Answer>(
   unfinished: Unfinished,
@@ -154,8 +154,8 @@ const savedIn = {
 const readsOf = <List extends keyof typeof savedIn>(list: List) => ({ open: stillOpen[list], saved: savedIn[list] })
 
 /**
- * Returns the handlers of all operations that save receipts and payments for open documents, by the operation's name. `origins` closes what a receipt was made
- * of, such as a salesman's collection.
+ * Returns an object with a handler for each operation that saves receipts or payments for open documents. `origins` closes a salesman's collection after a
+ * receipt was made from it.
  */
 export function receipts(unfinished: Unfinished, origins: OriginTable): Record<string, (asked: never, from: Page) => Promise<unknown>> {
   const { saveDebtorPayment, savePurchasePayment, saveCreditorPayment, saveProvisionPayment, savePayablePayment } = settlements

@@ -20,8 +20,8 @@ const row = (id: number, name: string | null, due: number): Open => ({ id, name,
 export const always = { fd: '1970-01-01', td: '9999-12-31' }
 
 /**
- * Returns two rows for each bill: what is open on it before the party's credits are taken off, and these credits, below 0 and with id 0. `credits` follow as
- * such rows too.
+ * Returns what is open on each bill before the party's credits are deducted. The credits have rows of their own, below 0 and with id 0. `credits`: further
+ * credits of the party.
  */
 export const openAmounts = (bills: readonly PendingBill[], credits: readonly ReturnCredit[] = []) => [
   ...bills.flatMap(({ acc_id, cus_name, final_credit, less_credit: { amount } = { amount: 0 } }) => [
@@ -65,8 +65,8 @@ function owedOn(open: readonly Open[], documents: readonly number[]): Owed {
 }
 
 /**
- * Reads what is owed before a payment is sent. Returns the sums as `found`, and as `party` the name of who owes or is owed. Undefined when the server refuses
- * the list; the payment can be sent all the same.
+ * Reads what is owed before a payment is sent. Returns the sums (`found`) and the name of the `party`. Undefined when the server refuses the list; the payment
+ * can be sent all the same.
  */
 export async function owedBefore<Asked>(cloud: UserCloud, read: ReadOpen<Asked>, asked: Asked, documents: readonly number[]) {
   try {
@@ -78,8 +78,8 @@ export async function owedBefore<Asked>(cloud: UserCloud, read: ReadOpen<Asked>,
 }
 
 /**
- * Reads what is owed now, and compares it with what was owed before a payment (`was`). True when the payment of `amount` has arrived, false when nothing has
- * changed, and undefined when this can't be told, because others have paid too.
+ * Reads what is owed now, and compares it with what was owed before a payment (`was`). Returns true when the payment of `amount` has arrived, and false when
+ * nothing has changed. Undefined when others have paid too, so that nobody can tell.
  */
 export async function hasArrived<Asked>(cloud: UserCloud, read: ReadOpen<Asked>, asked: Asked, documents: readonly number[], was: Owed, amount: number) {
   const now = owedOn(await read(cloud, asked), documents)

@@ -15,7 +15,7 @@ import { money } from '../../toolkit/rules/inr.ts'
 import { recordsOf } from '../../toolkit/rules/list-lines.ts'
 import { dayBookTypes, keyOf, kindOfType, type NamedRecord } from '../../toolkit/rules/records.ts'
 import type { DayBookRow } from '../operations.ts'
-import { comesTo, type DayBookEntry, type DayBookFilter, dayBookDocument, dayBookEntries, partyText, typeText } from '../rules/day-book.ts'
+import { bookTotal, type DayBookEntry, type DayBookFilter, dayBookDocument, dayBookEntries, partyText, typeText } from '../rules/day-book.ts'
 import { canOpenRecord, recordAddress } from './open-source.ts'
 import './ledgers.css'
 
@@ -45,7 +45,7 @@ const plain = (name: 'debit' | 'credit', head: string): Column<DayBookEntry> => 
   head,
   kind: 'amount',
   sum: true,
-  sumOf: entries => comesTo(entries, name),
+  sumOf: entries => bookTotal(entries, name),
   show: entry => (entry[name] > 0 ? money(entry[name]) : '-'),
   total: money,
 })

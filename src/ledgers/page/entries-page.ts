@@ -97,9 +97,7 @@ function footRows({ opening = 0, debit: allDebit, credit: allCredit }: Account, 
   ]
 }
 
-/**
- * Makes the page with a ledger's entries; it is hidden at first. Returns the page as `sheet`, and `open`, which reads and shows a ledger's entries of a period.
- */
+/** Returns the page with a ledger's entries (`sheet`), hidden at first. `open` reads a ledger's entries of a period, and shows them. */
 export function entriesPage({ screen, addsUpReturns, state, periodChosen, back }: EntriesPage) {
   let shown: { ledger: LedgerRef; period: Period; known?: KnownBalance } | undefined
   let account: Account

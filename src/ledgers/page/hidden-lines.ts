@@ -11,8 +11,8 @@ const chipMarkup = (picked: number, hidden: number) =>
   }`
 
 /**
- * Lets the user select and hide lines on a ledger's page. `hiddenChanged` is called with all hidden lines after each change. Returns the function that forgets
- * selected and hidden lines, to be called when the page shows another ledger.
+ * Lets the user select and hide lines on a ledger's page. `hiddenChanged` gets all hidden lines after each change. Returns the function that forgets all
+ * selected and hidden lines. Call it when the page shows another ledger.
  */
 export function addLineHiding(sheet: ReturnType<typeof ledgerSheet<Line>>, allLines: () => readonly Line[], hiddenChanged: (hidden: readonly Line[]) => void) {
   const picked = new Set<Line>()

@@ -7,8 +7,8 @@ import { partText, splitName, withGrouping } from '../rules/names.ts'
 import { balanceMarkup } from '../rules/sheets.ts'
 
 /**
- * Returns the column with a ledger's name. `nameOf` may return a name of several lines, such as "Capital" and below it "Asha - 500.00": the further lines are
- * shown below the first, with their amounts.
+ * Returns the column with a ledger's name. A name can have several lines, such as "Capital" and then "Asha - 500.00". Further lines are shown below the first,
+ * with their amounts.
  */
 export const nameColumn = <Row>(head: string, nameOf: (row: Row) => string): Column<Row> => ({
   name: 'name',
@@ -24,7 +24,7 @@ export const nameColumn = <Row>(head: string, nameOf: (row: Row) => string): Col
     return html`<span class="name">${withGrouping(text)}</span>${parts.map(part => html`<span class="part"><span>${part.text}</span><span>${part.amount !== undefined && money(part.amount)}</span></span>`)}`
   },
 })
-/** Returns a column of amounts; 0 is left empty. */
+/** Returns a column of amounts. An amount of 0 is blank. */
 export const amountColumn = <Row>(name: keyof Row & string, head: string): Column<Row> => ({
   name,
   head,

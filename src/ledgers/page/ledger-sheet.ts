@@ -49,8 +49,8 @@ export interface Sheet<Row> {
 }
 
 /**
- * Makes a ledger page with title, period, list and buttons for files. The caller puts its `element` on the screen, where it is hidden at first. `show` fills
- * the page; `load` first reads the content.
+ * Returns a ledger page with title, period, list and buttons for files. Put its `element` on the screen, where it is hidden at first. `show` fills the page.
+ * `load` reads the content first.
  */
 export function ledgerSheet<Row extends object>({
   id,

@@ -35,7 +35,7 @@ interface MembersPage {
   back: () => void
 }
 
-/** Makes the page with the accounts behind a ledger; it is hidden at first. Returns the page as `sheet`, and `read`, which reads and shows a ledger's accounts. */
+/** Returns the page with the accounts behind a ledger (`sheet`), hidden at first. `read` reads a ledger's accounts, and shows them. */
 export function membersPage({ period: periodNow, partiesIn, banks, periodChosen, open, back }: MembersPage) {
   let shown: { ledger: LedgerRef; rollup: Rollup } | undefined
   const sheet = ledgerSheet<Member>({

@@ -23,10 +23,7 @@ interface MonthsPage {
   back: () => void
 }
 
-/**
- * Makes the page with a ledger's months or quarters, for the caller to put on the screen. Returns the page as `sheet`, and `read`, which fills it with a
- * ledger.
- */
+/** Returns the page with a ledger's months or quarters (`sheet`), hidden at first. `read` reads a ledger, and shows it. */
 export function monthsPage({ period: periodNow, periodChosen, openEntries, back }: MonthsPage) {
   let ledger: LedgerRef
   /** The period of the months on show, and whether the ledger begins each year at 0. The first month can begin before the period. */

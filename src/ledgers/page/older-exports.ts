@@ -28,8 +28,7 @@ function tableOf(sectionId: string) {
 }
 
 /**
- * Saves the table of a ledger page as a file for Excel ("xls"), or prints it ("pdf"). The ids are those of the elements that hold the table, its title and its
- * period.
+ * Saves the table of a ledger page as a file for Excel ("xls"), or prints it ("pdf"). The ids belong to the elements with the table, its title and its period.
  */
 export async function exportSection(way: 'xls' | 'pdf', sectionId: string, titleId: string, periodId: string) {
   const kind = way === 'xls' ? 'Excel' : 'PDF'
@@ -61,7 +60,7 @@ function readBook() {
   return { title: the('h1', popup).textContent!, debit: side('debit', totals[0]), credit: side('credit', totals[1]) }
 }
 
-/** Saves the ledger in the open pop-up as a file for Excel ("xls"), or prints it ("pdf"). The period is only written into the file, and selects no entries. */
+/** Saves the ledger in the open pop-up as a file for Excel ("xls"), or prints it ("pdf"). The period is only a text in the file. */
 export async function exportBook(way: 'xls' | 'pdf', { from, to }: Period) {
   const kind = way === 'xls' ? 'Excel' : 'PDF'
   try {

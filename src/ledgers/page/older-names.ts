@@ -5,8 +5,7 @@ import type { Period } from '../operations.ts'
 const files = () => import('./older-exports.ts')
 
 /**
- * Publishes the functions by which scripts save the ledger in the pop-up as a file for Excel, or print it. `period` returns the period that is written into the
- * file.
+ * Publishes functions with which scripts save the ledger in the pop-up as a file for Excel, or print it. `period` returns the period to write into the file.
  */
 export const publishBookFiles = (period: () => Period) =>
   publish({
@@ -15,7 +14,7 @@ export const publishBookFiles = (period: () => Period) =>
   })
 
 type Ids = [sectionId: string, titleId: string, periodId: string]
-/** Publishes the functions by which scripts save the table of a ledger page as a file for Excel, or print it. */
+/** Publishes functions with which scripts save the table of a ledger page as a file for Excel, or print it. */
 export const publishSectionFiles = () =>
   publish({
     exportLedgerSectionExcelLegacy: async (...ids: Ids) => (await files()).exportSection('xls', ...ids),

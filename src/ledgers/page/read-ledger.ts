@@ -24,8 +24,8 @@ export const yearBefore = (years: readonly FinancialYear[], { from_dt }: Financi
   years.find(({ to_dt }) => dayOf(to_dt) === addDays(dayOf(from_dt), -1))
 
 /**
- * Returns the `profit` and `loss` of the financial year before the one to which `day` belongs; both 0 when there is none. `known`: all financial years, if the
- * caller has them already.
+ * Returns the `profit` and `loss` of the financial year before the year of `day`. Both are 0 when there is no such year. `known`: all financial years, if the
+ * caller has read them.
  */
 export async function previousResult(day: Day, known?: readonly FinancialYear[]) {
   const years = known ?? (await must('getFinancialYears'))
@@ -35,7 +35,7 @@ export async function previousResult(day: Day, known?: readonly FinancialYear[])
 }
 
 let owner: Promise<number> | undefined
-/** Returns 1 for a proprietorship, 2 for a partnership, 3 for a private limited company. Asks the server once, and again after a failure. */
+/** Returns 1 for a proprietorship, 2 for a partnership, 3 for a private limited company. Throws when the server doesn't answer. */
 export const ownerType = () =>
   (owner ??= must('ownerdata').catch(error => {
     owner = undefined
@@ -47,7 +47,7 @@ export const unusedAdvances = async (to: Day) => (await must('getPartyUnusedAdva
 
 /**
  * Reads a ledger's entries in the form that the server sends, with the opening balance among them. Throws when they can't be read. `advances`: the unused
- * advances of all parties. They are read here when they are missing and the ledger needs them.
+ * advances of all parties, if the caller has read them.
  */
 export async function readLedger(ledger: LedgerRef, period: Period, advances?: readonly UnusedAdvance[]): Promise<LedgerTransactions> {
   const [operation, asked] = asksFor(ledger, period)
@@ -78,8 +78,8 @@ export async function readAccount(ledger: LedgerRef, period: Period): Promise<Ac
 let types: Promise<{ id: number; invest_type_name: string }[]> | undefined
 
 /**
- * Returns a ledger of capital or loans with the id that the server hasn't sent, which is looked up by the ledger's name. Any other ledger is returned as it is,
- * also one that isn't found.
+ * Returns a ledger of capital or loans with its id, which the server doesn't send. The id is found by the ledger's name. Other ledgers come back unchanged, and
+ * so do ledgers that aren't found.
  */
 export async function withLedgerId(ledger: LedgerRef): Promise<LedgerRef> {
   const name = ledger.name.split('\n')[0]!.trim().toLowerCase()

@@ -3,7 +3,7 @@ import { heads } from '../../books/heads.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import type { BankBalance, LedgerTransactions, Period } from '../operations.ts'
-import { accountOf, byCounterparty, closingOf, heldWithin, within } from '../rules/entries.ts'
+import { accountOf, byCounterparty, closingOf, cutToPeriod, heldWithin } from '../rules/entries.ts'
 import type { LedgerRef } from '../rules/ledger-kinds.ts'
 import { firstDay, periodOf, readLedger, unusedAdvances, yearOf } from './read-ledger.ts'
 
@@ -19,7 +19,7 @@ export interface Member {
 /** How many ledgers are read at the same time. */
 const atOnce = 6
 
-/** Returns the people whom a ledger's entries name, such as employees with an advance, each with their figures for a period. */
+/** Returns the people whom a ledger's entries name, such as employees with an advance. Each has figures for the period. */
 export async function namedMembers(ledger: LedgerRef, period: Period): Promise<Member[]> {
   const first = firstDay(await must('getFinancialYears'))
   const since = { ...period, from: first && first < period.from ? first : period.from } // an opening balance names nobody
@@ -53,7 +53,7 @@ async function partiesOf(side: 'debtor' | 'creditor', { from, to }: Period): Pro
 function memberOf(ledger: LedgerRef, transactions: LedgerTransactions, period: Period): Member | undefined {
   const answer = accountOf(transactions)
   const lines = ledger.owes ? answer.lines.filter(({ source }) => source !== 'other_income') : answer.lines
-  const account = within({ opening: answer.opening, lines }, period)
+  const account = cutToPeriod({ opening: answer.opening, lines }, period)
   const { opening = 0, debit, credit } = account
   return !ledger.owes || opening || debit || credit ? { ledger, opening, debit, credit, closing: closingOf(account) } : undefined
 }
@@ -103,7 +103,10 @@ export const bankMembers = (banks: readonly BankBalance[], period: Period, showS
     showSoFar,
   )
 
-/** Returns the customers ("debtor") or the suppliers who have entries or open bills in the period `listedIn`. Their figures are those of `period`. */
+/**
+ * Returns the customers ("debtor") or suppliers ("creditor") with their figures for `period`. Only those are listed who have entries or open bills in the
+ * period `listedIn`.
+ */
 export async function partyMembers(side: 'debtor' | 'creditor', period: Period, listedIn: Period, showSoFar: ShowSoFar) {
   const [parties, advances] = await Promise.all([partiesOf(side, listedIn), unusedAdvances(period.to)])
   const since = { ...period, from: await startOf(period.from) }

@@ -21,8 +21,8 @@ const inOrder = (rows: readonly LedgerEntry[]) => {
 }
 
 /**
- * Returns a ledger as a book: both sides oldest first, the balance on the lighter side, and their total. `days` is the period as text; `today` is the date
- * shown beside the balance.
+ * Returns a ledger as a book: both sides sorted by day, and the balance on the lighter side. `days`: the period as text. `today`: the date to show beside the
+ * balance.
  */
 export function bookOf({ debitRows, creditRows, debitTotal, creditTotal, maxTotal }: LedgerTransactions, days: string, today: string): Book {
   const total = maxTotal || Math.max(debitTotal, creditTotal)
@@ -35,7 +35,7 @@ export function bookOf({ debitRows, creditRows, debitTotal, creditTotal, maxTota
   return { debit, credit, total, says }
 }
 
-/** Returns a ledger as a book in its older form: each side begins with the balance, and then has its entries, the largest first. `days`: the period as text. */
+/** Returns a ledger as a book in its older form. Each side begins with the balance. Then come the entries, the largest first. `days`: the period as text. */
 export function bookByAmount({ debitRows, creditRows }: LedgerTransactions, days: string): Book {
   const ordered = (rows: readonly LedgerEntry[]) => [...rows].sort((one, other) => other.amount - one.amount)
   const sum = (rows: readonly LedgerEntry[]) => roundMoney(rows.reduce((total, { amount }) => total + amount, 0))

@@ -101,8 +101,8 @@ export function dayBookEntries(rows: readonly DayBookRow[], filter: DayBookFilte
   return entries
 }
 
-/** Returns the total of all entries on the debit or the credit side. A document that several entries show with its whole amount is added only once. */
-export function comesTo(entries: readonly DayBookEntry[], side: 'debit' | 'credit') {
+/** Returns the total of all entries on the debit or the credit side. A document that several entries show with its whole amount is added only one time. */
+export function bookTotal(entries: readonly DayBookEntry[], side: 'debit' | 'credit') {
   const counted = new Set<string>()
   const amounts = entries.map(({ whole, [side]: amount }) => {
     if (!whole) return amount
@@ -149,8 +149,8 @@ export function dayBookDocument(entries: readonly DayBookEntry[], { from, to }: 
           kind: 'total' as const,
           cells: [
             { text: 'Total', span: 4 },
-            comesTo(entries, 'debit'),
-            comesTo(entries, 'credit'),
+            bookTotal(entries, 'debit'),
+            bookTotal(entries, 'credit'),
             ...parts.map(part => ({ text: signedText(sum(part)).replace(/^-$/, '0.00'), bad: sum(part) < 0 })),
           ],
         },

@@ -44,7 +44,7 @@ const bothSides = ({ debitRows, creditRows }: LedgerTransactions): Line[] => [
   ...creditRows.map(row => ({ ...row, side: 'credit' as const })),
 ]
 
-/** Returns a server's reply as an account: both sides in one list sorted by day, and the opening balance apart from the entries and their totals. */
+/** Returns a server's reply as an account. Both sides are in one list, sorted by day. The opening balance is separate from the entries and their totals. */
 export function accountOf(answer: LedgerTransactions): Account {
   const { debitTotal, creditTotal, nominal } = answer
   const all = bothSides(answer)
@@ -60,8 +60,8 @@ export function accountOf(answer: LedgerTransactions): Account {
 }
 
 /**
- * Returns the server's reply with its opening balance as the first entry of a side, "To Balance B/D" or "By Balance B/D". A reply without a separate `opening`
- * stays as it is.
+ * Returns the server's reply with its opening balance among the entries, as "To Balance B/D" or "By Balance B/D". Without a separate `opening` the reply stays
+ * as it is.
  */
 export function broughtDown({ opening = 0, ...answer }: LedgerTransactions, { from }: Period): LedgerTransactions {
   if (!opening) return answer
@@ -73,8 +73,8 @@ export function broughtDown({ opening = 0, ...answer }: LedgerTransactions, { fr
 }
 
 /**
- * Returns a party's ledger with an entry for each unused advance up to `to`. The entry takes the advance out of the balance, for unused advances have a ledger
- * of their own. Advances from before `from` change the opening balance.
+ * Returns a party's ledger without unused advances, which have a ledger of their own. A further entry deducts each unused advance up to `to`. Advances from
+ * before `from` change the opening balance.
  */
 export function withoutUnused(answer: LedgerTransactions, advances: readonly UnusedAdvance[], { from, to }: Period): LedgerTransactions {
   const entries = (wanted: UnusedAdvance['side'], particulars: string, details: string) =>
@@ -108,8 +108,8 @@ export function withoutUnused(answer: LedgerTransactions, advances: readonly Unu
   }
 }
 
-/** Returns the account cut to a period: entries before the period become part of the opening balance. */
-export function within({ opening = 0, lines }: Pick<Account, 'opening' | 'lines'>, { from, to }: Period): Account {
+/** Returns the account with only the entries of a period. Earlier entries become part of the opening balance. */
+export function cutToPeriod({ opening = 0, lines }: Pick<Account, 'opening' | 'lines'>, { from, to }: Period): Account {
   const isBefore = (line: Line) => isOpening(line) || dayOf(line) < from
   const inside = lines.filter(line => !isBefore(line) && dayOf(line) <= to)
   const before = lines.filter(isBefore)
@@ -121,12 +121,15 @@ export function within({ opening = 0, lines }: Pick<Account, 'opening' | 'lines'
   }
 }
 
-/** Returns the account of a period from entries that the page keeps, because the server can't be asked for them. */
-export const heldWithin = ({ lines, noOpening }: HeldEntries, period: Period): Account => ({ ...within({ lines }, period), ...(noOpening && { opening: 0 }) })
+/** Returns the account of a period from entries that only the page has. */
+export const heldWithin = ({ lines, noOpening }: HeldEntries, period: Period): Account => ({
+  ...cutToPeriod({ lines }, period),
+  ...(noOpening && { opening: 0 }),
+})
 
 /**
- * Returns the opening balance of an account. If the server sent none, it is worked out from `known`, the balance at the start of a later day. Without that, it
- * is 0.
+ * Returns the opening balance of an account. `known`: the balance at the start of a later day, from which a missing opening balance is worked out. Without
+ * both, 0 comes back.
  */
 export function openingFrom({ opening, lines }: Account, known?: { day: Day; balance: number }) {
   if (opening !== undefined || !known) return opening ?? 0
@@ -149,8 +152,8 @@ const grouped = (lines: readonly Line[], keyOf: (line: Line, place: number) => u
 const asOne = (line: Line, others: readonly Line[]): Line => (others.length > 0 ? { ...line, amount: roundMoney(line.amount + sum(others)) } : line)
 
 /**
- * Returns the entries with each bill's CGST, SGST and IGST added to the bill's main entry, because the party owes them together. In the ledgers of taxes, where
- * there is no main entry, the taxes stay as they are.
+ * Returns the entries with the taxes of each bill added to the bill's main entry, because the party owes them together. Ledgers of taxes have no main entries,
+ * and stay as they are.
  */
 export const withTaxes = (lines: readonly Line[]) =>
   grouped(lines, ({ side, ref, date }) => `${side} ${ref ?? ''} ${date}`).flatMap(group => {
@@ -158,7 +161,7 @@ export const withTaxes = (lines: readonly Line[]) =>
     return first ? [asOne(first, group.filter(isTax)), ...others] : group
   })
 
-/** Returns the entries, with all entries of the same return added up into one. A return that takes back goods of several bills has an entry for each bill. */
+/** Returns the entries, with all entries of the same return added up into one. A return of goods from several bills has an entry for each bill. */
 export const withReturns = (lines: readonly Line[]) =>
   grouped(lines, ({ sales_return_id, purchase_return_id, side, ref, date, particulars }, place) =>
     sales_return_id || purchase_return_id ? `${side} ${ref ?? ''} ${date} ${particulars}` : place,
@@ -166,7 +169,10 @@ export const withReturns = (lines: readonly Line[]) =>
 
 // ---- type and number of a line
 
-/** Returns the id of the record behind an entry, from the kind's own field or from a reference such as "Contra:12"; undefined when neither has it. */
+/**
+ * Returns the id of the record behind an entry. The id comes from the kind's own field, or from a reference such as "Contra:12". Undefined when neither has an
+ * id.
+ */
 export function idIn(kind: RecordName, line: LedgerEntry) {
   const { id, ref, onceRef = ref } = recordKinds[kind]
   return Number((id && line[id]) || (ref && new RegExp(`^(${ref}|${onceRef}):(\\d+)`, 'i').exec(line.ref ?? '')?.[2])) || undefined
@@ -175,7 +181,7 @@ export function idIn(kind: RecordName, line: LedgerEntry) {
 /** Returns whether a sale or a purchase is behind an entry, by the entry's own fields, whatever its `source` says; undefined for any other entry. */
 export const tradeOf = ({ inv_id, invs_type }: LedgerEntry) => (inv_id && invs_type ? ({ 1: 'sale', 2: 'purchase' } as const)[invs_type] : undefined)
 
-/** Returns the type of the voucher behind an entry, as "Receipt"; undefined when the entry's source isn't known. */
+/** Returns the type of the voucher behind an entry, such as "Receipt". Undefined when the entry's source isn't known. */
 export function voucherType(line: Line) {
   const kind = kindFrom(line.source)
   if (!kind) return
@@ -184,9 +190,7 @@ export function voucherType(line: Line) {
   return isLater ? later.voucher : wordFor(voucher, line)
 }
 
-/**
- * Returns the number of the voucher behind an entry. This is the entry's reference, or the record's id for kinds of vouchers that have no numbers of their own.
- */
+/** Returns the number of the voucher behind an entry. This is the entry's reference, or the record's id where vouchers of this kind have no numbers. */
 export function voucherNumber(line: Line): string {
   const kind = tradeOf(line) ?? kindFrom(line.source)
   const id = kind && recordKinds[kind].numberedById && idIn(kind, line)
@@ -209,8 +213,8 @@ export interface Bucket extends Period {
 const monthName = (day: Day) => `${months[Number(day.slice(5, 7)) - 1]}-${day.slice(0, 4)}`
 
 /**
- * Returns an account month by month, or with `quarterly` by three months, counted from the period's first month. The first bucket begins on the first day of
- * its month, even if the period begins later. The last ends with the period.
+ * Returns the totals and balances of an account for each month. `quarterly`: for three months together, counted from the period's first month. The first month
+ * begins on its first day, even if the period begins later.
  */
 export function bucketsOf(account: Account, { from, to }: Period, quarterly = false): Bucket[] {
   const buckets: Bucket[] = []
@@ -238,7 +242,7 @@ export function bucketsOf(account: Account, { from, to }: Period, quarterly = fa
   return buckets
 }
 
-/** Groups a ledger's entries by the person that each names, for people who have no ledger of their own. Returns each name with its entries. */
+/** Groups a ledger's entries by the person whom they name, for people who have no ledger of their own. Returns each name with its entries. */
 export function byCounterparty(answer: LedgerTransactions): [name: string, held: HeldEntries][] {
   const whose = ({ party, particulars }: LedgerEntry) => party || counterparty(particulars)
   return grouped(bothSides(answer), whose).map(lines => [whose(lines[0]!), { lines }])

@@ -41,7 +41,7 @@ const kinds = {
 /** Returns the id of a row's ledger: which of the row's ids it is depends on the screen. */
 export type KeyOf = (row: StatementRow) => number | undefined
 
-/** Returns the ledger that a row of a statement names. `keyOf` returns the id of a row's ledger. */
+/** Returns the ledger behind a row of a statement. `keyOf` returns the id of a row's ledger. */
 export function refOf(row: StatementRow, keyOf: KeyOf): LedgerRef {
   const name = row.p_name ?? ''
   if (row.is_ownerfund) return { id: row.owner_fund_id ?? 0, name, categ: 'ownerfund' }
@@ -79,7 +79,7 @@ const rollups: [RegExp, Rollup][] = [
 ]
 
 /**
- * Returns which accounts a row of a statement adds up, such as "debtor" or "bank"; undefined when the row is a single ledger. `opensBanks`: the screen can show
+ * Returns which accounts a row of a statement adds up, such as "debtor" or "bank". Undefined when the row is a single ledger. `opensBanks`: the screen can show
  * the bank accounts behind the row "Cash at Bank".
  */
 export function rollupOf(row: StatementRow, opensBanks: boolean): Rollup | undefined {
@@ -92,7 +92,7 @@ export function rollupOf(row: StatementRow, opensBanks: boolean): Rollup | undef
 export const isNamedInEntries = (rollup: Rollup): rollup is Exclude<Rollup, 'bank' | 'debtor' | 'creditor'> =>
   rollup === 'employee' || rollup.startsWith('advance_')
 
-/** Returns the name of the person whose advance an entry is about: "Advance to Employee Ravi" → "Ravi"; "Unspecified" when there is none. */
+/** Returns the name of the person whose advance an entry is about: "Advance to Employee Ravi" → "Ravi". Without a name it returns "Unspecified". */
 export function counterparty(particulars: string) {
   const inBrackets = /\(([^()]*)\)\s*$/.exec(particulars)?.[1]
   const name =
@@ -123,7 +123,7 @@ export interface Category {
 }
 
 /**
- * Groups ledgers by category. Returns each category with its number (`key`), `title` and `rows`, sorted by number. `keyOf` returns the number of a row's
+ * Groups ledgers by category. Returns the categories sorted by number, each with its number (`key`), `title` and `rows`. `keyOf` returns the number of a row's
  * category.
  */
 export function byCategory(rows: readonly StatementRow[], keyOf = (row: StatementRow) => row.categary_order || 99): Category[] {

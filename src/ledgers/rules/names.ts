@@ -18,7 +18,10 @@ function split(piece: string): NamePart {
   return text === undefined ? { text: piece } : { text: text.trim(), amount: Number(amount!.replaceAll(',', '')) }
 }
 
-/** Splits a ledger's name into its lines, without "To" and "By" at their beginning. If there is only one line, an amount stays in its text. */
+/**
+ * Splits a ledger's name into its lines, without "To" and "By" at their beginning. Each line has its text and amount apart. A name of only one line has its
+ * amount in the text.
+ */
 export function splitName(name: string | undefined): SplitName {
   const pieces = (name ?? '').split('\n').flatMap(line => line.trim().replace(/^(To|By)\s+/i, '') || [])
   const [first = '', ...others] = pieces

@@ -78,7 +78,7 @@ export function bookPaper({ title, from, to, at, debit, credit }: OlderBook<Pape
 <div class="sides">${side('DEBIT SIDE', debit)}${side('CREDIT SIDE', credit)}</div><footer>Generated On : ${at}</footer></body></html>`
 }
 
-/** Returns the ledger as an HTML page that spreadsheet programs open. Both sides are beside each other, entry by entry, whatever the days of the entries. */
+/** Returns the ledger as an HTML page that spreadsheet programs open. Both sides are beside each other, so entries of different days can be in one row. */
 export function bookSheet({ title, from, to, at, debit, credit }: OlderBook) {
   const block = (style: Markup, text: Markup) => html`<table width="100%"><tr><td colspan="6" style="${style}">${text}</td></tr></table>`
   const blue = html`background: #2563eb; color: #fff; font-weight: 700`

@@ -48,8 +48,8 @@ export function footMarkup<Row>(rows: readonly FootRow[], columns: readonly Colu
 export const fileBaseOf = (title: string) => title.replace(/[^A-Za-z0-9]+/g, '_').replace(/^_|_$/g, '') || 'Ledger'
 
 /**
- * Returns a ledger page as the model from which its Excel and PDF files are made. `isBalance` is true for a balance brought down, which stands out among the
- * entries.
+ * Returns a ledger page as the model from which its Excel and PDF files are made. `isBalance` is true for a balance brought down, which looks different from
+ * the entries.
  */
 export function sheetModel<Row>(
   title: string,

@@ -21,8 +21,8 @@ function settled(line: Line): RecordName | undefined {
 }
 
 /**
- * Returns the record behind a ledger's entry, by its kind and id. For a later payment, returns the facts by which the server finds it; for some bills, only
- * their number. Undefined when there is no record to open.
+ * Returns the record behind a ledger's entry: its kind and id. For a later payment, returns the facts with which the server finds the payment. For some bills,
+ * only the number comes back. Undefined when there is no record to open.
  */
 export function sourceOf(line: Line): Source | undefined {
   const { source = '', ref = '', details = '', amount } = line

@@ -23,7 +23,7 @@ export function onSides(row: StatementRow): TrialLine {
 }
 
 /**
- * Returns a ledger with its balance in `debit` or `credit`, for the older trial balance. The side depends only on the kind of ledger: a balance below 0 stays
+ * Returns a ledger with its balance in `debit` or `credit`, for the older trial balance. The side depends only on the kind of ledger. A balance below 0 stays
  * there, with its minus sign.
  */
 export function onOwnSide(row: StatementRow): TrialLine {

@@ -12,11 +12,11 @@ import {
   bucketsOf,
   byCounterparty,
   closingOf,
+  cutToPeriod,
   type Line,
   openingFrom,
   voucherNumber,
   voucherType,
-  within,
   withoutUnused,
   withReturns,
   withTaxes,
@@ -85,7 +85,7 @@ test('a ledger begins with the balance brought down, and each month begins with 
   expect([bucketsOf(goods, year).at(-1)!.after, closingOf(goods)]).toEqual([-30.01, -30.01])
 
   // Cut to a later start, what was before joins the balance.
-  expect(within(account, { from: '2026-06-01', to: '2026-06-30' })).toMatchObject({ opening: 2_500, debit: 0, credit: 300 })
+  expect(cutToPeriod(account, { from: '2026-06-01', to: '2026-06-30' })).toMatchObject({ opening: 2_500, debit: 0, credit: 300 })
   // A month that begins before the period opens with the balance of its first day, not with that of the later one.
   const may = accountOf(ledger([entry('2026-05-03', 100), entry('2026-05-20', 500)]))
   expect(openingFrom(may, { day: '2026-05-15', balance: 2_100 })).toBe(2_000)

@@ -4,7 +4,7 @@ import { type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
 import { reports } from '../operations.ts'
 import { advanceDays, advanceReport } from '../rules/advances.ts'
 
-/** Returns what the host does for reports: it works out the two reports of advances from what the server sends. */
+/** Returns the host's operations for the two reports of advances. The host works these out from what the server sends. */
 export function reportsWork({ cloud }: Pick<Host, 'cloud'>): WorkOf<typeof reports> {
   async function movements<Asked, Moved>(row: Forwarded<Asked, Moved | null>, asked: Asked) {
     const moved = await cloud.must(row, asked)

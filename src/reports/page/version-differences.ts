@@ -18,7 +18,10 @@ const value = (text: string | undefined) => (text === undefined ? html`<span cla
 const facts = (version: EditLogVersion) =>
   html`<b>Version : ${version.v}</b><span>Activity : ${version.act}</span><span>Username : ${version.user || '—'}</span><span>Date & Time : ${madeAt(version)}</span>`
 
-/** Makes the view with the differences work; call `show` first. `about` returns the record's name, for files. */
+/**
+ * Returns functions that show two versions of a record side by side. `differencesMarkup` must be on the page already. Call `show` first. `about` returns the
+ * record's name, for files.
+ */
 export function versionDifferences(about: () => string) {
   let versions: readonly EditLogVersion[] = []
   let pair: VersionPair = [-1, 0]

@@ -1,4 +1,4 @@
-/** Returns a picture (PNG, as a data URL) of the word NIVRA, faint and rising, which lies across the pages of a workbook. */
+/** Returns a faint picture of the word NIVRA, for the background of a workbook's pages. The picture is a PNG as a data URL. */
 export function watermark(): string {
   const canvas = Object.assign(document.createElement('canvas'), { width: 1120, height: 600 })
   const pen = canvas.getContext('2d')!

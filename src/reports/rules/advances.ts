@@ -56,8 +56,8 @@ interface Move {
 }
 
 /**
- * Returns a row for each party that fits the choices, with the advances given, used and still open. What was given and used before `from` is in the opening
- * amount.
+ * Returns a row for each party that fits the choices, with the advances given, used and still open. The opening amount has everything from before `from`.
+ * Parties without advances have a row of zeros.
  */
 export function advanceReport(
   { parties, given, openingMigrated, used }: AdvanceMovements,
@@ -116,8 +116,8 @@ export interface PartyMovements {
 }
 
 /**
- * Returns a row for each day on which a party was given or has used an advance, with the amount open before and after. The first row begins with the opening
- * amount that was entered for the party; what has moved before `from` isn't counted. `category`: as in `ADV_CATEGORY`.
+ * Returns a row for each day on which a party was given or has used an advance. A row has the open amount before and after. The first row begins with the
+ * opening amount entered for the party. Advances from before `from` don't count here. `category`: as in `ADV_CATEGORY`.
  */
 export function advanceDays(
   { given, used, openingMigratedAmt }: PartyMovements,

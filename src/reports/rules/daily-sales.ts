@@ -20,10 +20,7 @@ export interface StaffSales {
 const sum = (rows: readonly DailySalesRow[], figure: (row: DailySalesRow) => number) => roundMoney(rows.reduce((total, row) => total + figure(row), 0))
 const given = ({ qty, free_qty }: DailySalesRow) => (qty || 0) + (free_qty || 0)
 
-/**
- * Returns a row for each user and product, with the quantity sold on each day, and the totals. Users are told apart by their ids, for two can have the same
- * name.
- */
+/** Returns a row for each user and product, with the quantity sold on each day, and the totals. Two users with the same name have rows of their own. */
 export function staffSales(rows: readonly DailySalesRow[]): StaffSales[] {
   const byName = new Intl.Collator().compare
   return [...groupsOf(rows, ({ created_usr, prod_id }) => `${created_usr ?? ''}:${prod_id}`)]
@@ -45,7 +42,7 @@ const dayHead = (day: Day) => `${shortDay(day)} (${weekdays[weekday(day)]})`
 /** "Staff-wise (01-Sep – 30-Sep 2026)" */
 export const rangeTitle = ({ fromDate, toDate }: Range) => `Staff-wise (${shortDay(fromDate)} – ${shortDay(toDate)} ${toDate.slice(0, 4)})`
 
-/** Returns every day of the range, first and last included; none while one of the two is missing. */
+/** Returns every day from `fromDate` to `toDate`, both included. Empty while a date is missing. */
 export function daysOf({ fromDate, toDate }: Range) {
   const days: Day[] = []
   if (isDay(fromDate) && isDay(toDate)) for (let day = fromDate; day <= toDate; day = addDays(day, 1)) days.push(day)

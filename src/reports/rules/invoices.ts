@@ -55,9 +55,7 @@ export const invoiceColumns: Column<InvoiceReportRow>[] = [
 export const invoiceFound = ({ inv_num, cus_name, grand_tot_amt, inv_date }: InvoiceReportRow) =>
   [inv_num, cus_name, grand_tot_amt, formatDisplayDate(inv_date)].join('\n')
 
-/**
- * Returns the invoice report as a `document` for Excel and paper, and its file's `name`. `sums` has the totals of the bills that aren't cancelled, by field.
- */
+/** Returns the invoice report as a `document` for Excel and paper, and the `name` of its file. `sums`: the total of each field, without cancelled bills. */
 export const invoiceDocument = (bills: readonly InvoiceReportRow[], sums: Record<string, number>, period: Period, now: Date) =>
   billsDocument(
     { title: 'Invoice Report', party: 'Customer Name' },

@@ -11,7 +11,7 @@ export interface RateCard {
 export const totalOf = (rows: readonly RateSalesRow[]) => rows.reduce((sum, { total_amount }) => sum + (total_amount || 0), 0)
 
 /**
- * Returns a card for each GST rate, with the products sold at that rate and their total. The cards are sorted by rate; those whose title isn't a plain number
+ * Returns a card for each GST rate, with the products sold at that rate and their total. The cards are sorted by rate. Cards whose title isn't a whole number
  * come last.
  */
 export function rateCards(rows: readonly RateSalesRow[]): RateCard[] {

@@ -27,8 +27,8 @@ export interface Pair {
 }
 
 /**
- * Returns a row for each field of two versions, with its older value (`was`) and its newer one (`is`); undefined where a version lacks the field. The rows are
- * in the order of the newer version.
+ * Returns a row for each field of two versions, in the order of the newer version. `was`: the older value. `is`: the newer value. A value is undefined where
+ * the version lacks the field.
  */
 export function sideBySide(older: Particulars, newer: Particulars): Pair[] {
   const [before, after] = [new Map(older), new Map(newer)]
@@ -50,8 +50,8 @@ export const inShort = (changes: readonly string[]) =>
 export type VersionPair = [older: number, newer: number]
 
 /**
- * Returns the next pair of versions to compare: both places moved by `by`, in a list of `count` versions. Undefined beyond the ends of the list. The first
- * version is paired with -1.
+ * Returns the next pair of versions to compare, or undefined when there is none. `by`: -1 for an older pair, 1 for a newer pair. `count`: how many versions the
+ * record has.
  */
 export function movedPair([older, newer]: VersionPair, by: number, count: number): VersionPair | undefined {
   const moved: VersionPair = [older + by, newer + by]

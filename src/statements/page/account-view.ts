@@ -19,7 +19,7 @@ interface Does {
   canFold: () => boolean
 }
 
-/** Shows two-sided statements in the element `into`, with a cursor for the keys. */
+/** Returns functions that show a two-sided statement in the element `into`. The user can also move through its lines by key. */
 export function accountView(into: HTMLElement, { open, tooltip, canFold }: Does) {
   /** What the drawn lines open, by the number in their `data-opens`. */
   let opened: Opens[] = []

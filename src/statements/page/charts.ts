@@ -49,7 +49,7 @@ export function drawChart<Type extends ChartType>(canvas: HTMLCanvasElement, con
   new Chart(canvas, config)
 }
 
-/** Returns a plugin that writes each value above its bar, or into the middle of its slice if it fits there. `text` returns the words for a value. */
+/** Returns a plugin for charts that writes each value above its bar, or into its slice if there is room. `text` returns the words for a value. */
 export const valueLabels = (text: (value: number) => string): Plugin => ({
   id: 'valueLabels',
   afterDatasetsDraw(chart) {

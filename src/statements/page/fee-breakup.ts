@@ -12,7 +12,8 @@ import { money } from '../../toolkit/rules/inr.ts'
 import { exportStatement } from './export-statement.ts'
 
 /**
- * Opens a pop-up with what each fee of a school has brought in, in the period chosen in `bar`. Resolves when it is closed. Throws when the fees can't be read.
+ * Opens a pop-up with what each fee of a school has brought in, in the period chosen in `bar`. Resolves when the pop-up is closed. Throws when the fees can't
+ * be read.
  */
 export async function openFees(bar: ReturnType<typeof periodBar>) {
   const [range, period] = [bar.range(), bar.period()]

@@ -64,8 +64,8 @@ function place(tile: Element, face: Face) {
 }
 
 /**
- * Shows a page of dials, each as soon as its figures have been read. The `id` begins the ids by which scripts find the parts of a dial: "ratio" gives
- * "ratioGauge". `isRound` leaves room below the dials, for needles that turn beyond the right end.
+ * Shows a page of dials. Each dial appears when its figures have been read. `id`: the beginning of the ids of a dial's parts, for scripts. `isRound`: leaves
+ * room below the dials, for needles that turn beyond the right end.
  */
 export function showGauges(gauges: readonly (readonly [name: string, face: Promise<Face>, id?: string])[], isRound = false) {
   show(html`<div class="page-head"><h1>Ratios</h1></div>

@@ -9,7 +9,7 @@ import './in-pairs.css'
 const drawn = ({ kind, cells }: PairLine) =>
   html`<tr class="${kind}">${cells.map((text, place) => (kind === 'title' ? html`<td colspan="4">${text}</td>` : html`<td class="${place % 2 === 1 && 'amount'}">${text}</td>`))}</tr>`
 
-/** Shows a page with the lines that `read` returns for the active year. When there are none, it shows "No data" and the line `whenEmpty`. */
+/** Shows a page with the lines that `read` returns for the active year. Without any lines, the page shows "No data" and `whenEmpty`. */
 export async function showInPairs(title: string, read: (year: FinancialYear) => Promise<PairLine[]>, whenEmpty?: PairLine) {
   show(html`<div class="page-head"><h1>${title}</h1></div><div class="sheet in-pairs"><table class="list"><tbody></tbody></table></div>`)
   const say = (text: string) => html`<tr><td class="says" colspan="4">${text}</td></tr>`

@@ -8,7 +8,7 @@ import { colour } from './charts.ts'
 
 const RADIUS = 55
 
-/** Draws a map of India into an element. Returns a function that takes the states' totals and makes each state glow, the more the larger its total is. */
+/** Draws a map of India into an element. Returns a function that takes the totals of states, and lets these states glow. A larger total glows more. */
 export function stateMap(into: HTMLElement, outlines: Outlines) {
   const view = mapView(into, { minZoom: 4, maxZoom: 7, zoomSnap: 0.25, scrollWheelZoom: false })
   const rest = { color: '#cfd8d5', weight: 1.2, fillColor: colour('ink-2'), fillOpacity: 1 }
@@ -29,8 +29,8 @@ export function stateMap(into: HTMLElement, outlines: Outlines) {
   return (found: readonly StateRow[]) => {
     rows = found
     glow.clearLayers()
-    for (const { at, strength } of glows(rows, outlines)) {
-      const icon = L.divIcon({ className: 'glow', iconSize: [2 * RADIUS, 2 * RADIUS], html: html`<i style="opacity: ${Math.max(strength, 0.5)}"></i>`.text })
+    for (const { at, opacity } of glows(rows, outlines)) {
+      const icon = L.divIcon({ className: 'glow', iconSize: [2 * RADIUS, 2 * RADIUS], html: html`<i style="opacity: ${opacity}"></i>`.text })
       L.marker(at, { icon, interactive: false, keyboard: false }).addTo(glow)
     }
   }

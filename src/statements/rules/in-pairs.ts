@@ -30,8 +30,8 @@ function paired(left: readonly StatementRow[] = [], right: readonly StatementRow
 }
 
 /**
- * Returns the lines of the balance sheet in its older form: each line has an entry of the left side and an entry of the right. The first group of both sides
- * begins on the same line, then the second, and so on.
+ * Returns the lines of the older balance sheet. Each line has an entry of the left side and an entry of the right side. The first groups of both sides begin on
+ * the same line, then the second groups, and so on.
  */
 export function balanceInPairs(rows: readonly StatementRow[]): PairLine[] {
   if (rows.length === 0) return []
@@ -44,7 +44,7 @@ export function balanceInPairs(rows: readonly StatementRow[]): PairLine[] {
 
 const [BEFORE, TRADING, RESULT] = [1, 2, 3]
 
-/** Returns the lines of the trading and profit-and-loss account in its older form: each line has an entry of the left side and an entry of the right. */
+/** Returns the lines of the older trading and profit-and-loss account. Each line has an entry of the left side and an entry of the right side. */
 export function tradingInPairs(rows: readonly StatementRow[]): PairLine[] {
   const before = rows.filter(({ acc_mn_id }) => acc_mn_id === BEFORE)
   /** The gross result: above 0 a profit, below 0 a loss. */

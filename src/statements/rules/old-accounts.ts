@@ -29,7 +29,10 @@ const heads = (rows: readonly StatementRow[], otherwise: string): OldRow => {
   return { cells: [head(0), 'Amount', head(1), 'Amount'], look: 'strong' }
 }
 
-/** Returns the rows of trading and profit-and-loss account in their oldest form, with stock, other income and the result of fixed assets that were sold. */
+/**
+ * Returns the rows of the trading and profit-and-loss account in its oldest form. They include stock, other income, and the gain or loss on fixed assets that
+ * were sold.
+ */
 export function oldProfitAndLoss({ stockData, rows, otherIncome, blockPL }: Earnings): OldRow[] {
   const [opening, closing] = [stockData.opening, stockData.closing]
   const lines: OldRow[] = [{ cells: ['Debit', '', 'Credit', ''], look: 'strong' }]
@@ -88,8 +91,8 @@ export function oldProfitAndLoss({ stockData, rows, otherIncome, blockPL }: Earn
 }
 
 /**
- * Returns the rows of the balance sheet in its oldest form, with the `profit` or `loss` of the year before. This year's is missing, so the totals of both sides
- * may differ.
+ * Returns the rows of the balance sheet in its oldest form. `profit` and `loss`: the result of the year before. This year's result is left out, so the totals
+ * of both sides may differ.
  */
 export function oldBalanceSheet(rows: readonly StatementRow[], { profit, loss }: NetResult): OldRow[] {
   if (rows.length === 0) return noData

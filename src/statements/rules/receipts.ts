@@ -45,8 +45,8 @@ function split({ debitRows, creditRows }: LedgerTransactions) {
 const withoutSide = ({ particulars }: LedgerEntry) => particulars.replace(/^(To|By)\s+/i, '').trim()
 
 /**
- * Returns the heading under which an entry of cash or bank is summed. This is a kind of income or payment, such as "Fees", or else the account that the entry
- * names.
+ * Returns the heading of an entry of cash or bank in the statement of receipts and payments. This is a kind of income or payment, such as "Fees", or else the
+ * account in the entry's text.
  */
 export function headOf(entry: LedgerEntry, way: Way, isSchool: boolean) {
   const text = withoutSide(entry)
@@ -70,9 +70,7 @@ export interface Head {
   head: string
 }
 
-/**
- * Returns the ledger for a heading of receipts and payments, such as "Fees". Servers have no such ledger, so its entries are taken from those of cash and bank.
- */
+/** Returns a ledger for a heading of receipts and payments, such as "Fees". The ledger has the entries of cash and bank that belong to this heading. */
 export function accountOfHead({ cash, bank }: Money, { way, head }: Head, isSchool: boolean): LedgerRef {
   const of = (ledger: LedgerTransactions, against: string) =>
     split(ledger)
@@ -114,7 +112,7 @@ interface Shown extends Period {
   isSchool: boolean
 }
 
-/** Returns the statement of receipts and payments for a period: on the left opening balances and receipts, on the right payments and closing balances. */
+/** Returns the statement of receipts and payments for a period. Opening balances and receipts are on the left, payments and closing balances on the right. */
 export function receiptsAndPayments(money: Money, { from, to, year, isSchool }: Shown): Statement {
   const [cash, bank] = [split(money.cash), split(money.bank)]
   const [first, last] = [formatDisplayDate(from), formatDisplayDate(to)]

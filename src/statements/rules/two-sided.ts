@@ -50,10 +50,10 @@ const isHead = ({ is_blk, is_block, is_otherincome, is_prepaid, is_ownerfund }: 
   !is_blk && !is_block && !is_otherincome && !is_prepaid && !is_ownerfund
 
 /**
- * Returns a row of the balance sheet on the side where it belongs: a tax or an advance to employees moves to the other side when its balance is below 0. Any
+ * Returns a row of the balance sheet on the side where it belongs. A tax or an advance to employees moves to the other side when its balance is below 0. Any
  * other row stays as it is.
  */
-export function onRightSide(row: StatementRow): StatementRow {
+export function onProperSide(row: StatementRow): StatementRow {
   const other = isHead(row) && amountOf(row) < 0 ? turned[row.ord_id ?? 0] : undefined
   return other ? { ...row, ...other, categary_order: other.stat === 0 ? 3 : 6, per_amt: -amountOf(row) } : row
 }
@@ -84,11 +84,11 @@ function categoryLines({ title, rows }: Category, banks: readonly BankBalance[])
 }
 
 /**
- * Returns the balance sheet, with the `banks` below "Cash at Bank", and the year's `profit` or `loss` as a line of its own. If the two sides still differ, a last
- * line says by how much.
+ * Returns the balance sheet, with the `banks` below "Cash at Bank". The year's `profit` or `loss` has a line of its own. If the two sides still differ, the
+ * last line shows the difference.
  */
 export function balanceSheet(given: readonly StatementRow[], banks: readonly BankBalance[], { profit, loss }: NetResult, period: Period): Statement {
-  const rows = given.map(onRightSide)
+  const rows = given.map(onProperSide)
   const side = (stat: number) => byCategory(rows.filter(row => row.stat === stat)).flatMap(category => categoryLines(category, banks))
   const [left, right] = [side(0), side(1)]
   const result = roundMoney(profit - loss)
@@ -135,7 +135,10 @@ function tradingLines(row: StatementRow): Line[] {
   ]
 }
 
-/** Returns trading and profit-and-loss account as one statement, or income and expenditure for a school (`isEducation`); undefined when nothing was posted. */
+/**
+ * Returns the trading and profit-and-loss account as one statement. `isEducation`: returns a school's income and expenditure instead. Undefined when nothing
+ * was posted.
+ */
 export function profitAndLoss({ stockData, rows, otherIncome, blockPL }: Earnings, period: Period, isEducation = false): Statement | undefined {
   const { opening, closing } = stockData
   const ids = new Set([...rows.map(({ acc_mn_id }) => Number(acc_mn_id)), RESULT, ...(opening > 0 || closing > 0 ? [TRADING] : [])])
