@@ -136,3 +136,18 @@ test('a class is set up from its first student to its fees, and billed only once
   await page.waitForSelector('.swal2-popup ::-p-text(look at the list)')
   await page.waitForSelector('#assigned ::-p-text(Class 5)')
 })
+
+test('a student who leaves the school is taken off his class, so that he isn’t billed with it', async () => {
+  const { page, cloud, origin } = await openScreen('login', { company: 'NIVRA4' })
+  const db = cloud.books('NIVRA4')
+  const [pupil] = await db.query<{ id: number; class_id: number }>("SELECT id, class_id FROM cus_mas WHERE cus_cat = 3 AND cus_name = 'Aarav Rao'")
+  expect(pupil!.class_id).toBeGreaterThan(0)
+  await page.goto(`${origin}/studentcreate?edit=${pupil!.id}`)
+  await page.waitForFunction(() => (document.querySelector('[data-for=class_id]') as HTMLInputElement | null)?.value === 'Class 1')
+  await page.focus('[data-for=class_id]')
+  await page.keyboard.type('Select')
+  await page.keyboard.press('Enter')
+  await press(page, 'Alt+S')
+  await page.waitForSelector('.say-toast ::-p-text(Student Updated)')
+  expect(await db.query('SELECT class_id FROM cus_mas WHERE id = ?', pupil!.id)).toEqual([{ class_id: 0 }])
+})
