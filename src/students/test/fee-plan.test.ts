@@ -62,6 +62,8 @@ test('choices that are typed ahead count while an earlier plan is still being re
     await page.keyboard.press('Tab')
   }
   await page.waitForSelector('#planRows ::-p-text(Aarav Shetty)')
-  const chosen = await page.$$eval('#yearSelect, #periodSelect, #classSelect', selects => selects.map(select => (select as HTMLSelectElement).selectedOptions[0]!.text))
+  const chosen = await page.$$eval('#yearSelect, #periodSelect, #classSelect', selects =>
+    selects.map(select => (select as HTMLSelectElement).selectedOptions[0]!.text),
+  )
   expect(chosen).toEqual(['2025-26', 'Monthly', 'Class 3'])
 })
