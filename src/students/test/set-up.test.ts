@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { pending } from '../../books/pending.ts'
@@ -150,4 +152,22 @@ test('a student who leaves the school is taken off his class, so that he isn’t
   await press(page, 'Alt+S')
   await page.waitForSelector('.say-toast ::-p-text(Student Updated)')
   expect(await db.query('SELECT class_id FROM cus_mas WHERE id = ?', pupil!.id)).toEqual([{ class_id: 0 }])
+})
+
+test('students from a workbook are imported once, without an error, when the button is pressed twice', async () => {
+  const { page, cloud, folder } = await openScreen('batch_students', { company: 'NIVRA4' })
+  await page.waitForFunction(() => ['classSelect', 'batchSelect'].every(id => (document.getElementById(id) as HTMLSelectElement).options.length > 1))
+  for (const id of ['classSelect', 'batchSelect']) await page.select(`#${id}`, '1')
+  await page.waitForFunction(() => document.querySelector('#listOf')?.textContent?.includes('LKG'))
+  const file = join(folder, 'class.csv')
+  writeFileSync(file, `${'\n'.repeat(14)}Name,Roll No,Father Name,Phone,Address,Email\nAsha Rao,31,,9845011111,Mysuru,`)
+  const [chooser] = await Promise.all([page.waitForFileChooser(), page.click('#uploadExcelBtn')])
+  await chooser.accept([file])
+  const button = (await page.waitForSelector('#confirmImportBtn:enabled'))!
+  await button.evaluate(button => {
+    for (let press = 0; press < 2; press++) (button as HTMLElement).click()
+  })
+  await page.waitForSelector('.say-toast ::-p-text(Students imported successfully)')
+  expect(cloud.log.filter(({ endpoint }) => endpoint === 'bulkImportStudents_desk')).toHaveLength(1)
+  expect(await cloud.books('NIVRA4').query("SELECT class_id FROM cus_mas WHERE cus_name = 'Asha Rao' AND roll_no = '31'")).toEqual([{ class_id: 1 }])
 })
