@@ -88,7 +88,7 @@ export const tiles: Tile[] = [
     icon: 'bi-arrow-down-left-circle',
     key: 'D',
     figure: ['debtTotal', 'debtamt'],
-    small: ['of ', 'totalSalesCard', 'total_sales', ' sold'],
+    small: ['sales · ', 'totalSalesCard', 'total_sales', ' in all'], // a school's pending fees are no part of them
     opens: 'debtors',
   },
   {

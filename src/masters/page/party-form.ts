@@ -133,6 +133,8 @@ export function partyForm({ prefix = '', labels = {}, needs = [], classed = fals
     if (hasGst(ours) && theirs) form.box('tax_type').value = String(taxTypeBetween(ours!, theirs))
   }
   const offerClasses = (own?: string) => classed && form.setOptions('p_class', potentiality(org.org_type === orgTypes.manufacturer, own))
+  /** Lets the user take a saved student off his class, for he may have left the school: his class would still be billed with him. */
+  const offerNoClass = (isOffered: boolean) => void (form.box('class_id').dataset.keepBlankOption = String(isOffered && !needs.includes('class_id')))
   const ourState = () => org.state_code || org.org_gst?.slice(0, 2)
   /** Returns the id of the company's own state, in which new parties start. */
   const ownState = () => (stateOfGstin(stateDigits(ourState()), states) ?? states.find(({ id }) => id === usualState))?.id
@@ -187,6 +189,7 @@ export function partyForm({ prefix = '', labels = {}, needs = [], classed = fals
     /** Shows a saved party. */
     fill(party: Party) {
       offerClasses(party.p_class)
+      offerNoClass(true)
       form.fill(party)
       isStudent = pupil || party.cus_cat === student
       form.showField('cus_cat', !isStudent)
@@ -195,6 +198,7 @@ export function partyForm({ prefix = '', labels = {}, needs = [], classed = fals
     /** Empties the form for a new party. The switch between customer and supplier is hidden: the screen decides. */
     reset() {
       offerClasses()
+      offerNoClass(false)
       form.reset()
       isStudent = pupil
       form.showField('cus_cat', false)

@@ -143,15 +143,21 @@ the('#copyAllBtn').addEventListener('click', () => {
   draw()
 })
 
-async function load() {
+let newest = 0
+/** Reads the chosen plan. The page isn't covered meanwhile: whoever types ahead is already in the next box, and may choose another plan. */
+async function read() {
   const wanted = asked()
+  const turn = ++newest
   if (!Object.values(wanted).every(Boolean)) {
     shownFor = wanted
     students = []
     return draw()
   }
+  body.innerHTML = html`<tr class="nothing"><td colspan="6">Loading students…</td></tr>`.text
+  the('#planFoot').hidden = true
   try {
-    const { edu_bill_id, data } = await ui.busy('Loading students...', () => must('getStudentsByClass', wanted))
+    const { edu_bill_id, data } = await must('getStudentsByClass', wanted)
+    if (turn !== newest) return
     shownFor = wanted
     plan = edu_bill_id ?? 0
     students = data.map(row => ({
@@ -166,13 +172,17 @@ async function load() {
     draw()
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
+    if (turn !== newest) return
     // The table stays, and so do the boxes that say whose plan it is.
     selectOf('class').value = shownFor.class_id
     selectOf('year').value = shownFor.acd_id
     the<HTMLSelectElement>('#periodSelect').value = shownFor.period_type
+    draw()
     await ui.alert('Unable to Load', 'Unable to load students.', 'error')
   }
 }
+let reading: Promise<unknown> = Promise.resolve()
+const load = () => (reading = read())
 for (const select of [selectOf('class'), selectOf('year'), the('#periodSelect')]) select.addEventListener('change', () => void load())
 
 function missing(says: string, box: string, at: number) {
@@ -180,6 +190,7 @@ function missing(says: string, box: string, at: number) {
   the(box, body.rows[at]!).focus()
 }
 const save = once(async () => {
+  await reading // the students of another class may still be there
   if (students.length === 0) return
   const unnamed = students.findIndex(({ student_id, student_name }) => !(student_id || student_name.trim()))
   if (unnamed >= 0) return missing('Enter the name of the student', '[data-box=student_name]', unnamed)

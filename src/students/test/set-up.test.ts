@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { pending } from '../../books/pending.ts'
@@ -135,4 +137,37 @@ test('a class is set up from its first student to its fees, and billed only once
   await page.click('#stepNext')
   await page.waitForSelector('.swal2-popup ::-p-text(look at the list)')
   await page.waitForSelector('#assigned ::-p-text(Class 5)')
+})
+
+test('a student who leaves the school is taken off his class, so that he isn’t billed with it', async () => {
+  const { page, cloud, origin } = await openScreen('login', { company: 'NIVRA4' })
+  const db = cloud.books('NIVRA4')
+  const [pupil] = await db.query<{ id: number; class_id: number }>("SELECT id, class_id FROM cus_mas WHERE cus_cat = 3 AND cus_name = 'Aarav Rao'")
+  expect(pupil!.class_id).toBeGreaterThan(0)
+  await page.goto(`${origin}/studentcreate?edit=${pupil!.id}`)
+  await page.waitForFunction(() => (document.querySelector('[data-for=class_id]') as HTMLInputElement | null)?.value === 'Class 1')
+  await page.focus('[data-for=class_id]')
+  await page.keyboard.type('Select')
+  await page.keyboard.press('Enter')
+  await press(page, 'Alt+S')
+  await page.waitForSelector('.say-toast ::-p-text(Student Updated)')
+  expect(await db.query('SELECT class_id FROM cus_mas WHERE id = ?', pupil!.id)).toEqual([{ class_id: 0 }])
+})
+
+test('students from a workbook are imported once, without an error, when the button is pressed twice', async () => {
+  const { page, cloud, folder } = await openScreen('batch_students', { company: 'NIVRA4' })
+  await page.waitForFunction(() => ['classSelect', 'batchSelect'].every(id => (document.getElementById(id) as HTMLSelectElement).options.length > 1))
+  for (const id of ['classSelect', 'batchSelect']) await page.select(`#${id}`, '1')
+  await page.waitForFunction(() => document.querySelector('#listOf')?.textContent?.includes('LKG'))
+  const file = join(folder, 'class.csv')
+  writeFileSync(file, `${'\n'.repeat(14)}Name,Roll No,Father Name,Phone,Address,Email\nAsha Rao,31,,9845011111,Mysuru,`)
+  const [chooser] = await Promise.all([page.waitForFileChooser(), page.click('#uploadExcelBtn')])
+  await chooser.accept([file])
+  const button = (await page.waitForSelector('#confirmImportBtn:enabled'))!
+  await button.evaluate(button => {
+    for (let press = 0; press < 2; press++) (button as HTMLElement).click()
+  })
+  await page.waitForSelector('.say-toast ::-p-text(Students imported successfully)')
+  expect(cloud.log.filter(({ endpoint }) => endpoint === 'bulkImportStudents_desk')).toHaveLength(1)
+  expect(await cloud.books('NIVRA4').query("SELECT class_id FROM cus_mas WHERE cus_name = 'Asha Rao' AND roll_no = '31'")).toEqual([{ class_id: 1 }])
 })

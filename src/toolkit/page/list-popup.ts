@@ -4,6 +4,7 @@ import type { Entry } from '../rules/list-lines.ts'
 import { the } from './dom.ts'
 import { type ListCursorOptions, listCursor } from './list-cursor.ts'
 import { type ListTable, type ListTableOptions, listTable } from './list-table.ts'
+import { once } from './once.ts'
 import { closeModal, openModal } from './open-modal.ts'
 
 export interface PopupButton {
@@ -48,7 +49,10 @@ export async function listPopup<Row>({ id, title, wide, about, note, list: liste
   const cursor = listCursor(list, { search, leave: () => search?.focus(), open })
   if (entries instanceof Promise) void list.read(entries)
   else list.show(entries)
-  for (const { id, act } of buttons) the(`#${id}`, modal).addEventListener('click', async () => (await act()) === true && closeModal(modal))
+  for (const { id, act } of buttons) {
+    const press = once(async () => (await act()) === true && closeModal(modal)) // pressed twice, an import would find its own rows there already
+    the(`#${id}`, modal).addEventListener('click', press)
+  }
   const closed = openModal(modal)
   const main = buttons.find(({ main }) => main)
   if (main) the(`#${main.id}`, modal).focus()
