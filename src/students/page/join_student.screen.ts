@@ -2,6 +2,7 @@
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { latest } from '../../toolkit/page/latest.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { needed } from '../../toolkit/page/needed.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -143,24 +144,13 @@ the('#copyAllBtn').addEventListener('click', () => {
   draw()
 })
 
-let newest = 0
-/** Reads the chosen plan. The page isn't covered meanwhile: whoever types ahead is already in the next box, and may choose another plan. */
-async function read() {
-  const wanted = asked()
-  const turn = ++newest
-  if (!Object.values(wanted).every(Boolean)) {
+/** Reads and shows the chosen plan. The page isn't covered meanwhile: whoever types ahead is already in the next box, and may choose another plan. */
+const showPlan = latest(
+  async (wanted: ReturnType<typeof asked>) => ({ wanted, answer: Object.values(wanted).every(Boolean) ? await must('getStudentsByClass', wanted) : undefined }),
+  ({ wanted, answer }) => {
     shownFor = wanted
-    students = []
-    return draw()
-  }
-  body.innerHTML = html`<tr class="nothing"><td colspan="6">Loading students…</td></tr>`.text
-  the('#planFoot').hidden = true
-  try {
-    const { edu_bill_id, data } = await must('getStudentsByClass', wanted)
-    if (turn !== newest) return
-    shownFor = wanted
-    plan = edu_bill_id ?? 0
-    students = data.map(row => ({
+    if (answer) plan = answer.edu_bill_id ?? 0
+    students = (answer?.data ?? []).map(row => ({
       edu_stud_id: row.edu_stud_id,
       student_id: row.student_id || row.id || 0,
       student_name: row.student_name || row.cus_name || '',
@@ -170,19 +160,22 @@ async function read() {
       note: row.note,
     }))
     draw()
-  } catch (error) {
-    if (!(error instanceof Unanswered)) throw error
-    if (turn !== newest) return
-    // The table stays, and so do the boxes that say whose plan it is.
-    selectOf('class').value = shownFor.class_id
-    selectOf('year').value = shownFor.acd_id
-    the<HTMLSelectElement>('#periodSelect').value = shownFor.period_type
-    draw()
-    await ui.alert('Unable to Load', 'Unable to load students.', 'error')
-  }
+  },
+  () => {
+    body.innerHTML = html`<tr class="nothing"><td colspan="6">Loading students…</td></tr>`.text
+    the('#planFoot').hidden = true
+  },
+)
+async function showEarlierPlan(error: unknown) {
+  if (!(error instanceof Unanswered)) throw error
+  selectOf('class').value = shownFor.class_id
+  selectOf('year').value = shownFor.acd_id
+  the<HTMLSelectElement>('#periodSelect').value = shownFor.period_type
+  draw()
+  await ui.alert('Unable to Load', 'Unable to load students.', 'error')
 }
 let reading: Promise<unknown> = Promise.resolve()
-const load = () => (reading = read())
+const load = () => (reading = showPlan(asked()).catch(showEarlierPlan))
 for (const select of [selectOf('class'), selectOf('year'), the('#periodSelect')]) select.addEventListener('change', () => void load())
 
 function missing(says: string, box: string, at: number) {
