@@ -7,6 +7,7 @@ import { type AssetLine, followAssets, withBookValues } from './asset-worth.ts'
 import { moveAssets } from './balances.ts'
 import type { Database, Row } from './database.ts'
 import { documents, type Trade, trades } from './documents.ts'
+import { type Split, splitOf } from './money.ts'
 import { beginning, begins, newId, nextNumber, type Series } from './numbers.ts'
 import { valueStock, withCosts } from './purchase-cost.ts'
 import type { Rows } from './rows.ts'
@@ -15,12 +16,13 @@ import { splitDayStock } from './stock.ts'
 import { needOpenYear } from './years.ts'
 
 /**
- * How a saved bill was when its correction began: its total, and how many of each product it had. The goods of a correction move by the difference to that, so
- * the server refuses it when another counter has corrected the bill since.
+ * How a saved bill was when its correction began: its total, how many of each product it had, and how it was `paid`, which is null before it has accounts. Stock
+ * and ledgers move by the difference to that, so the server refuses the correction when another counter has changed or paid the bill since.
  */
 export interface BillBefore {
   total: number
   held: Record<number, number>
+  paid: Pick<Split, 'in_cash' | 'in_bank' | 'in_credit'> | null
 }
 
 /** A bill as its page sends it; the fields that aren't named here are stored under the same names. */
@@ -159,7 +161,13 @@ async function needAsBefore(db: Database, trade: Trade, { id, grand_tot_amt }: B
     id,
   )
   const isSame = (one: number, other = 0) => Math.abs(one - other) < 0.001
-  const isAsBefore = now.length === Object.keys(before.held).length && now.every(({ prod_id, qty }) => isSame(qty, before.held[prod_id]))
+  const [accounts] = await db.find<{ id: number }>(documents[trade].header, { inv_id: id, del_flag: 0 })
+  const paid = accounts ? await splitOf(db, trade, accounts.id) : null
+  const ways = ['in_cash', 'in_bank', 'in_credit'] as const
+  const isAsBefore =
+    now.length === Object.keys(before.held).length &&
+    now.every(({ prod_id, qty }) => isSame(qty, before.held[prod_id])) &&
+    ways.every(way => isSame(paid?.[way] ?? 0, before.paid?.[way]))
   if (!isAsBefore || !isSame(grand_tot_amt, before.total)) throw new Refusal('It was changed on another PC at the same moment. Please save it again.')
 }
 

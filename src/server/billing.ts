@@ -122,7 +122,8 @@ export const billing: Subsystem = {
       return done()
     },
     async saveStockSalesBatch_desk({ data: { prod_id, lines, date, created_usr, bill_mas_id } }, { db, user }) {
-      await linkStockToBill(db, bill_mas_id, prod_id, lines, date, created_usr || user.id)
+      const [bill] = await db.find('bill_mas', { id: bill_mas_id })
+      if (!bill?.del_flag) await linkStockToBill(db, bill_mas_id, prod_id, lines, date, created_usr || user.id) // a deleted one has given back its goods
       return done()
     },
     getBillStockSkip_desk: async ({ bill_id }, { db }) => done(undefined, { skipped: (await findBill(db, 'sale', bill_id)).stock_skip === 1 }),

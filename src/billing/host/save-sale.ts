@@ -111,7 +111,7 @@ async function saveSale(
     ...bill,
     ...(!invoiceId && { heldOrder: bill.origins?.heldOrder, salesOrder: bill.origins?.salesOrder }),
     ...((leaves || left) && { stock_skip: leaves ? 1 : 0 }),
-    before: asFound(before),
+    before: asFound(before, old),
   }
   let saved: InvoiceNumbers
   try {

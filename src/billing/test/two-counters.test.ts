@@ -61,7 +61,7 @@ test('the last piece goes to one of two counters; the other reads that it is out
 })
 
 test('of two corrections at the same moment one is saved, with its stock; the other counter is asked to save again', async () => {
-  const { cloud, db, host } = await openTill()
+  const { cloud, db, host, ask } = await openTill()
   const counters = [openSaves(), openSaves()]
   const before = await stockOf(db, 1, day)
   const made = await counters[0]!.saveSale(host, aSale(1001, [[1, 3, 100]]))
@@ -77,4 +77,10 @@ test('of two corrections at the same moment one is saved, with its stock; the ot
   expect(before - (await stockOf(db, 1, day))).toBe(late ? 5 : 1)
   expect(await correct(late, 2)).toMatchObject({ success: true })
   expect([before - (await stockOf(db, 1, day)), await disagreements(db)]).toEqual([2, []])
+
+  const { data } = cloud.log.findLast(({ endpoint }) => endpoint === 'generateInvoice_desk')!.request
+  const unpaid = { total: 210, held: { 1: 2 }, paid: null }
+  await counters[late]!.savePayment(host, { ...aPayment(aSale(1001, [[1, 2, 100]]).bill, {}), invoiceId: made.invoiceId, number: made.number })
+  const answer = await ask('generateInvoice_desk', { data: { ...data, before: unpaid } })
+  expect(answer).toMatchObject({ success: false, message: expect.stringContaining('at the same moment') })
 })
