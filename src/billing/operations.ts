@@ -1,5 +1,6 @@
 // Sales bills: the catalogue they are made from, saving, numbering and paying them.
 
+import type { BillBefore } from '../books/bills.ts'
 import type { Party, StockedProduct } from '../masters/operations.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { type Accepted, type ApiReply, accepted, lists, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
@@ -156,8 +157,11 @@ export interface InvoiceReportFilter {
  * `origins`: the orders and papers that the host closes after the save. `blocks`: what the bill's assets are sold for, by block.
  * `heldOrder`, `salesOrder`: what a new bill is made from. Only the server knows which of two counters has billed it first.
  * `stock_skip`, 1: the bill leaves the stock alone. It is saved in the same request, so that no other PC reads the bill without it.
+ * `before`: how the host has found the saved bill.
  */
-export type SaleToSave = BillToSave<SalesInvoice & Pick<Origins, 'heldOrder' | 'salesOrder'> & { origins?: Origins; blocks?: Held; stock_skip?: 0 | 1 }>
+export type SaleToSave = BillToSave<
+  SalesInvoice & Pick<Origins, 'heldOrder' | 'salesOrder'> & { origins?: Origins; blocks?: Held; stock_skip?: 0 | 1; before?: BillBefore }
+>
 
 /** Moves a saved walk-in bill to another customer. */
 export interface BillMove {
@@ -198,15 +202,20 @@ export interface InvoiceNumbers {
 type InvoiceAnswer = ({ success: true } & InvoiceNumbers) | { success: false; message: string }
 const notDone = (message: string): InvoiceAnswer => ({ success: false, message })
 
-/** What is taken from a product's stock. A negative quantity is given back. */
+/**
+ * What is taken from a product's stock. A negative quantity is given back. `checked`: the server refuses more than is available, for another counter may have
+ * sold the last piece since this one has looked. What the order `exclude_so_id` has reserved counts as available.
+ */
 export interface StockTaken {
   prod_id: number
   qty: number
   date: Day
   created_usr?: number
+  checked?: boolean
+  exclude_so_id?: number
 }
 /** What a bill takes from a product's batches. It replaces what the bill took before. */
-export interface BatchesTaken extends Omit<StockTaken, 'qty'> {
+export interface BatchesTaken extends Omit<StockTaken, 'qty' | 'checked' | 'exclude_so_id'> {
   lines: BatchTaken[]
   bill_mas_id: number
 }

@@ -7,6 +7,7 @@ import { type AssetLine, followAssets, withBookValues } from './asset-worth.ts'
 import { moveAssets } from './balances.ts'
 import type { Database, Row } from './database.ts'
 import { documents, type Trade, trades } from './documents.ts'
+import { type Split, splitOf } from './money.ts'
 import { beginning, begins, newId, nextNumber, type Series } from './numbers.ts'
 import { valueStock, withCosts } from './purchase-cost.ts'
 import type { Rows } from './rows.ts'
@@ -14,9 +15,20 @@ import { needBillUnsettled } from './settled-by.ts'
 import { splitDayStock } from './stock.ts'
 import { needOpenYear } from './years.ts'
 
+/**
+ * How a saved bill was when its correction began: its total, how many of each product it had, and how it was `paid`, which is null before it has accounts. Stock
+ * and ledgers move by the difference to that, so the server refuses the correction when another counter has changed or paid the bill since.
+ */
+export interface BillBefore {
+  total: number
+  held: Record<number, number>
+  paid: Pick<Split, 'in_cash' | 'in_bank' | 'in_credit'> | null
+}
+
 /** A bill as its page sends it; the fields that aren't named here are stored under the same names. */
 export interface SentBill {
   invoiceId?: number | null
+  before?: BillBefore
   customerId: number
   invNum?: string
   invDate: Day
@@ -100,6 +112,7 @@ const lineOf = ({ discPercentage, totalPrice, p_tot_cgst, p_tot_sgst, taxPercent
  */
 export function billRows({
   invoiceId: _saved,
+  before: _was,
   customerId,
   invNum: _typed,
   invDate,
@@ -141,6 +154,23 @@ async function needParty(db: Database, id: number) {
   if (party?.del_flag) throw new Refusal(`${party.cus_name} has been deleted meanwhile`)
 }
 
+/** Refuses when a saved bill isn't as it was `before`. */
+async function needAsBefore(db: Database, trade: Trade, { id, grand_tot_amt }: Bill, before: BillBefore) {
+  const now = await db.query<{ prod_id: number; qty: number }>(
+    `SELECT prod_id, SUM(qty + COALESCE(free_qty, 0)) AS qty FROM ${trades[trade].lines} WHERE bill_mas_id = ? AND del_flag = 0 GROUP BY prod_id`,
+    id,
+  )
+  const isSame = (one: number, other = 0) => Math.abs(one - other) < 0.001
+  const [accounts] = await db.find<{ id: number }>(documents[trade].header, { inv_id: id, del_flag: 0 })
+  const paid = accounts ? await splitOf(db, trade, accounts.id) : null
+  const ways = ['in_cash', 'in_bank', 'in_credit'] as const
+  const isAsBefore =
+    now.length === Object.keys(before.held).length &&
+    now.every(({ prod_id, qty }) => isSame(qty, before.held[prod_id])) &&
+    ways.every(way => isSame(paid?.[way] ?? 0, before.paid?.[way]))
+  if (!isAsBefore || !isSame(grand_tot_amt, before.total)) throw new Refusal('It was changed on another PC at the same moment. Please save it again.')
+}
+
 /**
  * Saves a bill with its lines, new or corrected. Save its payment and the movements of its goods separately. Returns its id, its number (`invNum_pass`) and its
  * reference (`respNum`, "(updated)" for a corrected bill). Throws a `Refusal` when a corrected bill was settled later.
@@ -151,6 +181,7 @@ export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
   const { header, lines } = billRows(sent)
   const saved = invoiceId ? await findBill(db, trade, invoiceId) : null
   await needOpenYear(db, invDate, ...(saved ? [saved.inv_date] : []))
+  if (saved && sent.before) await needAsBefore(db, trade, saved, sent.before)
   if (saved) await needBillUnsettled(db, trade, saved.id)
   if (saved && trade === 'sale') await splitDayStock(db, saved)
   if (Number(saved?.cus_id) !== sent.customerId) await needParty(db, sent.customerId)

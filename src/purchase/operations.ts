@@ -1,5 +1,6 @@
 // Purchases: reads, saves and pays the bills of suppliers, and books their goods into the stock.
 
+import type { BillBefore } from '../books/bills.ts'
 import type { Party, Product } from '../masters/operations.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { type Accepted, type ApiReply, accepted, both, lists, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
@@ -239,14 +240,15 @@ export const purchase = {
     'getpurchaseCustomerDetails_desk',
     { otherwise: null },
   ),
-  'generatepurchase-invoice': write<({ success: true } & PurchaseNumbers) | { success: false; error: string }, PurchaseRecord, PurchaseNumbers>(
-    'generatepurchase_invoice_desk',
-    {
-      send: data,
-      answer: ({ invoiceId, respNum, invNum_pass = '' }) => ({ success: true, invoiceId, respNum, invNum_pass }),
-      otherwise: error => ({ success: false, error }),
-    },
-  ),
+  'generatepurchase-invoice': write<
+    ({ success: true } & PurchaseNumbers) | { success: false; error: string },
+    PurchaseRecord & { before?: BillBefore },
+    PurchaseNumbers
+  >('generatepurchase_invoice_desk', {
+    send: data,
+    answer: ({ invoiceId, respNum, invNum_pass = '' }) => ({ success: true, invoiceId, respNum, invNum_pass }),
+    otherwise: error => ({ success: false, error }),
+  }),
   /** The next number of a purchase in the financial year of the day. Without a day, a database of the company's own answers with a number and not a text. */
   getlastpurchaseinvoicenumber: read<string | number, { invDate?: Day }>('getLastPurchaseInvoiceNumber_desk', { otherwise: '' }),
   getpurchaseInvoiceById: read<OpenedPurchase | null, { invoiceId: number }>('getpurchaseInvoiceById_desk', { otherwise: null }),

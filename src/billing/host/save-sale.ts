@@ -18,9 +18,9 @@ import { whyStays } from '../../trade/rules/money-split.ts'
 import { settledWords } from '../../trade/rules/settled-words.ts'
 import { billing, type InvoiceNumbers, type SaleToSave, type SavedInvoice } from '../operations.ts'
 import { saleMoney } from '../rules/sale-money.ts'
-import { leavesStock, quantitiesByProduct, type StockMove, stockPlan, stockReturned, takenByBatch } from '../rules/stock-plan.ts'
+import { asFound, leavesStock, quantitiesByProduct, type StockMove, stockPlan, stockReturned, takenByBatch } from '../rules/stock-plan.ts'
 import { contentOf, contentOfSaved, judgeBill } from './made-bill.ts'
-import { moveStock, returnStock } from './sold-stock.ts'
+import { moveStock, ownOrder, returnStock } from './sold-stock.ts'
 
 /** What is noted on the disk while a sales bill is saved. */
 export interface SaleKept extends TradeKept<SaleToSave> {
@@ -84,9 +84,13 @@ async function saveSale(
   const stock = movesStock ? await planStock(cloud, record, { ...sale, bill }, before) : nothingMoves
   const fixed = forbidden || whyStays(old, bill.customerId)
   if (fixed) return { success: false, title: invoiceId ? 'Cannot Update' : 'Not Saved', message: fixed }
-  const short = stock.checked && (await shortage(cloud, bill, stock.moves))
-  if (short)
-    return { success: false, title: 'Out of Stock', message: `Product ${short.prod_id} only ${short.left} available`, detail: stock.names[short.prod_id] }
+  const checked = stock.checked ? takenGoods(bill, stock.moves) : []
+  const outOfStock = async () => {
+    const short = await shortage(cloud, bill, checked)
+    return short && noStock(short, stock.names)
+  }
+  const short = await outOfStock()
+  if (short) return short
 
   const { moves, leaves, left, says, created_usr, names } = stock
   record.change({
@@ -107,11 +111,12 @@ async function saveSale(
     ...bill,
     ...(!invoiceId && { heldOrder: bill.origins?.heldOrder, salesOrder: bill.origins?.salesOrder }),
     ...((leaves || left) && { stock_skip: leaves ? 1 : 0 }),
+    before: asFound(before, old),
   }
   let saved: InvoiceNumbers
   try {
     saved = await writeSteps(cloud, record, async write => {
-      await Promise.all(moves.map(({ prod_id, qty }) => qty !== 0 && moveStock(record, write, prod_id, qty)))
+      await Promise.all(moves.map(move => move.qty !== 0 && moveStock(record, write, move.prod_id, move.qty, checked.includes(move))))
       const { data } = await write('The bill', billing['generate-invoice'], sent, {
         mark: 'bill',
         needs: 'data',
@@ -131,7 +136,8 @@ async function saveSale(
       return { success: false, title: 'Not Saved', message: error.message, ...(isBegun ? { detail: goesOn } : { isPaused: true }) }
     }
     await returnStock(cloud, record).catch(console.error) // stock that can't be given back now stays in the list of unfinished saves
-    return { success: false, title: 'Not Saved', message: error.message }
+    const isSold = error.reply?.status === 409 && (await outOfStock().catch(() => undefined)) // another counter has sold the last piece meanwhile
+    return isSold || { success: false, title: 'Not Saved', message: error.message }
   } finally {
     over?.()
   }
@@ -195,12 +201,18 @@ async function planStock(cloud: UserCloud, record: SaveRecord<SaleKept>, { bill,
   }
 }
 
+/** Returns the moves that take goods from the stock: services are never short. */
+function takenGoods({ items }: SaleToSave['bill'], moves: StockMove[]) {
+  const services = new Set(items.flatMap(({ prod_id, ledg_stat }) => (ledg_stat === 1 ? prod_id : [])))
+  return moves.filter(({ prod_id, qty }) => qty > 0 && !services.has(prod_id))
+}
+
+const noStock = ({ prod_id, left }: { prod_id: number; left: number }, names: Record<number, string>) =>
+  ({ success: false, title: 'Out of Stock', message: `Product ${prod_id} only ${left} available`, detail: names[prod_id] }) as const
+
 /** The first product that is short, with what is left of it. All products are checked before any stock is booked. */
-async function shortage(cloud: UserCloud, bill: SaleToSave['bill'], moves: StockMove[]) {
-  const order = bill.origins?.salesOrder
-  const own = order ? { exclude_so_id: order } : {} // the goods that an order reserves are there for its bill
-  const services = new Set(bill.items.flatMap(({ prod_id, ledg_stat }) => (ledg_stat === 1 ? prod_id : [])))
-  const wanted = moves.filter(({ prod_id, qty }) => qty > 0 && !services.has(prod_id))
+async function shortage(cloud: UserCloud, bill: SaleToSave['bill'], wanted: StockMove[]) {
+  const own = ownOrder(bill)
   const onHand = await Promise.all(wanted.map(({ prod_id }) => cloud.must(trade.getTotalPlateByProduct, { prod_id, inv_date: bill.invDate, ...own })))
   const place = wanted.findIndex(({ qty }, at) => onHand[at]!.total_plate < qty)
   return place < 0 ? undefined : { prod_id: wanted[place]!.prod_id, left: onHand[place]!.total_plate }

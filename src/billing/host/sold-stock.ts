@@ -2,16 +2,23 @@
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { Noted, SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { bookOwed, noteOnly, type Write } from '../../toolkit/host/write-steps.ts'
-import { billing } from '../operations.ts'
+import { billing, type SaleToSave } from '../operations.ts'
 import type { SaleKept } from './save-sale.ts'
 
-/** Takes `qty` of a product from the stock on the server, as a step of the bill's save. A negative `qty` gives goods back. */
-export function moveStock({ now: { own } }: SaveRecord<SaleKept>, write: Write, prod_id: number, qty: number) {
+/**
+ * Takes `qty` of a product from the stock on the server, as a step of the bill's save. A negative `qty` gives goods back. `checked`: the server refuses more
+ * than is available.
+ */
+export function moveStock({ now: { own } }: SaveRecord<SaleKept>, write: Write, prod_id: number, qty: number, checked = false) {
   const { bill, names } = own.asked!
-  const taken = { prod_id, qty, date: bill.invDate, created_usr: own.after?.created_usr }
+  const check = checked && { checked, ...ownOrder(bill) }
+  const taken = { prod_id, qty, date: bill.invDate, created_usr: own.after?.created_usr, ...check }
   const moved = qty < 0 ? `${-qty} more` : `${qty} less`
   return write(`The stock of ${names[prod_id] ?? `product ${prod_id}`} (${moved})`, billing.saveStockSales, taken, { mark: `stock ${prod_id}`, by: qty })
 }
+
+/** The goods that a sales order reserves are there for its bill. */
+export const ownOrder = ({ origins }: SaleToSave['bill']) => (origins?.salesOrder ? { exclude_so_id: origins.salesOrder } : {})
 
 /** Corrects the stock so that it matches the saved bill. A bill that was refused gives back all that it took. */
 export const returnStock = (cloud: UserCloud, record: SaveRecord<SaleKept>) =>

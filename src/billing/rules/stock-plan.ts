@@ -1,6 +1,8 @@
 // How saving a bill changes the stock: by each product's difference to what the bill has taken already.
 
+import type { BillBefore } from '../../books/bills.ts'
 import type { Settings } from '../../core/rules/settings.ts'
+import type { OldInvoiceDetails, SavedBill } from '../../trade/operations.ts'
 
 /** The part of a bill's line that the stock needs. */
 export interface StockLine {
@@ -30,6 +32,16 @@ export function quantitiesByProduct(lines: readonly StockLine[]): Map<number, nu
   const sums = new Map<number, number>()
   for (const { prod_id, qty, free_qty } of lines) sums.set(prod_id, round((sums.get(prod_id) ?? 0) + qty + (free_qty || 0)))
   return sums
+}
+
+/**
+ * Returns how a saved bill is before its correction; undefined for a new bill, and where the server doesn't tell the total. `old`: how the bill is settled.
+ */
+export function asFound(saved: Pick<SavedBill, 'grand_tot_amt' | 'items'> | null, old: OldInvoiceDetails | null): BillBefore | undefined {
+  if (!saved || saved.grand_tot_amt == null) return
+  const split = old?.old_det
+  const paid = split ? { in_cash: split.in_cash, in_bank: split.in_bank, in_credit: split.in_credit } : null
+  return { total: saved.grand_tot_amt, held: Object.fromEntries(quantitiesByProduct(saved.items)), paid }
 }
 
 /** Sums of kilograms and metres would else end in digits like 0.30000000000000004. */

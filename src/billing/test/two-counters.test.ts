@@ -3,7 +3,8 @@ import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openTill } from '../../../practice-cloud/test/till.ts'
 import { settle } from '../../books/settlements.ts'
-import { aPayment, aSale, day } from './a-sale.ts'
+import { bookStock, stockOf } from '../../books/stock.ts'
+import { aPayment, aSale, day, names } from './a-sale.ts'
 import { openSaves } from './saves.ts'
 
 test('if a customer gets another kind of tax while his bill is open, the bill is booked in the accounts of that tax', async () => {
@@ -44,4 +45,42 @@ test('an advance can pay only one of two bills; the other counter reads that it 
   expect([answers[1 - late], answers[late]]).toMatchObject([{ success: true }, { message: expect.stringContaining('This advance has changed meanwhile') }])
   expect(await counters[late]!(50)).toMatchObject({ success: true })
   expect([await db.query('SELECT rem_adv_amt FROM adv_pay WHERE cus_id = ?', cus_id), await disagreements(db)]).toEqual([[{ rem_adv_amt: 0 }], []])
+})
+
+test('the last piece goes to one of two counters; the other reads that it is out of stock', async () => {
+  const { cloud, db, host } = await openTill()
+  await db.insert('app_settings', { name: 'stock_check_enabled', value: '1' })
+  const left = () => stockOf(db, 1, day, { place: 0 })
+  await bookStock(db, 'use', { prod_id: 1, qty: (await left()) - 1, day })
+  cloud.misbehave('saveStockSales_desk', 'far', 2) // until both have looked at the stock
+  const answers = await Promise.all([1001, 1002].map(party => openSaves().saveSale(host, aSale(party, [[1, 1, 100]]))))
+  expect(answers.filter(({ success }) => !success)).toEqual([
+    { success: false, title: 'Out of Stock', message: 'Product 1 only 0 available', detail: names[1] },
+  ])
+  expect([await left(), await disagreements(db)]).toEqual([0, []])
+})
+
+test('of two corrections at the same moment one is saved, with its stock; the other counter is asked to save again', async () => {
+  const { cloud, db, host, ask } = await openTill()
+  const counters = [openSaves(), openSaves()]
+  const before = await stockOf(db, 1, day)
+  const made = await counters[0]!.saveSale(host, aSale(1001, [[1, 3, 100]]))
+  if (!made.success) throw new Error(made.message)
+  const correct = (counter: number, qty: number) => counters[counter]!.saveSale(host, aSale(1001, [[1, qty, 100]], made.invoiceId))
+  cloud.misbehave('generateInvoice_desk', 'far', 2) // until both have read the bill
+  const answers = await Promise.all([correct(0, 5), correct(1, 1)])
+  const late = answers.findIndex(({ success }) => !success)
+  expect([answers[1 - late], answers[late]]).toMatchObject([
+    { success: true },
+    { message: expect.stringContaining('at the same moment. Please save it again') },
+  ])
+  expect(before - (await stockOf(db, 1, day))).toBe(late ? 5 : 1)
+  expect(await correct(late, 2)).toMatchObject({ success: true })
+  expect([before - (await stockOf(db, 1, day)), await disagreements(db)]).toEqual([2, []])
+
+  const { data } = cloud.log.findLast(({ endpoint }) => endpoint === 'generateInvoice_desk')!.request
+  const unpaid = { total: 210, held: { 1: 2 }, paid: null }
+  await counters[late]!.savePayment(host, { ...aPayment(aSale(1001, [[1, 2, 100]]).bill, {}), invoiceId: made.invoiceId, number: made.number })
+  const answer = await ask('generateInvoice_desk', { data: { ...data, before: unpaid } })
+  expect(answer).toMatchObject({ success: false, message: expect.stringContaining('at the same moment') })
 })

@@ -1,5 +1,6 @@
 // Saves a purchase: checks what forbids it, sends the purchase, and books its goods into the stock once it has its id.
 
+import { asFound } from '../../billing/rules/stock-plan.ts'
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { isDone, Unsure, writeSteps } from '../../toolkit/host/write-steps.ts'
@@ -110,7 +111,7 @@ async function savePurchase(
       const { stock: _rows, blocks = {}, origins: _origins, isNot: _other, ...sent } = bill
       if (before && bill.autoInvNum) sent.invNum = before.inv_num // the server's number may differ from the one that the page offered
       const note = { mark: 'bill', needs: 'invoiceId', was: found, is: contentOf(bill), says: old?.acc_id ? changesById('block', held, blocks) : {} }
-      return (await write('The purchase', purchase['generatepurchase-invoice'], sent, note)) as unknown as PurchaseNumbers
+      return (await write('The purchase', purchase['generatepurchase-invoice'], { ...sent, before: asFound(before, old) }, note)) as unknown as PurchaseNumbers
     })
   } catch (error) {
     if (!(error instanceof Refusal)) throw error

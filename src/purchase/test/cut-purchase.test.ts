@@ -214,3 +214,21 @@ test.each(['generatepurchase_invoice_desk', 'insertpurchaseAccMas_desk', 'update
     expect([await db.query('SELECT blk_amt FROM block_mas WHERE id = 1'), await disagreements(db)]).toEqual([[{ blk_amt: 150 }], []])
   },
 )
+
+test('of two corrections at the same moment one is saved, and only its goods are in the stock', async () => {
+  const { cloud, db, asked, start } = await openDesk()
+  const [first, second] = [start('first'), start('second')]
+  const made = await first.savePurchase(asked, page)
+  if (!made.success) throw new Error(made.message)
+  const stock = () => Promise.all([2, 3].map(prod_id => stockOf(db, prod_id, day)))
+  const before = await stock()
+  const corrected = (prod_id: number): PurchaseToSave => {
+    const { bill } = aPurchase(asked.bill.customerId, 'CUT/1', [prod_id, 7, 50])
+    return { ...asked, bill: { ...bill, invoiceId: made.invoiceId } }
+  }
+  cloud.misbehave('generatepurchase_invoice_desk', 'far', 2) // until both have read the purchase
+  const answers = await Promise.all([first.savePurchase(corrected(2), page), second.savePurchase(corrected(3), page)])
+  const saved = answers.map(({ success }) => (success ? 7 : 0))
+  expect([saved.toSorted(), (await stock()).map((qty, place) => qty - before[place]!)]).toEqual([[0, 7], saved])
+  expect(await disagreements(db)).toEqual([])
+})

@@ -124,7 +124,7 @@ export function columnsOf(bill: Bill) {
       about: 'Editable — edits Discount % (MRP stays fixed) so the amount matches this price',
     },
     price: { head: 'Price', width: 110, isMoney: true, field: 'prod_price', value: line => price(line.prod_price), says: 'Price' },
-    percent: { head: 'Disc %', width: 66, field: 'discPercentage', value: line => orBlank(line.discPercentage, String), says: 'Discount %' },
+    percent: { head: 'Disc %', width: 72, field: 'discPercentage', value: line => orBlank(line.discPercentage, String), says: 'Discount %' },
     discount: {
       head: 'Disc ₹',
       width: 84,

@@ -4,6 +4,7 @@ import { focusQuietly, rendered } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys, type KeyRow } from '../../toolkit/page/keys.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { Way } from '../rules/money-split.ts'
 import './money-boxes.css'
 
@@ -39,14 +40,16 @@ export function moneyBoxes<W extends Way>(ids: Record<W, string>, before?: Marku
       ${key && html`<button type="button" class="pay-fill" data-pay-fill="${way}" tabindex="-1">Whole amount <b>${key}</b></button>`}
       <div class="pay-before" id="${way}Before" hidden></div></div>`
   }
+  /** The amount in a box, in whole paise. */
+  const amount = (way: W) => roundMoney(Number(box(way).value) || 0)
   const isEmpty = () => names.every(way => box(way).value.trim() === '')
 
   return {
     names,
     markup: html`<div class="pay-ways">${before}${names.map(column)}</div>`,
     box,
-    amount: (way: W) => Number(box(way).value) || 0,
-    typed: () => Object.fromEntries(names.map(way => [way, Number(box(way).value) || 0])) as Record<W, number>,
+    amount,
+    typed: () => Object.fromEntries(names.map(way => [way, amount(way)])) as Record<W, number>,
     isEmpty,
     /** True when some of the amount is paid this way: it is typed there, or all of it is ticked. */
     goesBy: (way: W) => (isEmpty() ? tick(way).checked : Number(box(way).value) > 0),

@@ -16,7 +16,7 @@ import { compareMoney, money, roundMoney } from '../../toolkit/rules/inr.ts'
 import type { Received } from '../../toolkit/rules/received.ts'
 import type { OldInvoiceDetails, OpenAdvance } from '../operations.ts'
 import type { Money } from '../rules/money.ts'
-import { extraFigures, moneySplit, receivedIn, type Split, spendExcess, type Typed, usedLater, usedWords } from '../rules/money-split.ts'
+import { extraFigures, moneySplit, receivedIn, type Split, spendExcess, type Typed, usedLater, usedWords, whyNoSplit } from '../rules/money-split.ts'
 import type { Bill } from './bill.ts'
 import { moneyBoxes } from './money-boxes.ts'
 import { type Advances, advanceSection } from './payment-advances.ts'
@@ -201,8 +201,7 @@ export function paymentPopup(profile: PaymentProfile) {
     const parts = await chosenParts(toPay)
     if (!parts) return false
     const split = moneySplit(toPay, parts)
-    if (!split)
-      return refuse(words.mismatch, `Cash, bank and credit come to ₹ ${money(parts.cash + parts.bank + parts.credit)}, but ₹ ${money(toPay)} is to be paid.`)
+    if (!split) return refuse(words.mismatch, whyNoSplit(toPay, parts))
     const extra = receivedIn(split.excess)
     if (extra === 0 || hasCredit()) return split
     if (!overpaid) return refuse(words.mismatch, words.walkIn(toPay, extra), 'error')

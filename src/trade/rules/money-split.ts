@@ -32,6 +32,12 @@ export function moneySplit(due: number, { cash, bank, credit }: Typed): (Split &
   return { ...kept, in_credit, excess: minus(paid, kept) }
 }
 
+/** Returns why the boxes don't settle `due`, in words for the user. */
+export const whyNoSplit = (due: number, { cash, bank, credit }: Typed) =>
+  Math.min(cash, bank) < 0
+    ? "Cash and bank can't be below 0."
+    : `Cash, bank and credit come to ₹ ${money(cash + bank + credit)}, but ₹ ${money(due)} is to be paid.`
+
 /**
  * Returns a saved payment as amounts for the boxes, or undefined when there is none. If the payment made an advance, what is left of the advance is added to
  * cash and bank.

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { saleHeads } from '../../billing/rules/sale-money.ts'
 import type { OldInvoiceDetails } from '../operations.ts'
 import { balanceDeltas, holdings, type Posted } from '../rules/balance-deltas.ts'
-import { coverByAdvance, extraFigures, moneySplit, spendExcess, spreadAdvance, typedBefore, useAdvance, whyStays } from '../rules/money-split.ts'
+import { coverByAdvance, extraFigures, moneySplit, spendExcess, spreadAdvance, typedBefore, useAdvance, whyNoSplit, whyStays } from '../rules/money-split.ts'
 
 test.each([
   ['all on credit', 1000, [0, 0, 1000], [0, 0, 1000, 0, 0]],
@@ -17,6 +17,13 @@ test.each([
 ] as const)('a payment %s', (_, due, [cash, bank, credit], expected) => {
   const split = moneySplit(due, { cash, bank, credit })
   expect(split && [split.in_cash, split.in_bank, split.in_credit, split.excess.in_cash, split.excess.in_bank]).toEqual(expected)
+})
+
+test.each([
+  [{ cash: 100, bank: 0, credit: 100 }, 'Cash, bank and credit come to ₹ 200.00, but ₹ 161.00 is to be paid.'],
+  [{ cash: -5, bank: 0, credit: 166 }, "Cash and bank can't be below 0."],
+])('the user reads why %o does not pay 161', (typed, text) => {
+  expect(whyNoSplit(161, typed)).toBe(text)
 })
 
 test('money beyond a bill clears older bills first, and the page says so while it is typed', () => {
