@@ -160,9 +160,12 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     key: order.key,
     isChanged: order.isChanged,
     /** Begins the next order, and leaves the present one as it was saved. */
-    discardBill() {
+    async discardBill() {
       const key = order.key()
-      if (key) void ask('closeHeldOrder', key)
+      const entry = order.asOpened()
+      if (entry) bill.close()
+      const isSaved = entry && (await unbroken(ask('holdOrder', { entry, from: bill.now.origins.heldOrder?.from ?? null, patience: SERVER_MS }))).success
+      if (key && !isSaved) void ask('closeHeldOrder', key)
       next()
     },
   }

@@ -7,7 +7,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import { fillBill, kinds } from '../../trade/page/fill-bill.ts'
 import { cookingOf, type HeldOrder, heldContent, heldLines, heldOrder, productsOf, signature, withAdded } from '../rules/held-order.ts'
-import { type Cooking, nothingCooked } from '../rules/kitchen.ts'
+import { type Cooking, cancelledSince, nothingCooked, withoutCancelled } from '../rules/kitchen.ts'
 import { addedHere, noteOrder, startNewOrder } from './added-here.ts'
 import type { Cart } from './cart.ts'
 import { claimNewest } from './held-steps.ts'
@@ -48,6 +48,8 @@ const usualDay = ({ date }: SaleBill['now']) => (date === today(new Date()) ? da
  */
 export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown) {
   let cooking = nothingCooked
+  /** The held order as it was opened. */
+  let opened: HeldOrder | undefined
   /** The order's signature when it was opened or saved. */
   let saved: string | undefined
   let usual = usualDay(bill.now)
@@ -58,13 +60,19 @@ export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown)
 
   /** Returns the order's key if it was held before. */
   const key = () => bill.now.origins.heldOrder?.key
-  const forget = () => void (cooking = nothingCooked)
+  function forget() {
+    cooking = nothingCooked
+    opened = undefined
+  }
+  /** Returns the dishes of the opened order that the kitchen was told to cancel here. */
+  const cancelledHere = () => (opened ? cancelledSince(cookingOf(opened), cooking) : [])
 
   /** Puts a held order on the bill, and tells the user when it costs something else than before. `isHere`: only this PC has the order. */
   async function fill(entry: HeldOrder, isHere: boolean) {
     const missing = await fillWith(bill, entry, isHere)
     cart.setDiscountPercent(entry.discountPercent)
     cooking = cookingOf(entry)
+    opened = entry
     const differs = () => entry.total > 0 && Math.abs(bill.totals().rounded - entry.total) > 0.5
     if (missing.length === 0 && differs() && entry.gstMode === undefined) {
       bill.setInclusive(!bill.now.inclusive) // an old order, which doesn't say whether its prices include GST
@@ -85,7 +93,9 @@ export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown)
     if (!(await ui.ask({ title: 'Order changed', text, yes: 'Open it', no: 'Stay here', icon: 'warning' }))) return
     const entry = await claimNewest(key)
     if (!entry) return
+    const cancelled = cancelledHere()
     await fill(entry, false)
+    cooking = withoutCancelled(cooking, cancelled) // the other counter doesn't know of these tickets
     bill.change({ lines: withAdded(bill.now.lines, added, bill.pricing()) })
     toSearch()
   }
@@ -130,6 +140,11 @@ export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown)
       if (told) cooking = told
       return told !== undefined
     },
+    /**
+     * Returns the order as it was opened, when the kitchen was told here to cancel some of its dishes: saved so, they are sent to the kitchen once more. Else
+     * undefined.
+     */
+    asOpened: (): HeldOrder | undefined => (opened && cancelledHere().length > 0 ? { ...opened, id: Date.now(), kotted: { ...cooking.sent } } : undefined),
     /** Returns the order as it is to be held. `cooked`: what the kitchen has then. */
     entry: (cooked: Cooking): HeldOrder =>
       heldOrder(bill.now, {

@@ -68,6 +68,10 @@ export const withoutCancelled = (cooking: Cooking, cancelled: readonly Dish[]): 
   sent: { ...cooking.sent, ...Object.fromEntries(cancelled.map(({ id, qty }) => [id, roundQuantity((cooking.sent[id] ?? 0) - Number(qty))])) },
 })
 
+/** Returns the dishes that the kitchen had `before`, and that it was told to cancel since. `now`: what it has now. */
+export const cancelledSince = (before: Cooking, now: Pick<Cooking, 'sent'>): Dish[] =>
+  allSent({ ...before, sent: Object.fromEntries(Object.entries(before.sent).map(([id, qty]) => [id, roundQuantity(qty - (now.sent[id] ?? 0))])) })
+
 const items = (dishes: readonly Dish[]) => dishes.map(({ name, qty }) => ({ name, qty }))
 
 /** Returns the ticket by which the kitchen cooks these dishes. `printerName`: only if the user chose a printer. */

@@ -253,6 +253,7 @@ async function form<T>({ title, content, read, isReady = () => true, yes, no = '
       })
     },
     didOpen(popup) {
+      if (!popup.isConnected) return // it was closed as soon as it was there
       const own = swal.getHtmlContainer()!
       opened?.(popup)
       const check = () => void (swal.getConfirmButton()!.disabled = !isReady(popup))
