@@ -37,8 +37,8 @@ export default function setup(project: TestProject) {
 /** A new database on the run's server, as soon as that is ready. */
 export const newDatabase = (folder: string) => databaseIn(folder, `nivra_${randomUUID().replaceAll('-', '')}`)
 
-/** Words that are reserved in MySQL and not in MariaDB. */
-const reserved = /(?<![\w.])(cube|empty|function|generated|groups|lag|lateral|lead|manual|of|rank|row_number|stored|system|virtual)(?![\w(])/i
+/** Words that MariaDB takes in a query and MySQL doesn't. */
+const reserved = /(?<![\w.])(cube|empty|function|generated|groups|integer|lag|lateral|lead|manual|of|rank|row_number|stored|system|virtual)(?![\w(])/i
 
 /** Queries that tests have run on SQLite and that MySQL would refuse. */
 async function refusedIn(folder: string) {

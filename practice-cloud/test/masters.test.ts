@@ -81,6 +81,25 @@ test('no two products share a barcode or product code, and a new price makes a n
   expect(found('AI01')).toMatchObject({ batch_id: made.batch_id })
 })
 
+test('automatic barcodes go on counting when typed ones begin like them', async () => {
+  const { must } = await openTill({ onBoth: true })
+  const codes: number[] = []
+  for (const typed of ['-101', '-TEA', '-ABCD-0001', '-00TE-A100'])
+    for (const barcode_type of ['manual', 'auto']) {
+      const prefix = (await must('getNextAutoBarcode_desk')).data.barcode.slice(0, 3)
+      const product = { prod_name: `${typed} ${barcode_type}`, barcode_type, barcode: barcode_type === 'manual' ? prefix + typed : '' }
+      const { barcode } = (await must('addProduct_desk', { product })).data
+      if (barcode_type === 'auto') codes.push(Number(barcode.slice(4).replace('-', '')))
+    }
+  expect(codes).toEqual(codes.map((_code, place) => codes[0]! + place))
+})
+
+test('a reserve fund keeps its name when an empty one is entered', async () => {
+  const { ask, must } = await openTill()
+  const { id } = (await must('addReserveFundMaster_desk', { fund_name: 'Repairs' })).data
+  expect(await ask('updateReserveFundMaster_desk', { id, fund_name: ' ' })).toMatchObject({ success: false, message: 'Reserve Fund Name cannot be empty.' })
+})
+
 test('an import in which products share a barcode is refused as a whole, and names them', async () => {
   const { db, ask } = await openTill({ onBoth: true })
   const [saved] = await db.query('SELECT p.prod_name, b.barcode FROM prod_batch b JOIN prod_mas p ON p.id = b.prod_id WHERE b.barcode > 0 ORDER BY b.id')

@@ -25,6 +25,8 @@ test.skipIf(!inject('mariadb'))(
     const numbers = await till.db.query<{ inv_num: string }>('SELECT inv_num FROM bill_mas ORDER BY inv_num')
     expect(numbers.map(({ inv_num }) => inv_num.split('/').at(-1))).toEqual(['1', '2', '3', '4'])
     expect(await disagreements(till.db)).toEqual([])
+    const [turn] = await till.db.transaction(db => db.query('SELECT IS_USED_LOCK(MD5(DATABASE())) = CONNECTION_ID() AS mine')) // as PCs with an earlier Nivra take it
+    expect(turn).toEqual({ mine: 1 })
 
     await other.createTables({ bill_mas: columns({ whole: 'tables', text: 'waiter' }) }, { bill_mas: ['waiter'] })
     expect(await other.db.find<object>('bill_mas', { id: 1, waiter: '' })).toMatchObject([{ tables: 0 }])

@@ -146,6 +146,7 @@ test('a product’s opening stock keeps its cost, and stock of a closed year can
   await must('updateProduct_desk', { product: { id: prod_id, prod_name: 'Salt', opening_qty: before.qty } })
   expect(await opening()).toEqual([before])
   expect(await ask('updateProduct_desk', { product: { id: prod_id, prod_name: 'Salt', opening_qty: before.qty + 1000 } })).toMatchObject({ fy_locked: true })
+  expect((await ask('addProduct_desk', { product: { prod_name: 'Lantern', opening_qty: -5 } })).message).toBe('An opening quantity is 0 or more')
 
   const day = today(new Date())
   for (const [came, isUsed] of [

@@ -13,12 +13,13 @@ test('managers can change users, but nobody can change his own type or make a Su
 
   const user = { f_name: 'Gita', l_name: 'Pai', mobile: '9845000000', email_id: 'gita@nivra.test', username: 'gita', password: 'till-4321' }
   const { id: new_user_type } = await must('orgUserTypeCreate_desk', { type_name: 'Billing Staff' })
-  await must('orgUsersCreate_desk', { ...user, new_user_type })
+  const { id: gita } = await must('orgUsersCreate_desk', { ...user, new_user_type })
   const signedIn = await ask('login_desk', { email_id: 'gita', password: 'till-4321' })
   expect(signedIn).toMatchObject({ success: true })
   for (const [endpoint, fields, as] of [
     ['orgUsersCreate_desk', { ...user, new_user_type }, asha],
     ['orgUsersCreate_desk', { ...user, username: 'other', email_id: 'o@nivra.test', new_user_type: 1 }, asha],
+    ['orgUsersUpdate_desk', { ...user, target_user_id: gita, new_user_type, password: 'abc' }, asha],
     ['orgUserMapType_desk', { target_user_id: bharat, new_user_type }, bharat],
     ['orgUserMapType_desk', { target_user_id: asha, new_user_type }, bharat],
     ['orgUserTypeDelete_desk', { type_id: new_user_type }, asha],

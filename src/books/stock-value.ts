@@ -99,7 +99,7 @@ export async function stockValues(db: Database, days: Day[]): Promise<number[]> 
   /** By how much the value changed until each day. */
   const changes = days.map(() => 0)
   const rows = await db.query<Move>(
-    `SELECT prod_id AS id, flow, qty, cost, pur_id, moment FROM ${stockMoves} m WHERE ${movedAt()} AND ${movesGoods} AND moment < ? ORDER BY prod_id, moment, id`,
+    `SELECT prod_id AS id, flow, qty, cost, pur_id, moment FROM ${stockMoves} m WHERE ${movedAt()} AND ${movesGoods} AND moment < ? ORDER BY prod_id, moment, m.id`,
     ends.at(-1) ?? '',
   )
   for (let from = 0, to = 0; from < rows.length; from = to) {

@@ -52,7 +52,7 @@ interface Kept {
   started_at: string
   completed_at: string | null
   plan_stat: number
-  /** The customers' ids in the order of the visits. Empty as long as the beat's own list holds. */
+  /** The customers' ids in the order of the visits. Empty as long as the beat's own list holds, and "," when there were none. */
   customers: string
 }
 export interface KnownRun extends DayRun {
@@ -190,7 +190,7 @@ export async function keepPastRuns(db: Database, beat: number) {
   const [earliest] = await db.query<{ date: Day | null }>("SELECT MIN(date) AS date FROM beat_run WHERE beat_id = ? AND customers = '' AND del_flag = 0", beat)
   const from = [first, earliest?.date].flatMap(day => day || []).sort()[0]
   if (!from) return
-  const customers = ((await customersByBeat(db, beat)).get(beat) ?? []).join()
+  const customers = ((await customersByBeat(db, beat)).get(beat) ?? []).join() || ','
   for (const run of await planned(db, { from, to: addDays(today, -1), beat }, today)) {
     if (!run.id) await db.insert('beat_run', { ...run, id: undefined, customers })
     else if (!run.customers) await db.update('beat_run', { id: run.id }, { customers })

@@ -155,8 +155,8 @@ async function findWithdrawal(db: Database, id: unknown) {
 }
 
 /**
- * Returns the request handlers that add and change owners' withdrawals. `oneSum`: they refuse more than what is left of the investment and of those that are one
- * sum with it, and owners who don't exist. Without `oneSum`, they refuse neither.
+ * Returns the request handlers that add and change owners' withdrawals. With `oneSum`, they refuse unknown owners, and more than what is left of the
+ * investments whose ids `oneSum` returns. Without it, they refuse neither.
  */
 export const withdrawalEntries = (oneSum?: OneSum) =>
   ({

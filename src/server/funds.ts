@@ -8,6 +8,11 @@ import { collection } from './collection.ts'
 import { columns } from './tables.ts'
 
 const funds = collection('reserve_fund_mas', 'fund_name')
+function nameOf(typed: unknown) {
+  const name = String(typed ?? '').trim()
+  if (!name) throw new Refusal('Reserve Fund Name cannot be empty.')
+  return name
+}
 
 interface Entry {
   id: number
@@ -62,12 +67,9 @@ export const reserveFunds: Subsystem = {
   },
   answers: {
     getReserveFundMasters_desk: async (_request, { db }) => done(await funds.list(db)),
-    async addReserveFundMaster_desk({ fund_name }, { db }) {
-      if (!(fund_name ?? '').trim()) throw new Refusal('Reserve Fund Name cannot be empty.')
-      return done({ id: await funds.add(db, { fund_name: fund_name.trim() }) })
-    },
+    addReserveFundMaster_desk: async ({ fund_name }, { db }) => done({ id: await funds.add(db, { fund_name: nameOf(fund_name) }) }),
     async updateReserveFundMaster_desk({ id, fund_name }, { db }) {
-      await funds.update(db, id, { fund_name })
+      await funds.update(db, id, { fund_name: nameOf(fund_name) })
       return done()
     },
     async deleteReserveFundMaster_desk({ id }, { db }) {

@@ -17,14 +17,16 @@ import { columns } from './tables.ts'
 
 const PAID = 3
 
-/** Returns expense claims of employees, the newest first. `which`: a condition in SQL on the claim `c`. */
+/** Returns expense claims of employees, the newest first. `which` and `values`: a condition in SQL on the claim `c`, such as "c.id = ?" and 5. */
 export const claimsOf = (db: Database, which: string, ...values: (string | number)[]) =>
   db.query<Claim>(
     `SELECT c.id, c.emp_id, e.emp_name, c.claim_date, c.category, c.amount, c.descr, c.file_name AS bill_file, c.status, c.approver_name, c.approver_remarks, c.paid_ref
      FROM harlo_claim c JOIN emp_mas e ON e.id = c.emp_id AND e.del_flag = 0 WHERE ${which} AND c.del_flag = 0 ORDER BY c.claim_date DESC, c.id DESC`,
     ...values,
   )
-/** Returns the requests of employees for an advance, the newest first. `which`: a condition in SQL on the request `r`. */
+/**
+ * Returns the requests of employees for an advance, the newest first. `which` and `values`: a condition in SQL on the request `r`, such as "r.id = ?" and 5.
+ */
 export const requestedAdvances = (db: Database, which: string, ...values: (string | number)[]) =>
   db.query<AdvanceRequest>(
     `SELECT r.*, e.emp_name FROM harlo_adv_req r JOIN emp_mas e ON e.id = r.emp_id AND e.del_flag = 0 WHERE ${which} AND r.del_flag = 0 ORDER BY r.id DESC`,
@@ -47,7 +49,10 @@ export async function recoveries(db: Database) {
 export const unaskedAdvances = (db: Database) =>
   employeeAdvances(db, `a.rem_adv_amt > 0 AND a.id NOT IN (SELECT adv_pay_id FROM harlo_adv_req WHERE status = ${PAID} AND del_flag = 0)`)
 
-/** Returns the advances that the books have for employees, the oldest first. `which`: a condition in SQL on the advance `a`. */
+/**
+ * Returns the advances that the books have for employees, the oldest first. `which` and `values`: a condition in SQL on the advance `a`, such as "a.id = ?" and
+ * 5.
+ */
 export const employeeAdvances = (db: Database, which = '1 = 1', ...values: number[]) =>
   db.query<Request>(
     `SELECT a.id, a.cus_id AS emp_id, e.emp_name, a.adv_date, a.adv_no, a.adv_amt, a.rem_adv_amt, a.description FROM adv_pay a JOIN emp_mas e ON e.id = a.cus_id

@@ -22,7 +22,10 @@ export interface StoredLeave extends LeaveRequest {
 
 export const leaveTypes = (db: Database) => db.query<StoredType>('SELECT * FROM harlo_leave_type WHERE del_flag = 0 ORDER BY id')
 
-/** Returns requests for leave, the newest first, each with the names of the employee and the kind of leave. `which`: a condition in SQL on the request `l`. */
+/**
+ * Returns requests for leave, the newest first, each with the names of the employee and the kind of leave. `which` and `values`: a condition in SQL on the
+ * request `l`, such as "l.id = ?" and 5.
+ */
 export const leaves = (db: Database, which: string, ...values: (string | number)[]) =>
   db.query<StoredLeave>(
     `SELECT l.*, e.emp_name, t.lt_code, t.lt_name, t.color FROM harlo_leave l JOIN emp_mas e ON e.id = l.emp_id AND e.del_flag = 0

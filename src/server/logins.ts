@@ -17,8 +17,8 @@ export interface Login extends User {
 }
 
 /**
- * Returns users, each with his `role` in HR. Users who have left the company get the user type `LEFT`, except managers. `which`: a condition in SQL on the user
- * `u`.
+ * Returns users, each with his `role` in HR. Users who have left the company get the user type `LEFT`, except managers. `which` and `values`: a condition in
+ * SQL on the user `u`, such as "u.id = ?" and 5.
  */
 export async function loginsOf(db: Database, which = '1 = 1', ...values: Value[]): Promise<Login[]> {
   const found = await db.query<Login & { emp_stat: string; hr_role?: string }>(

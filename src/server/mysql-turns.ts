@@ -1,4 +1,5 @@
 // Lets the PCs of a company save one after the other in its MySQL database, each in a whole transaction.
+import { createHash } from 'node:crypto'
 import type { Pool, PoolConnection, RowDataPacket } from 'mysql2/promise'
 import type { Database } from '../books/database.ts'
 import { inTurn } from '../toolkit/rules/in-turn.ts'
@@ -46,12 +47,20 @@ export function mysqlTurns(pool: Pool, on: (connection: PoolConnection) => Omit<
     }
   }
 
+  /** The name of the lock for a turn: what `MD5(DATABASE())` gives, which PCs with an earlier Nivra lock. MySQL no longer has that function from 9.6 on. */
+  let lock: string | undefined
+  async function lockName(connection: PoolConnection) {
+    const [[database]] = await connection.query<RowDataPacket[]>('SELECT DATABASE() AS name')
+    return createHash('md5').update(database!.name).digest('hex')
+  }
+
   /** Waits until no other PC is saving, and returns the connection that now may. `patience` is in seconds. */
   async function takeTurn(patience: number) {
     const connection = await pool.getConnection()
     try {
       await connection.query('SET wait_timeout = ?', [LONGEST_SILENCE])
-      const [[turn]] = await connection.query<RowDataPacket[]>('SELECT GET_LOCK(MD5(DATABASE()), ?) AS mine', [patience])
+      lock ??= await lockName(connection)
+      const [[turn]] = await connection.query<RowDataPacket[]>('SELECT GET_LOCK(?, ?) AS mine', [lock, patience])
       if (turn?.mine !== 1) throw new Error('The database is busy')
     } catch (error) {
       connection.release()
@@ -62,7 +71,7 @@ export function mysqlTurns(pool: Pool, on: (connection: PoolConnection) => Omit<
     const leave = () => {
       clearInterval(sign)
       return connection
-        .query('SET wait_timeout = @@global.wait_timeout, @left = RELEASE_LOCK(MD5(DATABASE()))')
+        .query('SET wait_timeout = @@global.wait_timeout, @left = RELEASE_LOCK(?)', [lock])
         .catch(() => {})
         .then(() => connection.release())
     }

@@ -13,7 +13,8 @@ interface Ordered {
 }
 
 /**
- * Works out an order's lines and totals, with today's taxes of the products. `inclusive`: the prices contain GST. Without it, the company's setting decides.
+ * Returns an order's lines (`items`) and `totals`, with today's taxes of the products. `isKnown`: all products still exist. `inclusive`: the prices contain
+ * GST. Without it, the company's setting decides.
  */
 export async function orderFigures(db: Database, items: readonly Ordered[], inclusive?: true) {
   const { gst_ok: taxed, price_incl } = await pricingOf(db)

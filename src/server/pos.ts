@@ -45,7 +45,7 @@ async function end(db: Database, hold_key: string, changes: object) {
 
 /**
  * Bills a held order: calls `save`, marks the order as billed, and returns the reply. If another counter has billed, changed or discarded the order, saves
- * nothing and returns a refusal. `from`: the id of the entry that this counter has opened. `isHere`: only this PC has that entry.
+ * nothing and returns a refusal. `from`: the id of the entry that this counter has opened. `isHere`: this counter hasn't sent that entry to the server yet.
  */
 export async function billOrder({ key, from, isHere }: NonNullable<Origins['heldOrder']>, db: Database, save: () => Promise<{ invoiceId: number }>) {
   const held = await find(db, key)

@@ -53,12 +53,18 @@ const productOf = (sent: Request) => ({
 async function nextBarcode(db: Database) {
   const [org] = await db.query<{ comp_inv: string }>('SELECT comp_inv FROM org_mas WHERE del_flag = 0')
   const prefix = (org?.comp_inv || 'NVR').toUpperCase().padEnd(3, 'X').slice(0, 3)
-  const [last] = await db.query<{ barcode: string }>(
-    `SELECT MAX(barcode) AS barcode FROM prod_batch WHERE barcode >= ? AND barcode < ?`,
-    `${prefix}-`,
-    `${prefix}.`,
-  )
-  const number = String(Number(last?.barcode?.slice(4).replace('-', '') ?? 0) + 1).padStart(8, '0')
+  let last: string | null | undefined = `${prefix}.`
+  // A typed barcode can begin in the same way, such as "SLT-TEA".
+  do {
+    const [found]: { barcode: string | null }[] = await db.query(
+      'SELECT MAX(barcode) AS barcode FROM prod_batch WHERE barcode >= ? AND barcode < ? AND barcode LIKE ?',
+      `${prefix}-`,
+      last,
+      `${prefix}-____-____`,
+    )
+    last = found?.barcode
+  } while (last && !/-\d{4}-\d{4}$/.test(last))
+  const number = String(Number(last?.slice(4).replace('-', '') ?? 0) + 1).padStart(8, '0')
   return `${prefix}-${number.slice(0, 4)}-${number.slice(4)}`
 }
 
@@ -113,6 +119,7 @@ export const openings = `(SELECT prod_id, SUM(qty) AS qty, MAX(stock_amt) AS sto
  * day of the active year.
  */
 export async function setOpeningStock(db: Database, prod_id: number, qty: unknown) {
+  if (!(Number(qty) >= 0)) throw new Refusal('An opening quantity is 0 or more')
   const [product] = await db.query<{ cost: number; batch_id: number }>(
     `SELECT ${keptCost} AS cost, b.id AS batch_id FROM ${withBatch} WHERE p.id = ? AND p.del_flag = 0`,
     prod_id,

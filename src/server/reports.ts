@@ -24,8 +24,8 @@ export const reports: Subsystem = {
       const { where, values } = narrowedBy([
         ['b.inv_date >= ?', fromDate],
         ['b.inv_date <= ?', toDate],
-        ['COALESCE(u.godown_id, 0) = CAST(? AS INTEGER)', locId],
-        ['l.prod_id = CAST(? AS INTEGER)', prodId],
+        ['COALESCE(u.godown_id, 0) = ? + 0', locId],
+        ['l.prod_id = ? + 0', prodId],
       ])
       return done(
         await db.query(
@@ -44,9 +44,9 @@ export const reports: Subsystem = {
         ['b.inv_date >= ?', fromDate],
         ['b.inv_date <= ?', toDate],
         ['b.cus_id = ?', customerId],
-        ['COALESCE(u.godown_id, 0) = CAST(? AS INTEGER)', locId],
-        ['b.est_stat = CAST(? AS INTEGER)', estStat],
-        ['c.cus_pr_type = CAST(? AS INTEGER)', custType],
+        ['COALESCE(u.godown_id, 0) = ? + 0', locId],
+        ['b.est_stat = ? + 0', estStat],
+        ['c.cus_pr_type = ? + 0', custType],
       ])
       return done(
         await db.query(

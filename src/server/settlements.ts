@@ -23,7 +23,7 @@ export const pendingFilter = ({ fd, td, cus_id, exclude_inv_id }: Request): Pend
 
 /**
  * Returns the request handler that lists the open documents of a kind, such as unpaid bills. `as`: turns a document into the fields to send. If the request
- * names a past day, `open_now` says how much of a document is still open today.
+ * asks for a past day, `open_now` says how much of a document is still open today.
  */
 export const listOpenAnswer =
   <D extends Due>(due: D, as: (row: Awaited<ReturnType<typeof pending<D>>>[number]) => object = row => row): Answer =>

@@ -205,10 +205,7 @@ export const stock: Subsystem = {
     async saveOpeningStockBulk_desk({ rows }, { db }) {
       if (!(await openingIsOn(db))) return refuse('Opening Stock is off')
       const counts = { added: 0, updated: 0 }
-      for (const { prod_id, qty } of rows) {
-        if (!(qty >= 0)) return refuse('An opening quantity is 0 or more')
-        counts[await setOpeningStock(db, prod_id, qty)]++
-      }
+      for (const { prod_id, qty } of rows) counts[await setOpeningStock(db, prod_id, qty)]++
       return done(counts)
     },
   },

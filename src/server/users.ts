@@ -40,6 +40,8 @@ async function userFault(db: Database, id: number, me: number) {
 const emailFault = async (db: Database, email: string, id = 0) =>
   (await users.taken(db, email, id, 'email_id')) ? `${email} is already used by another user` : null
 
+const isShort = (password: unknown) => String(password ?? '').length < 4
+const tooShort = 'Password must be at least 4 characters'
 /** The columns of a new password. Whoever is logged in with the old one is logged out, unless the user changes his own. */
 const newPassword = (password: string, isOwn: boolean) => ({ password: hashed(password), desk_otp: null, ...(!isOwn && { desk_auth_key: null }) })
 
@@ -124,7 +126,7 @@ export const people: Subsystem = {
       const user = picked(sent)
       const fault = (await typeFault(db, user.user_type)) ?? (await emailFault(db, user.email_id))
       if (fault) return refuse(fault)
-      if ((sent.password ?? '').length < 4) return refuse('Password must be at least 4 characters')
+      if (isShort(sent.password)) return refuse(tooShort)
       return done(undefined, { id: await users.add(db, { ...user, password: hashed(sent.password) }) })
     },
     async orgUsersUpdate_desk({ target_user_id, password, ...sent }, { db, user: { id: me, user_type } }) {
@@ -133,6 +135,7 @@ export const people: Subsystem = {
       if (id === me && user.user_type !== user_type) return refuse("You can't change your own user type")
       const fault = (await userFault(db, id, me)) ?? (id === me ? null : await typeFault(db, user.user_type)) ?? (await emailFault(db, user.email_id, id))
       if (fault) return refuse(fault)
+      if (password && isShort(password)) return refuse(tooShort)
       await users.update(db, id, { ...user, ...(password && newPassword(password, id === me)) })
       return done()
     },

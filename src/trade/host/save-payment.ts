@@ -55,8 +55,8 @@ const keep = ({ change }: Saving, own: PaymentKept) => change({ own })
 export const paymentText = (old: { old_det: Split | null } | null) =>
   old?.old_det ? JSON.stringify([old.old_det.in_cash, old.old_det.in_bank, old.old_det.in_credit].map(roundMoney)) : ''
 /**
- * True when, since `known`, the customer has paid credit of a bill and nothing else has changed. `known`: an earlier `paymentText`. `old`: the bill's accounts
- * now. False when these already come to `total`, the corrected bill's new total.
+ * True when the customer has since paid some of a bill's credit, and nothing else has changed. `known`: the bill's earlier `paymentText`. `old`: its accounts
+ * now. False when the accounts already come to `total`, the corrected bill's new total.
  */
 export function onlyCreditWasPaid(known: string | undefined, old: OldInvoiceDetails, total: number) {
   const now = paymentText(old)
@@ -224,7 +224,7 @@ const whoPaid = (record: Saving, now: string, { deleted }: OldInvoiceDetails) =>
   })
 
 /**
- * Completes a document's interrupted payment. Call this before you save the document again, and put the returned fields into the record of that save. `old`:
+ * Completes a document's interrupted payment. Call this before you save the document again, and put the returned fields into `own` of the same `record`. `old`:
  * how the document is paid so far, null for a new one.
  */
 export async function completeEarlierPayment(cloud: UserCloud, record: Saving, kind: Money, old: OldInvoiceDetails | null): Promise<PaymentKept> {

@@ -39,7 +39,7 @@ export const leafingPause = () => new Promise(done => setTimeout(done, LEAFING_M
 
 /**
  * Begins to fetch the catalogue for a new bill. `giveTo` puts a catalogue on the bill: first `kept` or this PC's copy, later the server's. The server is asked
- * after `wanted` has resolved. `forNext` returns the catalogue for the next bill, if this one still fits.
+ * after `wanted` has resolved. `forNext` returns the catalogue if the next bill can use it, else undefined.
  */
 export function fetchCatalogue({ catalogue }: Pick<Bill['side'], 'catalogue'>, day: string, wanted: Promise<unknown>, kept?: Catalogue) {
   let isOther = false

@@ -76,7 +76,7 @@ export type Bill<Own extends object = object, Sent = any> = ReturnType<typeof op
 
 /**
  * Returns a new bill with all its actions, but doesn't show it. `side`: what this kind of document does differently. `start`: the first fields. `next` is
- * called after the bill has ended, and puts another bill on the page. `next` gets a function that types there what the user has typed meanwhile.
+ * called after the bill has ended, and puts another bill on the page. It must then call its argument, which types what the user has typed meanwhile.
  */
 export function openBill<Own extends object, Sent>(
   side: Side<Own, Sent>,

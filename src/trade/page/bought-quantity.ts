@@ -67,13 +67,16 @@ export async function addMoreBought(bill: Bill, product: Product): Promise<numbe
   })
   if (!added) return
   box().value = ''
-  if (!listed) {
+  const now = bill.now.lines // prices and lines may have come meanwhile
+  const at = listed ? bill.placeOf(listed) : -1
+  const present = now[at]
+  if (!present) {
     const line = await bill.addLine({ product, qty: added, batchId: product.batch_id ?? null })
     ui.toast('Added to Purchase', 'success', `"${product.prod_name}" added with qty ${added}`)
     return line
   }
-  const total = roundQuantity(listed.qty + added)
-  bill.change({ lines: [...lines.toSpliced(place, 1), editLine(listed, 'qty', total, bill.pricing()).line] })
-  ui.toast('Qty Updated', 'success', `"${product.prod_name}" qty ${listed.qty} + ${added} = ${total}`)
-  return lines.length - 1
+  const total = roundQuantity(present.qty + added)
+  bill.change({ lines: [...now.toSpliced(at, 1), editLine(present, 'qty', total, bill.pricing()).line] })
+  ui.toast('Qty Updated', 'success', `"${product.prod_name}" qty ${present.qty} + ${added} = ${total}`)
+  return now.length - 1
 }

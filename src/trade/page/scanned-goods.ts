@@ -20,8 +20,8 @@ interface Around {
 }
 
 /**
- * Returns the functions for scanned codes. `scanned` puts the product of a code onto the bill. It resolves to true when all scanned goods are there.
- * `takeCodes` takes several codes, which wait until the bill has a party.
+ * Returns the functions for scanned codes. `scanned` puts the product of a code onto the bill. It resolves to false when one of the scanned goods couldn't be
+ * added. `takeCodes` takes several codes, which wait until the bill has a party.
  */
 export function scannedGoods(bill: Bill, { box, clear, pick, say, anyStock }: Around) {
   const { words } = bill.side
