@@ -92,7 +92,9 @@ const randomly = () => Math.random().toString(36).slice(2, 7).padEnd(5, '0')
 /** A new match. `own` is the entry's own reference, which is sent to the server but not kept. */
 export type Match = Allocation & { own?: string }
 
-/** Returns a match of a bank line with an amount of an entry, still to be saved. `source` is "auto" only for a match that the server knows already. */
+/**
+ * Returns a new match of a bank line with an amount of an entry. The match isn't saved yet. `source` is "auto" only for a match that the server knows already.
+ */
 export const newMatch = (line: StatementLine, { entry, amount }: Pick, source: Allocation['source'], now: Date): Match => ({
   id: `A${now.getTime().toString(36)}${randomly()}`,
   lineId: line.id,

@@ -1,6 +1,6 @@
 // Buttons and status of e-way bills, for the pages of purchases, stock transfers and delivery challans. The steps behind the buttons load with the first press.
 import { settingsOf } from '../../core/rules/settings.ts'
-import { ask } from '../../toolkit/page/ask.ts'
+import { must } from '../../toolkit/page/ask.ts'
 import { lacks } from '../../toolkit/page/lacks.ts'
 import { atEnd } from '../../toolkit/page/lifetime.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -45,8 +45,11 @@ function documentEway(given: EwayKind, words: Words) {
   let enabled: Promise<boolean> | undefined
   /** True when the company makes e-way bills. Asks once for a page; `force` asks again. */
   function isEnabled(force = false) {
-    if (force || !enabled) enabled = ask('getSettings').then(settings => settingsOf(settings).e_way_bill_enabled)
-    return enabled.catch(() => false)
+    if (force || !enabled) enabled = must('getSettings').then(settings => settingsOf(settings).e_way_bill_enabled)
+    return enabled.catch(() => {
+      enabled = undefined // the next call asks again
+      return false
+    })
   }
   let loaded: Promise<EwayFlow> | undefined
   const flow = () => (loaded ??= import('./flow.ts').then(({ ewayFlow }) => ewayFlow(kind, isEnabled)))

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { practicePassword } from '../../../practice-cloud/logins.ts'
 import { openTill } from '../../billing/test/till.ts'
 import { scan } from '../../test/scan.ts'
+import type { DcEway } from '../page/documents.ts'
 
 async function openCounter({ stored = true } = {}) {
   const till = await openTill('login')
@@ -154,4 +155,16 @@ test('an e-invoice that was made elsewhere is entered by its numbers, and its e-
   const { ewb_no } = await row(id)
   expect(ewb_no).toMatch(/^\d{12}$/)
   expect(said).toMatch(new RegExp(`EWB No : ${ewb_no}.*38 KM`, 's'))
+})
+
+test('a page that could not read whether the company makes e-way bills asks again', async () => {
+  const { page, host, open } = await openCounter()
+  await open('billing')
+  const isEnabled = (force?: boolean) => page.evaluate(force => (window as unknown as { DcEway: typeof DcEway }).DcEway.isEnabled(force), force)
+  const { ask } = host
+  host.ask = async (name, ...asked) =>
+    name === 'getSettings' ? JSON.stringify({ answer: { success: false, data: {} }, failed: 'No answer' }) : ask(name, ...asked)
+  expect(await isEnabled(true)).toBe(false)
+  host.ask = ask
+  expect(await isEnabled()).toBe(true)
 })

@@ -145,7 +145,7 @@ export async function openFiling<Own>(profile: Profile<Own>) {
     const session = await portal.open(visit)
     if (!session) return
     if (now.filed) void beside.compareFiled(now)
-    renew()
+    if (visit.isRead) renew()
     panels.showProgress()
     if (!visit.isRead) await showError(session, 'Could not read the filing status')
   }

@@ -4,7 +4,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { isUnsaved } from '../../toolkit/page/unsaved.ts'
 import { addMonths, today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { daysOf, endsQuarter, monthOf, periodLabel, periodOf } from '../rules/portal.ts'
+import { daysOf, endsQuarter, monthOf, periodLabel, periodOf, spanOf } from '../rules/portal.ts'
 import type { Visit } from './profile.ts'
 
 /** GST began in this month. Earlier ones come up while a year is being typed. */
@@ -53,14 +53,17 @@ export function filingPeriodBoxes(gstin: string, isQuarterly = false) {
     listen({ opened, openChosen }: { opened: () => Period; openChosen: () => unknown }) {
       const month = box('retMonth')
       async function choose() {
-        const { label, period, isNil } = opened()
+        const { label, period, isNil, isOff, ...days } = opened()
         const text = `What is entered for ${label} isn’t saved at the portal yet.`
-        if (!isUnsaved() || (await ui.ask({ title: 'Leave this return?', text, yes: 'Leave it', no: 'Stay here', loses: true }))) return void openChosen()
+        if (!isUnsaved() || (await ui.ask({ title: 'Leave this return?', text, yes: 'Leave it', no: 'Stay here', loses: true }))) {
+          if (isQuarterly) localStorage.setItem(frequency, box('retFreq').value)
+          return void openChosen()
+        }
         month.value = monthOf(period)
         the<HTMLInputElement>(`[name=retType][value=${isNil ? 'N' : 'R'}]`).checked = true
+        if (isQuarterly) box('retFreq').value = isOff || spanOf(days) === 'quarter' ? 'Q' : 'M'
       }
       for (const id of ['retType', ...(isQuarterly ? ['retFreq'] : [])]) box(id).addEventListener('change', () => void choose())
-      if (isQuarterly) box('retFreq').addEventListener('change', () => localStorage.setItem(frequency, box('retFreq').value))
       // While a year is typed the month is out of range. `checkValidity` would complain, and take the digits away.
       month.addEventListener('change', () => month.validity.valid && void choose())
       month.addEventListener('blur', () => {

@@ -81,7 +81,7 @@ export const creditLines = ({ pditc }: Pick<TaxPayment, 'pditc'>): [name: string
   ]
 }
 const total = (lines: PaymentLine[]) => sum(lines.flatMap(([, ...amounts]) => amounts))
-/** Returns three sums of a return: all that is to be paid (`payable`), what is paid from credit, and what is paid in cash. */
+/** Returns three sums of a return: what is to be paid in all (`payable`), and what of it is paid from `credit` and in `cash`. */
 export const paymentTotals = (payment: TaxPayment) => ({
   payable: total(payableLines(payment)),
   credit: sum(Object.values(payment.pditc ?? {})),

@@ -51,8 +51,8 @@ export function progressOf(history: readonly LogRow[], { after, needsNoReference
 }
 
 /**
- * Returns a return's new progress when another PC has done a further step, otherwise undefined. `history`: the server's log. While the log lacks a step that
- * this PC has sent, undefined comes back too.
+ * Returns how far a return has got when another PC has done a further step. Returns undefined otherwise, and while the log lacks a step that this PC has sent.
+ * `history`: the server's log.
  */
 export function progressElsewhere(history: readonly LogRow[], { sent, isNil }: Pick<Progress, 'sent'> & { isNil: boolean }, way: Way): Progress | undefined {
   const known = Object.entries(sent)

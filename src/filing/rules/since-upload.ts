@@ -12,8 +12,8 @@ const invoices = ({ b2b = [] }: Gstr1Return) => new Map(b2b.flatMap(({ ctin, inv
 const notes = ({ cdnr = [] }: Gstr1Return) => new Map(cdnr.flatMap(({ ctin, nt }) => nt.map(own => [own.nt_num, asText([ctin, own])])))
 
 /**
- * Returns what has changed in the books since a GSTR-1 was uploaded: the numbers of invoices and notes, and "sales to consumers". Only when none of these has
- * changed, the list can have the HSN summary and the documents issued.
+ * Returns what has changed in the books since a GSTR-1 was uploaded: the numbers of invoices and notes, and "sales to consumers". The HSN summary and the
+ * documents issued are compared only when all of these are equal.
  */
 export function changedSince(uploaded: Gstr1Return, now: Gstr1Return): string[] {
   const papers = [invoices, notes].flatMap(of => {

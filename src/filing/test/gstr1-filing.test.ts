@@ -98,6 +98,10 @@ test('entries that a return lacks are named when it is prepared and before it is
   await open('prepare')
   await press('#btnPrepare')
   await says('#prepResult', 'No sales found in Nivra', 'Other income with GST', 'CGST ₹540.00 · SGST ₹540.00', 'JV/20-21/3')
+  // Silence isn't "none".
+  cloud.misbehave('getTaxEntries_desk', 'drop', 1)
+  await press('#btnPrepare')
+  await says('#prepResult', 'Nivra couldn’t look for what this return doesn’t have.')
   // A server that doesn't know this question changes nothing else on the page.
   cloud.misbehave('getTaxEntries_desk', 'refuse')
   await press('#btnPrepare')

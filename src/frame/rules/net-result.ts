@@ -14,7 +14,7 @@ export interface NetResult {
   loss: number
 }
 
-/** Returns the profit or the loss of a period. The other of the two is 0. */
+/** Returns the `profit` and the `loss` of a period. At least one of them is 0. */
 export function netResult({ stockData, rows, otherIncome, blockPL }: ResultParts): NetResult {
   const sum = <Row>(list: Row[], amount: (row: Row) => unknown) => list.reduce((total, row) => total + (Number(amount(row)) || 0), 0)
   const side = (stat: number) => sum(rows, row => (row.stat === stat ? row.per_amt : 0))

@@ -265,7 +265,7 @@ export type Arrow = 'ArrowLeft' | 'ArrowRight' | 'ArrowUp' | 'ArrowDown'
 
 /**
  * Returns the nearest tile in an arrow's direction. `from` and the answer are positions in `places`. If no tile is there, left and right return the position
- * before or after `from`, also round the ends. Up and down then return `from`.
+ * before or after `from`: after the last comes the first. Up and down then return `from`.
  */
 export function tileBeside(arrow: Arrow, from: number, places: Place[]): number {
   const sideways = arrow === 'ArrowLeft' || arrow === 'ArrowRight'

@@ -100,7 +100,7 @@ const load = latest(
 )
 
 /**
- * Opens a pop-up with a ledger's entries, and resolves when the pop-up is closed. `separator`: the text between the first and last day in the title. `as`:
+ * Opens a pop-up with a ledger's entries, and resolves when the pop-up is closed. `separator`: the text between the first and last day below the title. `as`:
  * "account" sorts the entries by day, "byAmount" by amount.
  */
 export async function openAccount(ledger: LedgerRef, period: Period, separator = '→', as: keyof typeof forms = 'account') {

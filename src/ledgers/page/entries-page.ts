@@ -99,9 +99,8 @@ function footRows({ opening = 0, debit: allDebit, credit: allCredit }: Account, 
 
 /** Returns the page with a ledger's entries (`sheet`), hidden at first. `open` reads a ledger's entries of a period, and shows them. */
 export function entriesPage({ screen, addsUpReturns, state, periodChosen, back }: EntriesPage) {
-  let shown: { ledger: LedgerRef; period: Period; known?: KnownBalance } | undefined
-  let account: Account
-  let lines: readonly Line[] = []
+  /** What the user has chosen last. Its entries come later; those of an earlier choice may come later still. */
+  let shown: { ledger: LedgerRef; period: Period; known?: KnownBalance; account?: Account; lines: readonly Line[] } | undefined
 
   const sheet = ledgerSheet<Line>({
     id: 'sectionBsVoucherRegister',
@@ -125,26 +124,28 @@ export function entriesPage({ screen, addsUpReturns, state, periodChosen, back }
   }
   const forgetHidden = addLineHiding(
     sheet,
-    () => lines,
+    () => shown?.lines ?? [],
     hidden => {
+      const { account, lines } = shown!
       const gone = new Set(hidden)
-      sheet.change({ rows: lines.filter(line => !gone.has(line)), foot: footRows(account, hidden) })
+      sheet.change({ rows: lines.filter(line => !gone.has(line)), foot: footRows(account!, hidden) })
     },
   )
 
   /** `known`: the ledger's balance at the start of a day, where the server may send none. */
   async function open(ledger: LedgerRef, period: Period, known?: KnownBalance) {
-    shown = { ledger, period, known }
+    const own: NonNullable<typeof shown> = { ledger, period, known, lines: [] }
+    shown = own
     forgetHidden()
     const title = `${shortName(ledger.name) || 'Ledger'} Account`
     await sheet.load(title, period, async () => {
       const read = await readAccount(ledger, period)
       const opening = openingFrom(read, known)
-      account = { ...read, opening }
+      own.account = { ...read, opening }
       const taxed = withTaxes(read.lines)
       const entries = addsUpReturns ? withReturns(taxed) : taxed
-      lines = opening ? [balanceLine(opening, read.brought ?? shownDay(period.from)), ...entries] : entries
-      return { title, period, rows: lines, foot: footRows(account, []) }
+      own.lines = opening ? [balanceLine(opening, read.brought ?? shownDay(period.from)), ...entries] : entries
+      return { title, period, rows: own.lines, foot: footRows(own.account, []) }
     })
   }
 

@@ -65,9 +65,11 @@ export function monthsPage({ period: periodNow, periodChosen, openEntries, back 
     const period = await periodNow()
     toggle.innerHTML = html`${quarterly ? 'Monthly View' : 'Quarterly View'} <span class="key">F5</span>`.text
     const title = `${shortName(ledger.name) || 'Ledger'} Account`
+    const own = { period, isNominal: false }
+    shown = own
     await sheet.load(title, period, async () => {
       const account = await readAccount(wanted, period)
-      shown = { period, isNominal: account.nominal || wanted.kind === 'other' }
+      own.isNominal = account.nominal || wanted.kind === 'other'
       const figures = { debit: { amount: account.debit }, credit: { amount: account.credit }, after: { balance: closingOf(account) } }
       return {
         title,

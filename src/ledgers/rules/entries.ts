@@ -121,7 +121,7 @@ export function cutToPeriod({ opening = 0, lines }: Pick<Account, 'opening' | 'l
   }
 }
 
-/** Returns the account of a period from entries that only the page has. */
+/** Works out a period's account from entries that the page holds. */
 export const heldWithin = ({ lines, noOpening }: HeldEntries, period: Period): Account => ({
   ...cutToPeriod({ lines }, period),
   ...(noOpening && { opening: 0 }),

@@ -30,6 +30,7 @@ export function openSlipStreams({ dots }: Host['hidden']) {
       known.get(key) ??
       dots.picture(source.startsWith('data:') ? source : `data:image;base64,${source}`, { height: heights[kind], step }).catch(error => {
         console.error(kind, error.message)
+        known.delete(key) // the next receipt tries again
         return undefined
       })
     known.set(key, found)

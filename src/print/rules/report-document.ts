@@ -68,8 +68,8 @@ const wideStyle = (columns: number) => html`
 `
 
 /**
- * Returns a number format for a cell of an HTML table that spreadsheet programs open. `marks`: the attributes of the cell's tag. `style`: its CSS. With
- * `value`, the attributes also hold the exact number.
+ * Returns a number format for a cell of an .xls file, which is an HTML table. `marks`: the attributes of the cell's tag. `style`: its CSS. With `value`, the
+ * attributes also hold the exact number.
  */
 export const sheetFormat = (format: string, value?: number) => ({
   marks: html`${value !== undefined && html` sdval="${value}"`} sdnum="1033;0;${format}"`,

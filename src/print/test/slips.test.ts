@@ -1,4 +1,6 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import type { Host } from '../../core/host/host.ts'
+import { openSlipStreams, type Slip } from '../host/slip-streams.ts'
 import type { InvoiceData, PrintMeta } from '../rules/document.ts'
 import { escPos } from '../rules/esc-pos.ts'
 import { receiptRows } from '../rules/receipt.ts'
@@ -164,4 +166,15 @@ test("everything on a label printer's receipt has room: the logo beside the name
 test('on paper that is wider than its columns, a dish in letters that the printer lacks begins where the others do', () => {
   const dots = { width: 480, height: 8, rowBytes: 60, packed: new Uint8Array(480) }
   expect(tspl([{ dots, isText: true }], ticketSheet(rollOf('80')).tspl)).toContain('BITMAP 12,12,60,8')
+})
+
+test('a logo that could not be drawn for one receipt is on the next', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const logo = { width: 8, height: 1, rowBytes: 1, packed: new Uint8Array(1) }
+  const picture = vi.fn().mockResolvedValue(logo).mockRejectedValueOnce(new Error('no canvas'))
+  const streamOf = openSlipStreams({ dots: { picture } } as unknown as Host['hidden'])
+  const slip: Slip = { rows: [{ picture: 'logo' }], sheet: receiptSheet(rollOf('80')), styling: 'each', pictures: { logo: 'AAAA' } }
+  const hasLogo = async () => sheetsOf(await streamOf(slip, 'escpos', 'classic')).some(({ marks }) => marks.some(({ dots }) => dots))
+  expect([await hasLogo(), await hasLogo(), await hasLogo()]).toEqual([false, true, true])
+  expect(picture).toHaveBeenCalledTimes(2)
 })
