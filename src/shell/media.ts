@@ -5,7 +5,7 @@ export const mediaPath = '/media/'
 
 /**
  * Returns the server's address of a photo or video. `path`: the path that a page requests, such as "/media/tea.jpg". `base`: the server's address. Undefined
- * when the path would lead out of `base`.
+ * when the path doesn't begin with "/media/", or leads out of `base`.
  */
 export function mediaAt(base: string, path: string): From | undefined {
   const address = base + path.slice(mediaPath.length)

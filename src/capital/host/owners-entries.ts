@@ -101,7 +101,7 @@ const kinds: { [Kind in OwnersKind]: SavedKind<OwnersEntries[Kind]> } = {
   },
 }
 
-/** Returns functions that save and delete entries of owners, lenders and deposits, such as `investment.save` and `deposit.remove`. */
+/** Returns functions that save entries of owners, lenders and deposits, such as `investment.save`. Only withdrawals can be deleted: `withdrawal.remove`. */
 export function ownersEntries(unfinished: Unfinished) {
   function entries<Kind extends OwnersKind>(name: Kind) {
     const { completion, save, remove } = voucherSaver<OwnersEntries[Kind]>(kinds[name])

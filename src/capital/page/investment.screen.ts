@@ -10,7 +10,7 @@ import { moneyPart } from '../../vouchers/page/money-part.ts'
 import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page.ts'
 import type { Investment, SavedInvestment } from '../operations.ts'
 import { broughtIn } from '../rules/investment.ts'
-import { amountIn, box, entryBody, isMissing, offerChoices, putAmount, saveEntry, select } from './entry-form.ts'
+import { amountIn, box, choose, entryBody, isMissing, offerChoices, putAmount, saveEntry, select } from './entry-form.ts'
 
 const CAPITAL = '1'
 const atOpenings = 'Opening balance — edit / delete it from Opening → Capital & Loans'
@@ -77,7 +77,9 @@ const form: Editor<SavedInvestment, Investment> = {
     if (editing !== row) return
     dateBox('invest_date').value = row.invest_date
     select('invest_type').value = String(row.invest_type)
-    select('investor_id').value = String(row.investor_id || '')
+    if (row.investor_id)
+      choose('investor_id', { value: row.investor_id, text: row.investor_name }) // also an owner who is switched off by now
+    else select('investor_id').value = ''
     showWho()
     box('investor_name').value = row.investor_name
     putAmount('invest_amt', broughtIn(row))

@@ -175,7 +175,7 @@ if (isFund) {
     event => {
       const side = { d: 'Dr', c: 'Cr' }[event.key.toLowerCase()]
       const ledger = page.list.rowOf(event.target as Element)
-      if (!side || !ledger || event.altKey || event.ctrlKey || !(event.target as Element).matches('input')) return
+      if (!side || !ledger || event.altKey || event.ctrlKey || event.metaKey || !(event.target as Element).matches('input')) return
       event.preventDefault()
       page.boxes.put(ledger, 'side', side)
     },

@@ -41,6 +41,11 @@ test('a new owner’s share comes from the others, typed shares must add up to 1
   await page.keyboard.press('Enter')
   await said('Bina is inactive')
   expect(await shares()).toEqual([100, 0])
+
+  // The server takes only names of active owners: Enter on this one opens no box for another.
+  await page.focus('tbody tr:last-child')
+  for (const key of ['Enter', 'Delete'] as const) await page.keyboard.press(key)
+  await said('Delete "Bina"?')
 })
 
 test('after a refusal the user sees the present list, which an earlier try or another PC has changed', async () => {

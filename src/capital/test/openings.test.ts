@@ -119,6 +119,7 @@ test('an owner fund is created, gets an opening on the side that a key chooses, 
   await page.waitForSelector('[data-box=amount]')
   await gone()
   await page.type('[data-box=amount]', '400d')
+  await press(page, 'Meta+c') // copies on a Mac
   expect(await page.$eval('[data-box=side]', box => (box as HTMLSelectElement).value)).toBe('Dr')
   await press(page, 'Alt+s')
   await said('400.00 Dr')
@@ -165,6 +166,17 @@ test('the opening of a loan is entered and changed, and a user who may only look
   await page.keyboard.press('Enter')
   await page.waitForSelector('#openingRows ::-p-text(32,000.00 Cr)')
   expect(await db.query('SELECT opening_amt FROM invest_mas WHERE opening_amt > 0 AND del_flag = 0')).toEqual([{ opening_amt: 32000 }])
+
+  // A type that was switched off since stays with its opening.
+  await db.update('invest_type_mas', { id: 2 }, { inactive: 1 })
+  await page.reload()
+  await page.locator('#openingRows [data-action=edit]').click()
+  await page.locator('#amount').fill('33000')
+  await page.keyboard.press('Enter')
+  await said('Update opening?')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('#openingRows ::-p-text(33,000.00 Cr)')
+  expect(await db.query('SELECT invest_type FROM invest_mas WHERE opening_amt = 33000')).toEqual([{ invest_type: 2 }])
   expect(await disagreements(db)).toEqual([])
 
   const looker = await openScreen('opening_accounts', { as: 3 })

@@ -73,6 +73,12 @@ const fileOf = (file: PendingKind['file'], rows: ReturnType<typeof withCredits>,
     today(new Date()),
   )
 
+/** Tells the user that the documents for a file could not be read. Throws any other error again. */
+function tellUnread(error: unknown) {
+  if (!(error instanceof Unanswered)) throw error
+  ui.toast('The list could not be read', 'error', error.message)
+}
+
 /**
  * Builds the page that lists documents which aren't fully paid, such as bills. Call `open` to show a kind of documents. This also opens the saved receipt that
  * the page's address names, if any.
@@ -126,7 +132,7 @@ export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBo
       ownCreated: true,
       menu: false,
       grows: true,
-      empty: kind.empty,
+      empty: () => kind.empty,
       words: ({ words, title, name }) => (words ?? `${title}\n${name}`).toLowerCase(),
       name: ({ words, name }) => (words === undefined ? name : ''),
       actions: [
@@ -211,7 +217,8 @@ export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBo
   const exported = (way: 'xlsx' | 'pdf') => async () => {
     await page.list.ready()
     const of = kind.flat ? kinds[0] : kind
-    const found = kind.flat ? (await of.read(asked)).rows : recordsOf(page.list.found())
+    const found = kind.flat ? await of.read(asked).then(({ rows }) => rows, tellUnread) : recordsOf(page.list.found())
+    if (!found) return
     const shown = withCredits(found, found.length < rows().length ? [] : (listed?.credits ?? [])) // as the total bar counts what a filter leaves
     if (shown.length === 0) return ui.toast('No data to export', 'info')
     return exportModel(fileOf(of.file, shown, box('from_date'), box('to_date')), way)

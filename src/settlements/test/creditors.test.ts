@@ -134,3 +134,16 @@ test('the cursor stops at the last group, but goes from its button to the first;
   for (const key of ['Enter', 'ArrowRight', 'ArrowDown', 'Enter'] as const) await page.keyboard.press(key)
   expect(await open()).toBe(2) // suppliers stay open beside each other
 })
+
+test('each tab says in its own words that nothing is pending, and a file that can’t be made is named as such', async () => {
+  const { page, cloud } = await openScreen('creditors', { company: 'NIVRA2' })
+  const shows = (text: string) => page.waitForSelector(`.pending-list .nothing ::-p-text(${text})`)
+  await shows('No expense is pending')
+  await alt(page, 'u')
+  await shows('No purchase is pending')
+  await alt(page, 'y')
+  await shows('No records')
+  cloud.misbehave('getCreditorsList_desk', 'lost')
+  await page.click('#excelBtn') // dues have no file of their own: it has the expenses
+  await page.waitForSelector('.say-toast ::-p-text(The list could not be read)')
+})

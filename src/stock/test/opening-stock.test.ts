@@ -65,7 +65,11 @@ test('opening stock can be typed, or read from the filled template', async () =>
     if (row.getCell(1).text.startsWith('Toor Dal')) row.getCell(6).value = 'many'
   })
   await workbook.xlsx.writeFile(file)
-  const [chooser] = await Promise.all([page.waitForFileChooser(), page.click('#btnUpload')])
+  await page.waitForSelector('.swal2-container', { hidden: true })
+  await page.type('[data-rk="product:8"] input', '-5')
+  await page.click('#btnUpload')
+  await shows('You typed quantities for 1 product that are not saved yet')
+  const [chooser] = await Promise.all([page.waitForFileChooser(), page.click('.swal2-confirm')])
   await chooser.accept([file])
   await shows('1 ready to import · 1 with errors · 1 will replace existing opening')
   await page.click('#confirmImportBtn')

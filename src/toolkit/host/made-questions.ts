@@ -15,8 +15,8 @@ const a = (text: string) => `${/^[aeiou]/i.test(text) ? 'An' : 'A'} ${text}`
 export type Questions = ReturnType<typeof questionsAbout>
 
 /**
- * Returns functions that ask the user about documents of one kind. Each returns the key of the user's answer. Before there is an answer, the function throws
- * `Doubtful`, and the page asks the user. `word`: the kind inside a sentence, such as "bill". `rk`: the server's name for the kind.
+ * Returns functions that ask the user about documents of one kind. Each returns the key of the user's answer, such as "same". Before there is an answer, it
+ * throws `Doubtful`, and the page asks the user. Only `doubt` asks nothing. `word`: the kind inside a sentence, such as "bill". `rk`: the server's name for it.
  */
 export function questionsAbout(word: string, rk: RecordKind['rk']) {
   const it = ({ now: { amount, party } }: Pick<Saving, 'now'>) =>

@@ -32,8 +32,8 @@ function addFlowKeys() {
 }
 
 /**
- * Sets where Enter, ↑ and ↓ move the cursor from the fields inside the selector `within`. Of the `steps`, the first one counts that matches the field and has
- * the key.
+ * Sets where Enter, ↑ and ↓ move the cursor from the fields inside the selector `within`. Only the first of the `steps` that matches both field and key is
+ * used.
  */
 export function focusFlow(within: string, steps: Step[]) {
   if (!areKeysThere) addFlowKeys()

@@ -56,7 +56,8 @@ export interface ListTableOptions<Row> {
   words?: (row: Row) => string
   /** The name that is also found by its initials; such rows come after those that contain the typed text. */
   name?: (row: Row) => string
-  empty: string
+  /** The text of an empty list. A function, where that text changes. */
+  empty: string | (() => string)
   /** Shown when there are records, but the search finds none. */
   unfound?: string
   /** Shown while the list is read for the first time. */
@@ -165,7 +166,7 @@ export const whenListed = (join: (list: AnyList) => void) => void joining.push(j
 
 /** Makes an empty list in the element `into`, with search, sort and pages. Fill it with `read` or `show` of the returned list. */
 export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
-  const { into, title = '', record, actions = [], groupActions = [], whyOff = () => false, empty, loading = 'Loading…', grows = false } = options
+  const { into, title = '', record, actions = [], groupActions = [], whyOff = () => false, loading = 'Loading…', grows = false } = options
   const { notRead = 'The list could not be read', staysOpen = () => false } = options
   const sorts = title !== '' && screenAt(document.body.dataset.screen!)?.sorts === true
   const viewOf = listView({ ...options, isUnsummed: row => whyOff(row) || options.uncounted?.(row) })
@@ -175,8 +176,9 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
   let markup = listMarkup(options.columns, options)
   let marks: FilterMarks<Row> = {}
   let isKnown = false
+  const usual = () => (typeof options.empty === 'function' ? options.empty() : options.empty)
   /** The text for an empty list. */
-  let nothing = empty
+  let nothing = usual()
   const told: (() => unknown)[] = []
 
   into.innerHTML =
@@ -239,7 +241,7 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
     if (view.visible !== visible) draw(0) // otherwise the same rows stand there already
   })
 
-  function show(changed: readonly Entry<Row>[], { anew = false, empty: says = empty }: { anew?: boolean; empty?: string } = {}) {
+  function show(changed: readonly Entry<Row>[], { anew = false, empty: says = usual() }: { anew?: boolean; empty?: string } = {}) {
     isKnown = true
     nothing = says
     find({ entries: [...changed], ...(anew && { opened: new Set<string>() }) }, !anew)

@@ -69,7 +69,7 @@ export interface NameMaster<Row extends NameRow, Rows = { types: Row[] }> {
   used?: (row: Row, isEdited: boolean) => string | Markup
   /** The box for new names also searches the list, and takes no name that exists. */
   searches?: true
-  /** A changed name is typed into a message, because the row has other boxes. */
+  /** A changed name is typed into a message, because the row has other boxes. Only unused names that are switched on can be changed. */
   asksName?: true
   read: () => Promise<NameAnswer<Rows>>
   save: (id: number | null, typed: Typed) => Promise<NameAnswer<Rows>>
@@ -177,6 +177,7 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
   const form = the<HTMLFormElement>('form', root)
   const names = savedNames(master, use, show)
   const { isBusy, isEdited, mayChange } = names
+  const mayRename = (row: Row) => mayChange(row) && !(master.asksName && (isOff(row) || row.used))
   const tellHint = () => adding.tellHint(names.rows())
   const adding = addingBoxes(form, master, () => {
     if (searches) list.search()
@@ -198,7 +199,7 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
       {
         name: 'edit',
         label: figure?.of ? 'Edit' : 'Rename',
-        when: row => mayChange(row) && !isEdited(row) && !(master.asksName && (isOff(row) || row.used)),
+        when: row => mayRename(row) && !isEdited(row),
         act: edit,
       },
       {
@@ -248,7 +249,7 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
     names.change({ id: row.id, send: () => master.save(row.id, typed), refused, told: doneText(master, 'updated') })
   /** Lets the user change a name, in its row or in a message. */
   async function edit(row: Row) {
-    if (!mayChange(row) || isBusy()) return
+    if (!mayRename(row) || isBusy()) return
     if (master.asksName) {
       const given = await ui.name({ title: `Rename ${one}`, label: capital(one), value: name(row), missing: `Enter the ${one} name` })
       return given && rename(row, { name: plainName(given), figure: '' }, 'Could not rename')

@@ -175,7 +175,8 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
 
   const bringIn = once(async () => {
     if (await options.stops?.()) return
-    const typed = collect().items.length
+    const { items: valid, bad } = collect()
+    const typed = valid.length + bad.length
     const text = `You typed ${sheet!.typed[1](typed)} that are not saved yet. Importing Excel reloads the list and clears them. Continue?`
     if (typed > 0 && !(await ui.ask({ title: sheet!.typed[0], text, yes: 'Continue', no: 'Cancel', loses: true }))) return
     let cells: SheetCell[][] | undefined

@@ -26,7 +26,7 @@ export type Choice = [value: string, text: string]
 
 /**
  * Returns a select for a report. Its value is that of the chosen option. Any choice but the first gets an × that goes back to the first. `says`: the name for
- * screen readers. `added`: a promise of more choices. `offer` replaces all choices but the first.
+ * screen readers. `added`: a promise of more choices. Call the returned `offer` to replace all choices but the first.
  */
 export function choiceFilter({
   id,
@@ -90,8 +90,8 @@ export function choiceFilter({
 }
 
 /**
- * Returns a search box for a party, for a report. Its value is the party's id, or null for all parties. `choose` sets a party that was found elsewhere, and
- * reads the report again.
+ * Returns a search box for a party, for a report. Its value is the party's id, or null for all parties. Call the returned `choose` to set a party from
+ * elsewhere and read the report again.
  */
 export function partyFilter<Found extends { id: number }>({
   id,

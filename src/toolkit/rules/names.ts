@@ -74,7 +74,7 @@ export function nameRank(name: unknown, query: unknown): 0 | 1 | 2 {
 export const nameMatch = (name: unknown, query: unknown) => nameRank(name, query) > 0
 
 /**
- * Returns the list with weak matches at its end. Of a weak match, only the initials or word beginnings match the query. Otherwise the order stays. `getText`:
+ * Returns the list with weak matches at its end. A match is weak when only initials or word beginnings fit the query. Otherwise the order stays. `getText`:
  * returns an item's name.
  */
 export function nameSort<T>(list: T[], getText: ((item: T) => unknown) | undefined, query: unknown): T[] {
