@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { heads } from '../../src/books/heads.ts'
-import { addMonths } from '../../src/toolkit/rules/calendar.ts'
+import { addDays, addMonths } from '../../src/toolkit/rules/calendar.ts'
 import { disagreements } from '../agree/disagreements.ts'
 import { day, onHead, onParty, openDebts } from './on-credit.ts'
 
@@ -58,6 +58,16 @@ test('a journal can pay out a customer’s credit; an amount beyond the credit b
   await receive((await listed('sale', party))[0]!.acc_id, 40)
   expect(await stands()).toEqual([0, [], 0])
   expect(await disagreements(db)).toEqual([])
+})
+
+test('money that was received before the day of its bill is the customer’s credit until then', async () => {
+  const { must, party, bill, listed } = await openShop()
+  const eve = addDays(day, -1)
+  await bill('sale', party, 500)
+  const { acc_id } = (await listed('sale', party))[0]!
+  await must('saveDebtorPayment_desk', { acc_id, cus_id: party, entry_date: eve, in_cash: 500, in_bank: 0, discount: 0 })
+  const credits = async (td: string) => (await must('getDebtorsReturnCredits_desk', { td, cus_id: party })).data
+  expect([await credits(eve), await credits(day)]).toMatchObject([[{ credit: 500, returned: false }], []])
 })
 
 test('credits also pay purchases and fee bills in part, and the bills name them', async () => {

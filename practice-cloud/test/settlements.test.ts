@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { heads } from '../../src/books/heads.ts'
 import { saveOpening } from '../../src/books/openings.ts'
 import { saveRefund, saveReturn } from '../../src/books/returns.ts'
-import { groupSetOffs } from '../../src/books/settlements.ts'
+import { groupSetOffs, settle } from '../../src/books/settlements.ts'
 import { sourceOf } from '../../src/ledgers/rules/sources.ts'
 import type { Request } from '../../src/server/answers.ts'
 import { addDays, shownDay, today } from '../../src/toolkit/rules/calendar.ts'
@@ -183,6 +183,19 @@ test('an advance counts as unused until the day on which a bill uses it', async 
   await sell({ party: advance.cus_id, lines: [[atta, 3, 100, 0]], advances: [[advance.id, 300]] })
   expect((await unused(now))[0].amt).toBe(4700)
   expect((await unused(addDays(now, -1)))[0].amt).toBe(5000)
+})
+
+test('a student’s advance counts as unused until the day of the fee bill that uses it', async () => {
+  const { db, must, newParty, bill } = await openDebts({ company: 'NIVRA4' })
+  const [student, eve] = [await newParty('Asha', 3), addDays(day, -1)]
+  await settle(db, 'sale', { cus_id: student, entry_date: eve, in_cash: 500, in_bank: 0 })
+  const [advance] = await db.find('adv_pay', { cus_id: student })
+  const { id: inv_id } = await bill('feeBill', student, 300)
+  await db.update('edu_acc_mas', { inv_id }, { adv_id: advance!.id, adv_inv_amt: 300 })
+  await db.update('adv_pay', { id: advance!.id }, { rem_adv_amt: 200 })
+  const unused = async (to: string) =>
+    (await must('getPartyUnusedAdvances_desk', { args: { to } })).data.flatMap(({ cus_id, amt }: Request) => (cus_id === student ? amt : []))
+  expect([await unused(eve), await unused(day)]).toEqual([[500], [200]])
 })
 
 test('a receipt in a ledger opens in the list of pending bills, which knows the bill by its accounts', async () => {

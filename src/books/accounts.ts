@@ -44,7 +44,7 @@ export async function accountsOf(db: Database, trade: Trade, inv_id: unknown) {
 
 /**
  * A customer may pay older bills together with the sales bill `billNumber`. The older bills then get a receipt. Returns the receipt's id. Returns 0 when there
- * is none, or when the accounts of a bill have this id already.
+ * is none, or when a bill is linked to it already.
  */
 export async function unlinkedReceipt(db: Database, trade: Trade, cus_id: number, billNumber: string) {
   if (trade !== 'sale') return 0

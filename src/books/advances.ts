@@ -84,8 +84,8 @@ async function usersOf(db: Database, { id, cus_id, per_sub_id }: Advance) {
 }
 
 /**
- * Saves an advance and returns its id. `id`: null for a new advance. Throws a `Refusal` when bills have used more than the new amount. An advance that bills
- * have used must also keep its party.
+ * Saves an advance and returns its id. The balances don't move here. `id`: null for a new advance. Throws a `Refusal` when bills have used more than the new
+ * amount. An advance that bills have used must also keep its party.
  */
 export async function saveAdvance(db: Database, id: number | null, { in_cash, in_bank, org_bank_id, bank_ref_no, group_id, ...advance }: NewAdvance) {
   const adv_amt = roundMoney(in_cash + in_bank)
@@ -103,7 +103,7 @@ export async function saveAdvance(db: Database, id: number | null, { in_cash, in
   return saved
 }
 
-/** Deletes an advance. Throws a `Refusal` when bills use it. */
+/** Deletes an advance and moves the balances. Throws a `Refusal` when bills use the advance. */
 export async function deleteAdvance(db: Database, id: number) {
   const advance = await findAdvance(db, id)
   if (used(advance) > 0)
@@ -138,7 +138,10 @@ export const openAdvances = (db: Database, head: number, party: number, withoutB
     withoutBill || null,
   )
 
-/** Sets what is left of an advance to `amount`. Throws a `Refusal` when this is more than was paid, or when the amount left until now isn't `expected`. */
+/**
+ * Sets what is left of an advance to `amount`. Throws a `Refusal` when more would be left of all the party's advances than was paid, or when the amount left
+ * until now isn't `expected`.
+ */
 export async function setRemainder(db: Database, id: number, amount: number, expected?: number) {
   const advance = await findAdvance(db, id)
   if (expected !== undefined && compareMoney(expected, Math.max(advance.rem_adv_amt, 0)) !== 0)
@@ -175,8 +178,8 @@ export async function useAdvances(db: Database, head: number, party: number, amo
 }
 
 /**
- * Makes `amount`, which a bill had used, available again in a party's advances. `first`: the id of the advance that gets the money first. The newest advances
- * follow. `head`: the kind of advances, such as `heads.advancePaid`.
+ * Makes `amount` available again in a party's advances. `first`: the id of the advance that gets the money first. The newest advances follow. `head`: the kind
+ * of advances, such as `heads.advancePaid`.
  */
 export async function freeAdvances(db: Database, head: number, party: number, first: number, amount: number) {
   const advances = await db.query<Advance>(

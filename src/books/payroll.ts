@@ -46,7 +46,7 @@ export interface PaysFor {
   day_rate?: number
   filled?: string
 }
-/** Saves the wages of a day for the employees in `rows`. Earlier wages of these employees for that day are replaced. Payments stay. */
+/** Saves the wages of a day for the employees in `rows`, in place of their earlier wages for that day. Payments stay, and the balances don't move here. */
 export async function saveWages(db: Database, day: Day, rows: readonly (Wages & PaysFor)[], created_usr: number) {
   await needOpenYear(db, day)
   const stored = new Map((await wagesOn(db, day)).map(row => [row.emp_id, row.id]))

@@ -95,6 +95,8 @@ interface Held {
   line?: number
   jv_id?: number
   isStudent?: number
+  /** Set for money that has paid a later bill. */
+  isMoney?: number
 }
 
 type Condition = [sql: string, ...values: Value[]]
@@ -164,6 +166,21 @@ async function heldForGoods(db: Database, trade: Trade, asked: PendingFor) {
   )
 }
 
+/** Returns the credit of parties on an earlier day for money that has paid a later bill. */
+async function paidAhead(db: Database, trade: Trade, asked: PendingFor) {
+  const { party, without, on } = asked
+  if (on === undefined) return []
+  const { header, money } = documents[trade]
+  const which = all([...counted(asked), isOf('h.cus_id', party), Boolean(without) && ['h.inv_id <> ?', without!]])
+  return db.query<Held>(
+    `SELECT h.cus_id, c.cus_name, COALESCE(b.inv_num, h.ref_no, '') AS number, h.date, m.in_credit AS amount, 1 AS isMoney
+     FROM ${money} m JOIN ${header} h ON h.id = m.acc_id AND h.del_flag = 0 JOIN cus_mas c ON c.id = h.cus_id LEFT JOIN ${trades[trade].bill} b ON b.id = h.inv_id
+     WHERE m.entry_stat = 1 AND m.del_flag = 0 AND h.date > ?${which.sql}`,
+    on,
+    ...which.values,
+  )
+}
+
 /** Returns the credit of parties by journal lines on account, which name no bill. */
 function onAccount(db: Database, trade: Trade, { party, journal, on }: PendingFor) {
   const { credit, flow } = documents[trade]
@@ -192,7 +209,7 @@ const heldIn = (held: readonly Held[]) => sumOf(held.map(({ amount }) => amount)
 const sourceOf = (held: readonly Held[]): From => ({
   amount: heldIn(held),
   nums: [...new Set(held.map(({ number }) => number))].join(', '),
-  returned: held.every(({ line }) => !line),
+  returned: held.every(({ line, isMoney }) => !line && !isMoney),
 })
 
 /**
@@ -243,7 +260,7 @@ export async function billsAndCredits(
 ): Promise<{ bills: PendingBill[]; credits: Credit[] }> {
   const others = besideIt(trade)
   const held = [...(await onAccount(db, trade, asked))]
-  for (const one of [trade, ...others]) held.push(...(await heldForGoods(db, one, asked)))
+  for (const one of [trade, ...others]) held.push(...(await heldForGoods(db, one, asked)), ...(await paidAhead(db, one, asked)))
   const parties = groupsOf(held.sort(byDay), ({ cus_id }) => cus_id)
   const ids = [...parties.keys()]
   const bills: PendingBill[] = await openDocuments(db, trade, onlyWithCredit ? { ...asked, party: ids } : { ...asked, from, to }, ids)

@@ -204,8 +204,8 @@ export async function unbookStock(db: Database, kind: Kind, which: string, ...va
 const sum = (rows: { qty: number }[]) => rows.reduce((total, { qty }) => total + qty, 0)
 
 /**
- * Takes `qty` of a product out of the stock at the user's place. Doesn't check how much is there. A `qty` below 0 puts goods back. When their bill has an id,
- * call `linkStockToBill`.
+ * Takes `qty` of a product out of the stock at the user's place. Doesn't check how much is there. A `qty` below 0 puts goods back. Once the bill is saved, call
+ * `linkStockToBill`, which finds these goods by itself.
  */
 export async function takeFromStock(db: Database, prod_id: number, qty: number, day: Day, created_usr: number) {
   await beforeMoving(db, 'sale', day)

@@ -195,7 +195,7 @@ export const settlements: Subsystem = {
       return payMany(db, 'otherIncome', user.id, { ...request, amount, payments }, request.cus_id)
     },
 
-    /** Returns what was left of each advance on a day: what later bills and expenses have used was still there. */
+    /** Returns what was left of each advance on a day: what later bills, fee bills and expenses have used was still there. */
     async getPartyUnusedAdvances_desk({ args }, { db }) {
       const to = args?.to || '9999-12-31'
       const usedLater = (kind: Trade | 'expense') => {
@@ -203,17 +203,17 @@ export const settlements: Subsystem = {
         return `(SELECT COALESCE(SUM(u.adv_inv_amt), 0) FROM ${header} u WHERE u.adv_id = a.id AND u.del_flag = 0 AND u.${date} > ?)`
       }
       const returnedLater = `(SELECT COALESCE(SUM(g.amount), 0) FROM ${givenBack} g WHERE g.adv_id = a.id AND g.head = a.per_sub_id AND g.day > ?)`
-      const rows = (trade: Trade) =>
+      const rows = (side: Trade, other: 'feeBill' | 'expense') =>
         db.query<{ amt: number }>(
-          `SELECT a.id, ROUND(a.rem_adv_amt + ${usedLater(trade)} + ${usedLater('expense')} + ${returnedLater}, 2) AS amt, a.adv_date AS adv_day, a.opening AS op_stat, a.adv_no, a.cus_id, '${trade}' AS side
+          `SELECT a.id, ROUND(a.rem_adv_amt + ${usedLater(side)} + ${usedLater(other)} + ${returnedLater}, 2) AS amt, a.adv_date AS adv_day, a.opening AS op_stat, a.adv_no, a.cus_id, '${side}' AS side
            FROM adv_pay a WHERE a.del_flag = 0 AND a.adv_stat = 0 AND a.per_sub_id = ? AND a.adv_date <= ? ORDER BY a.adv_date, a.id`,
           to,
           to,
           to,
-          trades[trade].advance,
+          trades[side].advance,
           to,
         )
-      return done([...(await rows('sale')), ...(await rows('purchase'))].filter(({ amt }) => amt > 0))
+      return done([...(await rows('sale', 'feeBill')), ...(await rows('purchase', 'expense'))].filter(({ amt }) => amt > 0))
     },
     async getPartySetOffInfo_desk({ side, inv_id, cus_id, exclude_inv_id }, { db }) {
       const trade = tradeOf(side)

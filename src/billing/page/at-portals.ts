@@ -13,8 +13,8 @@ interface Deleted {
 }
 
 /**
- * Returns a sentence for the question whether to delete a document: what the tax portals keep of the document. Empty when they keep nothing. If the e-way bill
- * can still be cancelled, the user is asked about that first. Undefined when the user keeps the document for now.
+ * Returns a sentence that says what the tax portals keep of a document. Show it in the question whether to delete the document. Empty when they keep nothing.
+ * If the e-way bill can still be cancelled, the user is asked about that first. Undefined when the user keeps the document for now.
  */
 export async function leftAtPortals(held: AtPortals, { called, canCancelEway, open }: Deleted) {
   const until = canCancelEway && cancelsUntil(held, new Date())

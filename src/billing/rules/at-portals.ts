@@ -11,7 +11,9 @@ export type AtPortals = Pick<Registered, 'ewbNo' | 'ewbDate'> & { irn?: string; 
 /** The instant of a time that the portal writes: India's time, without a zone. */
 const portalTime = (time: string) => instantOf(/^[\d-]+[ T][\d:]+$/.test(time) ? `${time.replace(' ', 'T')}+05:30` : time)
 
-/** Returns until when the portal still cancels the e-way bill, as a text to put after "until". Undefined when it is too late, or without an e-way bill. */
+/**
+ * Returns the last time at which the portal cancels the e-way bill, as a text to put after "until". Undefined when it is too late, or without an e-way bill.
+ */
 export function cancelsUntil({ ewbNo, ewbDate, ewbTill = '' }: AtPortals, now: Date) {
   if (!ewbNo) return
   if (!ewbDate) return portalTime(ewbTill) > now ? 'a day after it was made' : undefined // every e-way bill is valid for a day or more

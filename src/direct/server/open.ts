@@ -20,7 +20,7 @@ export function whyTooOld(version: string) {
   return isOld ? `The company’s database runs on ${kind} ${major}.${minor}. Nivra needs MySQL 8 or MariaDB 10.2, or a newer one.` : null
 }
 
-/** Opens the company's own database. `code`: the database's name. Throws a `Refusal` when the database server is too old. */
+/** Opens the company's own database. The returned `code` is the database's name. Throws a `Refusal` when the database server is too old. */
 export async function openOwn({ profile, host, port, database, user, password }: Settings): Promise<Opened> {
   const books = await openDatabase({ host, port, database, user, password, connectTimeout: 5000 })
   try {

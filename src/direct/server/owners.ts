@@ -17,8 +17,8 @@ async function byId(db: Database, table: string, ids: readonly unknown[]) {
 export type Wording = (row: PartyLine) => PartyLine[]
 
 /**
- * Returns a function that puts a line in the ledger of capital into words for the user. Money that came in becomes two lines, for cash and for bank. `rows`:
- * all lines of the ledger.
+ * Returns a function that gives a line of the capital ledger its text for the user. Money that came in becomes two lines, for cash and for bank. `rows`: all
+ * lines of the ledger.
  */
 export async function investmentWording(db: Database, rows: readonly PartyLine[]): Promise<Wording> {
   const from = (table: string) => byId(db, table, rows.filter(({ source }) => source === table).map(idIn))
@@ -38,10 +38,7 @@ export async function investmentWording(db: Database, rows: readonly PartyLine[]
   }
 }
 
-/**
- * Returns a function that puts a line in the ledger of prepaid expenses into words for the user. It returns a list with this line. `rows`: all lines of the
- * ledger.
- */
+/** Returns a function that gives a line of the ledger for prepaid expenses its text for the user, in a list. `rows`: all lines of the ledger. */
 export async function prepaidWording(db: Database, rows: readonly PartyLine[]): Promise<Wording> {
   const expenses = await byId(
     db,

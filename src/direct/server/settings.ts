@@ -10,11 +10,13 @@ import { type Profile, profiles } from './profile.ts'
 interface Account {
   /** "books.example.com", or with its port "192.168.1.10:3307". */
   server: string
-  user: string
+  /** Missing where a mail server needs no login. */
+  user?: string
   /** The password as it was typed, or sealed. */
-  password: string | { sealed: string }
+  password?: string | { sealed: string }
 }
 interface Access extends Account {
+  user: string
   database: string
 }
 interface Company extends Access {
@@ -83,7 +85,7 @@ export function databaseSettings(folder: string, secrets: Secrets) {
 
   /** Returns the account that `find` picks, with its password as text. A password that was typed is sealed in the file. */
   async function opened(find: (kept: Kept) => Account | undefined) {
-    const { server, user, password } = find(read())!
+    const { server, user = '', password } = find(read())!
     const [host, port] = server.trim().split(':')
     const at = { host: host!, port: Number(port) || 0, user: user.trim() }
     if (typeof password === 'object' && password) {
@@ -112,7 +114,7 @@ export function databaseSettings(folder: string, secrets: Secrets) {
   /** Returns the sender of mails, who is also asked for help. This doesn't need the password. */
   function sender() {
     const { mail } = read()
-    return mail?.server ? mail.from || mail.user : ''
+    return (mail?.server && (mail.from || mail.user)) || ''
   }
 
   const company = (code: string) => read().companies?.findIndex(row => code !== '' && row.code === code) ?? -1

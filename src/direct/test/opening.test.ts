@@ -40,6 +40,17 @@ test('with a mail password that was sealed on another PC letters can’t be sent
   await expect(settings.mail()).rejects.toThrow('Enter it there again')
 })
 
+test('letters leave by a mail server that needs no login', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
+  const at = { server: 'books.local', database: 'ravi', user: 'nivra', password: 'Monsoon 26' }
+  writeFileSync(join(folder, 'database.json'), JSON.stringify({ ...at, mail: { server: 'mail.local:25', from: 'books@nivra.test' } }))
+  const settings = databaseSettings(
+    folder,
+    openSecrets(async () => Buffer.alloc(32, 1)),
+  )
+  expect(await settings.mail()).toEqual({ host: 'mail.local', port: 25, user: '', password: '', from: 'books@nivra.test' })
+})
+
 test('a save while the database is away says that the database can’t be reached', async () => {
   const gone = Object.assign(new Error('connect'), { code: 'ECONNREFUSED' })
   const { commonApi } = openCloud(

@@ -55,9 +55,11 @@ export const feeBill: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
   },
   /** Reads the student's card. `open` is what is owed on fee bills: it is received on Fee Collection, and must not be billed here again. */
   async card(party) {
-    const bills = ask('getFeepenList', { cus_id: party.id, fd: '1970-01-01', td: today(new Date()) })
-    const found = await must('getCustomerDetails', { customerId: party.id })
-    return found && { ...found, open: sumOf((await bills).map(({ final_credit }) => final_credit)) }
+    const [found, bills] = await Promise.all([
+      must('getCustomerDetails', { customerId: party.id }),
+      must('getFeepenList', { cus_id: party.id, fd: '1970-01-01', td: today(new Date()) }),
+    ])
+    return found && { ...found, open: sumOf(bills.map(({ final_credit }) => final_credit)) }
   },
 
   pricing: ({ wasTaxed }, { taxed }) => ({

@@ -36,6 +36,16 @@ test('a fee bill is made and paid by keys alone, with tax, a concession, and the
   expect(await desk.wrong()).toEqual([])
 })
 
+test('a student’s card doesn’t pass for one without open bills when these can’t be read', async () => {
+  const { page, cloud, text } = await openDesk()
+  cloud.misbehave('getfeepenList_desk', 'drop')
+  await page.focus('#customerSearch')
+  await page.keyboard.sendCharacter('Ananya Rao')
+  await page.waitForSelector('#customerDropdown [role=option]')
+  for (const key of ['ArrowDown', 'ArrowDown', 'Enter'] as const) await page.keyboard.press(key)
+  await expect.poll(() => text('#customerDetails')).toBe('Error loading details')
+})
+
 test('a fee bill whose answer got lost is entered once, and opens again with its concession', async () => {
   const desk = await openDesk()
   const { page, cloud, db } = desk

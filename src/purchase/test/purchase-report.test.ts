@@ -136,3 +136,14 @@ test.each([
   expect(items).toMatchObject([{ productDiscount: 10, amount: 100, cgstAmount: 9, sgstAmount: 9 }])
   expect(totals.amountInWords).toBe('Total Amount in Words: One Hundred Eighteen Rupees Only')
 })
+
+test('suppliers that could not be read are no empty list', async () => {
+  const { page, cloud, origin } = await openScreen('home')
+  cloud.misbehave('getCustomerspurchase_desk', 'drop')
+  await page.goto(`${origin}/purchasereport`)
+  await page.waitForSelector('.swal2-popup ::-p-text(The suppliers could not be loaded)')
+  cloud.behave()
+  await page.locator('.swal2-confirm').click()
+  await page.locator('#customerSearch').fill('deccan')
+  await page.waitForSelector('.suggest-row')
+})
