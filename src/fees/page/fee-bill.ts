@@ -57,7 +57,10 @@ export const feeBill: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
   async card(party) {
     const [found, bills] = await Promise.all([
       must('getCustomerDetails', { customerId: party.id }),
-      must('getFeepenList', { cus_id: party.id, fd: '1970-01-01', td: today(new Date()) }),
+      must('getFeepenList', { cus_id: party.id, fd: '1970-01-01', td: today(new Date()) }).catch(error => {
+        if (!error.saysNo) throw error
+        return [] // some servers show this list only to users of Fee Collection
+      }),
     ])
     return found && { ...found, open: sumOf(bills.map(({ final_credit }) => final_credit)) }
   },
