@@ -13,7 +13,7 @@ import { notDone, tellAndReload } from './visits.ts'
 
 const START_MS = 3000
 
-/** Opens the map in the browser, with the route through these stops. If that isn't possible, as without stops, a message says why. */
+/** Opens the map in the browser, with the route through these stops. If there are no stops or no map, a message says so. */
 export async function openMap(stops: Point[]) {
   const { success, message } = await ask('beatOpenMap', { stops })
   if (!success) await ui.alert('No location', message || 'No location saved for this customer yet.', 'info')

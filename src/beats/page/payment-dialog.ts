@@ -23,7 +23,8 @@ export function paymentDialog(day: DayState): (call: Call) => Promise<unknown> {
       <div class="whole"><label for="payRemarks">Remarks</label><input class="form-control" id="payRemarks" name="remarks" maxlength="500"></div></div>`,
     async submit() {
       const [amount, pay_mode] = [Number(box('amount').value), Number(box('pay_mode').value)]
-      const [ref_no, remarks] = [box('ref_no').value, box('remarks').value]
+      const ref_no = pay_mode === cash ? '' : box('ref_no').value // a hidden box may still have one
+      const remarks = box('remarks').value
       if (!(amount > 0)) return missing('Enter the amount', 'amount')
       if (pay_mode !== cash && !ref_no.trim()) return missing('Enter the reference number', 'ref_no')
       const { cus_name, outstanding, visit } = call.shop

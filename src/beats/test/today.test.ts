@@ -123,6 +123,15 @@ test('a payment’s mode is chosen by its first letter, and more than is owed ne
   expect(await db.query('SELECT amount, pay_mode, ref_no FROM beat_collection ORDER BY id DESC LIMIT 1')).toEqual([
     { amount: 90_000, pay_mode: 2, ref_no: 'UTR 7' },
   ])
+  await press(page, 'Alt+Y')
+  await shows('#payAmount:focus')
+  await page.keyboard.type('5')
+  await page.select('#payMode', '2')
+  await page.type('#payRef', 'UTR 8')
+  await page.select('#payMode', '1') // it was cash after all
+  await press(page, 'Alt+S')
+  await page.waitForSelector('#collectPayment', { hidden: true })
+  expect(await db.query('SELECT amount, ref_no FROM beat_collection ORDER BY id DESC LIMIT 1')).toEqual([{ amount: 5, ref_no: '' }])
 
   cloud.misbehave('beatToday_desk', 'drop')
   await press(page, 'Alt+G')

@@ -13,7 +13,7 @@ import { extensionOf, isPhoto, photoBytes, photoOrder } from '../rules/rooms.ts'
 
 const MOST_ROOMS = 2000
 
-/** Returns the operations that read, add, delete and order the photos of rooms. Also makes the photos available to pages, through `pictures`. */
+/** Returns the operations that read, add and delete photos of rooms, and choose a room's cover. Also makes the photos available to pages, through `pictures`. */
 export function roomPhotos(
   { folder, session }: Pick<Host, 'folder' | 'session'>,
   pictures: Pick<Pictures, 'copies' | 'serve'>,

@@ -56,8 +56,8 @@ export const photosMarkup = html`<fieldset class="photos" id="roomPhotos"><legen
   <p><span></span> <button type="button" class="btn btn-quiet" id="addPhotosBtn">Add photos</button><input type="file" id="photoFiles" accept="${photoTypes.join(',')}" multiple hidden data-no-unsaved aria-label="Photos"></p></fieldset>`
 
 /**
- * Connects the photos in the form of a room. Call `show` with the room's id, or 0 for a room that isn't saved yet. `changed` is called after photos were added,
- * ordered or deleted.
+ * Connects the photos in the form of a room. Call `show` with the room's id, or 0 for a room that isn't saved yet. `changed` is called after each
+ * change of photos.
  */
 export function photoPane(desk: () => Desk, view: PhotoViewer, changed: () => void) {
   const pane = the('#roomPhotos')

@@ -10,7 +10,9 @@ import { type Desk, readOrAlert, saveOrAlert } from './desk.ts'
 import { sendToKitchen } from './kitchen.ts'
 import type { WizardSteps } from './wizard-steps.ts'
 
-/** Returns functions that save the open booking. Each returns true when the booking is saved. Otherwise the user has read why not. The wizard stays open. */
+/**
+ * Returns functions for the open booking. `save` and `saveItems` return true when it is saved; otherwise the user has read why not. The wizard stays open.
+ */
 export function bookingSaver(steps: WizardSteps, desk: Desk) {
   const named = ({ bookingId: id, roomId, cus }: Draft) => ({ id, room_no: desk.room(roomId)?.room_no ?? '', cus_name: cus?.cus_name ?? '' })
 

@@ -136,8 +136,8 @@ export const rateOf = ({ facRates }: Pick<Draft, 'facRates'>, { id, rate_day }: 
   facRates.find(([agreed]) => agreed === id)?.[1] ?? rate_day
 
 /**
- * Returns what the booking costs, as `amountsOf` does. `chosen`: its facilities with their rates. A deleted facility counts only if the booking has an agreed
- * rate for it.
+ * Returns what the booking costs, in the fields of `amountsOf`. `chosen`: its facilities with their rates. A deleted facility counts only if the booking has
+ * an agreed rate for it.
  */
 export function chargesOf(draft: Draft, facilities: readonly Facility[]) {
   const chosen = draft.facIds.flatMap(id => {

@@ -45,8 +45,8 @@ export const isClosed = ({ book_stat, bill_id }: { book_stat: number; bill_id: n
 export const cameOn = ({ check_in, checked_in_at }: Pick<Held, 'check_in' | 'checked_in_at'>) => checked_in_at?.slice(0, 10) || check_in
 
 /**
- * Returns the days for which a booking keeps its room, from `check_in` up to the day of departure (`check_out`). Undefined when the booking is billed or
- * cancelled. A guest keeps the room longer than booked when he came early or is overdue.
+ * Returns the days on which a booking has its room, from `check_in` up to the day of departure (`check_out`). Undefined when the booking is billed or
+ * cancelled. A guest has the room longer than booked when he came early or is overdue.
  */
 export function nightsHeld(booking: Held, today: Day): Nights | undefined {
   const { book_stat, check_in, check_out } = booking
@@ -56,7 +56,7 @@ export function nightsHeld(booking: Held, today: Day): Nights | undefined {
 }
 
 /**
- * Returns another booking that keeps the room during the stay. Undefined when the room is free. `bookings`: all bookings of this room. `enters`: the guest goes
+ * Returns another booking that has the room during the stay. Undefined when the room is free. `bookings`: all bookings of this room. `enters`: the guest goes
  * in now, so nobody may be there. For a guest who is in the room already, only the nights from today on count.
  */
 export function clashOf<Booking extends Held>(stay: Held, bookings: readonly Booking[], { today, enters = false }: { today: Day; enters?: boolean }) {

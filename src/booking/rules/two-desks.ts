@@ -49,7 +49,7 @@ export function withOthers(draft: Draft, saved: Booking, guest?: Guest) {
 }
 
 type Orders = readonly Ordered[]
-/** The draft's orders, plus what others have ordered or removed meanwhile. */
+/** The draft's orders, plus what others have ordered, removed or sent to the kitchen meanwhile. */
 function ordersWith(items: Orders, { was, tried, now }: { was: Orders; tried: Orders; now: Orders }) {
   const qtyIn = (orders: Orders, id: number) => orders.find(({ prod_id }) => prod_id === id)?.qty ?? 0
   const idsOf = (...lists: Orders[]) => [...new Set(lists.flat().map(({ prod_id }) => prod_id))]
@@ -60,8 +60,8 @@ function ordersWith(items: Orders, { was, tried, now }: { was: Orders; tried: Or
   for (const id of idsOf(now, before)) {
     const more = roundQuantity(qtyIn(now, id) - qtyIn(before, id))
     const there = now.find(({ prod_id }) => prod_id === id)
-    const line = own.get(id) ?? there
-    if (more !== 0 && line) own.set(id, { ...line, qty: roundQuantity(Math.max(qtyIn(items, id) + more, 0)), kot_qty: there?.kot_qty ?? 0 })
+    const line = own.get(id) ?? (more === 0 ? undefined : there)
+    if (line) own.set(id, { ...line, qty: roundQuantity(Math.max(qtyIn(items, id) + more, 0)), kot_qty: there?.kot_qty ?? 0 })
   }
   return [...own.values()].filter(({ qty }) => qty > 0)
 }

@@ -292,10 +292,10 @@ test('orders that two desks add to a stay at the same time are both on it', () =
   const line = (prod_id: number, qty: number, kot_qty = 0) => ({ prod_id, item_name: `${prod_id}`, qty, rate: 20, amount: 0, kot_qty })
   const opened = draftOf({ ...stay, items: [line(1, 2, 2), line(2, 1), line(3, 1)] }, { mode: 'items' })
   const here = withItem(withItem(opened, { id: 1, name: 'Dosa', price: 20 }, 3).draft, { id: 4, name: 'Chai', price: 25 }, 1).draft
-  const { items } = withOthers(here, { ...stay, items: [line(1, 5, 5), line(2, 1), line(5, 2)] }).joined // the other desk has added two dishes and removed one
+  const { items } = withOthers(here, { ...stay, items: [line(1, 5, 5), line(2, 1, 1), line(5, 2)] }).joined // the other desk has added two dishes, removed one and sent one
   expect(items.map(({ prod_id, qty, kot_qty }) => [prod_id, qty, kot_qty])).toEqual([
     [1, 6, 5],
-    [2, 1, 0],
+    [2, 1, 1],
     [4, 1, 0],
     [5, 2, 0],
   ])

@@ -124,3 +124,20 @@ test('a bill can be printed again; it can be cancelled unless something speaks a
   await until(page, 'Cancelled')
   expect(await isCancelled()).toBe(true)
 })
+
+test('a bill is cancelled although the web shop doesn’t answer, and the user is told that its stock there is still taken', async () => {
+  const { page, cloud } = await openScreen('invoiceReport')
+  await until(page, 'Showing')
+  const db = cloud.books()
+  const [line] = await db.query<{ bill_id: number; prod_id: number }>(
+    'SELECT m.id AS bill_id, d.prod_id FROM bill_mas m JOIN bill_det d ON d.bill_mas_id = m.id WHERE m.est_stat = 0 ORDER BY m.inv_date DESC, m.id DESC LIMIT 1',
+  )
+  await db.update('prod_mas', { id: line!.prod_id }, { ecom_stat: 1 })
+  await db.insert('ecom_variant', { prod_id: line!.prod_id, name: 'Single', sku: 'S', stock: 20 })
+  cloud.misbehave('ecomFetchVariants_desk', 'refuse')
+  await choose(page, 'Cancel')
+  await told(page, 'Are you sure?')
+  await page.keyboard.press('y')
+  await told(page, 'E-commerce Stock Not Updated')
+  expect(await db.query('SELECT del_flag FROM bill_mas WHERE id = ?', line!.bill_id)).toEqual([{ del_flag: 1 }])
+})

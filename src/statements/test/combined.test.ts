@@ -44,3 +44,16 @@ test('a statement of which a part can’t be read is neither shown nor exported'
   await drawn(page)
   expect(await page.$eval('.earned', earned => earned.textContent)).toBe('Profit ₹ 0.00') // the owner only brought in goods and money
 })
+
+test('a press on a school’s fees says so when they can’t be read', async () => {
+  const { page, cloud } = await openScreen('combined?pl', { company: 'NIVRA4' })
+  await page.waitForSelector('#sectionPL .account-total.last')
+  cloud.misbehave('getSchoolFeeBreakup_desk', 'refuse', 1)
+  const fees = '#sectionPL tr.opens ::-p-text(Fee)'
+  await page.locator(fees).click()
+  await page.waitForSelector('.swal2-popup ::-p-text(The fees could not be read)')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+  await page.locator(fees).click()
+  await page.waitForSelector('.fee-breakup.show tfoot')
+})

@@ -10,8 +10,8 @@ interface Choosable {
 }
 
 /**
- * Makes `box` choose a product. `find` must return the products for a typed text, and `text` how a product is listed. `chose` is called when the user picks a
- * product.
+ * Lets the user choose a product in `box`. `find` must return the products for a typed text, and `text` the words for a product in the list. `chose` is
+ * called with the product that the user picks.
  */
 export function productChoice<P extends Choosable>(
   box: HTMLInputElement,

@@ -139,7 +139,7 @@ export const registerEntries = (products: readonly RegisterProduct[], choices: C
 // ---- the movements of one product
 
 export type View = 'invoice' | 'date'
-/** The movements of one bill or one day (`mv`), between the stock before (`op`) and after (`cl`). */
+/** A movement or those of one day (`mv`), between the stock before (`op`) and after (`cl`). */
 export interface RegisterRow {
   date: Day
   doc: string
@@ -149,8 +149,8 @@ export interface RegisterRow {
 }
 
 /**
- * Returns a product's movements as `rows`, one for each bill or each day. `total`: their sums, with the opening and closing stock. `columns`: the kinds of
- * movement that count.
+ * Returns a product's movements as `rows`, one for each movement ("invoice") or each day ("date"). `total`: their sums, with the opening and closing stock.
+ * `columns`: the kinds of movement that count.
  */
 export function movementsOf({ opening, lines }: RegisterProduct, columns: readonly RegisterColumn[], view: View) {
   const start = round3(opening || 0)
@@ -233,7 +233,7 @@ export function listDocument(
 }
 
 /**
- * Returns the movements of one product as a document for a workbook (`way` "xls") or a PDF ("pdf"). `view`: a row for each bill or for each day. `loc`: "all",
+ * Returns the movements of one product as a document for a workbook (`way` "xls") or a PDF ("pdf"). `view`: a row for each movement or for each day. `loc`: "all",
  * or the id of a place.
  */
 export function movementsDocument(

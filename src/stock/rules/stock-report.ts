@@ -92,20 +92,24 @@ export interface StockChosen {
   kind: string
 }
 
+type Described = 'brand_name' | 'category' | 'model_name'
+/** A field's text as filters offer it: some servers send blanks around it. */
+const textOf = (row: StockRow, field: Described) => (row[field] ?? '').trim()
+
 /** Returns the rows that fit all filters. An empty filter lets every row through. */
 export const narrow = (rows: readonly StockRow[], { brand, category, design, stock, kind }: StockChosen) =>
   rows.filter(
     row =>
       (!kind || String(row.prod_cat) === kind) &&
-      (!brand || row.brand_name === brand) &&
-      (!category || row.category === category) &&
-      (!design || row.model_name === design) &&
+      (!brand || textOf(row, 'brand_name') === brand) &&
+      (!category || textOf(row, 'category') === category) &&
+      (!design || textOf(row, 'model_name') === design) &&
       (stock !== 'available' || row.closing_qty > 0),
   )
 
 /** Returns the values that a field has among the rows, sorted, for its filter. */
-export const valuesOf = (rows: readonly StockRow[], field: 'brand_name' | 'category' | 'model_name') =>
-  [...new Set(rows.map(row => (row[field] ?? '').trim()))].filter(value => value && value !== unbranded).sort((one, other) => one.localeCompare(other))
+export const valuesOf = (rows: readonly StockRow[], field: Described) =>
+  [...new Set(rows.map(row => textOf(row, field)))].filter(value => value && value !== unbranded).sort((one, other) => one.localeCompare(other))
 
 const sumOf = (rows: readonly StockRow[], figure: (row: StockRow) => number) => rows.reduce((sum, row) => sum + figure(row), 0)
 

@@ -9,7 +9,7 @@ import { otherCloud } from '../../test/system.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import { quantityText } from '../rules/quantities.ts'
-import { brandCsv, productCsv, rowsOfRegister, type StockRow, suggestedValues } from '../rules/stock-report.ts'
+import { brandCsv, narrow, productCsv, rowsOfRegister, type StockRow, suggestedValues, valuesOf } from '../rules/stock-report.ts'
 
 const units = { uom: 'Box', loose_stat: 1, loose_count: 12, sales_uom_name: 'Pcs' }
 
@@ -52,6 +52,15 @@ const row = (given: Partial<StockRow>): StockRow => ({
   loose_count: 0,
   sales_uom_name: '',
   ...given,
+})
+
+test('each brand that the filter offers finds its products, also one that was saved with a blank', () => {
+  const rows = [row({}), row({ brand_name: 'Tata ' }), row({ brand_name: 'Nirma' })]
+  const all = { brand: '', category: '', design: '', stock: '', kind: '' }
+  expect(valuesOf(rows, 'brand_name').map(brand => [brand, narrow(rows, { ...all, brand }).length])).toEqual([
+    ['Nirma', 1],
+    ['Tata', 2],
+  ])
 })
 
 test("a report's own files hold every row, under its group, with whole rupees", () => {
