@@ -73,8 +73,6 @@ function endsOf(view: View, from: Day, to: Day) {
   return ends
 }
 
-const isReal = (day: string) => isDay(day) && !Number.isNaN(Date.parse(day)) && addDays(day, 0) === day
-
 async function balances(db: Database, from: Day, until: Day, view: View): Promise<Balances> {
   const [known] = await db.query<{ first: Day | null; last: Day | null }>(`SELECT MIN(day) AS first, MAX(day) AS last FROM ${postings} p`)
   const now = today(new Date())
@@ -136,7 +134,7 @@ export const dashboard: Subsystem = {
     },
     async getAIPeriodSummary_desk({ from_date, to_date }, { db, user }) {
       const [from, to] = [from_date, to_date]
-      const wrong = [from, to].find(day => !isReal(day))
+      const wrong = [from, to].find(day => !isDay(day))
       if (wrong !== undefined) return refuse(`${wrong} is no date`)
       const total = async (key: string) => {
         const rows = await flowByDay(db, key, from, to)
@@ -161,7 +159,7 @@ export const dashboard: Subsystem = {
     },
     async getDashboardPeriodBalances_desk({ from_date, to_date, view }, { db, user }) {
       const [from, to] = [from_date ?? '', to_date ?? '']
-      const wrong = [from, to].find(day => day && !isReal(day))
+      const wrong = [from, to].find(day => day && !isDay(day))
       if (wrong) return refuse(`${wrong} is no date`)
       const seen = await seenSums(db, user)
       if (!seen.some(isBalance)) return done({})

@@ -61,6 +61,20 @@ test('an asset takes rate and tax of its sub-block, and is deleted only when the
   expect(await db.query('SELECT cgst, sgst FROM block_sub WHERE id = 1')).toEqual([{ cgst: 9, sgst: 9 }])
 })
 
+test('an asset keeps its sub-block when the list of sub-blocks can’t be read', async () => {
+  const { page, cloud, origin } = await openScreen('login')
+  const db = cloud.books()
+  const [part] = await db.find('block_sub_mas', { del_flag: 0 })
+  const black_sub_mas_id = part!.id
+  await db.update('block_sub', { id: 1 }, { block_id: part!.block_id, black_sub_mas_id })
+  cloud.misbehave('getBlockSubMasByBlock_desk', 'refuse')
+  await page.goto(`${origin}/block_assets?edit=1`)
+  await page.waitForFunction(id => document.querySelector<HTMLSelectElement>('#block_sub_mas_id')!.value === id, {}, String(black_sub_mas_id))
+  await press(page, 'Alt+s')
+  await page.waitForSelector('::-p-text(Block item updated successfully)')
+  expect(await db.find('block_sub', { id: 1 })).toMatchObject([{ black_sub_mas_id }])
+})
+
 test('two reserve funds cannot have one name, and amounts are set aside into a fund', async () => {
   const { page, cloud, origin } = await openScreen('reserve_fund_master')
   const said = (text: string) => page.waitForSelector(`::-p-text(${text})`)

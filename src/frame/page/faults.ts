@@ -1,6 +1,7 @@
 // Tells the user, once for each page, that something failed which nobody expected. Otherwise the page would wait for ever, or stay blank.
 import { Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import './faults.css'
 
@@ -18,11 +19,12 @@ function say() {
   showNote('Something on this page went wrong.', 'Try again', () => location.reload())
 }
 
-/** Tells the user when an error occurs that no code handles, but only the first time on each page. Requests without an answer aren't reported here. */
+/** Tells the user when an error occurs that no code handles. Of a request that got no answer it shows the message; of anything else only the first error on a page. */
 export function installFaults() {
   let isSaid = false
   const hear = (error: unknown) => {
-    if (isSaid || !error || error instanceof Unanswered) return // whoever asked reports a missing answer
+    if (error instanceof Unanswered) return error.isTold || ui.toast(error.message, 'error', '', 6000)
+    if (isSaid || !error) return
     isSaid = true
     setTimeout(say, 300) // not while the page is only being left
   }

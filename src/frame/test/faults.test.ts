@@ -21,3 +21,13 @@ test.each(['sales_return', 'purchaseorder'])('%s reports that it has no products
   await page.keyboard.press('Enter')
   await page.waitForFunction(() => !document.querySelector('.swal2-container') && document.activeElement?.matches('input'))
 })
+
+test('a button whose request gets no answer says why nothing happens', async () => {
+  const { page, cloud } = await openScreen('hr_employees', { company: 'NIVRA2' })
+  await page.locator('tr[data-rk] ::-p-text(Rekha Bhat)').click()
+  await page.waitForSelector('.profile [data-tab-name=pay]')
+  cloud.misbehave('harloEmployeeGet_desk', 'refuse')
+  await page.locator('.profile button ::-p-text(Edit)').click()
+  await page.waitForSelector('.say-toast.error')
+  expect(await page.$('.record-popup')).toBeNull()
+})

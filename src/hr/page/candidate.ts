@@ -81,7 +81,7 @@ export async function openCandidate(candidate: Candidate, board: Board): Promise
     ui.toast(said)
     refresh()
   }
-  let next: (() => Promise<boolean>) | undefined
+  let next: (() => Promise<unknown>) | undefined
   /** Closes the pop-up, and then does this. */
   const then = (work: typeof next) => {
     next = work
@@ -114,5 +114,5 @@ export async function openCandidate(candidate: Candidate, board: Board): Promise
   the('.modal-footer :is(.btn-primary, .btn)', popup).focus()
   await closed
   popup.remove()
-  return next ? next() : hasChanged
+  return next ? Boolean(await next()) : hasChanged
 }

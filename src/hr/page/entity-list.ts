@@ -32,14 +32,14 @@ interface Editing<R> {
 }
 
 /**
- * Opens the form for a record of one of HR's lists, such as "shift". Without an id in `row`, the record is new. Resolves to true when the record was saved or
- * deleted; `boot` is then up to date.
+ * Opens the form for a record of one of HR's lists, such as "shift". Without an id in `row`, the record is new. Resolves to "saved" or "deleted", and `boot` is
+ * then up to date. Undefined when nothing has changed.
  */
 export async function editEntity<Name extends EntityName>(
   name: Name,
   row?: Partial<RowOf<Name>>,
   { startValues, sentInstead, checks, choices = {}, title, note, placed }: Editing<RowOf<Name>> = {},
-) {
+): Promise<'saved' | 'deleted' | undefined> {
   const { word, icon, fields } = entityOf(name)
   const id = (row as Row | undefined)?.id ?? 0
   const values = { ...startValues, ...row } as Partial<Row>
@@ -61,8 +61,9 @@ export async function editEntity<Name extends EntityName>(
         remove: { question: `Delete this ${word.toLowerCase()}?`, act: () => ask('harloDelete', { entity: name, id }), removed: `${word} deleted` },
       }),
   })
-  if (done) await refreshBoot()
-  return done !== undefined
+  if (!done) return
+  await refreshBoot()
+  return done === 'removed' ? 'deleted' : 'saved'
 }
 
 interface Options<Name extends EntityName>

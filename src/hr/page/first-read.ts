@@ -20,7 +20,7 @@ const first: Record<string, (view: View) => Read | undefined> = {
 
 let early: { read: string; answer: Promise<unknown> } | undefined
 
-/** Sends the first request of some screens early, before the screen's own code runs. `readFirst` gets the answer. Resolves when the request is sent. */
+/** Sends the first request of some screens early, before the screen's own code runs. `readFirst` returns the answer. Resolves when the request is sent. */
 export async function readAhead() {
   const read = first[document.body.dataset.screen!]?.(Object.fromEntries(new URLSearchParams(location.search)))
   if (!read) return

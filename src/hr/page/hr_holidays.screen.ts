@@ -55,7 +55,7 @@ const tint = ({ hol_type }: Holiday) => html` style="--tint: ${holidayType(hol_t
 
 async function edit(shown: Shown, holiday: Partial<Holiday>) {
   let movedYear = ''
-  const isDone = await editEntity('holiday', holiday, {
+  const done = await editEntity('holiday', holiday, {
     checks: [
       entry => {
         const other = collision(shown.all, { ...entry, id: holiday.id })
@@ -64,8 +64,8 @@ async function edit(shown: Shown, holiday: Partial<Holiday>) {
       },
     ],
   })
-  if (!isDone) return
-  if (movedYear) ui.toast(`Saved in ${movedYear} — change the year above to see it`, 'info')
+  if (!done) return
+  if (movedYear && done === 'saved') ui.toast(`Saved in ${movedYear} — change the year above to see it`, 'info')
   await screen.reload()
 }
 const fresh = ({ branch }: Shown, hol_date: Day): Partial<Holiday> => ({ hol_date, hol_type: 'festival', branch_id: branch })

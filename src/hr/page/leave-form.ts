@@ -83,14 +83,14 @@ export async function leaveForm({ onBehalf = false } = {}) {
 
       const strip = the('.balances', popup)
       const showBalances = latest(
-        async (emp_id: number): Promise<LeaveBalance[] | undefined> => {
-          if (!emp_id) return []
-          return must('harloLeaveBalance', { emp_id }).catch((error: unknown) => {
-            if (!(error instanceof Unanswered)) throw error
-            return undefined
-          })
-        },
-        balances => balances && (strip.innerHTML = balanceStrip(balances).text),
+        async (emp_id: number) =>
+          emp_id === 0
+            ? []
+            : must('harloLeaveBalance', { emp_id }).catch((error: unknown): LeaveBalance[] => {
+                if (!(error instanceof Unanswered)) throw error
+                return []
+              }),
+        balances => void (strip.innerHTML = balanceStrip(balances).text),
       )
       if (onBehalf) form.box('emp_id').addEventListener('change', () => void showBalances(form.collect().emp_id!))
       else void showBalances(boot.me?.emp_id ?? 0)

@@ -11,7 +11,7 @@ import { type Column, circle } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { grouped, rupees } from '../../toolkit/rules/inr.ts'
 import type { EmployeeAdvance, EmployeeDocument, LeaveBalance, WholeEmployee } from '../operations.ts'
-import { statOf } from '../rules/boot.ts'
+import { statOf, weekOff } from '../rules/boot.ts'
 import { entities } from '../rules/entities.ts'
 import { monthlyGross, type Revision, type Structure } from '../rules/salary.ts'
 import { pill } from '../rules/tones.ts'
@@ -55,11 +55,9 @@ const words: Record<string, string> = {
 }
 const word = (value: string) => words[value] ?? value
 
-const overview: Draw = (into, { id, value }) => {
+const overview: Draw = (into, { id, known, value }) => {
   const row = employee(id)
-  const free = value('week_off')
-    .split(',')
-    .flatMap(day => (day.trim() ? (weekdays[Number(day)] ?? []) : []))
+  const free = weekOff({ week_off: known.profile?.week_off ?? null }, boot.settings).map(day => weekdays[day])
   into.innerHTML = html`<div class="columns-2">${pairs('Contact & personal', [
     ['Mobile', value('phone')],
     ['Email', value('email')],

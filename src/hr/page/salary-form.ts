@@ -53,7 +53,8 @@ export async function salaryForm(row: Partial<Structure>, wage: number, revision
       return {}
     },
   })
-  const revision = sent ?? (row as Structure)
-  if (done && revision.emp_id === row.emp_id) await followWage(revision, wage, newProfileWage(revision, revisions, wage, today(new Date()), sent === undefined))
-  return done
+  const isDeleted = done === 'deleted' // `sent` may then hold an earlier try to save, which was refused
+  const revision = isDeleted ? (row as Structure) : sent
+  if (done && revision?.emp_id === row.emp_id) await followWage(revision!, wage, newProfileWage(revision!, revisions, wage, today(new Date()), isDeleted))
+  return done !== undefined
 }

@@ -1,5 +1,5 @@
 // Works on the holidays of a year: finds collisions, copies them to another year, and writes what pages say about them.
-import { type Day, daysFrom, isDay, monthEnd, monthStart } from '../../toolkit/rules/calendar.ts'
+import { type Day, daysFrom, isDay } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import type { Holiday, holidayTypes } from './entities.ts'
 import { dayText } from './words.ts'
@@ -17,13 +17,11 @@ const fixed: readonly [monthAndDay: string, name: string, type: keyof typeof hol
 export const nationalHolidays = (year: number): NewHoliday[] =>
   fixed.map(([day, hol_name, hol_type]) => ({ hol_date: `${year}-${day}`, hol_name, hol_type, branch_id: 0 }))
 
-/** False for 29 February in most years. */
-const isThere = (day: Day) => isDay(day) && day <= monthEnd(monthStart(day))
 /** Returns the holidays with the same dates in another year. 29 February is left out in years without it. */
 export const movedTo = (year: number, holidays: readonly Holiday[]): NewHoliday[] =>
   holidays.flatMap(({ hol_date, hol_name, hol_type, branch_id }) => {
     const day = `${year}${hol_date.slice(4)}`
-    return isThere(day) ? { hol_date: day, hol_name, hol_type, branch_id } : []
+    return isDay(day) ? { hol_date: day, hol_name, hol_type, branch_id } : []
   })
 
 /** Returns another holiday on the same day for the same branch; undefined when there is none. A holiday for all branches collides with that of any branch. */
@@ -64,7 +62,7 @@ export interface Prepared extends NewHoliday {
 export function whyNotAdded(rows: readonly Prepared[]) {
   const ticked = rows.filter(({ isTicked }) => isTicked)
   if (ticked.length === 0) return 'Nothing selected'
-  if (ticked.some(({ hol_date, hol_name }) => !isThere(hol_date) || !hol_name.trim())) return 'Every selected row needs a date and a name'
+  if (ticked.some(({ hol_date, hol_name }) => !isDay(hol_date) || !hol_name.trim())) return 'Every selected row needs a date and a name'
 }
 
 /** "5 holidays added · 2 skipped (already a holiday)" */

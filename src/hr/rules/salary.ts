@@ -232,7 +232,7 @@ export function keptAsBefore(gross: number, last: readonly Salary[], isMonthly: 
 }
 
 /**
- * Returns the salary for one more payment in a month, of `gross`. `whole`: the deductions for the whole month. `others`: the payments that the month already
+ * Returns the salary for one more payment of `gross` in a month. `whole`: the deductions for the whole month. `others`: the payments that the month already
  * has. Keeps back what is still missing of the deductions, but never more than `gross`.
  */
 export function furtherSalary(gross: number, whole: Omit<Salary, 'gross' | 'net'>, others: readonly Salary[]): Salary {

@@ -8,7 +8,7 @@ export interface Node {
 
 /**
  * Returns the organisation chart. At the top are employees without a manager, and those whose manager isn't in the list. Each has in `reports` the employees
- * who report to them. Two who report to each other are left out.
+ * who report to them. Two who report to each other are left out, with everybody below them.
  */
 export function tree(working: readonly HrEmployee[]): Node[] {
   const ids = new Set(working.map(({ emp_id }) => emp_id))

@@ -46,7 +46,10 @@ export function assetForm(missing: string): Editor<SavedAsset, AssetRecord> {
     const read = block ? await partsOf(block) : []
     if (form.collect().block_id !== block) return // the user has chosen another block meanwhile
     parts = read
-    form.setOptions('block_sub_mas_id', [noPart, ...parts.map(({ id, block_sub_name }) => ({ value: id, text: block_sub_name }))])
+    // The asset's own part may be deleted by now, or the parts couldn't be read. It stays among the choices.
+    const own = { value: (editing?.block_id === block && editing.black_sub_mas_id) || 0, text: editing?.block_sub_name || 'As saved' }
+    const offered = parts.map(({ id, block_sub_name }) => ({ value: id, text: block_sub_name }))
+    form.setOptions('block_sub_mas_id', [noPart, ...withOwn(offered, own)])
   }
 
   return {

@@ -12,9 +12,10 @@ export async function readLimit(prod_id: number) {
   return success ? String(limits[prod_id] ?? '') : undefined
 }
 
-/** Saves the low stock limit of a saved product, or tells the user why not. An empty text removes the limit. */
+/** Saves the low stock limit of a saved product, or tells the user why not. An empty text removes the limit. Returns whether it was saved. */
 export async function saveLimit(prod_id: number, text: string) {
   const { success, message } = await ask('setLowStockLimit', { prod_id, min_qty: text === '' ? null : Number(text) })
   if (success) await limitSaved.run()
   else await ui.alert('Low Stock Limit not saved', `The product is saved, but its limit stays as it was.${message ? ` ${message}` : ''}`)
+  return success
 }

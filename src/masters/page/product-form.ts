@@ -336,7 +336,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
     /** Saves the product, and returns it as lists will show it (`row`). `asBatch`: the name of the saved product, when the entry became a new batch of it. */
     async save(product: ProductToSave) {
       const saved = await saveFor(task, product)
-      if (saved.success && saved.asBatch === undefined) await stock.save(saved.id!)
+      if (saved.success && saved.asBatch === undefined) await stock.save(saved.id!, product.opening_qty)
       return saved
     },
   }

@@ -65,10 +65,13 @@ export function stockPart(
     },
     /** Returns the saved opening quantity; undefined for a new product, or while it isn't known. */
     openingBefore: () => openingQty,
-    /** Saves the typed low stock limit of a product that was just saved, if it has changed. */
-    async save(id: number) {
+    /** Saves the typed low stock limit of a product that was just saved, if it has changed. `opening`: the opening quantity that was sent, null for none. */
+    async save(id: number, opening: number | null) {
       const typed = form.box('low_stock_qty').value
-      if (typed !== (limit ?? '')) await saveLimit(id, typed)
+      const isSaved = typed === (limit ?? '') || (await saveLimit(id, typed))
+      if (!isOpen(id)) return // a new product: the next one begins without either
+      if (isSaved) limit = typed
+      openingQty = opening ?? openingQty
     },
   }
 }

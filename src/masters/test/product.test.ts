@@ -134,7 +134,7 @@ test('a composition dealer can enter HSN codes for e-way bills, but need not', a
 })
 
 test('the prices of a saved product change with a new batch, or with a corrected one', async () => {
-  const { page, row, batches } = await openMaster(all)
+  const { page, books, row, batches } = await openMaster(all)
   const name = 'Tata Salt 1 kg'
   const [before] = await batches(name)
   const [sugar] = await batches('Madhur Pure Sugar 5 kg')
@@ -167,9 +167,14 @@ test('the prices of a saved product change with a new batch, or with a corrected
 
   await page.click('#nb_barcode_input', { count: 3 })
   await page.keyboard.type(String(before!.barcode)) // its own
-  await page.$eval('#saveBtn', button => (button as HTMLElement).click()) // the product alone: what is typed of its batch stays
-  await page.waitForSelector('.say-toast ::-p-text(The batch below is not saved yet)')
-  await closed(page)
+  const [product] = await books.find('prod_mas', { prod_name: name })
+  for (const limit of ['5', '']) {
+    await page.$eval('#low_stock_qty', (box, limit) => void ((box as HTMLInputElement).value = limit), limit)
+    await page.$eval('#saveBtn', button => (button as HTMLElement).click()) // the product alone: what is typed of its batch stays
+    await page.waitForSelector('.say-toast ::-p-text(The batch below is not saved yet)')
+    await closed(page)
+    await expect.poll(async () => (await books.find('low_stock_mas', { prod_id: product!.id, del_flag: 0 })).length).toBe(limit ? 1 : 0)
+  }
   await page.click('#saveBatchBtn')
   await page.waitForFunction(() => document.querySelectorAll('#batchHistoryBody tr[data-rk]').length === 2)
   expect(await batches(name)).toEqual([before, expect.objectContaining({ cp: 25, mrp: 32, disc_ret: 4, ret_sel_price: 30.72, barcode: before!.barcode })])

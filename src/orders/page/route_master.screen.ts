@@ -153,6 +153,7 @@ async function leadTo(chosen?: Route) {
   if (!isChanged || (await ui.ask(question))) open(chosen)
 }
 
+/** Reads the routes, and opens the one with this id. If they can't be read, the open route stays as it was typed. */
 async function reload(id?: number) {
   try {
     routes = await must('routeList')
@@ -160,6 +161,8 @@ async function reload(id?: number) {
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
     fault = `The list could not be read. ${error.message}`
+    if (routes.length > 0) ui.toast('The list is not up to date', 'warning', error.message)
+    return drawList()
   }
   const chosen = routes.find(route => route.id === id)
   if (chosen) open(chosen)
@@ -176,6 +179,7 @@ const save = once(async () => {
   const answer = await ui.busy('Saving…', () => ask('routeSave', made))
   if (!answer.success) return ui.alert('Not Saved', answer.message, 'error')
   ui.toast(route.id ? 'Route Updated' : 'Route Saved', 'success', made.route.route_name)
+  route = { ...route, id: answer.id }
   isChanged = false
   await reload(answer.id)
 })

@@ -40,6 +40,15 @@ test('a stop can be placed on the map and saved, and the way opened in the brows
   await page.waitForSelector('.say-toast ::-p-text(Route Updated)')
   const [saved] = await cloud.books().query("SELECT lat FROM route_det WHERE loc_name = 'Pandavapura' AND del_flag = 0")
   expect(saved!.lat).toBeGreaterThan(12)
+
+  await page.waitForSelector('#route_name:focus')
+  cloud.misbehave('routeList_desk', 'refuse', 1)
+  await page.$eval('#route_name', box => (box as HTMLInputElement).select())
+  await page.type('#route_name', 'Renamed')
+  await page.click('#saveBtn')
+  await page.waitForSelector('.say-toast ::-p-text(The list is not up to date)')
+  expect(await page.$eval('#route_name', box => (box as HTMLInputElement).value)).toBe('Renamed') // the next save must not bring the old name back
+
   await page.click('#openMapBtn')
   await page.waitForFunction(() => true)
   expect(desktop.asked.at(-1)).toEqual(['browse', expect.stringContaining('/maps/dir/12.3086000,76.6531000/12.4215000')])

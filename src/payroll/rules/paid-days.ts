@@ -59,9 +59,9 @@ export interface Standing {
 const FROM_DAY = '25'
 
 /**
- * Returns the month that a wage entered on `day` pays, such as "2026-12". Daily and hourly wages pay the month of `day`, and so do monthly wages on the last
- * day of the month. Earlier, a monthly wage pays the month before. If that month is already paid (`standing`), the wage pays the month of `day` from the 25th
- * on. An employee who has joined or left in the month of `day` gets this wage earlier.
+ * Returns the month that a wage entered on `day` pays, such as "2026-12". Daily and hourly wages pay the month of `day`, and so do monthly wages on its last
+ * day. On any other day a monthly wage pays the month before. If nothing is left to pay of that one (`isDone`), wages from the 25th on pay the month of `day`.
+ * For an employee who has joined or left in the month of `day`, earlier ones do, too.
  */
 export function monthOfWage(wage_type: string, day: Day, standing?: Standing) {
   const [own, before] = [ymOf(day), monthBefore(day)]

@@ -1,5 +1,5 @@
 // Reads the wages of a day from a workbook, and finds the faults in its rows.
-import type { Day } from '../../toolkit/rules/calendar.ts'
+import { type Day, isDay } from '../../toolkit/rules/calendar.ts'
 import { compareMoney, money, roundMoney } from '../../toolkit/rules/inr.ts'
 import { comparableCell, recordsIn, type Sheet, type SheetCell, type SheetLine } from '../../toolkit/rules/sheet-import.ts'
 import { hintOf } from './hint.ts'
@@ -32,13 +32,13 @@ export interface PayrollLine extends SheetLine {
   wages?: WageRow & { emp_name: string }
 }
 
-const isoDay = /^\d{4}-\d\d-\d\d$/
+const written = /^\d{4}-\d\d-\d\d$/
 export const amountFields = ['gross', 'pf', 'esi', 'rfd', 'lwf', 'pf2', 'net'] as const
 export const amountHeads: Record<keyof Amounts, string> = { gross: 'Gross', pf: 'PF', esi: 'ESI', rfd: 'RFD', lwf: 'LWF', pf2: 'PT', net: 'Net' }
 
 /** Returns the day in a workbook's cell as "2026-12-19". '' for any other text, and "never" for a number that is no day. */
 function dayIn(cell: SheetCell) {
-  if (typeof cell === 'string') return isoDay.test(cell.trim()) ? cell.trim() : ''
+  if (typeof cell === 'string') return written.test(cell.trim()) ? cell.trim() : ''
   const date = new Date(Date.UTC(1899, 11, 30) + Math.floor(cell) * 86_400_000)
   return Number.isNaN(date.getTime()) ? 'never' : date.toISOString().slice(0, -14)
 }
@@ -51,13 +51,13 @@ export function payrollLines(cells: readonly SheetCell[][], known: readonly { id
   const rows = recordsIn(payrollSheet, cells)
     ?.map(({ row, cells }) => ({ row, cells, date: dayIn(cells.date), name: String(cells.name).trim() }))
     .filter(({ cells }) => Object.values(cells).some(cell => comparableCell(cell) !== ''))
-  const day = rows?.find(({ date }) => isoDay.test(date))?.date
+  const day = rows?.find(({ date }) => isDay(date))?.date
   return rows?.map(({ row, cells, date, name }) => {
     const namesakes = known.filter(({ emp_name }) => comparableCell(emp_name) === comparableCell(name))
     const employee = namesakes.length === 1 ? namesakes[0] : undefined
     const isTwice = rows.filter(other => comparableCell(other.name) === comparableCell(name)).length > 1
     const faults = [
-      !date ? 'Date required' : !isoDay.test(date) ? 'Invalid date (YYYY-MM-DD)' : date !== day && 'Another day than the first row',
+      !date ? 'Date required' : !isDay(date) ? 'Invalid date (YYYY-MM-DD)' : date !== day && 'Another day than the first row',
       !name && 'Name required',
       ...amountFields.map(part =>
         cells[part] === '' ? `${amountHeads[part]} required` : !Number.isFinite(Number(cells[part])) && `${amountHeads[part]} is no amount`,

@@ -72,7 +72,7 @@ export const textOf = (rows: readonly WageRow[]) =>
 
 /**
  * Returns the employees who have already been paid more than their new wages. Each has the new `row`, and what is now `owed` and `paid`. `stored`: the day's
- * wages so far. `due`: what each employee should get by these wages (`total`), and has got (`paid`).
+ * wages so far. `due`: what each employee was to get by the stored wages (`total`), and has got (`paid`).
  */
 export const overpaid = <Row extends WageRow>(
   rows: readonly Row[],

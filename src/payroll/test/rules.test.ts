@@ -74,6 +74,7 @@ test('a workbook may have one day only, and each employee once', () => {
       row('2026-03-31', 'Nobody', 'much'),
       row('31/03/2026', 'Meera', 1, ''),
       row('2026-03-31', 'Meera'),
+      row('2026-02-30', 'Somebody'),
     ],
     people,
   )!
@@ -83,6 +84,7 @@ test('a workbook may have one day only, and each employee once', () => {
     [6, 'Gross is no amount', 'Employee name mismatch'],
     [7, 'Date required', 'PF required', 'Named twice'],
     [8, 'Named twice'],
+    [9, 'Invalid date (YYYY-MM-DD)', 'Employee name mismatch'],
   ])
   expect(lines[0]).toMatchObject({ date: '2026-03-31', warning: 'Net is not what the other columns leave', wages: { emp_id: 1, gross: 10_000, net: 9_000 } })
   const earner = { emp_id: 1, wage_type: 'monthly', wage_rate: 10_000, week_off: '0' }

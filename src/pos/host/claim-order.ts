@@ -26,7 +26,7 @@ async function asListed(cloud: Pick<Cloud, 'send'>, key: string, force: boolean)
 
 /**
  * Returns why a held order can't be billed here, or undefined when it can. Also undefined when the server doesn't answer. Opens the order at this counter, too.
- * Throws a question when only the user can decide: the page asks him, and `save` has his answer at the next try.
+ * Throws a question when only the user can decide. The page asks him and then saves again, with his answer in `save`.
  */
 export async function whyNotBilled(
   cloud: Pick<Cloud, 'send'>,

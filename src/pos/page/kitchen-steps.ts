@@ -118,8 +118,8 @@ export async function askCancelTicket(
 
 /**
  * If the kitchen has dishes that were taken off the bill, asks whether to cancel them there. After a yes the kitchen gets a ticket. Returns what the kitchen
- * has now; undefined when the user goes back. `skip`: the text of the button for "no". `printer`: gets the printer that the user chooses. If it has one
- * already, he isn't asked for a printer.
+ * has now; undefined when the user goes back. `skip`: the text of the button for "no". `printer`: pass the same object for the order's next ticket, and the
+ * user isn't asked for the printer again.
  */
 export async function cancelGone(bill: SaleBill, cooking: Cooking, { title, skip, printer = {} }: { title: string; skip: string; printer?: Printer }) {
   const { cancelled } = forKitchen(bill.now.lines, cooking)

@@ -52,7 +52,7 @@ export function forKitchen(lines: readonly Line[], { sent, names }: Cooking) {
   return {
     fresh,
     cancelled,
-    /** The sent quantities after the new dishes are sent. A dish that was taken off the bill, but not cancelled, still counts as sent. */
+    /** The sent quantities of the dishes on the bill, once `fresh` is sent. Those that were sent, but are too many now, still count until they are cancelled. */
     sent: Object.fromEntries([...dishes].map(([id, { qty }]) => [id, Math.max(qty, sent[id] ?? 0)])),
     names: { ...names, ...Object.fromEntries([...dishes].map(([id, { name }]) => [id, name])) },
   }

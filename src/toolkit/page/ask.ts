@@ -62,6 +62,8 @@ export class Unanswered extends Error {
   isUnknown = false
   /** The server refuses this for good. If false, it gave no answer, or can't do it now. */
   saysNo = false
+  /** The user has read the message already. Set it on an error that is thrown on after that. */
+  isTold = false
 }
 
 /**

@@ -18,7 +18,10 @@ export async function needed<T>(answers: Promise<T>): Promise<T> {
   try {
     return await answers
   } catch (error) {
-    if (error instanceof Unanswered) (await triesAgain('This screen can’t open now', error, 'Home')) ? location.reload() : go('home')
+    if (error instanceof Unanswered) {
+      error.isTold = true
+      ;(await triesAgain('This screen can’t open now', error, 'Home')) ? location.reload() : go('home')
+    }
     throw error
   }
 }

@@ -296,8 +296,8 @@ export function removeLines(command: Spoken) {
 }
 
 /**
- * Undoes the last change that voice has made to this bill's lines and customer. When the payment popup is open or the bill is locked, the user is told so
- * instead.
+ * Takes the bill's lines and customer back to what they were before the last change by voice: what was changed by hand since is lost, too. When the payment
+ * popup is open or the bill is locked, the user is told so instead.
  */
 export async function undo() {
   const { bill, payment, takeBack } = desk()

@@ -125,8 +125,8 @@ export const resultSchema = fixed({
 
 const isOneOf = <Key extends string>(keys: readonly Key[], key: unknown): key is Key => keys.includes(key as Key)
 
-/** "₹1,500" is 1500. */
-const numberIn = (said: string) => Number.parseFloat(said.replace(/[^\d.-]/g, ''))
+/** "Rs. 1,500" is 1500. */
+const numberIn = (said: string) => Number.parseFloat(said.replace(/[a-z]\.|[^\d.-]/gi, ''))
 
 function read(key: unknown, said: string) {
   if (isOneOf(numberKeys, key)) return numberIn(said)

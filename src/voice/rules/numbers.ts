@@ -201,14 +201,19 @@ export function inDigits(said: string, { apart = true } = {}): InDigits {
     .replace(part, (_all, word: string) => `${parts[word]} `)
     .replace(new RegExp(String.raw`\btoo? (?=(?:${counted})\b)`, 'g'), '2 ')
     .replace(twice, '$1 $1')
-    .replace(new RegExp(run, 'g'), said => (apart ? numbersOf(said) : [said]).map(number => `${note(number, valueOfRun(number))} `).join(''))
+    .replace(new RegExp(run, 'g'), said =>
+      (apart ? numbersOf(said) : [said]).map(number => `${note(number, (!apart && moneyIn(number)) || valueOfRun(number))} `).join(''),
+    )
   const text = fromHindi(withoutCommas(english.replace(/\s+/g, ' ').trim()), note)
     .replace(twofold, (_all, whole, unit, more) => `${Number(whole) + Number(more) / 1000} ${unit}`)
     .replace(/\s+/g, ' ')
     .trim()
   return { text, words }
 }
-/** Writes the numbers of a text in small letters as digits: "twenty five kg" → "25 kg". Numbers that follow each other are added up: "two three" → "5". */
+/**
+ * Writes the numbers of a text in small letters as digits: "twenty five kg" → "25 kg", and with paise "twenty seven fifty" → "27.5". Other numbers that follow
+ * each other are added up: "two three" → "5".
+ */
 export const wordsToDigits = (text: string) => inDigits(text, { apart: false }).text
 
 const named = (name: string, word: (number: string) => string | undefined) => name.replace(/(?<!\S)[\d.]+(?!\S)/g, number => word(number) ?? number)

@@ -90,7 +90,7 @@ async function ordered(clause: string, known: Known) {
   const begun = name && ((await isCalled(name, known)) || (await known.isCustomer?.(name))) ? said : order
   return ofCustomer.test(begun) ? begun : begun.replace(addressed.last, '')
 }
-/** The clauses with orders, withoutCommas by commas. Empty ones, as after the last full stop, are left out. */
+/** The clauses with orders, with commas between them. Empty ones, as after the last full stop, are left out. */
 async function ordersIn(spoken: string, known: Known) {
   const clauses: string[] = []
   for (const clause of spoken.split(/ ?[,;](?!\d) ?/)) clauses.push(await ordered(clause, known))

@@ -1,5 +1,5 @@
 // A day as it is said: "today", "15 October", "15/10/26", "2nd".
-import { addDays, addMonths, type Day, months, today } from '../../toolkit/rules/calendar.ts'
+import { addDays, addMonths, type Day, isDay, months, today } from '../../toolkit/rules/calendar.ts'
 
 const days: Record<string, number> = {
   today: 0,
@@ -27,7 +27,7 @@ export function spokenDate(said: string, now: Date): Day | undefined {
     .replace(/[,.]|\bof\b/g, ' ')
     .replace(/\s+/g, ' ')
     .trim()
-  if (/^\d{4}-\d\d-\d\d$/.test(text)) return text
+  if (isDay(text)) return text
   const day = today(now)
   if (Object.hasOwn(days, text)) return addDays(day, days[text]!)
   const thisYear = day.slice(0, 4)
