@@ -37,7 +37,7 @@ const sold = ['CASE l.part WHEN 1 THEN 0 ELSE -l.qty END', '-l.qty * l.book_valu
 /** SQL for all that was bought and sold of assets, line by line. */
 export const assetMoves = `(${[linesOf('purchase', 'l.qty + COALESCE(l.free_qty, 0)', 'l.tot_price'), linesOf('sale', ...sold), linesOf('feeBill', ...sold)].join(' UNION ALL ')})`
 
-/** Returns the value and the number of pieces of each asset. `ids`: only these assets. */
+/** Returns the figures from which `worthOf` works out the value of each asset. `ids`: only these assets. */
 export const assetWorths = (db: Database, ids?: readonly unknown[]) =>
   db.query<AssetWorth>(
     `SELECT i.id, i.prod_price AS card, i.revalued + COALESCE(SUM(m.worth), 0) AS held, COALESCE(SUM(m.pieces), 0) AS pieces

@@ -85,8 +85,8 @@ export async function usesOfCredit(db: Database, { from, to }: Span) {
 }
 
 /**
- * Compares the tax heads with the GST return. Returns the documents of a period whose tax differs, each with the difference. Bills whose payment was never
- * saved are there with all their tax.
+ * Returns the documents of a period whose tax in the books isn't that in the GST return, each with the difference. The list also has bills whose payment was
+ * never saved, with their whole tax. These are in neither.
  */
 export async function taxEntries(db: Database, span: Span): Promise<TaxEntry[]> {
   const found: TaxEntry[] = []

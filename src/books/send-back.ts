@@ -10,8 +10,8 @@ interface Lying {
 }
 
 /**
- * Takes goods that go back to a supplier out of the stock. Places that have the same batch come before places with other batches. Among these, `place` comes
- * first and the main outlet second. If no place has enough, the stock of the main outlet goes below 0.
+ * Takes goods that go back to a supplier out of the stock, from several places if necessary. Places with the same batch come before places with other batches.
+ * In both groups, `place` comes first and the main outlet second. The main outlet's stock goes below 0 by what all places together lack.
  */
 export async function sendBack(
   db: Database,

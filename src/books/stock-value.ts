@@ -59,7 +59,10 @@ async function oddOnes(db: Database, day: Day, where: Where) {
   return left
 }
 
-/** Returns the quantity and value of a product after its movements. `moves`: the oldest first. */
+/**
+ * Returns the quantity and value of a product after its movements, never below 0. `overflow_qty` and `overflow_amt`: what went out beyond all that came in.
+ * `moves`: the oldest first.
+ */
 export function stockAfter(moves: readonly Layered[]) {
   const { layers, missing, newest } = layersOf(moves)
   const overflow_qty = missing > 1e-6 ? -missing : 0

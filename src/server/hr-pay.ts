@@ -242,7 +242,7 @@ export async function wagesOfMonth(db: Database, ym: string) {
   const sum = (amount: (row: Wage) => number) => roundMoney(rows.reduce((all, row) => all + amount(row), 0))
   return { ym, gross: sum(({ gross }) => gross), net: sum(({ net }) => net), balance: sum(({ net, paid }) => net - paid) }
 }
-/** Returns what the company still owes an employee: wages, amounts added by journals and his opening balance, less all payments. */
+/** Returns what the company still owes an employee: wages, amounts added by journals and his opening balance, less all payments. Advances aren't taken off. */
 export async function unpaidOf(db: Database, emp_id: number) {
   const [sum] = await db.query<{ open: number }>(
     `SELECT COALESCE(SUM(CASE m.entry_stat WHEN 0 THEN m.in_credit ELSE -m.in_credit END), 0) AS open

@@ -35,7 +35,8 @@ export function quantitiesByProduct(lines: readonly StockLine[]): Map<number, nu
 }
 
 /**
- * Returns how a saved bill is before its correction; undefined for a new bill, and where the server doesn't tell the total. `old`: how the bill is settled.
+ * Returns the total, quantities and payment that a saved bill had before its correction. Undefined for a new bill, or when the server doesn't send the total.
+ * `old`: how the bill was paid.
  */
 export function asFound(saved: Pick<SavedBill, 'grand_tot_amt' | 'items'> | null, old: OldInvoiceDetails | null): BillBefore | undefined {
   if (!saved || saved.grand_tot_amt == null) return

@@ -50,8 +50,8 @@ const kindOf = ({ trans_typ }: { trans_typ: number | string }) => kinds[trans_ty
 /** A line of a table: its name, the four taxes, interest and late fee. */
 export type PaymentLine = [name: string, ...amounts: number[]]
 /**
- * Returns a line for each kind of tax to pay, such as reverse charge. A line has the kind's name, then IGST, CGST, SGST, cess, interest and late fee. The list
- * is empty when the summary has no tax to pay.
+ * Returns a line for each kind of tax in the summary, such as reverse charge, also when its amounts are 0. A line has the kind's name, then IGST, CGST, SGST,
+ * cess, interest and late fee.
  */
 export const payableLines = ({ net_tax_pay, nettaxpay }: TaxPayment): PaymentLine[] =>
   (net_tax_pay ?? nettaxpay ?? []).map((row): PaymentLine => {

@@ -39,7 +39,7 @@ async function employeeFrom(candidate: Candidate, job: Job | undefined) {
 
 /**
  * Opens the form that turns a candidate into an employee, and then goes to the onboarding tasks. If an employee already has the candidate's phone number, asks
- * whether both are the same person. Resolves to false when nothing was saved.
+ * whether both are the same person. "No" cancels. Resolves to false when nothing was saved.
  */
 export async function hire(candidate: Candidate, job: Job | undefined) {
   const emp_id = await employeeFrom(candidate, job)

@@ -8,7 +8,7 @@ const fields: Record<string, 'prod_img' | 'img'> = { getBillingData_desk: 'prod_
 /** The replies whose rows have the picture in `image_url`. */
 const pictured = ['listMenuCategories_desk', 'listMenuProducts_desk', 'readMenuProduct_desk']
 
-/** Returns a step that runs on each reply of the server. It replaces the pictures of products by the addresses of small copies. */
+/** Returns a step for the server's replies that have a catalogue or a menu. It replaces the pictures of products by the addresses of small copies. */
 export function smallPictures({ smallShelf }: Pick<Pictures, 'smallShelf'>): ReplyStep {
   const shelf = smallShelf('product-pictures')
   const small = (picture: string) => (picture.startsWith('data:') ? shelf.take(picture) : picture)

@@ -29,8 +29,8 @@ const byName = new Intl.Collator('en-IN').compare
 export const categoriesOf = (products: readonly Pick<Product, 'category'>[]) => [...new Set(products.map(categoryOf))].filter(Boolean).sort(byName)
 
 /**
- * Lets the user pick a category in `strip`, which has the markup `categoryStrip`. Call `show` with the categories. `changed` runs after each pick, and when the
- * picked category has disappeared.
+ * Lets the user pick a category in `strip`, which has the markup `categoryStrip`. Call `show` with the categories. `chosen` is the picked one, and `allItems`
+ * at the start. `changed` runs after each pick, and when the picked category has disappeared.
  */
 export function showCategories(strip: HTMLElement, changed: () => unknown) {
   const row = the('div', strip)

@@ -179,8 +179,8 @@ export const productFile = ({ gst, education }: ProductFacts, kind?: 'Sales' | '
 })
 
 /**
- * Returns a note for a product that is bought in one unit and sold in a smaller one. `text`: which unit each price is for, empty for other products. `isOdd`:
- * the entries look wrong, as when a piece sells for as much as a whole box costs. `unit`, `piece`: the names of both units.
+ * Returns a note for a product that is bought in one `unit`, such as a box, and sold by the `piece`. The returned `text` says which unit each price is for; it
+ * is empty for other products. `isOdd`: the entries look wrong, as when a piece sells for as much as a whole box costs.
  */
 export function looseNote(
   { cp, prod_price, mrp, loose_count }: Pick<Product, 'cp' | 'prod_price' | 'mrp' | 'loose_count'>,

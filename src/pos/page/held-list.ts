@@ -45,7 +45,10 @@ interface Does {
 
 export type HeldList = ReturnType<typeof showHeldList>
 
-/** Shows the held orders below the tiles, and reads them every 30 seconds. A tap calls `resume` or `discard` with the order's key. */
+/**
+ * Shows the held orders below the tiles. Call `refresh` for the first reading; further ones follow every 30 seconds. A tap calls `resume` or `discard` with the
+ * order's key.
+ */
 export function showHeldList({ openKey, resume, discard }: Does) {
   const popover = the('#posHeldPop')
   const button = the('#posHeldBtn')

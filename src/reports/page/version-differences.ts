@@ -19,8 +19,8 @@ const facts = (version: EditLogVersion) =>
   html`<b>Version : ${version.v}</b><span>Activity : ${version.act}</span><span>Username : ${version.user || '—'}</span><span>Date & Time : ${madeAt(version)}</span>`
 
 /**
- * Returns functions that show two versions of a record side by side. `differencesMarkup` must be on the page already. Call `show` first. `about` returns the
- * record's name, for files.
+ * Returns functions that fill `differencesMarkup` with two versions of a record, side by side. The markup must be on the page, and the caller unhides it. Call
+ * `show` first. `about`: returns the record's name, for files.
  */
 export function versionDifferences(about: () => string) {
   let versions: readonly EditLogVersion[] = []

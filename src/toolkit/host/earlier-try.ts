@@ -59,7 +59,7 @@ export async function backToServer(user: CloudAsNow, record: AnyRecord, kind: An
 
 /**
  * Returns the unfinished save of the same document; undefined when there is none. `begun`: the saves to search. When only the user knows whether two documents
- * are the same, throws `Doubtful`, and the page asks him. The form's last save may be for another document, and unfinished: then that save is completed first.
+ * are the same, throws `Doubtful`, and the page asks him. If the form's last save was for another document and is unfinished, completes that save first.
  */
 export async function earlierTry(
   user: CloudAsNow,

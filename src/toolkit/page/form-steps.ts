@@ -26,8 +26,8 @@ const backAndNext = html`<span class="q-step-nav"><button type="button" class="b
   <button type="button" class="btn btn-primary" data-step-next>Next</button></span>`
 
 /**
- * Returns functions for a form in steps that has its own Back and Next buttons. Call `show` first. `mayLeave`: asked about each step that `go` leaves behind;
- * false stops there.
+ * Returns functions for a form in steps that has its own Back and Next buttons. Call `show` first. On the way forward, `go` asks `mayLeave` about each step. If
+ * that returns false, the step stays open. `go` also stops at a step where a typed text is no choice.
  */
 export function stepPanels(form: HTMLElement, mayLeave: (step: number) => boolean | Promise<boolean> = () => true) {
   const panels = [...form.querySelectorAll<HTMLElement>('.q-step-panel')]

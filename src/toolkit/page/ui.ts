@@ -401,7 +401,7 @@ const REST_MS = 600
 /** True while the user is typing: until 0.6 seconds after the last key. */
 export const isTyping = () => performance.now() - typedAt < REST_MS
 const aMoment = () => new Promise(done => setTimeout(done, 100))
-/** Resolves when the user has stopped typing: 0.6 seconds after the last key, or at once. */
+/** Resolves 0.6 seconds after the last key. Resolves at once when the user isn't typing. */
 export async function typingEnded() {
   while (isTyping()) await aMoment()
 }

@@ -353,7 +353,8 @@ export interface Address {
 }
 
 /**
- * Returns the kind of record for a type of the day book, such as "Expense". `isLater`: true when the type is for later payments. Undefined for an unknown type.
+ * Returns the kind of record that a type of the day book stands for: "Expense Payment" → `{ kind: 'expense', isLater: true }`. `isLater`: the type is for later
+ * payments. Undefined for an unknown type.
  */
 export function kindOfType(type: string): Pick<NamedRecord, 'kind' | 'isLater'> | undefined {
   const [kind, row] = all.find(([, { called, later }]) => type === called || (later && type === later.called)) ?? []

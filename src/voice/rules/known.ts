@@ -49,8 +49,8 @@ export const inLatin = (said: string) => (isLatin(said) ? said : translit(said))
 export const isLast = /^(?:the )?(?:last(?: item| one| 1| wala)?|(?:that|this)(?: item| one| 1)?|it|woh?|yeh?|[ui]sko)$/
 
 /**
- * Returns the number of the bill's line that a name means, 1 for the first line. "it" and "last item" mean the line that voice touched last. Undefined when no
- * line fits, or several do.
+ * Returns the number of the bill's line that a name means, 1 for the first line. `name`: in lowercase. "it" and "last item" mean the line that voice touched
+ * last. Undefined when no line fits, or lines of different products do.
  */
 export function lineNamed(name: string, { lines, lastLine }: Pick<Known, 'lines' | 'lastLine'>) {
   if (lines.length === 0) return
