@@ -96,7 +96,10 @@ export function stateOn<Booking extends Held>(day: Day, bookings: readonly Booki
   } satisfies { state: RoomState; [field: string]: unknown }
 }
 
-/** Returns how many rooms are in each state, and how many guests arrive, leave and are overdue on that day. */
+/**
+ * Counts the rooms in each state, and the guests who arrive, leave or are overdue on `day`. `rooms`: with their states on that day, from `stateOn`. On a future
+ * day no guest counts as overdue.
+ */
 export function countsOf(day: Day, rooms: readonly { state: RoomState }[], bookings: readonly Held[], today: Day) {
   const inState = (state: RoomState) => rooms.filter(room => room.state === state).length
   const own = (has: (one: Held) => boolean) => bookings.filter(has).length

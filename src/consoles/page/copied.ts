@@ -6,7 +6,7 @@ import { html } from '../../toolkit/rules/html.ts'
 export const otpText = (otp: string | null | undefined) =>
   otp ? html`<button type="button" class="otp" title="Copy">${otp}</button>` : html`<span class="muted">—</span>`
 
-/** Makes a click on a one-time password in this element copy it. `say` must tell the user whether that succeeded. */
+/** Copies a one-time password in this element when the user clicks it. `say` must tell the user whether that succeeded. */
 export function copyOnClick(within: HTMLElement, say: (text: string, isGood: boolean) => void) {
   within.addEventListener('click', async ({ target }) => {
     const otp = (target as Element).closest<HTMLElement>('.otp')

@@ -67,8 +67,8 @@ function writtenFor({ name, form: { kind, mayBeNull }, mayLack, ofSome }: Field,
   return `(${isUsual}${mayBeNull ? ` || ${value} == null` : ''}${isRequest || mayLack || ofSome ? ` || ${value} === undefined` : ''})`
 }
 /**
- * Returns a quick test of records. The test returns true when all `fields` of the `record` have the form of their type. It returns false for a record that
- * holds a list or another record. `isRequest`: any field may be missing.
+ * Returns a quick test, to be called with `fields` and a `record`. True: the value of each field has the right type. Always false when the record holds a list
+ * or another record, for the test doesn't look into these. `isRequest`: any field may be missing.
  */
 export function formTest(isRequest: boolean) {
   const tests = new Map<Field[], (record: object) => boolean>()

@@ -97,7 +97,10 @@ function footRows({ opening = 0, debit: allDebit, credit: allCredit }: Account, 
   ]
 }
 
-/** Returns the page with a ledger's entries (`sheet`), hidden at first. `open` reads a ledger's entries of a period, and shows them. */
+/**
+ * Returns the page with a ledger's entries. Put `sheet.element` on the screen; it is hidden until you show it. `open` reads a ledger's entries of a period, and
+ * fills the page with them.
+ */
 export function entriesPage({ screen, addsUpReturns, state, periodChosen, back }: EntriesPage) {
   /** What the user has chosen last. Its entries come later; those of an earlier choice may come later still. */
   let shown: { ledger: LedgerRef; period: Period; known?: KnownBalance; account?: Account; lines: readonly Line[] } | undefined

@@ -35,7 +35,8 @@ export interface Sheet {
 }
 
 /**
- * Returns how many letters (`cols`) and dots a line of a receipt has, for ESC/POS and for TSPL. `printable`: the width in millimetres that the printer reaches.
+ * Returns the length of a receipt's line, apart for the printer languages ESC/POS (`escPos`) and TSPL (`tspl`). Each has it in letters (`cols`) and in dots.
+ * `printable`: the width in millimetres that the printer reaches.
  */
 export function receiptSheet({ printable }: Roll): Sheet {
   const usable = Math.max(10, printable - 3)

@@ -65,7 +65,7 @@ function place(tile: Element, face: Face) {
 
 /**
  * Shows a page of dials. Each dial appears when its figures have been read. `id`: the beginning of the ids of a dial's parts, for scripts. `isRound`: leaves
- * room below the dials, for needles that turn beyond the right end.
+ * room below the half-circles, because a needle can turn past the end of its scale.
  */
 export function showGauges(gauges: readonly (readonly [name: string, face: Promise<Face>, id?: string])[], isRound = false) {
   show(html`<div class="page-head"><h1>Ratios</h1></div>

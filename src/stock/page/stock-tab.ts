@@ -33,7 +33,8 @@ export const stockPane = ({ ids, dateLabel }: Pick<StockTab<never, never>, 'ids'
     <section class="report-list" id="${ids.grid}" hidden></section>`
 
 /**
- * Makes a tab of `stockPane` work, with its list of products and boxes to type into. Call `load` first. `More`: the names of the boxes besides the quantity.
+ * Fills a tab of `stockPane` with a list of products and boxes to type into. Returns functions for the tab. `load` reads the list of the chosen day: call it at
+ * the start, and again from `whenDayChanged`. `saveRows` saves what was typed. `More`: the names of the boxes besides the quantity.
  */
 export function stockTab<Row, More extends string = never>(options: StockTab<Row, 'qty' | More>) {
   type Name = 'qty' | More

@@ -209,8 +209,8 @@ export type Finder = ReturnType<typeof finder>
 
 /**
  * Returns functions that find out whether a document was saved, after the server gave no answer. They search the server's lists, and note the result in the
- * save's record. When the lists leave a doubt, they throw `Doubtful`, and the page asks the user. Call `begin` before each save. `name`: the kind's key in
- * `records`.
+ * save's record. When the lists leave a doubt, they throw `Doubtful`, and the page asks the user. Call `begin` before each save. `name`: the kind of document,
+ * a key of `records`.
  */
 export function finder<Asked>(name: string, made: Made<Asked>) {
   const { word, mark, contentOf } = made

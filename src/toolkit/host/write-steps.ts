@@ -32,8 +32,8 @@ const isSilent = (reply: ApiReply, needs?: string) => (isDone(reply) ? needs !==
 
 /**
  * Saves something in several requests. `work` sends each request with `write`. Returns the result of `work`. When a request is refused, this throws, and takes
- * back the earlier ones that have an `undo`. Throws `Unsure` when a request gets no answer, and `Paused` when the server is paused: then nothing is taken back.
- * Send independent requests together: `await Promise.all(heads.map(head => write(…)))`.
+ * back the earlier ones that have an `undo`. Throws `Unsure` when a request gets no answer, and `Paused` when the server is paused. In both cases nothing is
+ * taken back. Send independent requests together: `await Promise.all(heads.map(head => write(…)))`.
  */
 export async function writeSteps<T>(
   cloud: Pick<UserCloud, 'send' | 'clock'>,

@@ -20,7 +20,7 @@ export interface Entry {
   rate?: number
   /** The user has ticked that the stock doesn't matter. */
   anyStock?: boolean
-  /** Called with the reason when nothing is added. The user is told, too. */
+  /** Called with the reason when the stock is too short to add the product. The user is told, too. */
   refused?: (why: string) => void
 }
 

@@ -53,7 +53,10 @@ interface Left {
   codes: string[]
 }
 
-/** Lets the user search or scan products in the boxes of `productBox`, and add them to the bill. */
+/**
+ * Lets the user search products in the boxes of `productBox`, and add them to the bill with the Add button. Returns functions for the rest of the page. Call
+ * `scanned` with each scanned code, and `addTyped` when the user presses Enter.
+ */
 export function showProductBox(bill: Bill, table: ItemTable) {
   const box = the<HTMLInputElement>('#productSearch')
   const quantity = the<HTMLInputElement>('#quantityInput')

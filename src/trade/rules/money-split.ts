@@ -32,7 +32,7 @@ export function moneySplit(due: number, { cash, bank, credit }: Typed): (Split &
   return { ...kept, in_credit, excess: minus(paid, kept) }
 }
 
-/** Returns why the boxes don't settle `due`, in words for the user. */
+/** Returns the message for the user after `moneySplit` has returned undefined. Doesn't check the amounts itself. */
 export const whyNoSplit = (due: number, { cash, bank, credit }: Typed) =>
   Math.min(cash, bank) < 0
     ? "Cash and bank can't be below 0."
