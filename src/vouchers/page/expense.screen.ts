@@ -109,7 +109,11 @@ const form: Editor<Expense> = {
     description.addEventListener('input', event => {
       the('#bookedTo').hidden = true
       // An empty box, or a letter typed over the whole text, begins a new description.
-      if (description.value.trim() === '' || description.value === (event as InputEvent).data) head = UNMAPPED
+      if (description.value.trim() !== '' && description.value !== (event as InputEvent).data) return
+      head = UNMAPPED
+      if (!advance) return
+      showAdvance(undefined) // it was paid towards the former head
+      follow()
     })
     spentOn = namedBox<Particular>(description, {
       id: 'suggestionsBox',

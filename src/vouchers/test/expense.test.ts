@@ -52,6 +52,27 @@ test('an expense is typed with Enter from box to box; it uses an advance, and fr
   expect(await disagreements(db)).toEqual([])
 })
 
+test('an advance isn’t set off once the expense is described anew', async () => {
+  const { page, cloud } = await openScreen('expense')
+  const db = cloud.books()
+  const prepaid = { adv_date: today(new Date()), per_sub_id: 12, adv_stat: 1, cus_id: 115, adv_name: 'Repairs & Maintenance', in_cash: 5_000, in_bank: 0 }
+  await rebook(db, 'prepaid', null, () => saveAdvance(db, null, prepaid))
+  await page.locator('#exp_descr').fill('Repairs & Maintenance')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('#expAdvApply', { visible: true })
+  await page.locator('#exp_amt').fill('1000')
+  await page.locator('#expAdvApply').fill('400')
+  await page.waitForFunction(() => (document.querySelector('#exp_credit') as HTMLInputElement).value === '600.00')
+  await page.locator('#exp_descr').fill('')
+  await page.locator('#exp_descr').fill('Flowers')
+  await page.locator('#saveBtn').click()
+  await page.waitForFunction(isSaved)
+  expect(await db.query('SELECT exp_descr, adv_id, adv_inv_amt FROM exp_mas ORDER BY id DESC LIMIT 1')).toEqual([
+    { exp_descr: 'Flowers', adv_id: 0, adv_inv_amt: 0 },
+  ])
+  expect(await disagreements(db)).toEqual([])
+})
+
 test('an advance is offered under the present name of its ledger, and not for another ledger that has taken the old name', async () => {
   const { host, windows, cloud } = await openScreen('home')
   const db = cloud.books()
