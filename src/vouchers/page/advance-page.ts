@@ -56,6 +56,7 @@ async function faultOf({ adv_amt, in_cash, in_bank, cus_id }: Advance, part: Adv
   const noBank = await part.needsBank?.()
   if (noBank) return noBank
   if (in_cash + in_bank === 0 && !part.isTyped?.()) return { title: 'Select Mode', text: 'Select cash or bank.' }
+  if (Math.min(in_cash, in_bank) < 0) return { title: 'Mismatch', text: "An amount can't be below 0.", icon: 'error' }
   if (compareMoney(in_cash + in_bank, adv_amt) !== 0) return { title: 'Mismatch', text: 'Split must equal amount.', icon: 'error' }
   return cus_id ? undefined : missing
 }

@@ -193,7 +193,7 @@ const form: Editor<Expense> = {
       ? { title: 'Invalid', text: 'Enter valid amount.' }
       : !part.fits(expense)
         ? { title: 'Amount Mismatch', text: `Cash, bank, credit and provision must come to ₹ ${money(total() - applied)}` }
-        : (expense.in_bank > 0 && (await part.bankFault())) || (await whyKept(expense.id, 'Update'))
+        : part.signFault(expense) || (expense.in_bank > 0 && (await part.bankFault())) || (await whyKept(expense.id, 'Update'))
     if (fault) await ui.alert(fault.title, fault.text)
     return !fault
   },
