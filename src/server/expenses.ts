@@ -4,7 +4,7 @@ import { rebook } from '../books/balances.ts'
 import type { Database } from '../books/database.ts'
 import { documents, type Paid, spentSign } from '../books/documents.ts'
 import { heads } from '../books/heads.ts'
-import { needSum, splitOf, writeSplit } from '../books/money.ts'
+import { needAmounts, needSum, splitOf, writeSplit } from '../books/money.ts'
 import { needUnsettled, settledBy } from '../books/settled-by.ts'
 import { needOpenYear } from '../books/years.ts'
 import { walkIn } from '../masters/rules/party.ts'
@@ -44,6 +44,7 @@ async function store(db: Database, user: number, { id, data }: { id: number | nu
   const amounts = { exp_amt: figure('exp_amt'), cgst: figure('cgst'), sgst: figure('sgst') }
   const split = { in_cash: figure('in_cash'), in_bank: figure('in_bank'), in_credit: figure('in_credit'), in_provision: figure('in_provision') }
   needSum(amounts.exp_amt + amounts.cgst + amounts.sgst, split.in_cash + split.in_bank + split.in_credit + split.in_provision + adv.adv_inv_amt, 'The payment')
+  needAmounts(...Object.values(split), adv.adv_inv_amt)
   const payment = { ...split, org_bank_id: figure('org_bank_id'), bank_ref_no }
   const expense = {
     exp_date,

@@ -2,7 +2,7 @@
 import { rebook } from '../books/balances.ts'
 import type { Database } from '../books/database.ts'
 import { INTEREST } from '../books/documents.ts'
-import { needSum, splitOf, writeSplit } from '../books/money.ts'
+import { needAmounts, needSum, splitOf, writeSplit } from '../books/money.ts'
 import { needUnsettled, settledBy } from '../books/settled-by.ts'
 import { needOpenYear } from '../books/years.ts'
 import { managers } from '../organisation/rules/lists.ts'
@@ -42,6 +42,7 @@ async function store(db: Database, user: number, id: number | null, data: Reques
   const split = { in_cash: figure('in_cash'), in_bank: figure('in_bank'), in_credit: figure('in_credit') }
   const amounts = { other_amt: figure('other_amt'), cgst: figure('cgst'), sgst: figure('sgst') }
   needSum(amounts.other_amt + amounts.cgst + amounts.sgst, split.in_cash + split.in_bank + split.in_credit, 'The payment')
+  if (amounts.other_amt >= 0) needAmounts(...Object.values(split))
   if (split.in_credit > 0 && !figure('cus_id')) throw new Refusal('Who owes this income?')
   if (figure('inc_id') === OTHERS && !inc_descr.trim()) throw new Refusal('Description required')
   const income = {

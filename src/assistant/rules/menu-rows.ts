@@ -25,8 +25,8 @@ export function menuRows(files: readonly (readonly MenuItem[])[], known: Readonl
   return [...rows.values()]
 }
 
-/** Returns a typed price as a number; 0 when it has no digits. */
-export const typedPrice = (typed: string) => Number(typed.replace(/[^\d.]/g, '')) || 0
+/** Returns a typed price as a number: "Rs. 1,250" → 1250. 0 when it has no digits. */
+export const typedPrice = (typed: string) => Number(typed.replace(/rs\.|[^\d.]/gi, '')) || 0
 
 /** Returns the ticked items that have a name, ready to be created. Those without a category get "General". */
 export const toCreate = (rows: readonly MenuRow[]): MenuItem[] =>

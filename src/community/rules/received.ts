@@ -98,7 +98,7 @@ export interface Guessed {
 
 /**
  * Returns the partner's `line` in the unit in which this company buys the product: 24 pieces may become 2 boxes. Partners send no unit, so the unit is guessed
- * from the rate and the last cost. `guessed`: a text for the user when he must check that.
+ * from the rate and the last cost. `guessed`: set when the user must check the unit; `says` tells him why.
  */
 export function inOwnUnit(product: Product, line: SharedBillLine, { rates }: Pick<Pricing, 'rates'>): { line: SharedBillLine; guessed?: Guessed } {
   const pieces = piecesInUnit(product)

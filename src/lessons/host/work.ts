@@ -11,7 +11,7 @@ const size = { width: 1240, height: 760 }
 const OPENS_MS = 5000
 const isWeb = (address: string) => URL.canParse(address) && /^https?:$/.test(new URL(address).protocol)
 
-/** Returns the operations that play lessons in a window of their own (`work`). `framed` decides where an address opens that a frame in that window asks for. */
+/** Returns the operations that play lessons in a window of their own (`work`). `framed` returns whether a frame in that window may open an address. */
 export function lessonsWork({ cloud, session, windows, desktop }: Host) {
   let playing: Playing | undefined
   let player: Page | undefined

@@ -47,7 +47,7 @@ export const pictureAddress = (link: Pick<Link, 'provider' | 'video_id'>) =>
 const isPlayer = (href: string) => /^https:\/\/((www\.)?youtube(-nocookie)?\.com\/embed\/|player\.vimeo\.com\/)/i.test(href)
 
 /**
- * Returns where an address opens that the player's frame asks for. "pass": in the frame. "framed": in the frame, although the page there forbids frames.
+ * Returns where an address opens when the player's frame asks for it. "pass": in the frame. "framed": in the frame, although the page there forbids frames.
  * "outside": in the browser. "nothing": nowhere. `isFirst`: true for the lesson's own address, and for an address to which that redirects.
  */
 export function wayToOpen(link: Link, { href, hostname }: { href: string; hostname: string }, isFirst: boolean): 'pass' | 'framed' | 'outside' | 'nothing' {

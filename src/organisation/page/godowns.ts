@@ -103,7 +103,9 @@ async function showUsers() {
 
 async function assign({ dataset, value }: HTMLSelectElement) {
   const { success, error } = await ui.busy('Saving…', () => ask('mapUserGodown', { target_user_id: Number(dataset.user), godown_id: Number(value) }))
-  success ? ui.toast('User assigned', 'success', '', 1000) : await failed(error, 'Failed to assign user')
+  if (success) return ui.toast('User assigned', 'success', '', 1000)
+  await failed(error, 'Failed to assign user')
+  await showUsers() // with the godown that the user still has
 }
 
 export const godownPane: Pane = {

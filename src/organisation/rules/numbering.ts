@@ -176,7 +176,7 @@ export const numberingFault = (boxes: NumberingBoxes) =>
 const others = (value: (box: OwnSeries['box']) => string) =>
   Object.fromEntries(RET_NUM_BOXES.map(({ box }) => [box, value(box)])) as Record<OwnSeries['box'], string>
 
-/** Returns what the boxes for document numbers show of a saved organisation. */
+/** Returns the values for the boxes of document numbers, from a saved organisation. */
 export function numberingBoxes(kept: Partial<Numbering>): NumberingBoxes {
   const text = (value: unknown) => String(value ?? '').trim()
   const series = others(box => text(kept[box]))

@@ -161,6 +161,14 @@ test('godowns and their users are saved at once; schools have neither godowns no
   await told(page, 'User assigned')
   expect(await cloud.books().query('SELECT godown_id FROM user_mas WHERE id = 5')).toEqual([{ godown_id: yard!.id }])
 
+  cloud.misbehave('mapUserGodown_desk', 'refuse', 1)
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+  await page.click('[data-for=""][aria-label="Godown of Esha"]')
+  await page.keyboard.type('Unass')
+  await page.keyboard.press('Enter')
+  await answer(page, 'The server refused this request')
+  await page.waitForFunction(id => (document.querySelector('[data-user="5"]') as HTMLSelectElement).value === id, {}, String(yard!.id))
+
   await page.click('[data-part=godowns]')
   await page.waitForSelector('.swal2-popup', { hidden: true })
   await page.click('#godownContainer .record-card:nth-child(2) [data-remove-card]')

@@ -39,7 +39,7 @@ interface Around {
 /** Renames a folder or file to make room for a new one, so that nothing is lost. */
 export const putAside = (path: string) => moveWhole(path, `${path}_old_${Date.now()}`)
 
-/** Returns functions for the Shop Server's database. A new one needs `create` before its first `start`. `prepare` and `dump` need the running database. */
+/** Returns functions for the Shop Server's database. A new database needs `create` before its first `start`. `prepare` and `dump` need the running database. */
 export function databaseServer({ files, port, system, rootPw, settings, isOwn }: Around) {
   const tool = (role: keyof typeof names) => {
     const places = names[role].map(name => join(files.mariadb, 'bin', name + system.exe))

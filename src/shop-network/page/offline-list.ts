@@ -9,11 +9,10 @@ import { leaveFor } from '../../toolkit/page/unsaved.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money, rupees } from '../../toolkit/rules/inr.ts'
 import type { ListedOrder } from '../operations.ts'
-import { alsoKeptAs, isAway, type OfflineOrder, receivedFor, receivedOn, waitingOf } from '../rules/offline-order.ts'
+import { alsoKeptAs, isAway, listedOrders, type OfflineOrder, receivedFor, receivedOn, waitingOf } from '../rules/offline-order.ts'
 
 /** The key in sessionStorage that holds the order for a fresh bill. */
 export const handOff = 'offlineSo.convert'
-const MOST = 200
 
 const convertText = { yes: 'Convert anyway', no: 'Back' }
 const leaveText = {
@@ -51,11 +50,11 @@ export async function openOfflineOrders() {
   async function read() {
     const { success, data, message } = await ask('getOfflineSoList')
     if (!success) await ui.alert('Offline Sales Orders', message ?? 'They can’t be read.', 'error')
-    orders = data.toSorted((one, other) => other.created_at.localeCompare(one.created_at))
+    orders = data
     const waiting = waitingOf(orders)
     const about = document.querySelector('#offlineWaiting')
     if (about) about.textContent = `Waiting: cash ₹${money(receivedFor(waiting, 'cash'))} · bank ₹${money(receivedFor(waiting, 'bank'))}`
-    return orders.slice(0, MOST)
+    return listedOrders(orders)
   }
 
   async function cancel({ uuid, so_no }: ListedOrder) {

@@ -168,7 +168,16 @@ export const invoiceNoteOf = ({ so_no, totals }: Pick<OfflineOrder, 'so_no' | 't
 
 // ---- the list
 
-export const waitingOf = (orders: readonly OfflineOrder[]) => orders.filter(({ status }) => status === 'waiting')
+export const waitingOf = <Order extends OfflineOrder>(orders: readonly Order[]) => orders.filter(({ status }) => status === 'waiting')
+
+const MOST = 200
+/** Returns the newest 200 orders, the newest first. Older orders that still wait are among them, in place of others: they must become invoices. */
+export function listedOrders<Order extends OfflineOrder>(orders: readonly Order[]) {
+  const newest = orders.toSorted((one, other) => other.created_at.localeCompare(one.created_at))
+  const byNeed = new Set([...waitingOf(newest).reverse(), ...newest])
+  const listed = new Set([...byNeed].slice(0, MOST))
+  return newest.filter(order => listed.has(order))
+}
 /** Returns the sum that was received for all `orders`, in cash or by bank. */
 export const receivedFor = (orders: readonly OfflineOrder[], way: keyof Received) => roundMoney(orders.reduce((sum, { received }) => sum + received[way], 0))
 /** Returns what was received for an order, in cash and by bank together. */

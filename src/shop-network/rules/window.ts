@@ -4,8 +4,8 @@ import type { CloudWord, ShopInfo } from '../operations.ts'
 import { isManager, type ServerStatus, type Standing } from './standing.ts'
 
 /**
- * Returns how long ago a moment was: "20s ago", "5min ago". From an hour on, returns the date. `value`: the moment in milliseconds, or as a text, for which the
- * date is returned. Without a moment, returns "—".
+ * Returns how long ago a moment was: "20s ago", "5min ago". From an hour on, returns the date. `value`: the moment in milliseconds. If the moment is a text,
+ * always returns its date. Without a moment, returns "—".
  */
 export function ageOf(value: string | number | null | undefined, now: number) {
   const seconds = typeof value === 'number' ? Math.max(0, Math.round((now - value) / 1000)) : Number.POSITIVE_INFINITY

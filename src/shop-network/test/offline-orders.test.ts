@@ -19,7 +19,7 @@ import { originTable } from '../../trade/host/origins.ts'
 import { inArea } from '../../trade/rules/area-price.ts'
 import { newLine } from '../../trade/rules/line.ts'
 import { offlineOrderStore } from '../host/offline-orders.ts'
-import { type KeptBill, keptBefore, keptBill, linesForBill, type OfflineOrder } from '../rules/offline-order.ts'
+import { type KeptBill, keptBefore, keptBill, linesForBill, listedOrders, type OfflineOrder } from '../rules/offline-order.ts'
 
 const page = { tell() {} } as unknown as Page
 /** An order as older files have it. */
@@ -139,6 +139,15 @@ test('an offline order of a restaurant keeps its table and prices, and is found 
 
   const before = (key: string, offlineOrder?: string) => keptBefore({ heldOrder: { key, from: 2 }, offlineOrder }, [order])?.uuid
   expect([before('A'), before('B'), before('A', 'kept')]).toEqual(['kept', undefined, undefined])
+})
+
+test('an order that waits is listed, however many newer ones there are', () => {
+  const orders = Array.from({ length: 250 }, (_, place) => {
+    const order = { so_no: String(place), created_at: `2026-12-24T10:${String(place).padStart(3, '0')}`, status: place === 7 ? 'waiting' : 'converted' }
+    return order as OfflineOrder
+  })
+  const listed = listedOrders(orders).map(({ so_no }) => Number(so_no))
+  expect([listed.length, listed[0], listed.at(-2), listed.at(-1)]).toEqual([200, 249, 51, 7])
 })
 
 test('at the counter a bill can be kept, printed and converted with keys alone', async () => {

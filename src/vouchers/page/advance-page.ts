@@ -56,6 +56,7 @@ async function faultOf({ adv_amt, in_cash, in_bank, cus_id }: Advance, part: Adv
   const noBank = await part.needsBank?.()
   if (noBank) return noBank
   if (in_cash + in_bank === 0 && !part.isTyped?.()) return { title: 'Select Mode', text: 'Select cash or bank.' }
+  if (Math.min(in_cash, in_bank) < 0) return { title: 'Mismatch', text: "An amount can't be below 0.", icon: 'error' }
   if (compareMoney(in_cash + in_bank, adv_amt) !== 0) return { title: 'Mismatch', text: 'Split must equal amount.', icon: 'error' }
   return cus_id ? undefined : missing
 }
@@ -128,11 +129,13 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
       const { id, per_sub_id, description, adv_amt } = advance
       editing = id
       showType(advanceTypeOf(per_sub_id))
-      void page.reload()
+      const fillParty = () => party.fill(advance, advance.adv_name || page.lists[0]!.rows().find(row => row.id === id)?.name || '')
+      // Advances that a payment has left have no name of their own. The list may still be that of another kind, and then has no name either.
+      void page.reload().then(() => editing === id && !party.name() && fillParty())
       dateBox('adv_date').value = advance.adv_date
       the<HTMLInputElement>('#adv_descr').value = description ?? ''
       the<HTMLInputElement>('#adv_amt').value = String(adv_amt)
-      party.fill(advance, advance.adv_name || page.lists[0]!.rows().find(row => row.id === id)?.name || '')
+      fillParty()
       void part.fill(advance)
       showAmount()
     },

@@ -109,7 +109,11 @@ const form: Editor<Expense> = {
     description.addEventListener('input', event => {
       the('#bookedTo').hidden = true
       // An empty box, or a letter typed over the whole text, begins a new description.
-      if (description.value.trim() === '' || description.value === (event as InputEvent).data) head = UNMAPPED
+      if (description.value.trim() !== '' && description.value !== (event as InputEvent).data) return
+      head = UNMAPPED
+      if (!advance) return
+      showAdvance(undefined) // it was paid towards the former head
+      follow()
     })
     spentOn = namedBox<Particular>(description, {
       id: 'suggestionsBox',
@@ -189,7 +193,7 @@ const form: Editor<Expense> = {
       ? { title: 'Invalid', text: 'Enter valid amount.' }
       : !part.fits(expense)
         ? { title: 'Amount Mismatch', text: `Cash, bank, credit and provision must come to ₹ ${money(total() - applied)}` }
-        : (expense.in_bank > 0 && (await part.bankFault())) || (await whyKept(expense.id, 'Update'))
+        : part.signFault(expense) || (expense.in_bank > 0 && (await part.bankFault())) || (await whyKept(expense.id, 'Update'))
     if (fault) await ui.alert(fault.title, fault.text)
     return !fault
   },

@@ -30,7 +30,7 @@ type Fields<W extends Way> = MoneySplit & Record<(typeof field)[W], number>
 
 /**
  * Makes the part of a voucher's form that says how the amount `due` is paid. Call `placed` when `markup` and `account` are on the page. Before a save, check
- * the `split` with `fits`, and the bank account with `bankFault`.
+ * the `split` with `signFault` and `fits`, and the bank account with `bankFault`.
  */
 export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, exceeds, before, changed = () => {} }: Options<W>) {
   const boxes = moneyBoxes(ids, before)
@@ -96,6 +96,9 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
         bank_ref_no: BankRef.forSave(bank(), parts['bank' as W] ?? 0),
       }
     },
+    /** Returns the message when a box is below 0, unless the voucher itself is; undefined when all is right. */
+    signFault: (split: Fields<W>) =>
+      due() >= 0 && boxes.names.some(way => split[field[way]] < 0) ? { title: 'Amount Mismatch', text: "An amount can't be below 0." } : undefined,
     /** True when the boxes add up to the amount due. */
     fits: (split: Fields<W>) => compareMoney(sumOf(boxes.names.map(way => split[field[way]])), due()) === 0,
     /** Returns the message when the bank account is missing, which a payment in cash may need too; undefined when all is right. */

@@ -155,7 +155,8 @@ const form: Editor<OtherIncome> = {
     const fault =
       income.inc_id === OTHERS && !income.inc_descr.trim()
         ? { title: 'Error', text: 'Description required', icon: 'error' as const }
-        : ((await part.bankFault()) ??
+        : (part.signFault(income) ??
+          (await part.bankFault()) ??
           (!part.fits(income)
             ? { title: 'Amount Mismatch', text: 'Cash + Bank + Credit must equal Total Income Amount', icon: 'error' as const }
             : income.in_credit > 0 && !income.cus_id

@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
+import { saveAdvance } from '../../books/advances.ts'
+import { rebook } from '../../books/balances.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
 
 test('an advance is entered, corrected and deleted, and the ledgers follow each time', async () => {
   const { page, cloud } = await openScreen('advance')
@@ -39,4 +42,14 @@ test('an advance is entered, corrected and deleted, and the ledgers follow each 
   await page.locator('.swal2-confirm').click()
   await page.waitForFunction(() => !document.querySelector('#list')!.textContent!.includes('₹1,200.00'))
   expect(await disagreements(db)).toEqual([])
+})
+
+test('an advance that an overpaid supplier has shows his name when a ledger opens it', async () => {
+  const { page, cloud } = await openScreen('home')
+  const db = cloud.books()
+  const [supplier] = await db.query<{ id: number; cus_name: string }>('SELECT id, cus_name FROM cus_mas WHERE cus_cat = 1 AND del_flag = 0 LIMIT 1')
+  const left = { adv_date: today(new Date()), per_sub_id: 12, cus_id: supplier!.id, in_cash: 300, in_bank: 0 }
+  const id = await rebook(db, 'advancePaid', null, () => saveAdvance(db, null, left))
+  await page.goto(page.url().replace('home', `advance?edit=${id}`))
+  await page.waitForFunction(name => (document.querySelector('#adv_name') as HTMLInputElement | null)?.value === name, {}, supplier!.cus_name)
 })
