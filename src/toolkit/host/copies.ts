@@ -11,7 +11,10 @@ const ofOneLogin = ['getDayBook']
 
 const filesIn = (folder: string) => (existsSync(folder) ? readdirSync(folder).map(name => join(folder, name)) : [])
 
-/** Returns `copyOf(key)`, which returns functions to read, replace or delete this PC's copy of an answer. `copyOf` throws while no company is open. */
+/**
+ * Returns the function `copyOf(key)`. Its result has functions to read, replace and delete this PC's copy of an answer. `read` returns compressed bytes, or
+ * null without a copy. `copyOf` throws while no company is open.
+ */
 export function openCopies({ folder, session }: Pick<Host, 'folder' | 'session'>) {
   const [ofCompanies, ofLogins] = [join(folder, 'read-cache'), join(folder, 'login-cache')]
   const login = () => join(ofLogins, fileName(JSON.stringify([session.getSecureCode(), session.getUserDetails()])))

@@ -16,7 +16,8 @@ export type Questions = ReturnType<typeof questionsAbout>
 
 /**
  * Returns functions that ask the user about documents of one kind. Each returns the key of the user's answer, such as "same". Before there is an answer, it
- * throws `Doubtful`, and the page asks the user. Only `doubt` asks nothing. `word`: the kind inside a sentence, such as "bill". `rk`: the server's name for it.
+ * throws `Doubtful`, and the page asks the user. Only `doubt` asks nothing: it returns a warning. `word`: the kind inside a sentence, such as "bill". `rk`: the
+ * server's name for the kind.
  */
 export function questionsAbout(word: string, rk: RecordKind['rk']) {
   const it = ({ now: { amount, party } }: Pick<Saving, 'now'>) =>

@@ -29,8 +29,8 @@ const reduce = `async (picture, side) => {
 export type Pictures = ReturnType<typeof openPictures>
 
 /**
- * Returns functions for pictures that pages show by an address. Each kind of pictures must be opened at every start, with `shelf`, `smallShelf`, `copies` or
- * `serve`.
+ * Returns functions for pictures that pages show by an address. Open each kind of pictures at every start. `shelf` is for pictures that you add, `smallShelf`
+ * and `copies` for reduced ones, `serve` for pictures that are kept elsewhere.
  */
 export function openPictures({ folder, hidden }: Pick<Host, 'folder' | 'hidden'>) {
   const shelves = new Map<string, (name: string) => Promise<Buffer | undefined> | Buffer | undefined>()

@@ -44,9 +44,9 @@ const REFUSED = 400
 const newId = ({ insertId, data }: ApiReply) => Number(insertId ?? (data as { id?: number } | null)?.id) || 0
 
 /**
- * Returns the function that saves a document of this kind. A second try never enters it twice. `save` enters a new document, `change` corrects one that an
- * earlier try has entered. Without `change`, that document is deleted and entered anew if `kind` has `takeBack`. Without either, the document stays, and the
- * user reads why. `name`: the kind's key in `records`.
+ * Returns the host's function for an operation that saves documents of this kind. A second try never enters a document twice. `save` enters a new document,
+ * `change` corrects one that an earlier try has entered. Without `change`, that document is deleted and entered anew if `kind` has `takeBack`. Without either,
+ * the document stays, and the user reads why. `name`: the kind's key in `records`.
  */
 export function savedOnce<Asked, Answer, Change = Asked>(
   unfinished: Unfinished,

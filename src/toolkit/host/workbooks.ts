@@ -140,7 +140,7 @@ function addSheet(workbook: exceljs.Workbook | exceljs.stream.xlsx.WorkbookWrite
   return added
 }
 
-/** Writes a new workbook with these sheets. Fails when the file is there already. */
+/** Writes a new workbook with these sheets. Throws when the file exists already. */
 export async function writeWorkbook(file: string, ...sheets: WorkbookSheet[]) {
   const about = { creator: 'Nivra', created: new Date() }
   if (sheets.some(({ picture }) => picture)) {

@@ -84,8 +84,8 @@ export async function writeSteps<T>(
 }
 
 /**
- * Returns a `Write` that sends nothing, for amounts that may be booked already. It notes each request in the save's record. The user then decides in the list
- * of unfinished saves whether to send it.
+ * Returns a `Write` that sends nothing, for amounts that may be booked already. It notes each request in the save's record, and returns an empty reply. The
+ * user then decides in the list of unfinished saves whether to send the request.
  */
 export const noteOnly =
   (record: Pick<SaveRecord<unknown>, 'now' | 'note' | 'ended'>): Write =>

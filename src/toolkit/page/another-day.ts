@@ -33,7 +33,8 @@ const followers: ((now: Times, before?: Times) => unknown)[] = []
 
 /**
  * Calls `act(now, before)` at once, and after each change of the day or the financial year. `now` has today (`day`) and the financial year that takes entries
- * (`year`). `year` is known only on screens where entries are dated, and not at once. `before`: the values before the change; undefined in the first call.
+ * (`year`). `year` is undefined at first, and always on screens where no entries are dated. `before`: the values before the change; undefined in the first
+ * call.
  */
 export function whenAnotherDay(act: (typeof followers)[number]) {
   followers.push(act)

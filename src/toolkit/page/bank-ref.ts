@@ -101,8 +101,8 @@ const fieldAt = (element: Element | null) =>
   element?.matches(selectors) ? element : document.getElementById((element as HTMLElement | null)?.dataset.for ?? '')
 
 /**
- * Puts a "+" beside the bank selectors whose ids are listed here, also those that appear later. The "+" opens a box for the payment's reference, such as a
- * cheque number. `BankRef.get` returns what was typed there.
+ * Puts a "+" beside the boxes for a bank whose ids are listed in this file, also those that appear later. The "+" opens a box for the payment's reference, such
+ * as a cheque number. `BankRef.get` returns what was typed there.
  */
 export function installBankRef() {
   watch(selectors, selects => selects.forEach(attach))

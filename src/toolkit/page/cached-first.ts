@@ -18,8 +18,9 @@ export const freshCopy = <K extends keyof Operations & string>(name: K, args: Ar
 
 /**
  * Returns this PC's copy of an answer at once, and asks the server for a new one. `onFresh` gets the server's answer, even if nothing has changed. Without a
- * copy, returns the server's answer or throws `Unanswered`. `key`: the copy's name. Set it when `args` change daily, so that the copy is found again.
- * `onRefresh` is called when the request leaves and when it fails. `refreshIf`: with a copy, the server is asked only if this resolves to true.
+ * copy, returns the server's answer or throws `Unanswered`, and calls neither `onFresh` nor `onRefresh`. `key`: the copy's name. Set it when `args` change
+ * daily, so that the copy is found again. `onRefresh` is called when the request leaves and when it fails. `refreshIf`: with a copy, the server is asked only
+ * if this resolves to true.
  */
 export async function cachedFirst<K extends keyof Operations & string>(
   name: K,

@@ -10,7 +10,7 @@ const atOnce = 20_000
 type Created = readonly [at: string, by: string]
 const lines = new Map<string, Created>()
 
-/** Asks the server when and by whom records were created, so that `createdTexts` and `createdLine` can return it. `rks`: the records, such as "party:12". */
+/** Reads from the server when and by whom records were created. Call it before `createdTexts` and `createdLine`. `rks`: the records, such as "party:12". */
 export async function readCreated(rks: readonly string[]) {
   for (const { module, ids } of missingOf(rks, record => lines.has(record), atOnce)) {
     const { rows } = await ask('getCreatedInfo', { module, ids })

@@ -24,8 +24,8 @@ interface DayEntry<Stored> {
 }
 
 /**
- * Returns functions for a page that keeps one entry for each day. Call `load` first. Call `dateChanged` when the date box changes, `dateLeft` when the user
- * leaves it, and `enterPressed` for Enter in it.
+ * Returns functions for a page that keeps one entry for each day. Call `load` first. Call `dateChanged` when the date box changes, and `dateLeft` when the user
+ * leaves it. Call `enterPressed(lead)` for Enter in that box; `lead` moves the cursor on. `saveHandler(save)` returns the handler of the save button.
  */
 export function dayEntry<Stored>({ key, read, show, unread, isTyped, back }: DayEntry<Stored>) {
   /** The key of the entry that the page shows; undefined while another is read. */

@@ -2,14 +2,14 @@
 import type { Markup } from '../rules/html.ts'
 import { atEnd } from './lifetime.ts'
 
-/** Returns the first element that matches a selector; throws when there is none. For elements that are certainly on the page. */
+/** Returns the first element that matches a selector; throws when there is none. */
 export function the<E extends HTMLElement = HTMLElement>(selector: string, within: ParentNode = document): E {
   const found = within.querySelector<E>(selector)
   if (!found) throw new Error(`There is no ${selector} on this page`)
   return found
 }
 
-/** Replaces the screen on the page by this markup. Title bar and menu stay. */
+/** Shows this markup in place of the present screen. Title bar and menu stay. */
 export function show(markup: Markup) {
   the('#page').innerHTML = markup.text
 }

@@ -32,8 +32,8 @@ function addFlowKeys() {
 }
 
 /**
- * Sets where Enter, ↑ and ↓ move the cursor from the fields inside the selector `within`. Only the first of the `steps` that matches both field and key is
- * used.
+ * Sets where Enter, ↑ and ↓ move the cursor in a part of the page. `within`: the selector of that part. Only the first of the `steps` that matches both field
+ * and key is used.
  */
 export function focusFlow(within: string, steps: Step[]) {
   if (!areKeysThere) addFlowKeys()

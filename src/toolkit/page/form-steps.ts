@@ -26,8 +26,8 @@ const backAndNext = html`<span class="q-step-nav"><button type="button" class="b
   <button type="button" class="btn btn-primary" data-step-next>Next</button></span>`
 
 /**
- * Returns functions for a form in steps that has its own Back and Next buttons. Call `show` first. On the way forward, `go` asks `mayLeave` about each step. If
- * that returns false, the step stays open. `go` also stops at a step where a typed text is no choice.
+ * Returns functions for a form in steps that has its own Back and Next buttons. Call `show(0)` first to open the first step. On the way forward, `go` asks
+ * `mayLeave` about each step. If that returns false, the step stays open. `go` also stops at a step where a typed text is no choice.
  */
 export function stepPanels(form: HTMLElement, mayLeave: (step: number) => boolean | Promise<boolean> = () => true) {
   const panels = [...form.querySelectorAll<HTMLElement>('.q-step-panel')]
@@ -64,7 +64,7 @@ export type FormSteps = ReturnType<typeof formSteps>
 
 /**
  * Adds Back, Next and their keys to a form in steps. `foot`: the element with the form's buttons. The button that saves is shown on the last step only.
- * `showFirst` opens the first step, `revealField` the step with a field.
+ * `showFirst` opens the first step. `revealField` opens the step that holds a field.
  */
 export function formSteps(form: HTMLFormElement, foot: HTMLElement) {
   const steps = stepPanels(form)

@@ -54,7 +54,7 @@ export function showFault(box: Box, words = wordsFor(box), movesCursor = true) {
   if (movesCursor) focusQuietly(shown)
 }
 
-/** Replaces the browser's bubbles about missing or wrong boxes by the page's own messages. */
+/** Shows the page's own messages about missing or wrong boxes, instead of the browser's bubbles. */
 export function installIncomplete() {
   let isTold = false // a form tells of all its boxes at once: the first is named
   function tell(box: Box) {

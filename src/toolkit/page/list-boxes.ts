@@ -51,8 +51,8 @@ export interface ListBoxesOptions<Row, Name extends string> {
 }
 
 /**
- * Makes columns of boxes for a list. What users type there stays with its record, also while a search hides the row. Put `column` into the list's columns, then
- * call `attachTo`.
+ * Makes columns of boxes for a list. What users type there stays with its record, also while a search hides the row. Spread `column(name)` into a column of the
+ * list: `{ name: 'qty', head: 'Quantity', ...boxes.column('qty') }`. Then call `attachTo(list)`. `typed()` returns the records with typed texts.
  */
 export function listBoxes<Row, Name extends string>({ record, columns, last, ways, follow, changed }: ListBoxesOptions<Row, Name>) {
   type Texts = Record<Name, string>

@@ -158,7 +158,7 @@ export function filterText(list: AnyList): [conditions: string, details: string]
   return [conditions.length > 0 ? `Filtered: ${says} (${list.count()} of ${list.rows().length})` : '', labels.length > 0 ? `With ${labels.join(', ')}` : '']
 }
 
-/** Returns the sums of a list's amount columns, each with its heading. Only the records that search and filter have found count. */
+/** Returns the sums of a list's amount columns, each with its heading. Adds up only the records that search and filter have found. */
 export const sumsOf = (list: AnyList): { head: string; sum: number }[] => {
   const sums = list.sums()
   return list

@@ -18,7 +18,7 @@ export interface FilterMarks<Row> {
   notes?: (row: Row) => readonly (readonly [label: string, text: string])[]
 }
 
-/** Returns functions that draw a list with these columns. Make them anew when the columns change. */
+/** Returns functions that draw a list with these columns. Call it again when the columns change. */
 export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTableOptions<Row>) {
   const { title, ownCreated, record, number, whyOff, says } = options
   const shown = columns.filter(({ fileOnly }) => !fileOnly)

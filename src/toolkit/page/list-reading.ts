@@ -12,8 +12,8 @@ interface Reader<Row> extends Pick<ListTable<Row>, 'show' | 'showUnread'> {
 }
 
 /**
- * Returns `read` and `answered`. `read` waits for a request, shows its records, and returns true. It returns false when the request fails, which the user is
- * told, or when a newer request has begun. `answered` waits for the newest request, and returns false if that failed.
+ * Returns `read` and `answered`. `read` waits for a request and shows its records. It returns false when the request fails or a newer one has begun, otherwise
+ * true. The user is told of a failure. `answered` waits for the newest request, and returns false if that failed.
  */
 export function listReading<Row>({ begin, show, showUnread, notRead }: Reader<Row>) {
   let newest: Promise<unknown> | undefined

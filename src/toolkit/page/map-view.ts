@@ -18,7 +18,7 @@ const worlds = [
 /** When so many tiles have failed and none has come, the map can't be loaded. */
 const enough = 4
 
-/** Makes an empty map in an element. Call `loadWorld` for the map of the world. */
+/** Makes an empty map in an element. Draw on the layers that `addLayer` returns. Call `loadWorld` for the map of the world. */
 export function mapView(into: HTMLElement, options: L.MapOptions = {}) {
   const map = L.map(into, { zoomControl: false, attributionControl: false, ...options })
   const lost = Object.assign(document.createElement('p'), { className: 'map-lost' })

@@ -167,7 +167,7 @@ async function removeName<Row extends NameRow, Rows>(master: NameMaster<Row, Row
   await names.change({ send: () => master.remove(row.id), refused: 'Could not delete', told: doneText(master, 'deleted'), doing: 'Deleting…' })
 }
 
-/** Puts a list of names that users keep, and the boxes for new ones, into `root`. Call `reload` first. */
+/** Puts a list of names that users keep, and the boxes for new ones, into `root`. Call the returned `reload` to read the names. */
 export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master: NameMaster<Row, Rows>, use: NameMasterUse<Row> = {}) {
   const { id, name, figure, searches } = master
   const [one, many] = master.words
@@ -370,8 +370,8 @@ export interface NamePopup<Row> extends Omit<NameMasterUse<Row>, 'title'> {
 }
 
 /**
- * Returns a function that opens a pop-up, in which the user picks a name or adds one. Call that function with `onPick`, which gets the picked row, and `query`,
- * the text to search for at first. The function resolves when the pop-up has closed.
+ * Returns a function that opens a pop-up, in which the user picks a name or adds one: `await pickName({ query: 'rent', onPick })`. `onPick` gets the picked
+ * row. `query`: the text to search for at first. The function resolves when the pop-up has closed.
  */
 export function namePopup<Row extends NameRow, Rows>(master: NameMaster<Row, Rows>, title: string, subtitle: string) {
   let use: NamePopup<Row> = {}
@@ -408,8 +408,8 @@ export function namePopup<Row extends NameRow, Rows>(master: NameMaster<Row, Row
 }
 
 /**
- * Returns the `hint` for a list whose box also searches. While the box is empty, the hint is "12 income types". Then it says whether the typed name exists, or
- * that Enter adds it. `name`: returns the name in a row.
+ * Returns the `hint` for a list whose box also searches. While the box is empty, the hint is "12 income types". Otherwise it says whether the typed name
+ * exists, or that Enter adds the name. `name`: returns the name in a row.
  */
 export function searchHint<Row extends NameRow>([one, many]: NameMaster<Row>['words'], name: (row: Row) => string): NameMaster<Row>['hint'] {
   return ({ name: typed }: Typed, rows: readonly Row[]) => {

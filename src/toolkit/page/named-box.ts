@@ -14,7 +14,7 @@ export type NamedBox = ReturnType<typeof namedBox>
 
 /**
  * Lets a text box search for records, but also take any other text. `pick`: gets the record that the user chooses, or whose name he types. With Enter, part of
- * a name is enough if only one record fits. Await `known` before a save.
+ * a name is enough if only one record fits. Await the returned `known()` before a save: it calls `pick` for a typed name.
  */
 export function namedBox<Row>(box: HTMLInputElement, { rows, isOffer = () => false, unknown, pick, ...of }: NamedBoxOptions<Row>) {
   /** True while nobody has checked yet which record the typed name stands for. */

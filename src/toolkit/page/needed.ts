@@ -32,8 +32,8 @@ export async function tellNotLoaded(what: string, error: Error) {
 }
 
 /**
- * Opens a screen with the answer of last time, which this PC has kept under `name`. Returns it as `facts`; the first time, waits for the new answer. If the new
- * answer differs, the page is loaded again. `holds` resolves to true once `facts` have proved right: save nothing that depends on them before.
+ * Opens a screen with the answer of last time, which this PC has kept under `name`. Returns that answer as `facts`. The first time, waits for the new answer.
+ * If the new answer differs, the page is loaded again. `holds` resolves to true once `facts` have proved right: save nothing that depends on them before.
  */
 export async function lastKnown<T>(name: string, answers: Promise<T>) {
   const last = known.read(name)

@@ -12,7 +12,7 @@ const fields = new Map<string, DetailField[]>()
 const kept = new Map<string, Details>()
 
 /**
- * Splits a row's key: "sales:12" → `module` "sales", `ids` ["12"]. A row of several records has several: "sales-return:12,13". Undefined for kinds without
+ * Splits a row's key: "sales:12" → `module` "sales", `ids` ["12"]. A row of several records has several ids: "sales-return:12,13". Undefined for kinds without
  * details.
  */
 export function idsIn(rk: string) {

@@ -48,7 +48,10 @@ interface RecordFormOptions<R> {
   reveal?: (box: HTMLElement) => void
 }
 
-/** Makes a form from the table of a record's fields. Put its `markup`, or the boxes that `line` returns, on the page before you call anything else. */
+/**
+ * Makes a form from the table of a record's fields. Put its `markup`, or the boxes that `line` returns, on the page before you call anything else. `fill` shows
+ * a record in the boxes. `collect` returns the record from the boxes, unchecked; `approved` checks it.
+ */
 export function recordForm<R>(all: readonly Field<R>[], { prefix = '', checks = [], reveal }: RecordFormOptions<R> = {}) {
   type Name = keyof R & string
   type Own = AnyField<Name>

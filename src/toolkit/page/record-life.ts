@@ -9,8 +9,8 @@ import { ui } from './ui.ts'
 export type SaveOutcome = true | string | Fault
 
 /**
- * Returns a function that checks and saves what is in a form. Its result has the saved `entry` and the `outcome`: true, or why saving failed. The result is
- * undefined when a check failed; then the user knows why. A call while an earlier one is saving does nothing.
+ * Returns a function that checks and saves what is in a form. Its result has the `entry` from the form and the `outcome`: true, or why saving failed. The
+ * result is undefined when a check failed; then the user knows why. A call while an earlier one is saving does nothing.
  */
 export const formSaver = <R, Saved, Args extends unknown[]>(
   form: Pick<Editor<R, Saved>, 'known' | 'collect' | 'approved'>,

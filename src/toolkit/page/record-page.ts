@@ -149,9 +149,8 @@ async function mayDelete<R extends { id?: number | string }, Saved>({ texts, kee
 export type RecordPage<R extends { id?: number | string }> = ReturnType<typeof recordPage<R>>
 
 /**
- * Shows the screen of a master, such as products: a tab with the form, and tabs with lists of the saved records. Call the returned `reload` first, which reads
- * the records, or `showRecords`, which is given them. `edit` opens a record in the form; other functions open a tab, add a button to the lists, and change the
- * title.
+ * Shows the screen of a master, such as products: a tab with the form, and tabs with lists of the saved records. Fill the lists with the returned `reload`, or
+ * with `showRecords(records)`. Then call `openNamed`: it opens the record whose id is in the page's address. `edit` opens a record in the form.
  */
 export function recordPage<R extends { id?: number | string }, Saved = R>(options: RecordPageOptions<R, Saved>) {
   const { ids, texts, form, gate } = options

@@ -19,8 +19,8 @@ let length = 0
 const kept = new Map<string, { above: string; values: string[] }>()
 
 /**
- * Returns the values that products already have for a box, such as brands. `id`: the id of the box. When the boxes above are filled in, only products that
- * match them count, if there are any. Empty for boxes of other fields.
+ * Returns the values that products already have for a box, such as brands. `id`: the id of the box. Only products that match the boxes above it count, or all
+ * products if that leaves no value. Empty for boxes of other fields.
  */
 export function getFieldSuggestions(id: string): string[] {
   const form = forms.find(ids => ids.includes(id))

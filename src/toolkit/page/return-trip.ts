@@ -25,8 +25,7 @@ function waiting<State>(): (Trip & State) | undefined {
 }
 
 /**
- * Opens a record from the screen `page`, and keeps that screen's `state` for half an hour. When Alt+B leads back, the screen gets its `state` from
- * `takeReturn`.
+ * Leaves the screen `page` for a record, and keeps the screen's `state` for half an hour. When Alt+B leads back, the screen gets its `state` from `takeReturn`.
  */
 export function goFrom<State extends object>(page: ScreenName, state: State, { screen, query }: Address) {
   localStorage.setItem(key, JSON.stringify({ ...state, page, savedAt: Date.now() }))

@@ -29,8 +29,8 @@ export function typeInto(box: HTMLInputElement, text: string) {
 const past: Record<string, string> = { historyUndo: 'undo', historyRedo: 'redo' }
 
 /**
- * Replaces what the user has just typed by `text`, within the same undo. Call it with the box's input event. The page's later handlers then get only one event,
- * for the new text. `caret`: how many characters are before the caret afterwards, without commas.
+ * Puts `text` in place of what the user has just typed, within the same undo. Call it with the box's input event. The page's later handlers then get only one
+ * event, for the new text. `caret`: how many characters are before the caret afterwards, without commas.
  */
 export function retype(event: Event, text: string, caret: number) {
   const box = event.target as HTMLInputElement

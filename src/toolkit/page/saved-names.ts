@@ -19,8 +19,8 @@ export interface NameChange<Rows> {
 export type SavedNames<Row extends NameRow, Rows> = ReturnType<typeof savedNames<Row, Rows>>
 
 /**
- * Returns the names of a list, with functions that read and change them. Call `read` first. `show`: draws the names whenever the server has sent them. It gets
- * the id of the name that was just saved.
+ * Returns functions for the names of a list that users keep. Call `read` first; then `rows` returns the names. `change` sends a change to the server. `show`:
+ * draws the names whenever the server has sent them. It gets the id of the name that was just saved.
  */
 export function savedNames<Row extends NameRow, Rows>(
   master: Pick<NameMaster<Row, Rows>, 'rows' | 'name' | 'searches' | 'read'>,

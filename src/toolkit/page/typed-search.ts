@@ -3,7 +3,7 @@
 /** Milliseconds without a key before the search. */
 const pause = 250
 
-/** Calls `find` when the user has typed into a search box and stops for a moment. `text` of the returned object is what to search for. */
+/** Calls `find` when the user has typed into a search box and stops for a moment. The returned `text()` is what to search for. */
 export function typedSearch(box: HTMLInputElement | undefined, find: () => void) {
   let waiting: ReturnType<typeof setTimeout> | undefined
   let isIgnored = false

@@ -417,7 +417,8 @@ function joined(swal: Kit, title: string, message: string, detail: string) {
 
 /**
  * Shows a warning once the user has stopped typing and no other message is open. If `holds` returns false by then, shows nothing. `detail`: a text in small
- * print. An open message that contains this text gets the warning added at once. Resolves to true when the user has closed the warning, or nothing was shown.
+ * print. An open message that contains this text gets the warning added at once. Resolves when the user has closed the warning, or nothing was shown. The
+ * result is always true.
  */
 export async function warn(title: string, message: string, detail = '', holds = () => true) {
   const swal = await kit()

@@ -19,7 +19,7 @@ const rules = new Set<() => boolean | 'ask'>()
 let changes = 0
 let asking = false
 
-/** Keeps the user on the page while `mustSave` returns true. While `mustSave` returns 'ask', the user is asked whether to leave, and loses what isn't saved. */
+/** Keeps the user on the page while `mustSave` returns true. While `mustSave` returns 'ask', the user may leave after a question. */
 export function saveFirst(mustSave: () => boolean | 'ask') {
   rules.add(mustSave)
   atEnd(() => rules.delete(mustSave))

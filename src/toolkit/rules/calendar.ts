@@ -104,7 +104,7 @@ export const timeText = (instant: Date) => shownClock(indiaClock(instant).slice(
 /** The date and time in India as "12 Nov 2026, 03:35 PM". */
 export const dateTimeText = (instant: Date) => `${shownDay(indiaClock(instant))}, ${timeText(instant)}`
 
-/** Writes when a program or PC was last heard of, in India's time: "24 Dec, 08:05 AM". "—" when it never was. */
+/** Writes the time at which a program or PC was last heard of, in India's time: "24 Dec, 08:05 AM". "—" when it never was. */
 export function lastSeenText(at: string | number | null | undefined) {
   const instant = new Date(at || Number.NaN)
   return Number.isNaN(instant.getTime()) ? '—' : `${dateTimeText(instant).slice(0, 6)}, ${timeText(instant)}`

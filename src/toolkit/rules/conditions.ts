@@ -261,8 +261,8 @@ function testOf<Row>(condition: Condition, fields: FilterField<Row>[], today: Da
 }
 
 /**
- * Returns tests for records. `stays`: true when a record matches the conditions. `hits`: returns the names of the fields that matched. `alone`: tests one
- * condition. "a and b or c" means "(a and b) or c".
+ * Returns tests for records. `stays(row)`: true when the record matches the conditions. `hits(row)`: the names of the fields that matched. `alone(place, row)`:
+ * tests only the condition at this place. "a and b or c" means "(a and b) or c".
  */
 export function conditionTests<Row>(conditions: Condition[], fields: FilterField<Row>[], today: Day, how: TextComparison) {
   const tests = conditions.map(condition => testOf(condition, fields, today, how))

@@ -52,9 +52,8 @@ function step<Given extends unknown[], Result>(work: (...given: Given) => Result
 }
 
 /**
- * Returns a function that works out what a list shows: the visible rows, their numbers, and the sums. Search, filter, sort and closed groups decide that. Use
- * one such function for all changes of a list: then each change is fast. `words`: the text that is searched. `name`: the name that is also found by its
- * initials.
+ * Returns a function that works out what a list shows: the visible rows, their numbers, and the sums. Use one such function for all changes of a list: then
+ * each change is fast. `words`: the text that is searched. `name`: the name that is also found by its initials.
  */
 export function listView<Row>({ isUnsummed = () => false, words, name = () => '' }: Ways<Row>) {
   const all = step(recordsOf<Row>)

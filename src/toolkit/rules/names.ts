@@ -110,7 +110,7 @@ function knownInitials(record: Known, name: string) {
 }
 
 /**
- * Returns `current`, the hits so far, and after them the other items of `list` whose initials or word beginnings match the query. `getName`: returns an item's
+ * Returns the hits so far (`current`), followed by the other items of `list` whose initials or word beginnings match the query. `getName`: returns an item's
  * name.
  */
 export function addInitialHits<T>(list: T[], current: T[], getName: ((item: T) => unknown) | undefined, query: unknown): T[] {

@@ -143,7 +143,7 @@ function firstSheet(file: Uint8Array) {
   return { path, from1904 }
 }
 
-/** Makes an empty table of cells that grows with each `put`. */
+/** Returns an empty table of cells (`rows`), which grows with each `put(row, column, cell)`. */
 export function growingRows() {
   const rows: SheetCell[][] = []
   let held = 0

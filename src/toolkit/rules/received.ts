@@ -6,7 +6,7 @@ export interface Received {
   in_bank: number
 }
 
-/** Takes `amount` from the cash, and the rest from the bank. Returns how much comes from each. The two are less than `amount` when there isn't enough money. */
+/** Takes `amount` from the cash, and the rest from the bank. Returns how much comes from each: together less than `amount` when there isn't enough money. */
 export function cashFirst({ in_cash, in_bank }: Received, amount: number): Received {
   const cash = Math.min(in_cash, amount)
   return { in_cash: roundMoney(cash), in_bank: roundMoney(Math.min(in_bank, amount - cash)) }

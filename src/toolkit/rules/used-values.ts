@@ -9,7 +9,7 @@ export const comparable = (value: string | null | undefined) => bare(value).toLo
 
 /**
  * Returns the different values that products have in `field`, each in the spelling found first. `above`: the fields filled in so far. Only products that match
- * them count, unless none of these has a value in `field`.
+ * these fields count, or all products if that leaves no value.
  */
 export function usedValues(products: readonly (Described | null)[], field: Identity, above: Described): string[] {
   const filled = identity.filter(name => comparable(above[name])).map(name => [name, comparable(above[name])] as const)
