@@ -17,10 +17,7 @@ interface Shown extends Pick<FrameOptions, 'org' | 'mediaBase'> {
 
 const GOES_MS = 260
 
-/**
- * Shows new greetings in a card over the page. Returns the function that closes the card. `view` gets a greeting's id, and must open this greeting in full.
- * `closed` runs whenever the card closes.
- */
+/** Shows new greetings in a card over the page. Returns the function that closes the card. `view` gets a greeting's id, and must open this greeting in full. */
 export function openCard({ greetings, org, mediaBase, view, closed }: Shown) {
   installFrames()
   const many = greetings.length > 1

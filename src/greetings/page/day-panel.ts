@@ -65,7 +65,7 @@ const rowOf = (event: Greeting, isActive: boolean) => {
 <small>${categoryName(event)} · ${counted(length, 'file')} · by ${who}</small></span></button></li>`
 }
 
-/** Builds the panel for one day of the team's calendar. The panel is closed until you call `show`. */
+/** Builds the panel for one day of the team's calendar. The panel is closed until you call `show` with the day. Call `draw` after greetings have changed. */
 export function dayPanel(panel: HTMLElement, { eventsOn, whyUnread, openForm, replace, reload, closed }: Around) {
   installFrames()
   panel.innerHTML = markup.text

@@ -69,7 +69,7 @@ async function handOver(made: string | Blob) {
 
 /**
  * Makes the buttons of `fileFoot` save and share a greeting. `view`: the element with these buttons. `onShow` must return the greeting on the screen, or
- * undefined. Call `renew` at first, and whenever the greeting changes.
+ * undefined. Call `renew` at first and whenever the greeting changes, and `end` when the view closes.
  */
 export function greetingFile(view: HTMLElement, onShow: () => OnShow | undefined) {
   const find = <E extends HTMLElement>(selector: string) => the<E>(selector, view)

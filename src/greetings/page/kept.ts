@@ -24,7 +24,8 @@ export interface Design {
 }
 
 /**
- * Returns functions for what this PC remembers about greetings: when the user looked at them, and the designs that he chose. `code`: the company's secure code.
+ * Returns what this PC remembers about greetings. `seen`: when the user last looked at greetings. `keepDesign` stores the design that he chose for a greeting,
+ * and `inChosenDesign` returns the greeting in that design. `code`: the company's secure code.
  */
 export function keptFor(code: string) {
   const time = (name: 'seen' | 'alerted') => ({

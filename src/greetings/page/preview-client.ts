@@ -19,8 +19,8 @@ function choicesOf(clients: readonly Client[]) {
 }
 
 /**
- * Fills the select with the customers. Returns a function that reads the chosen customer's organisation. Without a customer, or when that fails, the function
- * returns the sample company. `changed` runs when the user chooses another customer.
+ * Fills the select with the customers. Returns a function that reads the chosen customer's organisation. It returns the sample company when no customer is
+ * chosen, or when reading fails. `changed` runs when the user chooses another customer.
  */
 export function previewClient(select: HTMLSelectElement, changed: () => void): () => Promise<Org> {
   const fill = (clients: readonly Client[]) => void (select.innerHTML = choicesOf(clients).text)

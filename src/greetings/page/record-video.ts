@@ -28,7 +28,7 @@ function soundOf(player: HTMLVideoElement) {
   }
 }
 
-/** Plays a video once, and returns its recording in the frame. Undefined when `givenUp` was aborted. Throws when this PC can't record the video. */
+/** Plays a whole video, and returns its recording in the frame. Undefined when `givenUp` was aborted. Throws when this PC can't record the video. */
 export async function recordVideo({ video, layers }: VideoJob, report: Report, givenUp: AbortSignal): Promise<VideoFile | undefined> {
   const [type, ext] = kinds.find(([type]) => globalThis.MediaRecorder?.isTypeSupported(type)) ?? []
   if (!type) throw new Error('Video saving is not supported on this computer')

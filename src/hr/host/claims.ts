@@ -12,7 +12,8 @@ const claimed = ({ claim_date, category, amount, descr }: Pick<ClaimAsked, 'clai
 const advance = ({ amount, recover_months, reason }: AdvanceAsked) => JSON.stringify([roundMoney(Number(amount)), Number(recover_months), reason.trim()])
 
 /**
- * Returns the functions that save an expense claim and a request for an advance. When an answer gets lost, the next try doesn't enter the same request twice.
+ * Returns `harloClaimSave`, which saves an expense claim, and `harloAdvReqSave`, which saves a request for an advance. When an answer gets lost, the next try
+ * doesn't enter the same request twice.
  */
 export const claimWork = (unfinished: Unfinished) => ({
   harloClaimSave: savedOnce<ClaimAsked, Accepted>(

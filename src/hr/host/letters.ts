@@ -7,8 +7,7 @@ type Issue = LetterFor & { subject: string; body: string }
 const content = ({ emp_id, cand_id, subject, body }: Omit<Issue, 'tpl_id'>) => JSON.stringify([emp_id, cand_id, subject.trim(), body])
 
 /**
- * Returns the function that issues a letter. Its answer has the letter's `id` and `letter_no`. After a lost answer, the next try finds the issued letter and
- * doesn't issue a second one.
+ * Returns the function that issues a letter. Its answer has the letter's `id` and `letter_no`. After a lost answer, the next try doesn't issue a second letter.
  */
 export const issueLetter = (unfinished: Unfinished) =>
   savedOnce<Issue, LetterMade>(

@@ -30,7 +30,7 @@ export const candidateChoices = ({ candidates }: Board) => ({
 const money = (amount: number) => (amount ? wholeRupees(amount) : '')
 const counted = (count: number, what: string) => (count ? `${count} ${what}` : '')
 
-/** Opens the pop-up about a candidate, and resolves when the pop-up has closed. True: something has changed, and the board must be read again. */
+/** Opens the pop-up about a candidate. When the pop-up has closed, resolves to true if the board must be read again. */
 export async function openCandidate(candidate: Candidate, board: Board): Promise<boolean> {
   const { id, cand_name, stage, resume_file } = candidate
   const job = board.jobs.find(({ id }) => id === candidate.job_id)

@@ -20,7 +20,7 @@ function phoneTaken(phone: string, but: number) {
 
 /**
  * Opens the form for an employee; without `emp_id`, for a new employee. Resolves to the employee's id, or undefined when the user cancels. `startValues`: the
- * first values of a new employee. `newValues` replace the stored values. If the answer to a first save gets lost, the next try doesn't add a second employee.
+ * first values of a new employee. `newValues`: shown in the form in place of the stored values.
  */
 export async function editEmployee(emp_id = 0, startValues: Partial<EmployeeForm> = {}, newValues: Partial<EmployeeForm> = {}): Promise<number | undefined> {
   const known = emp_id ? await must('harloEmployeeGet', { emp_id }) : null

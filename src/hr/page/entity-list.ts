@@ -84,7 +84,7 @@ interface Options<Name extends EntityName>
 
 /**
  * Shows one of HR's lists, such as "shift", in `into`. A button in `tools` adds a record; users without the right to change the list don't get it. Returns the
- * table. `show` shows the records anew, and `edit` opens a record's form.
+ * table. `show()` shows the records anew, and `edit(row)` opens a record's form.
  */
 export function entityList<Name extends EntityName>(
   name: Name,

@@ -30,8 +30,8 @@ export async function readAhead() {
 }
 
 /**
- * Returns a request's answer, as `must` does. If `readAhead` has already sent this request, returns the answer to that one. The next call asks the server
- * again.
+ * Returns a request's answer, as `must` does. When `readAhead` has already sent the same request, the first call returns that answer. Later calls ask the
+ * server again.
  */
 export function readFirst<K extends keyof Operations & string>(...read: [name: K, ...args: Asked<Operations[K]>]): Promise<AnswerOf<Operations[K]>> {
   const ahead = early

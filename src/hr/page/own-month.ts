@@ -34,7 +34,10 @@ interface Options {
   changed?: () => unknown
 }
 
-/** Reads an employee's month and shows it in `into`: a calendar, the month's sums, and the clocked times. Without `emp_id`, shows the user's own month. */
+/**
+ * Reads an employee's month and shows it in `into`: a calendar, the month's sums, and the clocked times. Without `emp_id`, shows the user's own month. When the
+ * user chooses another month, `monthChosen` must show that month.
+ */
 export async function ownMonth(into: HTMLElement, { ym, emp_id, monthChosen, changed }: Options) {
   const { summary, punches } = (await must('harloMyAttendance', { ym, ...(emp_id && { emp_id }) }))!
   const figure = (name: 'P' | 'HD' | 'LP' | 'LU' | 'A' | 'WO' | 'H' | 'late' | 'payable_days') => String(summary?.[name] ?? 0)

@@ -58,8 +58,8 @@ interface Screen {
 }
 
 /**
- * Draws a screen of HR with the tabs that the user may see. The page's address says which tab is open. `reload` draws that tab again, and `turn` changes the
- * address first.
+ * Draws a screen of HR with the tabs that the user may see. The page's address says which tab is open. `reload` draws that tab again. `turn({ ym: '2026-11' })`
+ * first changes this field of the address.
  */
 export function hrScreen({ tabs, field = 'tab', tabIfUnknown, keeps = [] }: Screen): HrScreen {
   const there = Object.entries(tabs).filter(([, { when }]) => when?.() ?? true)

@@ -262,8 +262,8 @@ export const storedAs = ({ kind, start, stored }: AnyHrField) =>
   stored ?? (kind === 'amount' ? 'money' : kind === 'switch' || typeof start === 'number' ? 'whole' : 'text')
 
 /**
- * Returns all fields whose choices come from `list`, such as "departments". Each has its table and column, and in `word` a name for the table's records, such
- * as "Job opening". A record that is chosen in such a field can't be deleted.
+ * Returns all fields whose choices come from `list`, such as "departments". Each has its `table` and `column`, and in `word` what a record of that table is
+ * called, such as "Job opening". A record that is chosen in such a field can't be deleted.
  */
 export const fieldsChoosingFrom = (list: ListName) =>
   Object.values(entities).flatMap(({ table, word, fields }) =>

@@ -107,7 +107,7 @@ export interface Letter {
   body: string
   org: Company
 }
-/** Returns the page of an issued letter. `body` is the letter's markup after cleaning. */
+/** Returns the page of an issued letter. `body`: the letter's markup, cleaned by `richText`. */
 export const letterPage = ({ org, letter_no, letter_date, subject }: Letter, body: Markup) =>
   paper(
     subject || 'Letter',

@@ -86,8 +86,8 @@ export const wageNote = (revisions: readonly Revision[], newWage: number, now: D
   earlierRevision(revisions, addMonths(`${now.slice(0, 7)}-01`, -1).slice(0, 7), newWage) ? '' : COUNTS_AT_ONCE
 
 /**
- * Returns the wage that an employee's profile should get after the salary `revision` was saved or deleted. Undefined when the profile can stay as it is.
- * `revisions`: all salary revisions before that change.
+ * Returns as `newWage` the wage that an employee's profile should get after the salary `revision` was saved or deleted. With `isTooEarly`, change the profile
+ * only when the revision begins. Undefined when the profile can stay as it is. `revisions`: all salary revisions before that change.
  */
 export function newProfileWage(
   revision: Structure,
@@ -207,8 +207,8 @@ export function salaryOf(gross: number, { structure, rates, advances = [], isIns
 }
 
 /**
- * True when ESI covers the employee in the month `ym`. For that, a monthly wage must have been within the ceiling, in that month or earlier in the same
- * half-year. Half-years begin in April and October. `wageIn` returns the wage of a month, 0 without pay.
+ * True when ESI covers the employee in the month `ym`. For that, the wage of `ym` or of an earlier month in the same half-year must have been within the
+ * ceiling. Half-years begin in April and October. `wageIn` returns the wage of a month, 0 without pay.
  */
 export function isInsuredIn(ym: string, wageIn: (ym: string) => number, { esi_gross_ceiling }: Rates) {
   const since = (Number(ym.slice(5)) + 2) % 6 // how many months of the half-year are over

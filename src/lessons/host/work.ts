@@ -11,7 +11,10 @@ const size = { width: 1240, height: 760 }
 const OPENS_MS = 5000
 const isWeb = (address: string) => URL.canParse(address) && /^https?:$/.test(new URL(address).protocol)
 
-/** Returns the operations that play lessons in a window of their own (`work`). `framed` returns whether a frame in that window may open an address. */
+/**
+ * Returns the operations that play lessons in a window of their own (`work`). `framed` returns how a frame in that window may open an address, such as "pass"
+ * or "nothing": see `wayToOpen`.
+ */
 export function lessonsWork({ cloud, session, windows, desktop }: Host) {
   let playing: Playing | undefined
   let player: Page | undefined
@@ -51,8 +54,8 @@ export function lessonsWork({ cloud, session, windows, desktop }: Host) {
   return {
     work,
     /**
-     * Returns whether a frame may open this address, and opens it in the browser if it belongs there. `holds`: true for the page that has the frame. Undefined:
-     * that isn't the player.
+     * Returns how a frame may open this address, and opens it in the browser if it belongs there. `holds`: true for the page that has the frame. Undefined when
+     * that page isn't the player.
      */
     async framed(url: URL, isRedirect: boolean, holds: (page: Page) => Promise<boolean>) {
       if (!playing || !player || player.closed || !(await holds(player))) return

@@ -31,7 +31,10 @@ export const picture = (lesson: Pick<Lesson, 'provider' | 'video_id'>, glyph: st
 export const dropMissingPictures = (within: HTMLElement) =>
   within.addEventListener('error', ({ target }) => target instanceof HTMLImageElement && target.remove(), true)
 
-/** Opens the drawer of lessons. `wantsOwn`: true to show only the lessons of this screen, if there are any. */
+/**
+ * Opens the drawer of lessons. `wantsOwn`: true to show only the lessons of this screen, if there are any. `closed` resolves when the drawer has closed. Call
+ * `draw` when lessons have changed.
+ */
 export function openDrawer(first: Catalogue, wantsOwn: boolean) {
   let catalogue = first
   const onlyOwn = wantsOwn && catalogue.ownLessons.length > 0

@@ -23,8 +23,8 @@ function store(at: Corner) {
 }
 
 /**
- * Returns `show`, which shows the round button for lessons with words beside it. Call `show(false)` to remove the button. `press` is called when the button is
- * clicked, but not after it was dragged.
+ * Makes the round button for lessons, which is hidden at first. `show('2 videos')` shows the button with these words beside it, and `show(false)` removes it.
+ * `press` is called when the button is clicked, but not after it was dragged.
  */
 export function roundButton(press: () => void) {
   let button: HTMLButtonElement | undefined

@@ -9,7 +9,10 @@ const RETRY_MS = 20_000
 const RETRIES = 3
 const wait = (ms: number) => new Promise(done => setTimeout(done, ms))
 
-/** Shows on the page whether wages are filled in automatically. Call `load` first. */
+/**
+ * Shows on the page whether wages are filled in automatically. Call `load` when the page opens, and after wages were saved. `fillAtStart` then fills in what is
+ * due. Call `drawBanner` when another day is shown.
+ */
 export function autoFill({
   pill,
   button,

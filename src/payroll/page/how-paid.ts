@@ -14,8 +14,8 @@ export interface HowPaid {
 }
 
 /**
- * Asks whether the wages of several employees are paid in cash or by bank, and from which account. `amount`: the sum of the wages. `employees`: the number of
- * employees. `day`: the day of the wages. Returns undefined when the user cancels.
+ * Asks whether the wages of several employees are paid in cash or by bank, and from which account. Returns undefined when the user cancels. `amount`: the sum
+ * of the wages. `employees`: the number of employees.
  */
 export async function askHowPaid({ amount, employees, day }: { amount: number; employees: number; day: string }): Promise<HowPaid | undefined> {
   const read = await must('getOrgBanksnew').catch(() => undefined)

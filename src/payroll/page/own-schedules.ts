@@ -43,8 +43,8 @@ function rowOf({ id, emp_name }: Employee, schedule: OwnSchedule | undefined) {
 }
 
 /**
- * Makes the table in `modal` work, in which the user sets the employees' own schedules. `modal` must contain `scheduleTableMarkup`. Call `readStaff` first,
- * then `show`.
+ * Makes the table in `modal` work, in which the user sets the employees' own schedules. `modal` must contain `scheduleTableMarkup`. Each time `modal` opens,
+ * call `readStaff`, and then `show` with the saved schedules. `schedules` returns what the user has set.
  */
 export function scheduleTable(modal: HTMLElement) {
   const [body, search] = [the('#paEmployees', modal), the<HTMLInputElement>('#paSearch', modal)]

@@ -48,8 +48,8 @@ async function payInFull(rows: readonly WagesDue[], payroll_date: string, { byBa
 }
 
 /**
- * Lists in `into` the wages of the day in `date`, with what is paid and what is pending. Call `load` first. `changed` is called after payments were saved or
- * deleted, `shown` each time the list was read.
+ * Lists in `into` the wages of the day in `date`, with what is paid and what is pending. Call `load` at the start, and again from `changed`, which runs after
+ * payments were saved or deleted. `shown` is called each time the list was read.
  */
 export function wagePayments({
   into,

@@ -133,8 +133,8 @@ function wageBoxes({ date, search, saveButton, changed }: Around) {
 }
 
 /**
- * Shows in `into` the wages of the day in `date`, with boxes to type into. Call `load` first. `saved` is called after a save, with the day of the wages.
- * `loaded` is called each time wages were read.
+ * Shows in `into` the wages of the day in `date`, with boxes to type into. Call `load` at the start, and after something else has changed the wages. `saved` is
+ * called after a save, with the day of the wages. `loaded` is called each time wages were read.
  */
 export function wagesGrid({
   into,

@@ -7,7 +7,7 @@ export const monthText = (day: Day) => `${monthNames[Number(day.slice(5, 7)) - 1
 /** "Sat Oct 11 2025" */
 export const dayText = (day: Day) => `${weekdays[weekday(day)]} ${months[Number(day.slice(5, 7)) - 1]} ${day.slice(8, 10)} ${day.slice(0, 4)}`
 
-/** Returns a month's `days`, each with a `text` such as "Sat Oct 11 2025", and `isPresent` when the employee worked. Also returns how many days were worked. */
+/** Returns a month's `days`, each with a `text` such as "Sat Oct 11 2025", and `isPresent` when the employee worked. `present`: how many days were worked. */
 export function monthAttended(rows: readonly MonthDay[]) {
   const days = rows.map(row => ({ ...row, text: dayText(row.date), isPresent: row.finished === 1 }))
   const count = (some: typeof days) => some.filter(({ isPresent }) => isPresent).length

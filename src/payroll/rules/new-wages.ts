@@ -11,8 +11,8 @@ type PaidSoFar = PaidDays<Paid>
 const byDays = ({ wageOn }: PaidSoFar, day: Day) => ({ day_type: wageOn(day).wage_type, day_rate: wageOn(day).wage_rate })
 
 /**
- * Returns the fields that say which days wages pay, for wages that are filled in automatically for a period. `gross_before`: the part of the gross that pays
- * the month before.
+ * For wages that are filled in automatically, returns the fields about the days that the wages pay. `gross_before`: the part of the gross that pays the month
+ * before.
  */
 export const storedWhenFilled = (paidSoFar: PaidSoFar, frequency: Frequency, { to }: Period, gross_before: number): Pays => ({
   pays_for: ymOf(to),
@@ -74,8 +74,8 @@ function beforeLeaving({ unpaidIn }: PaidSoFar, day: Day, gross: number) {
 }
 
 /**
- * Returns the fields that say which days wages pay, for wages that a user enters on `day`. Fields that stay as stored are missing. `monthFor` returns the month
- * that a monthly wage pays; `isSettled`: the wage is a settlement for leaving. `attendanceSince`: the company's first day with attendance.
+ * For wages that a user enters on `day`, returns the fields about the days that the wages pay. Fields that stay as stored are missing. `monthFor` returns the
+ * month that a monthly wage pays; `isSettled`: the wage is a settlement for leaving. `attendanceSince`: the company's first day with attendance.
  */
 export function storedWhenEntered(
   paidSoFar: PaidSoFar,

@@ -59,9 +59,10 @@ export interface Standing {
 const FROM_DAY = '25'
 
 /**
- * Returns the month that a wage entered on `day` pays, such as "2026-12". Daily and hourly wages pay the month of `day`. Monthly wages pay the month before,
- * and on the last day of a month that month. When the month before is paid (`isDone`), a monthly wage pays the month of `day` from the 25th on. If the employee
- * has joined or left in that month, it does so before the 25th, too. If he left before that month, it still pays the month before.
+ * Returns the month that a wage entered on `day` pays, such as "2026-12". Daily and hourly wages pay the month of `day`, and so do monthly wages on the last
+ * day of a month. Earlier in a month, a monthly wage pays the month before. When the month before is already paid (`isDone`), wages from the 25th on pay the
+ * month of `day`. So do earlier wages, if the employee has joined or left in the month of `day`. An employee who left before that month still gets the month
+ * before.
  */
 export function monthOfWage(wage_type: string, day: Day, standing?: Standing) {
   const [own, before] = [ymOf(day), monthBefore(day)]

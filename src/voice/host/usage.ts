@@ -17,7 +17,10 @@ interface Speech {
 
 export type Meter = ReturnType<typeof openMeter>
 
-/** Makes the meter of what each window uses of the AI service, in tokens and dollars. */
+/**
+ * Makes the meter of what each window uses of the AI service. `chat` and `speech` add a use. `take` returns what a window has used since the last `take`, in
+ * tokens and dollars.
+ */
 export function openMeter() {
   const meters = new WeakMap<Page, Used>()
   function add(page: Page, more: Partial<Used>) {

@@ -199,8 +199,8 @@ const changes: Partial<Record<keyof VoiceCommand, Change>> = {
 }
 
 /**
- * Returns the bill's lines that a command is about: `line`, or all lines with `all_rows`. Without both, returns the line that voice touched last, or the bill's
- * last line. Empty when `line` is no longer on the bill.
+ * Returns the bill's lines that a command is about: `line` if `row` is set, too, or all lines with `all_rows`. Else returns the line that voice touched last,
+ * or the bill's last line. Empty when `line` is no longer on the bill.
  */
 export function linesOf({ line, row, all_rows }: Spoken): BillingItem[] {
   const { bill, last } = desk()
@@ -296,8 +296,8 @@ export function removeLines(command: Spoken) {
 }
 
 /**
- * Takes the bill's lines and customer back to what they were before the last change by voice: what was changed by hand since is lost, too. When the payment
- * popup is open or the bill is locked, the user is told so instead.
+ * Takes the bill's lines and customer back to what they were before the last change by voice. Later changes by hand are lost, too. When the payment popup is
+ * open or the bill is locked, the user is told so instead.
  */
 export async function undo() {
   const { bill, payment, takeBack } = desk()

@@ -46,8 +46,8 @@ async function numbered({ bill }: Desk) {
 }
 
 /**
- * Generates the invoice and opens the payment popup. `then`: a function that runs next, or a way to save the bill, such as "print". The bill is saved as soon
- * as the user says how it is paid. Without a customer, the user is told so instead.
+ * Generates the invoice and opens the payment popup. `then`: a function that runs next, or a way to save the bill, such as "print". With a way to save, the
+ * bill is saved as soon as the user says how it is paid. Without a customer, the user is told so instead.
  */
 export async function generate(then: SaveKind | (() => unknown)) {
   const now = desk()

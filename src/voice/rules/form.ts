@@ -171,8 +171,8 @@ export function inForm(said: string, { form }: Pick<Known, 'form'>): VoiceComman
 }
 
 /**
- * Returns `commands`, and after them commands that fill the boxes named in `said`: "city Mysuru". `commands` must be a single one, which opens the form of a
- * customer or product. Otherwise returns undefined, also when `said` names no box.
+ * Returns `commands`, and after them commands that fill the boxes named in `said`: "city Mysuru". `commands` must have only one command, which opens the form
+ * of a customer or product. Otherwise returns undefined, also when `said` names no box.
  */
 export function afterOpening(commands: readonly VoiceCommand[], said: string): VoiceCommand[] | undefined {
   const [opens, ...others] = commands

@@ -298,8 +298,8 @@ export function fitOf<Item extends Goods>(phrase: readonly Word[], item: Item): 
 }
 
 /**
- * Returns the products that were most likely meant; several when they fit equally well. These decide, in this order: the number of spoken words in the name, a
- * name said in full, its numbers, and its exact spelling.
+ * Returns the products that were most likely meant; several when they fit equally well. Compares first how many spoken words are in the name, then whether all
+ * of the name was said, then its numbers, and last its exact spelling.
  */
 export function bestFits<Item extends Goods>(all: readonly Fit<Item>[]): Fit<Item>[] {
   const most = (of: readonly Fit<Item>[], count: (fit: Fit<Item>) => number) => of.filter(fit => count(fit) === Math.max(...of.map(count)))

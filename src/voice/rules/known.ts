@@ -68,8 +68,8 @@ const namingWords = (name: string) =>
     .filter(word => word.length >= 3 && !/^\d+$/.test(word))
 
 /**
- * True when the sentence `said` names this line of the bill. Half of the words in the line's name are enough, or one that isn't in `added`, the name of a
- * product that the sentence adds.
+ * True when the sentence `said` names this line of the bill. Half of the words in the line's name are enough. `added`: the name of a product that the sentence
+ * adds. A single word is enough, too, if it isn't in `added`.
  */
 export function isNamed(line: string, said: string, added = '') {
   const counted = namingWords(line)

@@ -78,7 +78,10 @@ const top = 0.99
 
 // ---- many names
 
-/** Makes an empty store of names, which `closest` needs. `add` takes a name in. `has` is true for a word of any name. */
+/**
+ * Makes an empty store of names, which `closest` needs. `add` takes a name in, and returns its entry for the list that `closest` searches. `has` is true for a
+ * word of any name.
+ */
 export function lexicon() {
   const words: Word[] = []
   const places = new Map<string, number>()

@@ -257,10 +257,7 @@ function withPaise(command: VoiceCommand, numbers: ReadonlyMap<string, string> =
   return sums.length > 0 ? { ...command, ...Object.fromEntries(sums) } : command
 }
 
-/**
- * Returns the commands of a sentence in Latin letters, English or Hindi. Undefined for another script, and when a clause isn't understood. `known`: what is on
- * the bill and the screen.
- */
+/** Returns the commands of a sentence in Latin letters, English or Hindi. Undefined for another script, and when a clause isn't understood. */
 export async function inEnglish(said: string, known: Known): Promise<VoiceCommand[] | undefined> {
   if (!isLatin(said)) return
   const [, text] = note.exec(said) ?? []

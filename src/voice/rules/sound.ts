@@ -31,8 +31,8 @@ const longestMs = 20_000
 const emptyMs = 8000
 
 /**
- * Finds where the sentences in a recording begin and end, by the loudness. Call `next` with each new level: it returns 'begins', 'send' at a sentence's end, or
- * 'drop' when nobody spoke.
+ * Finds where the sentences in a recording begin and end, by the loudness. Call `begin` when the recording starts, and `next` with each new level. `next`
+ * returns 'begins', 'send' at a sentence's end, or 'drop' when nobody spoke.
  */
 export function openCutter() {
   let noise = 0.008

@@ -23,8 +23,8 @@ function withUnit(clause: string, boxes: readonly FormBox[]) {
 }
 
 /**
- * Puts a comma before each box that a sentence names: "name Ravi, city Mysuru". `focused`: the id of the box with the cursor. When a short sentence begins with
- * no box's name, puts the name of this box first.
+ * Puts a comma before each box that a sentence names: "name Ravi, city Mysuru". `focused`: the id of the box with the cursor. A short sentence that begins with
+ * no box's name gets the name of the focused box in front.
  */
 export function forForm(said: string, boxes: readonly FormBox[], focused?: string) {
   let text = said
