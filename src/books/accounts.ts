@@ -43,8 +43,8 @@ export async function accountsOf(db: Database, trade: Trade, inv_id: unknown) {
 }
 
 /**
- * A customer may pay older bills together with the sales bill `billNumber`. The older bills then get a receipt. Returns the receipt's id. Returns 0 when there
- * is none, or when a bill is linked to it already.
+ * A customer may pay older bills together with the sales bill `billNumber`, and gets a receipt for them. Returns the receipt's id, or 0 when there is none. A
+ * receipt that a bill is linked to already doesn't count.
  */
 export async function unlinkedReceipt(db: Database, trade: Trade, cus_id: number, billNumber: string) {
   if (trade !== 'sale') return 0
@@ -58,8 +58,8 @@ export async function unlinkedReceipt(db: Database, trade: Trade, cus_id: number
 }
 
 /**
- * Saves the accounts of a bill and returns their id. `id`: null for a new record. Throws a `Refusal` when the amount isn't the bill's total, or when a bill
- * would get a second record.
+ * Saves the accounts of a bill and returns their id. `id`: the accounts to change, null for new ones. Throws a `Refusal` when the amount isn't the bill's
+ * total, or when `id` is null and the bill has accounts.
  */
 export async function saveAccounts(db: Database, trade: Trade, id: number | null, { inv_id, ...sent }: Partial<Accounts>) {
   const { header } = documents[trade]
@@ -80,8 +80,8 @@ export async function saveAccounts(db: Database, trade: Trade, id: number | null
 }
 
 /**
- * Saves how much of a bill is paid in cash, paid by bank, and on credit (`split`). Later payments are included. `acc_id`: the id of the bill's accounts. Throws
- * a `Refusal` unless these parts and the used advance add up to the bill's amount. Returns the id of the payment's row.
+ * Saves how much of a bill is paid in cash, paid by bank, and on credit. `split` must include later payments. `acc_id`: the id of the bill's accounts. Throws a
+ * `Refusal` unless these parts and the used advance add up to the bill's amount. Returns the id of the payment's row.
  */
 export async function settleBill(db: Database, trade: Trade, acc_id: unknown, day: Day, split: Split) {
   const accounts = await findAccounts(db, trade, acc_id)
@@ -103,7 +103,10 @@ export async function advanceOfBill(db: Database, trade: Trade, inv_id: number) 
   return advance ?? null
 }
 
-/** Returns how a saved bill was paid. `acc_id` is null when the bill has no accounts. `deleted`: the old accounts of a deleted bill. */
+/**
+ * Returns the accounts of a saved bill, with its payment (`old_det`). `acc_id` is null when the bill has no accounts. `deleted`: the old accounts of a deleted
+ * bill.
+ */
 export async function accountsBefore(db: Database, trade: Trade, inv_id: unknown) {
   const accounts = await accountsOf(db, trade, inv_id)
   // Its accounts take the taxes of the party's card, which may have changed since the page read it.
@@ -146,8 +149,8 @@ async function accountsThen(db: Database, trade: Trade, inv_id: number) {
 }
 
 /**
- * Returns two amounts of a party. `balance`: what the party owes on open bills, less its credit. `advances`: what is left of its advances, which `balance`
- * doesn't include. `without`: the id of a bill to leave out of both.
+ * Returns two amounts of a party. `balance`: what is open on its bills, less its credit. `advances`: what is left of its advances, which `balance` doesn't
+ * include. `without`: the id of a bill to leave out of both.
  */
 export async function balanceAndAdvances(db: Database, trade: Trade, cus_id: unknown, without?: number) {
   const balance = balanceOf(await billsAndCredits(db, trade, { party: Number(cus_id), without }))

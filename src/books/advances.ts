@@ -51,7 +51,9 @@ export async function findAdvance(db: Database, id: number) {
   return advance
 }
 
-/** Returns SQL for the name on the advance `row`: of a party, an employee, or the expense for which it was paid. */
+/**
+ * Returns SQL for the name on an advance: of a party, an employee, or the expense for which it was paid. `row`: the alias of the table `adv_pay` in the query.
+ */
 export const advanceNameSql = (row: string) => `CASE WHEN ${row}.adv_stat = 1 THEN ${row}.adv_name
   WHEN ${row}.per_sub_id = ${heads.employeeAdvance} THEN (SELECT e.emp_name FROM emp_mas e WHERE e.id = ${row}.cus_id)
   ELSE (SELECT c.cus_name FROM cus_mas c WHERE c.id = ${row}.cus_id) END`
@@ -139,8 +141,8 @@ export const openAdvances = (db: Database, head: number, party: number, withoutB
   )
 
 /**
- * Sets what is left of an advance to `amount`. Throws a `Refusal` when more would be left of all the party's advances than was paid, or when the amount left
- * until now isn't `expected`.
+ * Sets what is left of an advance to `amount`. `expected`: what was left when the user began. Throws a `Refusal` when another amount is left by now. Also
+ * throws when more would be left of all the party's advances than was paid.
  */
 export async function setRemainder(db: Database, id: number, amount: number, expected?: number) {
   const advance = await findAdvance(db, id)
@@ -158,8 +160,8 @@ export async function setRemainder(db: Database, id: number, amount: number, exp
 }
 
 /**
- * Uses `amount` of a party's advances, the oldest first. Throws a `Refusal` when less is left. Returns the id of the last advance used, or 0. `head`: the kind
- * of advances, such as `heads.advancePaid`.
+ * Uses `amount` of a party's advances, the oldest first. Throws a `Refusal` when less is left. Returns the id of the newest advance that was used, or 0.
+ * `head`: the kind of advances, such as `heads.advancePaid`.
  */
 export async function useAdvances(db: Database, head: number, party: number, amount: number) {
   const open = await db.query<Advance>(

@@ -58,7 +58,7 @@ export interface AssetLine {
 
 /**
  * Returns the lines of a sale of assets with their `book_value`, the value of one piece in the books. Lines with the same asset and quantity as in `before`
- * keep their value. `before`: the bill's old lines; delete them first. Throws a `Refusal` for deleted assets.
+ * keep their value. `before`: the bill's old lines. Delete these from the database before you call this. Throws a `Refusal` for deleted assets.
  */
 export async function withBookValues<Line extends AssetLine>(db: Database, lines: readonly Line[], before: readonly AssetLine[]) {
   const ids = lines.map(({ prod_id }) => prod_id)

@@ -85,8 +85,8 @@ export async function usesOfCredit(db: Database, { from, to }: Span) {
 }
 
 /**
- * Returns the documents of a period whose tax in the books isn't that in the GST return, each with the difference. The list also has bills whose payment was
- * never saved, with their whole tax. These are in neither.
+ * Returns the documents of a period whose tax differs between the books and the GST return, each with the difference. Bills whose payment was never saved are
+ * in neither. The list has these bills with their whole tax.
  */
 export async function taxEntries(db: Database, span: Span): Promise<TaxEntry[]> {
   const found: TaxEntry[] = []

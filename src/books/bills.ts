@@ -72,8 +72,8 @@ export async function companyNumbering(db: Database): Promise<CompanyNumbering |
 }
 
 /**
- * Returns the next free number for a sales bill of this day. Estimates and sales of fixed assets have their own series. So have bills to parties without a
- * GSTIN, if the company wants that.
+ * Returns the next free number for a sales bill of this day. Estimates and sales of fixed assets have their own series. Bills to parties without a GSTIN have
+ * one, too, if the company wants that.
  */
 export async function billNumber(
   db: Database,

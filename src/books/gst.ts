@@ -348,7 +348,10 @@ function seriesOf(papers: readonly Paper[]): PaperSeries[] {
   })
 }
 
-/** Returns the document numbers of a period's invoices and credit notes. Each row has the first and last number of a series, and how many were cancelled. */
+/**
+ * Returns which numbers the `invoices` and the `creditNotes` of a period have. Each row is a series: its first and last number, how many documents it has, and
+ * how many of these were cancelled.
+ */
 export async function papersIssued(db: Database, { from, to }: Span) {
   const bills = await db.query<Paper>(
     `SELECT b.inv_num AS number, b.del_flag FROM bill_mas b WHERE ${isDeclared} AND b.inv_num <> '' AND b.inv_date BETWEEN ? AND ? ORDER BY b.inv_date, b.id`,
@@ -396,7 +399,7 @@ export const taxesOf = (tax_type: string, cgst: string, sgst: string, suffix = '
    CASE ${tax_type} WHEN 1 THEN 0 ELSE ${sgst} END AS sgst${suffix}`
 
 /**
- * Returns the documents of a period with input tax. Purchases are there even without tax, expenses and other income only with tax. Returns to suppliers have
+ * Returns the documents of a period with input tax. Purchases are always there, expenses and other income only if they have tax. Returns to suppliers have
  * amounts below 0.
  */
 export async function inputDocuments(db: Database, { from, to }: Span): Promise<InputDocument[]> {

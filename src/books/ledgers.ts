@@ -67,7 +67,7 @@ interface Document {
 
 /**
  * Returns the documents and later payments of a period, each with its `entry` and all its `postings`. `kinds`: only these kinds of documents. `party`: only
- * documents of this party. Journals are always there, since they have lines of several parties.
+ * documents of this party, and the journals of all parties.
  */
 export async function documentsIn(
   db: Database,
@@ -168,8 +168,8 @@ export async function balanceOn(db: Database, key: LedgerKey, to: Day) {
 }
 
 /**
- * Returns a function that looks up the balances of a party at the end of a day. `sale`: its balance as a customer. `purchase`: as a supplier. Both are below 0
- * on the credit side.
+ * Returns a function that takes a party's id, and returns the party's balances at the end of the day `to`. `sale`: as a customer. `purchase`: as a supplier.
+ * Both are below 0 on the credit side.
  */
 export async function partyBalances(db: Database, to: Day) {
   const sum = ({ kinds, heads }: (typeof partySides)[PartySide]) =>

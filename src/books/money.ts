@@ -50,7 +50,7 @@ async function paidLater(db: Database, kind: Paid, doc: number) {
 }
 
 /**
- * Saves how much of a document is paid in cash, paid by bank, and on credit (`split`). Later payments are included. Returns the id of the payment's row. Run it
+ * Saves how much of a document is paid in cash, paid by bank, and on credit. `split` must include later payments. Returns the id of the payment's row. Run this
  * within `rebook` or `save`, which move the balances.
  */
 export async function writeSplit(db: Database, kind: Paid, doc: number, day: Day, split: Split) {

@@ -20,8 +20,8 @@ export interface Series {
 const twins: Record<string, string> = { bill_mas: 'edu_bill_mas', edu_bill_mas: 'bill_mas', acc_det: 'edu_acc_det', edu_acc_det: 'acc_det' }
 
 /**
- * Some pairs of tables never share an id, such as sales bills and fee bills. Returns the `id` for a new row of such a table. Returns an empty object when the
- * database can choose the id.
+ * Some pairs of tables never share an id, such as sales bills and fee bills. Returns `{ id }`, to be spread into a new row of such a table. Returns `{}` when
+ * the database can choose the id.
  */
 export async function newId(db: Database, table: string): Promise<{ id?: number }> {
   const twin = twins[table]

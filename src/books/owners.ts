@@ -56,7 +56,7 @@ export const begunYears = (db: Database): Promise<Year[]> =>
        OR EXISTS (SELECT 1 FROM ${stockMoves} m WHERE m.moment >= y.from_dt AND m.moment <= y.to_dt)) ORDER BY y.from_dt`,
   )
 
-/** Saves how the owners share the profit from the active year on. Years before it keep their shares. So do years after it that already have entries. */
+/** Saves how the owners share the profit from the active year on. Earlier years keep their shares. Later years keep them if they already have entries. */
 export async function saveShares(db: Database, shares: Shares) {
   const { from_dt } = await activeYear(db)
   const all = await divisions(db)

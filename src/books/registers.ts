@@ -30,8 +30,8 @@ export interface RegisterLine {
 }
 
 /**
- * Returns one of the accountants' registers for a period. `number`: 1 for the first in `registers`, 2 for the second. Empty when there is no such register.
- * Totals count only lines with `tot_stat` 1. Below such a line, lines with 0 say which ledgers are on the other side.
+ * Returns one of the accountants' registers for a period. `number`: 1 for the first in `registers`, 2 for the second. Empty when there is no such register. Add
+ * up only lines with `tot_stat` 1. The lines with 0 below them are the ledgers on the other side.
  */
 export async function registerLines(db: Database, number: number, span: { from: Day; to: Day }): Promise<RegisterLine[]> {
   const register = registers[number - 1]

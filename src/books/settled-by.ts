@@ -6,8 +6,8 @@ import type { Database } from './database.ts'
 import { documents, type Paid, type Trade } from './documents.ts'
 
 /**
- * Returns a text about the later receipts, payments, set-offs and journals that have settled a document. It says how the user can undo them. Empty when there
- * are none. `doc`: the id of the document's header. For a bill, that is the id of its accounts.
+ * Returns a text that says how the user can undo what has settled a document later: receipts, payments, set-offs and journals. Empty when there are none.
+ * `doc`: the id of the document's header. For a bill, that is the id of its accounts.
  */
 export async function settledBy(db: Database, kind: Paid, doc: number) {
   const { money, link, flow, posts, setOff } = documents[kind]
@@ -33,8 +33,8 @@ export async function settledBy(db: Database, kind: Paid, doc: number) {
 }
 
 /**
- * Returns a text about the later receipts, payments, set-offs and journals that have settled a bill. It says how the user can undo them. Empty when there are
- * none. `inv_id`: the bill's id, not that of its accounts.
+ * Returns a text that says how the user can undo what has settled a bill later, such as a receipt. Empty when there is nothing. `inv_id`: the bill's id, not
+ * that of its accounts.
  */
 export async function billSettledBy(db: Database, trade: Trade, inv_id: unknown) {
   if (!(Number(inv_id) > 0)) return '' // accounts without a bill are those of openings and journals

@@ -33,9 +33,9 @@ export interface Settlement {
 }
 
 /**
- * Saves a receipt or payment and returns its id. `payments`: how much each document gets. Without it the oldest documents are paid first, or only `bill`. Money
- * that is left over becomes an advance. With `exact` it is refused, and also for documents that aren't bills. `group_id`: the receipt or payment to replace.
- * Amounts of 0 delete it.
+ * Saves a receipt or payment and returns its id. `payments`: how much each document gets. Without `payments` the oldest documents are paid first, or only
+ * `bill`. Money that is left over becomes an advance. With `exact`, or when the documents aren't bills, such money is refused. `group_id`: the receipt or
+ * payment to replace. Amounts of 0 delete it.
  */
 export async function settle(
   db: Database,

@@ -32,7 +32,7 @@ export function spread(discount: number, amounts: readonly number[]) {
 
 /**
  * Divides the discount on each GST rate among the lines of that rate, in the ratio of their amounts. Returns a part for each line. `discounts`: the discount on
- * each rate. Enter 0 for rates without one.
+ * each rate, 0 where there is none.
  */
 export function partsByRate<Rate>(lines: readonly { rate: Rate; amount: number }[], discounts: ReadonlyMap<Rate, number>): number[] {
   const parts: number[] = []
@@ -79,8 +79,8 @@ function givenOn(rates: readonly { rate: number; amount: number }[], whole: numb
 }
 
 /**
- * On a purchase, the lines of one GST rate may share a discount. Returns each line's part of it, or 0. `lines`: all lines of the purchase. The second argument
- * has the purchase's totals.
+ * On a purchase, the lines of one GST rate may share a discount. Returns each line's part of it, or 0. `lines`: all lines of the purchase. The second argument:
+ * the purchase's totals.
  */
 export function sharedParts(lines: readonly SharingLine[], { taxable, tax, discount }: Booked): number[] {
   const whole = roundMoney(sumOf(lines.map(({ amount }) => amount)) - taxable)

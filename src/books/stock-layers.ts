@@ -10,7 +10,10 @@ export interface Layered {
   moment: string
 }
 
-/** Returns what is left of a product after its movements. `moves`: the oldest first. */
+/**
+ * Returns what is left of a product after its movements. `moves`: the oldest first. `layers`: a quantity for each unit cost. `missing`: the quantity that went
+ * out beyond all that came in. `newest`: the unit cost of the goods that came in last.
+ */
 export function layersOf(moves: readonly Layered[]) {
   const ins = moves.flatMap(({ flow, moment: stock_date, ...move }) => (flow === 1 ? { ...move, stock_date } : []))
   const outs = moves.flatMap(({ flow, moment: use_date, qty }) => (flow === -1 ? { qty, use_date } : []))

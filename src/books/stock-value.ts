@@ -61,7 +61,7 @@ async function oddOnes(db: Database, day: Day, where: Where) {
 
 /**
  * Returns the quantity and value of a product after its movements, never below 0. `overflow_qty` and `overflow_amt`: what went out beyond all that came in.
- * `moves`: the oldest first.
+ * Both are 0 or below. `moves`: the oldest first.
  */
 export function stockAfter(moves: readonly Layered[]) {
   const { layers, missing, newest } = layersOf(moves)

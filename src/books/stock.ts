@@ -166,8 +166,8 @@ export interface StockMove extends BatchLine {
 }
 
 /**
- * Saves a movement of goods. Returns the id of its row when they come in, and undefined when they go out. Without a `batch_id`, goods come into the newest
- * batch and go out of the oldest.
+ * Saves a movement of goods. `qty` must be below 0 for kinds that go back, such as `salesReturn`. Returns the id of the row when goods come in, and undefined
+ * when they go out. Without a `batch_id`, goods come into the newest batch and go out of the oldest.
  */
 export async function bookStock(db: Database, kind: Kind, { prod_id, qty, batch_id, day, cost, pur_id, place = 0, firstMoment, ...own }: StockMove) {
   await beforeMoving(db, kind, day)
@@ -204,8 +204,8 @@ export async function unbookStock(db: Database, kind: Kind, which: string, ...va
 const sum = (rows: { qty: number }[]) => rows.reduce((total, { qty }) => total + qty, 0)
 
 /**
- * Takes `qty` of a product out of the stock at the user's place. Doesn't check how much is there. A `qty` below 0 puts goods back. Once the bill is saved, call
- * `linkStockToBill`, which finds these goods by itself.
+ * Takes `qty` of a product out of the stock at the user's place. Doesn't check how much is there. A `qty` below 0 puts goods back. After the bill was saved,
+ * call `linkStockToBill`, which finds these goods by itself.
  */
 export async function takeFromStock(db: Database, prod_id: number, qty: number, day: Day, created_usr: number) {
   await beforeMoving(db, 'sale', day)

@@ -45,7 +45,8 @@ export function choose(id: string, { value, text }: Choice) {
 }
 
 /**
- * Returns true when one of the boxes is shown but empty. The user is then told its name, and the cursor goes there. `boxes`: the name of each box, by its id.
+ * Returns true when one of the boxes is shown but empty. The user is then told its name, and the cursor goes there. `boxes`: ids and names of the boxes, such
+ * as { amt: 'Amount' }.
  */
 export async function isMissing(boxes: Record<string, string>) {
   const [id, name] = Object.entries(boxes).find(([id]) => box(id).value.trim() === '' && !box(id).closest('[hidden]')) ?? []

@@ -77,7 +77,7 @@ export interface ImportLine extends SheetLine {
 
 /**
  * Reads the opening balances in a workbook. Undefined when the headings are missing. `faults`: what is wrong with a row, in words for the user. `item`: the
- * opening to send, if nothing is wrong. `records`: the parties or ledgers that have these names.
+ * opening to send, if nothing is wrong. `records`: the saved parties or ledgers. A row must name one of them.
  */
 export function importLines(kind: ImportKind, cells: readonly SheetCell[][], records: readonly ImportedRecord[]): ImportLine[] | undefined {
   const { name: field, sheet: says } = kindsOfImport[kind]

@@ -47,8 +47,8 @@ export interface LedgerItem {
 }
 
 /**
- * Returns the opening that was typed for a ledger. `bad`: the amount is invalid. Undefined: there is no amount. `isFund`: the ledger is an owners' fund. Its
- * opening can be on either side.
+ * Returns the opening that was typed for a ledger. Returns 'bad' for an invalid amount, and undefined without an amount. `isFund`: the ledger is an owners'
+ * fund. Its opening can be on either side.
  */
 export function typedLedgerOpening(ledger: OpeningLedger, { amount: text, side }: LedgerTexts, isFund: boolean): LedgerItem | 'bad' | undefined {
   const typed = readAmount(text)

@@ -40,7 +40,7 @@ export function whyLocked({ op_dr_used, op_cr_used }: OpeningParty, side: 'debit
   return other ? `Opening ${against} already used — cannot be changed to ${word}` : false
 }
 
-/** Returns the opening in a party's two boxes. `bad`: an amount is invalid, or both are filled. Undefined: both are empty or 0. */
+/** Returns the opening in a party's two boxes. Returns 'bad' when an amount is invalid, or when both are filled. Undefined: both are empty or 0. */
 export function typedOpening(party: OpeningParty, texts: { debit: string; credit: string }): PartyItem | 'bad' | undefined {
   const [debit, credit] = [readAmount(texts.debit), readAmount(texts.credit)]
   if (debit === null || credit === null || debit < 0 || credit < 0 || (debit > 0 && credit > 0)) return 'bad'

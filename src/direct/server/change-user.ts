@@ -9,7 +9,7 @@ type Input = NodeJS.ReadableStream & { isTTY?: boolean }
 
 /**
  * Asks for a user's new password in the terminal, and saves it. Adds the user when nobody has this name. Returns false when no password was entered. Throws
- * when it isn't allowed. `hasEmail`: also asks for the address that gets his one-time passwords. `say`: prints a text.
+ * when the password isn't allowed. `hasEmail`: also asks for the address that gets his one-time passwords. `say`: prints a text.
  */
 export async function changeUser(db: Database, username: string, hasEmail: boolean, { input, say }: { input: Input; say: (text: string) => unknown }) {
   let isHidden = false

@@ -11,8 +11,8 @@ interface Companies {
 const codeIn = (body: unknown) => String((body instanceof FormData ? body.get('secure_code') : JSON.parse(String(body ?? '{}')).secure_code) ?? '')
 
 /**
- * Returns one server for several companies. It answers from the database of the company that a request names. `knows`: returns true for the code of a company.
- * `open`: opens the company's database. `outside`: how mails and one-time passwords are sent.
+ * Returns one server for several companies. `carry` answers a request from the database of the company that the request names. `knows`: returns true for the
+ * code of a company. `open`: opens the company's database. `outside`: how mails and one-time passwords are sent.
  */
 export function companiesServer({ knows, open }: Companies, outside?: Outside) {
   const servers = new Map<string, ReturnType<typeof ownServer>>()

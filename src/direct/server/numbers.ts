@@ -44,8 +44,8 @@ export async function nextSaleNumber(db: Database, series: Series, without = 0, 
 }
 
 /**
- * Returns the number to save the bill `id` with. `sent`: the number from the page. If it is empty, or another bill has it by now, returns the next free one.
- * `own`: the number that the saved bill has. It stays unless the user has typed another.
+ * Returns the number to save the bill `id` with. `sent`: the number from the page. Returns the next free number when `sent` is empty, or when another bill has
+ * it by now. Numbers in a form of the user's own aren't checked. `own`: the saved bill's number. It stays unless the user has typed another.
  */
 export async function numberToSave(db: Database, sent: unknown, series: Series, id: number, own?: string) {
   const typed = String(sent ?? '').trim()

@@ -49,7 +49,10 @@ export interface Outside {
   newOtp?: () => string
 }
 
-/** Returns the server that answers from a company's own database. `open`: opens the database. After a failure, the next request calls it again. */
+/**
+ * Returns the server that answers from a company's own database. `carry` answers a request. `fault` returns why the database can't be used, or null. `open`:
+ * opens the database. After a failure, the next request calls `open` again.
+ */
 export function ownServer(open: () => Promise<Opened>, { post = noMail, newOtp = sixDigits, lettersIn }: Outside = {}) {
   let reaching: Promise<Opened> | undefined
   let opening: Promise<Opened> | undefined

@@ -17,8 +17,8 @@ async function byId(db: Database, table: string, ids: readonly unknown[]) {
 export type Wording = (row: PartyLine) => PartyLine[]
 
 /**
- * Returns a function that gives a line of the capital ledger its text for the user. Money that came in becomes two lines, for cash and for bank. `rows`: all
- * lines of the ledger.
+ * Returns a function that takes a line of the capital ledger, and returns the lines to show instead. Money that came in becomes two lines, for cash and for
+ * bank. `rows`: all lines of the ledger.
  */
 export async function investmentWording(db: Database, rows: readonly PartyLine[]): Promise<Wording> {
   const from = (table: string) => byId(db, table, rows.filter(({ source }) => source === table).map(idIn))
@@ -38,7 +38,9 @@ export async function investmentWording(db: Database, rows: readonly PartyLine[]
   }
 }
 
-/** Returns a function that gives a line of the ledger for prepaid expenses its text for the user, in a list. `rows`: all lines of the ledger. */
+/**
+ * Returns a function that takes a line of the ledger for prepaid expenses, and returns a list with the line to show instead. `rows`: all lines of the ledger.
+ */
 export async function prepaidWording(db: Database, rows: readonly PartyLine[]): Promise<Wording> {
   const expenses = await byId(
     db,
@@ -61,8 +63,8 @@ export async function prepaidWording(db: Database, rows: readonly PartyLine[]): 
 }
 
 /**
- * Returns a function that lists the lenders of a type of loan. Each has a line with what he is owed at the end of the day `to`. The text begins with a line
- * break, or is empty when nothing is owed.
+ * Returns a function that takes the name of a type of loan, and returns a text with its lenders. Each has a line with what he is owed at the end of the day
+ * `to`. The text begins with a line break, or is empty when nothing is owed.
  */
 export async function lendersText(db: Database, to: Day) {
   const before = addDays(to, 1)

@@ -63,8 +63,8 @@ const isWhole = ({ profile, companies, ...own }: Kept) =>
   profile === 'companies' ? companies === undefined || (Array.isArray(companies) && companies.every(isAccess)) : isAccess(own)
 
 /**
- * Returns functions that read the settings in `database.json`, such as `onlyCompany` and `mail`. Creates this file in `folder` when it is missing, and encrypts
- * the passwords in it.
+ * Returns functions that read the settings in `database.json`. `onlyCompany`: how to reach the company's database. `companyWith`: the same for one of several
+ * companies. `mail`: the mail server, or null. Creates the file in `folder` when it is missing, and encrypts the passwords in it.
  */
 export function databaseSettings(folder: string, secrets: Secrets) {
   const path = join(folder, 'database.json')

@@ -12,7 +12,7 @@ const noBlock = { value: '', text: 'Select Block' } as const
 const noPart = { value: '', text: 'Select Sub Block' } as const
 const noTax = { value: '', text: 'Select Tax %' } as const
 
-/** Returns the form of a fixed asset. `missing`: the message when block, name or depreciation is empty. */
+/** Returns the form of a fixed asset. Put its `markup` on the page, then call `placed`. `missing`: the message when block, name or depreciation is empty. */
 export function assetForm(missing: string): Editor<SavedAsset, AssetRecord> {
   const form = recordForm<Typed>(
     [

@@ -20,8 +20,8 @@ const modes: { type: BarcodeType; id: string; text: string }[] = [
 const fetching = 'Generating…'
 
 /**
- * Returns the part of a batch's form for its barcode. Call `begin` after you have put `markup` on the page. Other functions show, lock and read the barcode.
- * `identity` returns the product's names for the label. `prints`: adds the buttons that print labels.
+ * Returns the part of a batch's form for its barcode. After you have put `markup` on the page, call `begin`. `show` shows a batch's barcode. `toSave` returns
+ * the barcode to send. `identity` returns the product's names for the label. `prints`: adds the buttons that print labels.
  */
 export function barcodePart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line'>, identity: BatchProduct['identity'], prefix: string, prints: boolean) {
   const box = (name: keyof BatchBoxes) => form.box(name) as HTMLInputElement

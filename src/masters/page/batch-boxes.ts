@@ -53,8 +53,8 @@ export interface BatchProduct {
 }
 
 /**
- * Returns the part of a form for a batch. Put `consignment`, `typePrices` and `barcode` on the page, then call `begin`. `prefix`: the start of all ids.
- * `prints`: adds the buttons that print labels.
+ * Returns the part of a form for a batch. Put `consignment`, `typePrices` and `barcode` on the page, then call `begin`. After you have filled the form, call
+ * `showSaved` for a saved batch, or `showNew`. `prefix`: the start of all ids. `prints`: adds the buttons that print labels.
  */
 export function batchPart(
   form: Pick<RecordForm<BatchBoxes>, 'box' | 'line' | 'showField'>,

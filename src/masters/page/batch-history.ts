@@ -34,8 +34,8 @@ export const batchHistoryMarkup = html`<section id="batchHistoryContainer" class
 export type BatchHistory = ReturnType<typeof batchHistory>
 
 /**
- * Puts the list and the form of a product's batches on the page. `show` shows the batches of a saved product. `isOpen`: true while the user enters a batch.
- * `rate` returns the GST rate chosen in the product form. `changed` gets the current batch after a save.
+ * Makes the list and the form of a product's batches in `batchHistoryMarkup`, which must be on the page. `show` shows the batches of a saved product.
+ * `isOpen()` is true while the user enters a batch. `rate` returns the GST rate chosen in the product form. `changed` gets the current batch after a save.
  */
 export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (current: Batch) => unknown) {
   let product: Product | undefined

@@ -9,7 +9,10 @@ const looseFields = ['sales_uom_id', 'loose_count', 'lock_sales_uom'] as const
 
 export type LoosePart = ReturnType<typeof loosePart>
 
-/** Returns the part of a product's form for loose sales. Put the whole form with this `markup` on the page, then call `begin`. */
+/**
+ * Returns the part of a product's form for loose sales. Put the whole form with this `markup` on the page, then call `begin`. Call `show` whenever you have
+ * filled the form.
+ */
 export function loosePart(
   form: Pick<RecordForm<ProductBoxes>, 'box' | 'line' | 'showField' | 'collect'>,
   { mrpPricing }: Pick<ProductFacts, 'mrpPricing'>,

@@ -77,7 +77,7 @@ interface PartyFormOptions {
   unasked?: boolean
 }
 
-/** Returns the form of a party. Put its markup on the page, then call `placed`, then `begin`. */
+/** Returns the form of a party. Put its markup on the page, then call `placed`, then `begin`. `party` returns the party to be saved. */
 export function partyForm({ prefix = '', labels = {}, needs = [], classed = false, supplier = false, pupil = false, unasked = false }: PartyFormOptions = {}) {
   focusFlow(`#${prefix}cus_cat`, [{ at: 'input', Enter: box => void box.click() }])
   let states: State[] = []

@@ -15,8 +15,8 @@ const shownAmount = ({ name, amount, short }: ReturnType<typeof openingAmounts>[
 const between = (parts: readonly Markup[], separator: Markup) => parts.map((part, place) => html`${place > 0 && separator}${part}`)
 
 /**
- * Returns the part of a party's form for the opening balance. `show` shows a party's saved balances. `typed` returns a new balance, to be saved with the party.
- * `side`: whether the new balance is for sales or purchases. `prefix`: the start of all ids.
+ * Returns the part of a party's form for the opening balance. Put `markup` on the page, then call `placed`. `show` shows the balances of the party with this
+ * id, 0 for a new one. `typed` returns a new balance, to be saved with the party. `side`: whether the new balance is for sales or purchases.
  */
 export function partyOpening(prefix: string, side: PartySide, isStudent = false) {
   const { label, who, other } = openingSides[side]

@@ -152,8 +152,8 @@ interface ProductFormOptions {
 export type ProductStart = Partial<Pick<Product, 'prod_name' | 'hsn_code' | 'cp'>> & { tax?: number }
 
 /**
- * Returns the form of a product with its first batch. Once its markup is on the page, call `placed`, then `begin`. `products` returns the products that the
- * page has read; the form looks for duplicates and similar ones among them.
+ * Returns the form of a product with its first batch. Put its markup on the page, then call `placed`, then `begin`. `products` returns the products that the
+ * page has read. The form looks for duplicates and similar products among them.
  */
 export function productForm(facts: ProductFacts, products: () => readonly Product[], options: ProductFormOptions = {}) {
   const { prefix = '', barcode: usualBarcode = facts.barcodes ? 'auto' : 'none', asBatch, existing } = options

@@ -11,8 +11,8 @@ import { readLimit, saveLimit } from './low-stock-limit.ts'
 export type StockPart = ReturnType<typeof stockPart>
 
 /**
- * Returns the part of a product's form for its opening quantity and low stock limit. Put `note` into the form's markup. `isOpen` returns true while the form
- * shows the product with this id.
+ * Returns the part of a product's form for its opening quantity and low stock limit. Put `note` into the form's markup. Call `begin` for a new product, or
+ * `read` for a saved one. After the product was saved, call `save`, which saves the limit. `isOpen` returns true while the form shows the product with this id.
  */
 export function stockPart(
   form: Pick<RecordForm<ProductBoxes>, 'box'>,

@@ -21,8 +21,8 @@ export function priceAfter(discount: number, mrp: number, rate: Rate) {
 }
 
 /**
- * Returns the discount in % that brings the MRP down to `price`, as a text. Both prices contain GST. Undefined without a price, an MRP or a tax. The text has
- * six decimals: with fewer, a typed price would come back a paisa off.
+ * Returns the discount in % that brings the MRP down to `price`, as a text with six decimals. Both prices contain GST. Undefined without a price, an MRP or a
+ * tax.
  */
 export function discountFor(price: number, mrp: number, rate: Rate) {
   if (!mrp || !price || rate === undefined) return

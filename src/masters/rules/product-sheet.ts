@@ -65,7 +65,8 @@ export function headsLacking(cells: readonly SheetCell[][], { gst }: ProductShee
 }
 
 /**
- * Returns a text that says how many rows will be imported, and which won't: "1,949 will be imported, 51 not: 4, 17, …". These are row numbers of the preview.
+ * Returns a text that says how many rows will be imported, and which won't: "1,949 will be imported, 51 not: 4, 17, …". The last numbers are rows of the
+ * preview.
  */
 export function importedOf(lines: readonly SheetLine[]) {
   const wrong = lines.filter(({ faults }) => faults.length > 0).map(({ row }) => row)

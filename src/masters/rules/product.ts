@@ -87,7 +87,7 @@ export const isHsn = (code: string) => /^\d{4,8}$/.test(code)
 /** True for the HSN code of rooms and meals: they are taxed in the state where they are served, wherever the guest lives. */
 export const isServedHere = (code: string) => code.startsWith('9963')
 
-/** Returns how a batch got its barcode: "auto", "manual" or "none". For older records, which don't say this, the form of the code decides. */
+/** Returns how a batch got its barcode: "auto", "manual" or "none". */
 export function barcodeType({ barcode, barcode_type }: Pick<Batch, 'barcode' | 'barcode_type'>): BarcodeType {
   if (!barcode) return 'none'
   return barcode_type || (/^[A-Z0-9]{3}-[A-Z0-9]{4}-[A-Z0-9]{4}$/.test(barcode) ? 'auto' : 'manual')

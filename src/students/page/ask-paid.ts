@@ -16,8 +16,8 @@ const choices = (paid: readonly PaidFee[]) =>
     )}</div>`
 
 /**
- * Shows the fees that the desk has billed already. The user ticks those whose bills were for another month or year. Returns the others, to be left out of the
- * fee sheet. Undefined when the user cancels. `billed`: texts about fees that are left out in any case.
+ * Shows the fees that the desk has billed already (`paid`). The user ticks those whose bills were for another month or year. Returns the fees without a tick,
+ * to be left out of the fee sheet. Undefined when the user cancels. `billed`: texts about fees that are left out in any case.
  */
 export const askWhatToLeaveOut = ({ paid = [], billed = [] }: HaveAlready) =>
   ui.form({

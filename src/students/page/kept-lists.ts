@@ -10,7 +10,7 @@ interface BatchBoxes {
   batch_name: string
 }
 
-/** Returns a function that opens the pop-up in which batches are added, renamed and deleted. `changed`: is called after each change, to show the new names. */
+/** Returns a function that opens the pop-up in which batches are added, renamed and deleted. `changed` runs after each change. */
 export const batchesPopup = (changed: () => unknown) =>
   recordPopup<BatchBoxes, BatchBoxes>('Manage Batches', {
     id: 'batch',
@@ -51,10 +51,7 @@ export const batchesPopup = (changed: () => unknown) =>
     changed,
   })
 
-/**
- * Returns a function that opens the pop-up in which academic years are added, changed and deleted. `changed`: is called after each change, to show the new
- * names.
- */
+/** Returns a function that opens the pop-up in which academic years are added, changed and deleted. `changed` runs after each change. */
 export const academicYearsPopup = (changed: () => unknown) => {
   const form = recordForm<AcademicYear>(
     [

@@ -14,7 +14,7 @@ export interface Asked {
 
 /**
  * Returns a sentence about students who were billed already. `fact`: its beginning, such as "Exam Fee was billed in 2026-27 already". `asked`: all students for
- * whom the sheet has an amount. When fewer students are still to be billed, the sentence names these instead.
+ * whom the sheet has an amount. The sentence names those who were billed, or those still to be billed, whichever are fewer.
  */
 export function billedAgain(fact: string, asked: readonly Asked[]) {
   const named = (student: Asked) => {

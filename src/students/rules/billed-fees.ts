@@ -82,8 +82,8 @@ function turnsOfDesk(fees: readonly BilledFee[], assigned: number, from: Day, be
 
 /**
  * Returns what a student was billed of a fee for the month of `day`. Bills of the desk name no month. They first pay for earlier months in which sheets have
- * billed the class, but not this student. The rest counts. `assigned`: the fee of a month. `classMonths`: from `billedMonths`. `yearBegins`: the first day of
- * the academic year.
+ * billed the class, but not this student. What is left of them counts. `assigned`: the fee of a month. `classMonths`: from `billedMonths`. `yearBegins`: the
+ * first day of the academic year.
  */
 export function billedInMonth(fees: readonly BilledFee[], assigned: number, day: Day, classMonths: readonly BilledMonth[], yearBegins: Day): Billed {
   const bySheet = (month: Day) => amountOf(fees.filter(fee => isOfSheet(fee) && monthStart(fee.day) === month))

@@ -40,7 +40,7 @@ export function concessionOf(student: PlannedStudent, typed?: 'per'): Pick<Plann
   }
 }
 
-/** Gives all students the fees, the concession and the note of the first one, and returns them. The copied fees are saved as new lines. */
+/** Returns the students, all with the fees, the concession and the note of the first one. */
 export const copyFirstToAll = ([first, ...others]: readonly PlannedStudent[]): PlannedStudent[] =>
   first
     ? [
