@@ -108,13 +108,17 @@ async function build() {
  */
 export function servicePopup() {
   let built: ReturnType<typeof build> | undefined
+  const popup = () =>
+    (built ??= build().catch(error => {
+      built = undefined // the next opening tries again
+      throw error
+    }))
   async function opened(prod_name: string, read?: () => Promise<Product | undefined>) {
     try {
-      const [open, service] = await keysWaitFor(ui.busy('Opening…', () => Promise.all([(built ??= build()), read?.()])))
+      const [open, service] = await keysWaitFor(ui.busy('Opening…', () => Promise.all([popup(), read?.()])))
       if (read && !service) throw new Unanswered('It is no longer there')
       return await open(service, prod_name)
     } catch (error) {
-      built = undefined
       if (!(error instanceof Unanswered)) throw error
       await ui.alert('Error', 'Could not load service details', 'error')
     }
