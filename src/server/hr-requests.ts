@@ -26,8 +26,8 @@ const text = (sent: unknown) => String(sent ?? '').trim()
 
 // ---- leave
 
-/** How many working days leave takes, and how many of them in the year after. */
-function lengthOf(days: Days, { emp_id, from_date: from, to_date: to, half_day }: Pick<StoredLeave, 'emp_id' | 'from_date' | 'to_date' | 'half_day'>) {
+/** Returns how many working days leave takes (`days`), and how many of them are in the year after (`days_after`). `days`: read for the time of the leave. */
+export function lengthOf(days: Days, { emp_id, from_date: from, to_date: to, half_day }: Pick<StoredLeave, 'emp_id' | 'from_date' | 'to_date' | 'half_day'>) {
   const on = days.daysOf(employeeIn(days, emp_id))
   const isFree = (day: Day) => {
     const { plan, holiday } = on(day) ?? {}
