@@ -37,16 +37,24 @@ export function lengthOf(days: Days, { emp_id, from_date: from, to_date: to, hal
   return { days: leaveDays(from, to, half_day, isFree), days_after: from < newYear ? leaveDays(newYear, to, 0, isFree) : 0 }
 }
 
+/**
+ * Counts the days of leave anew for requests that have a day between `from` and `to`, after somebody has changed which of these days are free: leave takes no free day.
+ * `isFor`: whose requests, by the employee's id.
+ */
+export async function recountLeave(db: Database, from: Day, to: Day, isFor: (emp_id: number) => boolean = () => true) {
+  const taken = (await leaves(db, 'l.status IN (0, 1, 4) AND l.from_date <= ? AND l.to_date >= ?', to, from)).filter(({ emp_id }) => isFor(emp_id))
+  if (taken.length === 0) return
+  const ends = taken.flatMap(({ from_date, to_date }) => [from_date, to_date]).sort()
+  const days = await daysBetween(db, ends[0]!, ends.at(-1)!)
+  for (const leave of taken) {
+    const now = lengthOf(days, leave)
+    if (now.days !== leave.days || now.days_after !== leave.days_after) await db.update('harlo_leave', { id: leave.id }, now)
+  }
+}
+
 export const holidayChange: Change = {
-  /** Counts the days of leave anew that was asked for before the holiday changed: leave takes no holiday. */
   async after({ is, was }, { db }) {
-    for (const day of new Set([is, was].flatMap(row => row?.hol_date ?? []))) {
-      const taken = await leaves(db, 'l.status IN (0, 1, 4) AND l.from_date <= ? AND l.to_date >= ?', day, day)
-      if (taken.length === 0) continue
-      const ends = taken.flatMap(({ from_date, to_date }) => [from_date, to_date]).sort()
-      const days = await daysBetween(db, ends[0]!, ends.at(-1)!)
-      for (const leave of taken) await db.update('harlo_leave', { id: leave.id }, lengthOf(days, leave))
-    }
+    for (const day of new Set([is, was].flatMap(row => row?.hol_date ?? []))) await recountLeave(db, day, day)
   },
 }
 
