@@ -5,7 +5,7 @@ import { type HrEmployee, isWorking } from '../hr/rules/boot.ts'
 import { WITHDRAWN } from '../hr/rules/exits.ts'
 import { askedIn, type Group, isReport, type LeaveTaken, type Minutes, type Replies, type ReportAsked, type ReportName, reports } from '../hr/rules/reports.ts'
 import { holds } from '../hr/rules/roles.ts'
-import { addDays, type Day, monthEnd, monthNames, today } from '../toolkit/rules/calendar.ts'
+import { addDays, type Day, monthEnd, monthNames, nearest, today } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
 import { daysBetween, daysIn, monthFor, staffIn } from './hr-days.ts'
@@ -111,7 +111,7 @@ const made: { [Name in ReportName]: (asked: ReportAsked, at: HrAt) => Promise<Re
       const person = found.get(emp_id)
       if (!person || !sees(emp_id) || !inDepartment(dept_id)(person)) continue
       // Leave that reaches beyond the period counts with its days in it.
-      const [first, last] = [from_date > from ? from_date : from, to_date < to ? to_date : to]
+      const [first, last] = [nearest(from_date, from, to), nearest(to_date, from, to)]
       const isWhole = first === from_date && last === to_date
       const within = { emp_id, from_date: first, to_date: last, half_day }
       const counted = isWhole ? leave.days : lengthOf(await daysBetween(db, first, last, { employee: emp_id }), within).days
