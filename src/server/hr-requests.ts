@@ -38,8 +38,8 @@ export function lengthOf(days: Days, { emp_id, from_date: from, to_date: to, hal
 }
 
 /**
- * Counts the days of leave anew for requests that have a day between `from` and `to`, after somebody has changed which of these days are free: leave takes no free day.
- * `isFor`: whose requests, by the employee's id.
+ * Counts the days of leave anew for requests that have a day from `from` to `to`. Call this when somebody has changed which of these days are free, because
+ * leave takes no free day. `isFor`: whose requests, by the employee's id.
  */
 export async function recountLeave(db: Database, from: Day, to: Day, isFor: (emp_id: number) => boolean = () => true) {
   const taken = (await leaves(db, 'l.status IN (0, 1, 4) AND l.from_date <= ? AND l.to_date >= ?', to, from)).filter(({ emp_id }) => isFor(emp_id))
@@ -47,6 +47,8 @@ export async function recountLeave(db: Database, from: Day, to: Day, isFor: (emp
   const ends = taken.flatMap(({ from_date, to_date }) => [from_date, to_date]).sort()
   const days = await daysBetween(db, ends[0]!, ends.at(-1)!)
   for (const leave of taken) {
+    const last = days.lastDay(employeeIn(days, leave.emp_id))
+    if (last !== undefined && leave.to_date > last) continue // after his last working day an employee has no free days
     const now = lengthOf(days, leave)
     if (now.days !== leave.days || now.days_after !== leave.days_after) await db.update('harlo_leave', { id: leave.id }, now)
   }
