@@ -281,9 +281,9 @@ const fill = (box: HTMLSelectElement, options: (readonly [value: string, text: s
 
 /** Fills the filter with the parties or products of the chosen analysis. `isEmptied`: empties it instead, and drops a list that is still on its way. */
 const loadFilter = latest(
-  async (isEmptied = false) => (isEmptied ? undefined : must('getFilterList', { acc: chosen().acc, type: chosen().type }).catch(() => [])),
+  async (isEmptied?: boolean) => (isEmptied ? undefined : must('getFilterList', { acc: chosen().acc, type: chosen().type }).catch(() => [])),
   rows => rows && fill(select('filter'), [['', 'All'], ...rows.map(({ id, name }) => [String(id), name] as const)]),
-  isEmptied => isEmptied && fill(select('filter'), [['', 'Filter']]),
+  (isEmptied?: boolean) => isEmptied && fill(select('filter'), [['', 'Filter']]),
 )
 
 select('acc').addEventListener('change', () => {
