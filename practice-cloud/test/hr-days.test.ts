@@ -92,6 +92,16 @@ test('leave takes only working days from its balance, is entered once, and is de
   await says(owner, 'Delete', { entity: 'holiday', id: holidayId })
   expect(await daysLeft()).toBe(7)
 
+  // The same holds for free days of the roster, which may be planned later, and of the week.
+  const roster = { emp_ids: [deepika], from: addDays(monday, 1), to: addDays(monday, 2), rotation: ['OFF'], rotate_every_days: 7, weekdays: [] }
+  await says(owner, 'RosterSave', roster)
+  expect(await daysLeft()).toBe(5)
+  await says(owner, 'RosterSave', { ...roster, clear: 1 })
+  expect(await daysLeft()).toBe(7)
+  await says(owner, 'ProfileSave', { emp_id: deepika, profile: { week_off: '0,6' } })
+  expect(await daysLeft()).toBe(6)
+  await says(owner, 'ProfileSave', { emp_id: deepika, profile: { week_off: '0' } })
+
   const [, whole] = await says(employee, 'LeaveList', { mine: 1 })
   expect(await says(employee, 'LeaveDecide', { id: whole.id, approve: 1 })).toBe('You are not allowed to do this')
   await says(manager, 'LeaveDecide', { id: whole.id, approve: 1, remarks: '' })

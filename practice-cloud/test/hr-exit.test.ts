@@ -121,6 +121,13 @@ test('the settlement follows from the books and from HR', async () => {
   expect(found).toMatchObject({ adv_recovery: 2_500, gratuity: 0, service_years: 0, monthly_gross: 18_000 })
   expect(found.leave_encash_amt).toBe(600 * found.leave_encash_days)
 
+  // Of three days of leave that begin on his last day he takes one; the others are paid out.
+  const last = '2026-06-10'
+  const encashed = async () => (await must('harloExitSettlementCalc_desk', { emp_id: raju, lwd: last })).data.leave_encash_days
+  const before = await encashed()
+  await db.insert('harlo_leave', { emp_id: raju, lt_id: 3, from_date: last, to_date: '2026-06-12', days: 3, status: 1 })
+  expect([before > 3, await encashed()]).toEqual([true, before - 1])
+
   const day = addDays(now, 1) // a day that has no wages yet
   const earned = (amount: number) =>
     saveWages(db, day, [{ emp_id: raju, gross_salary: amount, pf: 0, esi: 0, rfd: 0, lwf: 0, other_pf: 0, net_wages: amount }], owner)

@@ -145,6 +145,8 @@ test('reports count correctly, and nobody gets one that his role doesn’t allow
     { emp_name: 'Asha Kotian', CL: 2, total: 2 },
     { emp_name: 'Raju Poojary', SL: 0.5, total: 0.5 },
   ])
+  await db.insert('harlo_roster', { emp_id: asha, roster_date: '2025-01-09', is_off: 1 })
+  expect((await report('leave', { from: '2025-01-09', to: '2025-01-31' })).rows[0]).toMatchObject({ total: 1 })
 
   for (const [day, clock] of [
     ['06', '09:20'],

@@ -14,6 +14,7 @@ import { done, type Subsystem } from './answers.ts'
 import { type DayFound, type Days, daysBetween, daysIn, type KeptDay, momentNow, monthFor, staffIn } from './hr-days.ts'
 import { staffOf } from './hr-people.ts'
 import { keepFormerShift, planTables } from './hr-plans.ts'
+import { recountLeave } from './hr-requests.ts'
 import { type Change, listOf } from './hr-rows.ts'
 import { hrAnswers, whoseDays } from './hr-who.ts'
 import { columns } from './tables.ts'
@@ -368,6 +369,7 @@ export const hrAttendance: Subsystem = {
           else await db.insert('harlo_roster', { emp_id, roster_date, ...row })
         }
       }
+      await recountLeave(db, first, last, emp_id => ids.includes(emp_id))
       return done({ saved: clear === 1 ? 0 : ids.length * days.length })
     },
   }),

@@ -4,7 +4,9 @@ import type { LeaveBalance } from '../hr/operations.ts'
 import type { LeaveType } from '../hr/rules/boot.ts'
 import { leaveEarned } from '../hr/rules/days.ts'
 import { isOpen, type LeaveRequest } from '../hr/rules/requests.ts'
-import { type Day, today } from '../toolkit/rules/calendar.ts'
+import { type Day, nearest, today } from '../toolkit/rules/calendar.ts'
+import { daysBetween } from './hr-days.ts'
+import { lengthOf } from './hr-requests.ts'
 
 interface StoredType extends LeaveType {
   lt_code: string
@@ -68,7 +70,7 @@ async function leaveBook(db: Database, emp_id: number) {
     const { opening, adjusted } = startOf(type, yearOf(day))
     return leaveEarned(type.granted, profile?.doj ?? '', day) + opening + adjusted - asked(type.id, yearOf(day), leave => !isOpen(leave))
   }
-  return { types, asked, startOf, leftOn }
+  return { types, taken, daysIn, asked, startOf, leftOn }
 }
 
 /** Returns an employee's balance in a year for each kind of leave. */
@@ -82,9 +84,21 @@ export async function balancesOf(db: Database, emp_id: number, year = Number(tod
   })
 }
 
-/** Returns how many days of earned leave are paid out to an employee who leaves. `last`: his last working day. */
+/**
+ * Returns how many days of earned leave are paid out to an employee who leaves. `last`: his last working day. He doesn't take leave that was granted for later:
+ * it is paid out, too.
+ */
 export async function leavePaidOut(db: Database, emp_id: number, last: Day) {
-  const { types, leftOn } = await leaveBook(db, emp_id)
+  const { types, taken, daysIn, leftOn } = await leaveBook(db, emp_id)
   const earned = types.find(({ lt_code }) => lt_code === EARNED)
-  return earned ? Math.max(leftOn(earned, last), 0) : 0
+  if (!earned) return 0
+  const [newYear, year] = [`${last.slice(0, 4)}-01-01`, Number(last.slice(0, 4))]
+  let untaken = 0
+  for (const leave of taken) {
+    if (leave.lt_id !== earned.id || isOpen(leave) || leave.to_date <= last) continue
+    const until = { ...leave, from_date: nearest(leave.from_date, newYear, ''), to_date: last }
+    const before = leave.from_date > last ? 0 : lengthOf(await daysBetween(db, until.from_date, last, { employee: emp_id }), until).days
+    untaken += daysIn(year, leave) - before
+  }
+  return Math.max(leftOn(earned, last) + untaken, 0)
 }

@@ -17,6 +17,7 @@ import { employeeAdvances } from './hr-claims.ts'
 import { allocationsOf, applyDueIncrements, incrementsOf } from './hr-growth.ts'
 import { balancesOf, leaveTypes } from './hr-leave.ts'
 import { keepFormerPlan, keepFormerSettings } from './hr-plans.ts'
+import { recountLeave } from './hr-requests.ts'
 import { columnsFor, listOf, takenFrom } from './hr-rows.ts'
 import { hrAnswers, hrUsers, whoseDays, whoseRequests } from './hr-who.ts'
 import { statOf } from './logins.ts'
@@ -263,6 +264,7 @@ export const hrPeople: Subsystem = {
         if (isOtherWage(known, now)) taken.raises = JSON.stringify(raisesAfterChange(raisesOf(known), known, now, profile.wage_from))
       }
       await saveProfile(db, id, taken)
+      await recountLeave(db, today(new Date()), '9999-12-31', emp_id => emp_id === id) // he may have other free days now
       return done()
     },
 
@@ -393,6 +395,7 @@ export const hrPeople: Subsystem = {
         if (fault) throw new Refusal(fault)
         if (!(await db.update('harlo_setting', { name, del_flag: 0 }, { value }))) await db.insert('harlo_setting', { name, value })
       }
+      if ('default_week_off' in settings) await recountLeave(db, today(new Date()), '9999-12-31')
       return done()
     },
   }),

@@ -1,19 +1,18 @@
 // HR's reports on employees, their days and their wages.
 import { among, type Database } from '../books/database.ts'
 import type { Asset } from '../hr/rules/assets.ts'
-import { type HrEmployee, isWorking, weekOff } from '../hr/rules/boot.ts'
-import { leaveDays } from '../hr/rules/days.ts'
-import type { Holiday } from '../hr/rules/entities.ts'
+import { type HrEmployee, isWorking } from '../hr/rules/boot.ts'
 import { WITHDRAWN } from '../hr/rules/exits.ts'
 import { askedIn, type Group, isReport, type LeaveTaken, type Minutes, type Replies, type ReportAsked, type ReportName, reports } from '../hr/rules/reports.ts'
 import { holds } from '../hr/rules/roles.ts'
-import { addDays, type Day, monthEnd, monthNames, today, weekday } from '../toolkit/rules/calendar.ts'
+import { addDays, type Day, monthEnd, monthNames, nearest, today } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
 import { daysBetween, daysIn, monthFor, staffIn } from './hr-days.ts'
 import { allocationsOf } from './hr-growth.ts'
 import { leaves, leaveTypes } from './hr-leave.ts'
-import { hrSettings, staffOf } from './hr-people.ts'
+import { staffOf } from './hr-people.ts'
+import { lengthOf } from './hr-requests.ts'
 import { listOf } from './hr-rows.ts'
 import { type HrAt, hrAnswers, whoseDays } from './hr-who.ts'
 
@@ -99,27 +98,23 @@ const made: { [Name in ReportName]: (asked: ReportAsked, at: HrAt) => Promise<Re
   overtime: (asked, at) => minutesOf('ot_min', asked, at),
 
   async leave({ from, to, dept_id }, { db, who }) {
-    const [types, taken, sees, staff, settings, holidays] = await Promise.all([
+    const [types, taken, sees, staff] = await Promise.all([
       leaveTypes(db),
       leaves(db, 'l.status = 1 AND l.from_date <= ? AND l.to_date >= ?', to, from),
       whoseDays(db, who),
       staffOf(db),
-      hrSettings(db),
-      listOf<Holiday>(db, 'holiday'),
     ])
     const found = new Map(staff.map(person => [person.emp_id, person]))
     const rows = new Map<number, LeaveTaken>()
-    for (const { emp_id, emp_name, lt_code, from_date, to_date, half_day, days } of taken) {
+    for (const leave of taken) {
+      const { emp_id, emp_name, lt_code, from_date, to_date, half_day } = leave
       const person = found.get(emp_id)
       if (!person || !sees(emp_id) || !inDepartment(dept_id)(person)) continue
-      const off = weekOff(person, settings)
-      const isFree = (day: Day) =>
-        day < from ||
-        day > to ||
-        off.includes(weekday(day)) ||
-        holidays.some(({ hol_date, branch_id }) => hol_date === day && (!branch_id || branch_id === person.branch_id))
       // Leave that reaches beyond the period counts with its days in it.
-      const counted = from_date >= from && to_date <= to ? days : leaveDays(from_date, to_date, half_day, isFree)
+      const [first, last] = [nearest(from_date, from, to), nearest(to_date, from, to)]
+      const isWhole = first === from_date && last === to_date
+      const within = { emp_id, from_date: first, to_date: last, half_day }
+      const counted = isWhole ? leave.days : lengthOf(await daysBetween(db, first, last, { employee: emp_id }), within).days
       const row = rows.get(emp_id) ?? { emp_id, emp_name, total: 0 }
       rows.set(emp_id, { ...row, [lt_code]: Number(row[lt_code] ?? 0) + counted, total: row.total + counted })
     }

@@ -26,8 +26,8 @@ const text = (sent: unknown) => String(sent ?? '').trim()
 
 // ---- leave
 
-/** How many working days leave takes, and how many of them in the year after. */
-function lengthOf(days: Days, { emp_id, from_date: from, to_date: to, half_day }: Pick<StoredLeave, 'emp_id' | 'from_date' | 'to_date' | 'half_day'>) {
+/** Returns how many working days leave takes (`days`), and how many of them are in the year after (`days_after`). `days`: read for the time of the leave. */
+export function lengthOf(days: Days, { emp_id, from_date: from, to_date: to, half_day }: Pick<StoredLeave, 'emp_id' | 'from_date' | 'to_date' | 'half_day'>) {
   const on = days.daysOf(employeeIn(days, emp_id))
   const isFree = (day: Day) => {
     const { plan, holiday } = on(day) ?? {}
@@ -37,16 +37,26 @@ function lengthOf(days: Days, { emp_id, from_date: from, to_date: to, half_day }
   return { days: leaveDays(from, to, half_day, isFree), days_after: from < newYear ? leaveDays(newYear, to, 0, isFree) : 0 }
 }
 
+/**
+ * Counts the days of leave anew for requests that have a day from `from` to `to`. Call this when somebody has changed which of these days are free, because
+ * leave takes no free day. `isFor`: whose requests, by the employee's id.
+ */
+export async function recountLeave(db: Database, from: Day, to: Day, isFor: (emp_id: number) => boolean = () => true) {
+  const taken = (await leaves(db, 'l.status IN (0, 1, 4) AND l.from_date <= ? AND l.to_date >= ?', to, from)).filter(({ emp_id }) => isFor(emp_id))
+  if (taken.length === 0) return
+  const ends = taken.flatMap(({ from_date, to_date }) => [from_date, to_date]).sort()
+  const days = await daysBetween(db, ends[0]!, ends.at(-1)!)
+  for (const leave of taken) {
+    const last = days.lastDay(employeeIn(days, leave.emp_id))
+    if (last !== undefined && leave.to_date > last) continue // after his last working day an employee has no free days
+    const now = lengthOf(days, leave)
+    if (now.days !== leave.days || now.days_after !== leave.days_after) await db.update('harlo_leave', { id: leave.id }, now)
+  }
+}
+
 export const holidayChange: Change = {
-  /** Counts the days of leave anew that was asked for before the holiday changed: leave takes no holiday. */
   async after({ is, was }, { db }) {
-    for (const day of new Set([is, was].flatMap(row => row?.hol_date ?? []))) {
-      const taken = await leaves(db, 'l.status IN (0, 1, 4) AND l.from_date <= ? AND l.to_date >= ?', day, day)
-      if (taken.length === 0) continue
-      const ends = taken.flatMap(({ from_date, to_date }) => [from_date, to_date]).sort()
-      const days = await daysBetween(db, ends[0]!, ends.at(-1)!)
-      for (const leave of taken) await db.update('harlo_leave', { id: leave.id }, lengthOf(days, leave))
-    }
+    for (const day of new Set([is, was].flatMap(row => row?.hol_date ?? []))) await recountLeave(db, day, day)
   },
 }
 

@@ -46,7 +46,8 @@ interface Made<Row> {
 
 function made<Row extends object>({ columns, read, number, empty = 'No data', foot }: Made<Row>): ReportList {
   const into = Object.assign(document.createElement('section'), { className: 'report-list', hidden: true })
-  let places = new Map<unknown, number>()
+  /** The place of each row in its answer. Rows of an answer that comes too late are among them, too. */
+  const places = new WeakMap<object, number>()
   const list = listTable<Row>({
     into,
     columns,
@@ -63,7 +64,7 @@ function made<Row extends object>({ columns, read, number, empty = 'No data', fo
     fill: ask =>
       list.read(
         read(ask).then(entries => {
-          places = new Map(entries.map((entry, place) => [entry, place]))
+          for (const [place, entry] of entries.entries()) places.set(entry, place)
           return entries
         }),
         { anew: true, orNone: true },

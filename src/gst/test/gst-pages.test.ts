@@ -83,6 +83,20 @@ test('the ten lists of the report share one answer, and the same rows are saved 
   await page.waitForFunction(() => document.querySelector('.report-list:not([hidden]) tbody')?.childElementCount)
   await begin('#fromDate')
   await page.waitForFunction(() => document.querySelector('.line.sum'))
+  // The answer for a period that was chosen by mistake comes after that for the right one: each row keeps a key of its own.
+  cloud.misbehave('getGstWorkbook_desk', 'slow', 1)
+  await page.$eval('#fromDate', box => {
+    const { value } = box as HTMLInputElement
+    for (const day of ['2026-12-02', value]) {
+      ;(box as HTMLInputElement).value = day
+      box.dispatchEvent(new Event('change', { bubbles: true }))
+    }
+  })
+  await page.waitForNetworkIdle()
+  await page.click('[data-list=sales]')
+  const keys = await page.$$eval('.report-list:not([hidden]) [data-rk]', rows => rows.map(row => row.getAttribute('data-rk')))
+  expect([keys.length > 1, new Set(keys).size]).toEqual([true, keys.length])
+
   await press(page, 'Alt+G')
   await page.waitForSelector('[data-list=gstr1].active')
   await press(page, 'Alt+E')

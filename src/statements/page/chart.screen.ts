@@ -279,15 +279,17 @@ function load() {
 const fill = (box: HTMLSelectElement, options: (readonly [value: string, text: string])[]) =>
   void (box.innerHTML = html`${options.map(([value, text]) => html`<option value="${value}">${text}</option>`)}`.text)
 
+/** Fills the filter with the parties or products of the chosen analysis. `isEmptied`: empties it instead, and drops a list that is still on its way. */
 const loadFilter = latest(
-  () => must('getFilterList', { acc: chosen().acc, type: chosen().type }).catch(() => []),
-  rows => fill(select('filter'), [['', 'All'], ...rows.map(({ id, name }) => [String(id), name] as const)]),
+  async (isEmptied?: boolean) => (isEmptied ? undefined : must('getFilterList', { acc: chosen().acc, type: chosen().type }).catch(() => [])),
+  rows => rows && fill(select('filter'), [['', 'All'], ...rows.map(({ id, name }) => [String(id), name] as const)]),
+  (isEmptied?: boolean) => isEmptied && fill(select('filter'), [['', 'Filter']]),
 )
 
 select('acc').addEventListener('change', () => {
   the('.head-boxes').classList.toggle('no-analysis', select('acc').value === 'expense')
   select('type').value = ''
-  fill(select('filter'), [['', 'Filter']])
+  void loadFilter(true)
   void load()
 })
 select('type').addEventListener('change', () => {

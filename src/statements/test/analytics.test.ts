@@ -77,4 +77,16 @@ test('charts follow the choices; without the outlines of the states only the map
   await page.waitForSelector('#salesMap:not(.failed) .glow')
   await page.waitForFunction(() => document.querySelector('#main h2')!.textContent === 'Total Quantity')
   await page.waitForFunction(() => document.querySelectorAll('#filter option').length > 5)
+
+  // Customers who are still being listed aren't offered for purchases.
+  await page.evaluate(() => {
+    for (const [id, value] of Object.entries({ type: 'customer', acc: 'purchase' })) {
+      const select = document.querySelector<HTMLSelectElement>(`#${id}`)!
+      select.value = value
+      select.dispatchEvent(new Event('change'))
+    }
+  })
+  await page.waitForFunction(() => document.querySelector('#main h2')!.textContent === 'Total Revenue')
+  await page.waitForNetworkIdle()
+  expect(await page.$$eval('#filter option', options => options.map(({ text }) => text))).toEqual(['Filter'])
 })
