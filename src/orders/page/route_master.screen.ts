@@ -181,7 +181,8 @@ const save = once(async () => {
   ui.toast(route.id ? 'Route Updated' : 'Route Saved', 'success', made.route.route_name)
   route = { ...route, id: answer.id }
   isChanged = false
-  await reload(answer.id)
+  route = { ...route, id: answer.id } // if the list can't be read now, the next save changes this route and doesn't add another
+  await ui.busy('Loading…', () => reload(answer.id))
 })
 
 const remove = once(async () => {
