@@ -6,6 +6,7 @@ test('a screen whose list boxes can’t be filled says so, instead of offering n
   for (const [address, ...lists] of [
     ['contra', 'getOrgBanksnew_desk', 'getOrgBanks_desk'],
     ['expense', 'getTaxes_desk'],
+    ['advance', 'getCustomersadvance_desk'],
     ['particular', 'getAccMappings_desk'],
     ['jobsheet', 'getCustomers_desk'],
   ] as const) {
