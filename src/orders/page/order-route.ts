@@ -1,6 +1,6 @@
 // The choice of an order's delivery route, and of the location on it where the goods go.
 import { myPages } from '../../frame/page/my-pages.ts'
-import { ask } from '../../toolkit/page/ask.ts'
+import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -39,6 +39,8 @@ export async function showRoute(bill: SalesOrder) {
   const stops = the('#soRouteLocs')
   const hint = the('#soRouteHint')
   let routes: Route[] = []
+  /** The text when there is no route to choose. */
+  let none = ''
   let makesRoutes = false
 
   function draw() {
@@ -56,8 +58,7 @@ export async function showRoute(bill: SalesOrder) {
     select.disabled = status !== 0
 
     if (!route) {
-      stops.innerHTML =
-        html`<span class="muted">${routes.length > 0 ? 'Pick a route to see the locations connected to it' : 'No routes yet — create them in Route Master'}</span>`.text
+      stops.innerHTML = html`<span class="muted">${routes.length > 0 ? 'Pick a route to see the locations connected to it' : none}</span>`.text
       hint.innerHTML = html`${makesRoutes && html`<a href="/route_master" title="Create / edit routes">Route Master</a>`}`.text
       return
     }
@@ -92,8 +93,9 @@ export async function showRoute(bill: SalesOrder) {
     { key: 'ArrowLeft', when: () => here() > 0, act: () => chips()[here() - 1]!.focus() },
   ])
   draw()
-  const [listed, open] = await Promise.all([ask('routeList'), myPages()])
-  routes = listed
+  const [listed, open] = await Promise.all([must('routeList').catch(() => undefined), myPages()])
+  routes = listed ?? []
+  none = listed ? 'No routes yet — create them in Route Master' : 'The routes could not be read'
   makesRoutes = open.has('route_master')
   draw()
 }

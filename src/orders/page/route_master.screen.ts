@@ -154,7 +154,9 @@ async function leadTo(chosen?: Route) {
 }
 
 /** Reads the routes, and opens the one with this id. If they can't be read, the open route stays as it was typed. */
+/** Reads the list, and then opens the route with this id, unless the user has typed or opened something else meanwhile. */
 async function reload(id?: number) {
+  const before = route
   try {
     routes = await must('routeList')
     fault = ''
@@ -165,7 +167,7 @@ async function reload(id?: number) {
     return drawList()
   }
   const chosen = routes.find(route => route.id === id)
-  if (chosen) open(chosen)
+  if (chosen && route === before) open(chosen)
   else drawList()
 }
 
@@ -181,6 +183,7 @@ const save = once(async () => {
   ui.toast(route.id ? 'Route Updated' : 'Route Saved', 'success', made.route.route_name)
   route = { ...route, id: answer.id }
   isChanged = false
+  route = { ...route, id: answer.id } // if the list can't be read now, the next save changes this route and doesn't add another
   await reload(answer.id)
 })
 

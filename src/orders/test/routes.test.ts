@@ -53,3 +53,15 @@ test('a stop can be placed on the map and saved, and the way opened in the brows
   await page.waitForFunction(() => true)
   expect(desktop.asked.at(-1)).toEqual(['browse', expect.stringContaining('/maps/dir/12.3086000,76.6531000/12.4215000')])
 })
+
+test('a new route is saved once, also when the list can’t be read after the first save', async () => {
+  const { page, cloud } = await openScreen('route_master')
+  await page.waitForSelector('[data-route]')
+  await page.type('#route_name', 'South')
+  cloud.misbehave('routeList_desk', 'refuse', 1)
+  for (const says of ['Route Saved', 'Route Updated']) {
+    await page.click('#saveBtn')
+    await page.waitForSelector(`.say-toast ::-p-text(${says})`)
+  }
+  expect(await cloud.books().query("SELECT route_name FROM route_mas WHERE route_name = 'South' AND del_flag = 0")).toHaveLength(1)
+})

@@ -30,8 +30,12 @@ function readCopy(address: string) {
 function writeCopy(url: string, ctype: string, bytes: Buffer) {
   const copy = copyOf(url)
   if (!copy) return
-  writeWhole(copy.bytes, bytes)
-  copy.about.write({ url, ctype, at: new Date().toISOString() })
+  try {
+    writeWhole(copy.bytes, bytes)
+    copy.about.write({ url, ctype, at: new Date().toISOString() })
+  } catch (error) {
+    console.error(copy.bytes, error) // this document has its picture all the same
+  }
 }
 
 /** Returns the document's HTML with the pictures themselves in place of their web addresses. A picture that can't be loaded becomes an empty one. */

@@ -74,7 +74,7 @@ export function payOnePopup(words: PayOneWords, changed: (takenBackId?: number) 
       terms,
       async whyNot() {
         const noBank = await popup.missingBank(in_bank > 0, terms.lacks?.bank)
-        return noBank ?? (in_cash < 0 || in_bank < 0 ? ['Invalid Amount'] : terms.refusesOne(due, sum, discount))
+        return noBank ?? (in_cash < 0 || in_bank < 0 || discount < 0 ? ['Invalid Amount'] : terms.refusesOne(due, sum, discount))
       },
       extra: roundMoney(sum - due),
       send: () => terms.payOne(payment),

@@ -191,7 +191,7 @@ export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBo
   /** Opens the pop-up for all documents of the party whose head or document is marked. */
   const settleMarked = () => {
     const row = page.list.rowOf(page.list.body.querySelector('tr.current'))
-    return payments.payGroup(row ? row.key : page.cursor.markedGroup(), row?.place ? row : undefined)
+    return payments.payGroup(row ? row.key : page.cursor.markedGroup(), row)
   }
 
   // ---- tabs, files, keys

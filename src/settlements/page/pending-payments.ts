@@ -1,6 +1,7 @@
 // Takes payments for the documents of a pending list, and opens saved ones again.
 import { pickOne } from '../../toolkit/page/pick-one.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { few } from '../../toolkit/rules/counted.ts'
 import { spacedRupees, sumOf } from '../../toolkit/rules/inr.ts'
 import { type Card, holdsText, type OpenEntry, openBills, openNow } from '../rules/pending.ts'
 import { type PayOneWords, payOnePopup } from './pay-one.ts'
@@ -10,12 +11,17 @@ import { openNamedPayment } from './saved-payment.ts'
 
 export interface PendingWords extends PayOneWords, PaySeveralWords {}
 
-/** Returns a document of the party that pays. Students with the same name are one group, so the user is asked which of them it is. */
-async function whoPays({ name, rows }: Card, kind: PendingKind) {
+/**
+ * Returns a document of the party that pays. Parties with the same name are one group. Then the `marked` document says which of them it is, or the user is asked.
+ */
+async function whoPays({ name, rows }: Card, kind: PendingKind, marked?: OpenEntry) {
   const namesakes = [...new Map(rows.map(row => [row.ownerId, row])).values()]
-  if (namesakes.length === 1 || !namesakes.some(({ place }) => place)) return rows[0]
-  const hint = ({ ownerId }: OpenEntry) => spacedRupees(sumOf(openBills(rows, ownerId, kind.dateLabel).map(({ due }) => due)))
-  const ways = namesakes.map(row => ({ value: String(row.ownerId), title: row.place || row.title, hint: hint(row) }))
+  if (namesakes.length === 1) return rows[0]
+  if (marked) return marked
+  const ways = namesakes.map(({ ownerId, place }) => {
+    const open = openBills(rows, ownerId, kind.dateLabel)
+    return { value: String(ownerId), title: place || few(open.map(({ number }) => number)), hint: spacedRupees(sumOf(open.map(({ due }) => due))) }
+  })
   const chosen = await pickOne({ title: `Which ${name}?`, ways })
   return namesakes.find(({ ownerId }) => String(ownerId) === chosen)
 }
@@ -71,7 +77,7 @@ export function pendingPayments(kinds: readonly PendingKind[], { words, listed, 
     async payGroup(key: string | undefined, marked?: OpenEntry) {
       const { kind, cards } = await listed()
       const card = cards.find(card => card.key === key)
-      const payer = marked ?? (card && (await whoPays(card, kind)))
+      const payer = card && (await whoPays(card, kind, marked))
       if (!card || !payer) return
       const { ownerId, name, place } = payer
       const open = openBills(rowsOf(cards), ownerId, kind.dateLabel)

@@ -46,14 +46,15 @@ test('a bill is printed with its logo while the internet is down', async () => {
   const address = `http://127.0.0.1:${(site.address() as AddressInfo).port}/logo.png`
   const folder = aFolder()
   /** Nivra, as it starts. */
-  async function logo() {
+  async function logo(copies = folder) {
     vi.resetModules()
     const { keepCopies, pictureAt } = await import('../../print/host/pictures.ts')
-    keepCopies(folder)
+    keepCopies(copies)
     return pictureAt(address)
   }
+  const unkept = await logo('/dev/null/full')
   const first = await logo()
   site.closeAllConnections()
   await new Promise(done => site.close(done))
-  expect([first, await logo()]).toEqual(Array(2).fill('data:image/png;base64,bG9nbw=='))
+  expect([unkept, first, await logo()], 'also where no copy can be kept').toEqual(Array(3).fill('data:image/png;base64,bG9nbw=='))
 })

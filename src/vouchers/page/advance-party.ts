@@ -1,7 +1,8 @@
 // Whom an advance is from or for: a customer, a supplier or an expense, or an employee. Each kind of advance has a box of its own.
 import { classAndRoll } from '../../masters/rules/student.ts'
-import { ask } from '../../toolkit/page/ask.ts'
+import { ask, must, type Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { needed } from '../../toolkit/page/needed.ts'
 import type { Fault } from '../../toolkit/page/record-form.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -14,11 +15,18 @@ const missing: Record<AdvanceType, Fault> = {
   employee: { title: 'Employee Required', text: 'Please select an employee', icon: 'warning' },
 }
 
-/** Fills the lists of customers and employees. Ends also when they can't be read. */
+/** Reads the employees. The list is empty for a user who may not see them. */
+const readEmployees = () =>
+  must('getEmployees_master').catch((error: Unanswered) => {
+    if (error.isRefused) return []
+    throw error
+  })
+
+/** Fills the lists of customers and employees. */
 async function fillLists() {
   const fill = (select: string, first: string, parties: { id: number; name: string }[]) =>
     void (the(select).innerHTML = html`<option value="">${first}</option>${parties.map(({ id, name }) => html`<option value="${id}">${name}</option>`)}`.text)
-  const [customers, employees] = await Promise.all([ask('getCustomersadvance'), ask('getEmployees_master')])
+  const [customers, employees] = await needed(Promise.all([must('getCustomersadvance'), readEmployees()]))
   fill(
     '#cus_id',
     'Select Customer',

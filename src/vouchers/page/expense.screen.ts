@@ -36,6 +36,8 @@ let spentOn: NamedBox
 /** The advance that was paid towards this head; `applied` is how much of it this expense uses. */
 let advance: Pick<Advance, 'id' | 'adv_name' | 'rem_adv_amt'> | undefined
 let applied = 0
+/** The advance that the open expense has used when it was saved. What it has used counts as free for it. */
+let own: typeof advance
 
 const part = moneyPart({
   form: '#expenseForm',
@@ -126,7 +128,9 @@ const form: Editor<Expense> = {
         if (!leaving) goOnFromChoice(description)
         const found = await ask('getAdvanceByName', name)
         if (description.value !== name) return
-        showAdvance(found ?? undefined)
+        const isOwn = own !== undefined && head === editing?.per_sub_id && (!found || found.id === own.id)
+        if (isOwn) showAdvance(own, editing!.adv_inv_amt)
+        else showAdvance(found ?? undefined)
         follow()
       },
     })
@@ -143,12 +147,14 @@ const form: Editor<Expense> = {
     party.put(expense.cus_id, expense.exp_cus_name || expense.cus_name || '')
     fileBox.put(expense.invoice_doc)
     const used = expense.adv_id ? expense.adv_inv_amt : 0
-    showAdvance(used > 0 ? { id: expense.adv_id, adv_name: '', rem_adv_amt: used } : undefined, used)
+    own = used > 0 ? { id: expense.adv_id, adv_name: '', rem_adv_amt: used } : undefined
+    showAdvance(own, used)
     await Promise.all([tax.fill(expense), part.fill(expense)])
     showSums()
     const found = used > 0 && (await ask('getAdvanceById', expense.adv_id))
-    // What this expense has used of the advance counts as free for it.
-    if (found && editing === expense) showAdvance({ ...found, rem_adv_amt: roundMoney((found.rem_adv_amt ?? 0) + used) }, applied)
+    if (!found || editing !== expense) return
+    own = { ...found, rem_adv_amt: roundMoney((found.rem_adv_amt ?? 0) + used) }
+    showAdvance(own, applied)
   },
   reset() {
     const day = dateBox('exp_date').value
@@ -163,6 +169,7 @@ const form: Editor<Expense> = {
     void showHead()
     party.put(0, '')
     fileBox.put('')
+    own = undefined
     showAdvance(undefined)
     void tax.reset().then(showSums)
     void part.reset()

@@ -1,28 +1,40 @@
 // What the lines of a journal choose from: the ledgers, and the parties, employees and students that a reference belongs to.
-import { ask } from '../../toolkit/page/ask.ts'
+import { must } from '../../toolkit/page/ask.ts'
+import { ui } from '../../toolkit/page/ui.ts'
 import type { Ledger, SavedJournalLine } from '../operations.ts'
 import { ledgersLike } from '../rules/journal.ts'
 import type { HeadReference } from '../rules/references.ts'
 
 export type JournalChoices = ReturnType<typeof journalChoices>
 
-/** Reads the ledgers that a journal's lines choose from. `named` and `ofLine` find nothing until `loaded` has resolved. */
+/** Returns a function that reads a list once. If the list can't be read, the user is told, and the next call reads it again. `name`: as in "The ledgers". */
+function readOnce<List>(name: string, read: () => Promise<List>) {
+  let reading: Promise<List> | undefined
+  return () =>
+    (reading ??= read().catch(error => {
+      reading = undefined
+      ui.toast(`${name} could not be read`, 'error', error.message)
+      throw error
+    }))
+}
+
+/** Reads the ledgers that a journal's lines choose from. `named` and `ofLine` find nothing until `load` has resolved. */
 export function journalChoices() {
   let ledgers: (Ledger & { low: string })[] = []
-  const loaded = ask('jvLedgers').then(all => {
-    ledgers = all.map(ledger => ({ ...ledger, low: `${ledger.name} ${ledger.group}`.toLowerCase() }))
+  const load = readOnce('The ledgers', async () => {
+    ledgers = (await must('jvLedgers')).map(ledger => ({ ...ledger, low: `${ledger.name} ${ledger.group}`.toLowerCase() }))
   })
-  const lists: { employee?: ReturnType<typeof ask<'jvEmployees'>>; student?: ReturnType<typeof ask<'jvStudents'>> } = {}
   const owned = {
-    employee: () => (lists.employee ??= ask('jvEmployees')),
-    student: () => (lists.student ??= ask('jvStudents')),
+    employee: readOnce('The employees', () => must('jvEmployees')),
+    student: readOnce('The students', () => must('jvStudents')),
     party: () => ledgers.filter(({ src }) => src === 'party'),
   }
+  load().catch(() => {}) // read again when a ledger is looked for
   return {
-    loaded,
+    load,
     areLoaded: () => ledgers.length > 0,
     /** Returns the ledgers that match the typed text, or a promise of them while they are being read. */
-    like: (typed: string) => (ledgers.length > 0 ? ledgersLike(ledgers, typed) : loaded.then(() => ledgersLike(ledgers, typed))),
+    like: (typed: string) => (ledgers.length > 0 ? ledgersLike(ledgers, typed) : load().then(() => ledgersLike(ledgers, typed))),
     /** Returns the ledger with exactly this name; undefined when there is none, or several. */
     named(typed: string) {
       const same = ledgers.filter(({ name }) => name.toLowerCase() === typed.trim().toLowerCase())

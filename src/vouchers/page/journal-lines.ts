@@ -21,7 +21,7 @@ interface LinesOptions {
   nextBox: () => HTMLElement
 }
 
-/** Makes the table in which a journal's lines are typed. Call `placed` when `linesMarkup` is on the page. Wait for `loaded` before you call `show`. */
+/** Makes the table in which a journal's lines are typed. Call `placed` when `linesMarkup` is on the page. Wait for `load` before you show saved lines. */
 export function journalLines({ journalId, changed, nextBox }: LinesOptions) {
   const body = () => the('#jvLines')
   let lines: LineBoxes[] = []
@@ -79,7 +79,7 @@ export function journalLines({ journalId, changed, nextBox }: LinesOptions) {
         { at: '.amount, .line-ref *', Enter: from => lineAt(from).reference.after(from) ?? past(lineAt(from)) },
       ])
     },
-    loaded: choices.loaded,
+    load: choices.load,
     /** Fills in saved lines, and empty ones up to two. */
     show(saved: readonly SavedJournalLine[]) {
       body().innerHTML = ''

@@ -103,11 +103,18 @@ export function journalReference(row: HTMLElement, { line, owners, journalId, bi
   const isOneOwners = () => !rule() || rule()!.owner !== undefined
   const chosenBill = () => bills.find(({ acc_id }) => String(acc_id) === bill.value)
 
+  /** True while the bills could not be read. */
+  let isUnread = false
+  /** Shows the bills once they are read. Without a `request`, only drops the answer to an earlier one, which was for another ledger, side or type. */
   const showBills = latest(
-    async (request: Promise<{ success: boolean; data: JournalBill[]; can_settle?: boolean }>) => request,
-    ({ success, data, can_settle }) => {
+    async (request?: ReturnType<typeof ask<'jvPartyBills'>>) => request,
+    answer => {
+      if (!answer) return
+      const { success, data, can_settle } = answer
       bills = data
-      if (success && !can_settle) return void (bill.innerHTML = html`<option value="">Bill settlement not set up (run migration 033)</option>`.text)
+      isUnread = !success
+      if (isUnread) return void (bill.innerHTML = html`<option value="">The bills could not be read</option>`.text)
+      if (!can_settle) return void (bill.innerHTML = html`<option value="">Bill settlement not set up (run migration 033)</option>`.text)
       bill.innerHTML = billOptions(data, rule()?.settles?.noun ?? 'bill').text
       if (data.some(({ acc_id }) => String(acc_id) === keeps)) bill.value = keeps
       else if (!chosen.type && !chosen.bill && data[0] && isOneOwners()) {
@@ -133,6 +140,8 @@ export function journalReference(row: HTMLElement, { line, owners, journalId, bi
 
   /** Shows the boxes that belong to the type of reference, and reads the bills to choose from. */
   function refresh() {
+    void showBills()
+    isUnread = false
     const now = Number(type.value)
     const takes = rule()
     const { ledger, dr_cr } = line()
@@ -165,6 +174,7 @@ export function journalReference(row: HTMLElement, { line, owners, journalId, bi
     chosen.type = true
     refresh()
   })
+  bill.addEventListener('focus', () => isUnread && refresh())
   bill.addEventListener('change', () => {
     chosen.bill = true
     keeps = bill.value
@@ -177,6 +187,7 @@ export function journalReference(row: HTMLElement, { line, owners, journalId, bi
     follow,
     /** Begins anew, for another ledger or with the reference of a `saved` line. */
     begin(saved?: SavedJournalLine) {
+      void showBills()
       made = null
       keeps = ''
       isUnnamed = false

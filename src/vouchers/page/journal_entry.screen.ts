@@ -2,6 +2,7 @@
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { latest } from '../../toolkit/page/latest.ts'
 import type { Editor } from '../../toolkit/page/record-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { financialYear, isDay, startYear, today } from '../../toolkit/rules/calendar.ts'
@@ -38,10 +39,17 @@ const markup = html`${linesMarkup}<div class="entry-foot"><div><label for="jv_na
   <div class="column-totals"><span>Total</span><b id="jv_tot_dr">0.00</b><b id="jv_tot_cr">0.00</b><div class="difference" id="jv_diff"></div></div></div>`
 
 const weekdays = new Intl.DateTimeFormat('en-IN', { weekday: 'long', timeZone: 'UTC' })
-async function showDay() {
+/** Shows the number that a new journal of this day will get, unless a saved journal was opened meanwhile. */
+const showNextNumber = latest(
+  (day: string) => ask('jvNextNumber', day),
+  number => {
+    if (!editing) the('#jv_no_label').textContent = number
+  },
+)
+function showDay() {
   const { value } = dateBox('jv_date')
   the('#jv_day').textContent = isDay(value) ? weekdays.format(new Date(value)) : ''
-  if (!editing) the('#jv_no_label').textContent = await ask('jvNextNumber', value)
+  if (!editing) void showNextNumber(value)
 }
 
 const form: Editor<JournalVoucher, Typed> = {
@@ -58,7 +66,7 @@ const form: Editor<JournalVoucher, Typed> = {
     narration().value = journal.narration
     lines.show(journal.lines)
     lines.focus()
-    void showDay()
+    showDay()
   },
   /** Empties the form, but keeps the day for the next journal. */
   reset() {
@@ -66,7 +74,7 @@ const form: Editor<JournalVoucher, Typed> = {
     if (!dateBox('jv_date').value) setToday('jv_date')
     narration().value = ''
     lines.show([])
-    void showDay()
+    showDay()
   },
   collect: () => ({ id: editing?.id ?? null, jvDate: dateBox('jv_date').value, narration: narration().value, lines: linesToSave(lines.typed()) }),
   async approved({ id, lines: entered }) {
@@ -128,7 +136,7 @@ const page = voucherPage<JournalRow, Typed, JournalVoucher>({
     return must('jvList', { fromDate: from_date, toDate: to_date })
   },
   async read(id) {
-    const [journal] = await Promise.all([must('jvGet', id), lines.loaded])
+    const [journal] = await Promise.all([must('jvGet', id), lines.load()])
     return journal
   },
   async save({ lines, ...journal }) {

@@ -46,6 +46,20 @@ test('an expense is typed with Enter from box to box; it uses an advance, and fr
 
   await page.locator('[data-pane=list]').click()
   await page.locator('#list [data-fold]').click()
+  await page.locator('#list [data-action=edit]').click()
+  await page.waitForFunction(() => document.querySelector('#expAdvName')?.textContent)
+  await page.locator('#exp_descr').fill('repa') // the same ledger is chosen again
+  await page.waitForSelector('#suggestionsBox')
+  await page.keyboard.press('ArrowDown')
+  await Promise.all([page.waitForResponse(response => response.url().endsWith('getAdvanceByName')), enter()])
+  await new Promise(done => setTimeout(done, 100))
+  expect(await page.$eval('#expenseAdvanceSection', part => [part.querySelector('input')!.value, part.querySelector('#expAdvRem')!.textContent])).toEqual([
+    '500.50',
+    '5,000.00',
+  ])
+  await page.locator('#cancelEditBtn').click()
+
+  await page.locator('[data-pane=list]').click()
   await page.locator('#list [data-action=delete]').click()
   await page.locator('.swal2-confirm').click()
   await page.waitForSelector('#list .nothing')

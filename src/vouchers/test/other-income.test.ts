@@ -60,3 +60,14 @@ test('Enter takes the only income type that fits; a type that does not exist sto
   const [income] = await db.query('SELECT t.income_name FROM other_income o JOIN income_mas t ON t.id = o.inc_id ORDER BY o.id DESC LIMIT 1')
   expect(income).toEqual({ income_name: 'Commission' })
 })
+
+test('a receipt isn’t printed without the company’s name', async () => {
+  const { page, host } = await openScreen('other_income')
+  await page.locator('[data-pane=listIncome]').click()
+  await page.locator('#listIncome [data-fold]').click()
+  await page.waitForSelector('#listIncome [data-action=receipt]')
+  const { ask } = host
+  host.ask = async (name, ...asked) => (name === 'getOrganisation' ? JSON.stringify({ answer: {}, failed: 'No answer' }) : ask(name, ...asked))
+  await page.locator('#listIncome [data-action=receipt]').click()
+  await page.waitForSelector('.swal2-popup ::-p-text(Receipt Failed)')
+})

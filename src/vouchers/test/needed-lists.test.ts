@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+import { openScreen } from '../../test/open-screen.ts'
+
+test('a screen whose list boxes can’t be filled says so, instead of offering nothing to choose', async () => {
+  const { page, cloud, origin } = await openScreen('login')
+  for (const [address, ...lists] of [
+    ['contra', 'getOrgBanksnew_desk', 'getOrgBanks_desk'],
+    ['expense', 'getTaxes_desk'],
+    ['advance', 'getCustomersadvance_desk'],
+    ['particular', 'getAccMappings_desk'],
+    ['jobsheet', 'getCustomers_desk'],
+  ] as const) {
+    for (const list of lists) cloud.misbehave(list, 'refuse')
+    await page.goto(`${origin}/${address}`)
+    await page.waitForSelector('.swal2-popup ::-p-text(This screen can’t open now)')
+    cloud.behave()
+  }
+  expect(await page.$('#jobNumber')).not.toBeNull()
+})
