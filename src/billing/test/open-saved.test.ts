@@ -4,8 +4,11 @@ import { openTill } from './till.ts'
 
 type Till = Awaited<ReturnType<typeof openTill>>
 
-/** The request of the latest save. */
-const sent = ({ cloud }: Till) => cloud.log.findLast(({ endpoint }) => endpoint === 'generateInvoice_desk')!.request.data
+/** The request of the latest save, without what the host tells of the bill as it was `before`. */
+function sent({ cloud }: Till) {
+  const { before, ...bill } = cloud.log.findLast(({ endpoint }) => endpoint === 'generateInvoice_desk')!.request.data
+  return bill
+}
 
 async function reopen(till: Till, query: string) {
   await till.page.goto(`${till.origin}/billing?${query}`)

@@ -130,6 +130,19 @@ test('a bill that leaves the stock alone from now on gives back all that it took
   expect([here.left(host), await disagreements(db)]).toEqual([[], []])
 })
 
+test('a bill that left the stock alone takes all its goods when it is corrected later, though the line was cut at first', async () => {
+  const { cloud, db, host, must } = await openTill()
+  const here = openSaves()
+  await must('saveSettings', { block_negative_stock_enabled: '1' })
+  const saved = await here.saveSale(host, aSale(customer, [[8, 5, 20]]))
+  await must('saveSettings', { block_negative_stock_enabled: '0' })
+  const correct = () => here.saveSale(host, aSale(customer, [[8, 6, 20]], saved.success ? saved.invoiceId : null))
+  cloud.misbehave('getBillStockSkip_desk', 'drop', 1)
+  await expect(correct()).rejects.toThrow('Network error')
+  expect(await correct()).toMatchObject({ success: true })
+  expect(await disagreements(db)).toEqual([])
+})
+
 test.each([
   ['saves', bill],
   ['saves', 'saveStockSales_desk'],

@@ -68,7 +68,11 @@ export function fetchCatalogue({ catalogue }: Pick<Bill['side'], 'catalogue'>, d
       isOther = true
       reload(ask, now.savedId !== before.savedId).catch(error => console.error(error)) // the earlier one stays
     })
-    bill.setCatalogue(await first)
+    const arrived = await first
+    if (goods && bill.now.salesType === 1) {
+      goods.catalogue = arrived // the user has turned to fixed assets before the goods came
+      await reload(() => catalogueOfAssets(catalogue, bill.now.date, arrived), false)
+    } else bill.setCatalogue(arrived)
     const { customers } = bill.catalogue
     void delivered.then(fresh => {
       const now = bill.catalogue.customers // whoever was entered meanwhile is among them

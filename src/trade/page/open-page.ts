@@ -4,6 +4,7 @@ import { show, the } from '../../toolkit/page/dom.ts'
 import { lifetime, renewed } from '../../toolkit/page/lifetime.ts'
 import { tellNotLoaded } from '../../toolkit/page/needed.ts'
 import { areKeysHeld, mayBeScanning, type TypeOn } from '../../toolkit/page/type-ahead.ts'
+import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Catalogue } from '../operations.ts'
@@ -182,8 +183,13 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
     }
     await asked?.open(bill)
     isOpen()
+    if (asked?.previews === false && side.number === 'server' && !bill.now.party) {
+      typeOn(false) // the user was told why the document isn't here: a new one follows, for this one would get no number
+      return void bill.renew()
+    }
     typeOn()
-    if (address.has('pay')) await payment?.openSaved(Number(address.get('edit')))
+    if (payment && address.has('pay') && bill.now.savedId !== null && !(await payment.openSaved(bill.now.savedId)))
+      await ui.alert('Payment Not Opened', `The server did not say how it is settled. Press “${side.words.update}” to take the payment.`, 'error')
   } catch (error) {
     isOpen()
     typeOn(false)
