@@ -138,3 +138,17 @@ test('a customer can be deleted, whatever an employee with the same number has g
   await db.insert('cus_mas', { id: 1, cus_name: 'Sharada Stores', cus_cat: 0 }) // other programs' books begin with 1
   await must('deleteCustomer_desk', { id: 1 })
 })
+
+test('a change of what another PC has deleted isn’t reported as saved', async () => {
+  const { ask, must } = await openTill()
+  const bag = { b_name: 'Jute', prod_id: 1, t_plate: 10, t_bag: 5, n_bag: 5, b_date: '2026-12-24' }
+  const { insertId: id } = await must('insertBagEntry', bag)
+  await must('deleteBagEntry', { id })
+  expect(await ask('updateBagEntry', { id, ...bag })).toMatchObject({ success: false })
+
+  const fee = { prod_id: 1, freq_id: 1, descr: '' }
+  await must('saveProductFrequencies_desk', { rows: [fee] })
+  const { id: row } = (await must('getProductFrequencies_desk')).data.at(-1)
+  await must('deleteProductFrequency_desk', { id: row })
+  expect(await ask('saveProductFrequencies_desk', { rows: [{ ...fee, id: row, freq_id: 2 }] })).toMatchObject({ success: false })
+})
