@@ -261,3 +261,8 @@ test('a godown with goods that were brought there can’t be deleted, and nothin
   expect(await ask('addStockTransfer_desk', { ...transfer, to_stk: gone })).toMatchObject({ success: false })
   expect(await ask('mapUserGodown_desk', { target_user_id: 1, godown_id: gone })).toMatchObject({ success: false })
 })
+
+test('stock that is used without a date is refused with the reason', async () => {
+  const { ask } = await openTill()
+  expect(await ask('getUsedQtyByDateProduct_desk', { prod_id: 1, date: '' })).toMatchObject({ success: false, message: 'Enter the date' })
+})
