@@ -131,3 +131,16 @@ test('a customer counts as missed only on days when he was on the beat, also whe
   const asked = { from, to: addDays(now, -1), salesman_id: 0, beat_id: made.id, cus_id: 0 }
   expect((await must('beatReport_desk', { ...asked, kind: 'missed' })).data).toEqual([])
 })
+
+test('a beat is saved although another PC has deleted a line of its schedule, whose number a new line has got since', async () => {
+  const { db, must } = await openTill()
+  const line = { freq_type: 1, week_days: [1], month_day: 1, start_date: '2026-12-24', active_stat: 1 }
+  const save = async (beat_name: string, schedules: object[], id?: number) =>
+    (await must('beatSave_desk', { id, beat_name, frequency: 2, active_stat: 1, customers: [], schedules })).data.id as number
+  const first = await save('Devaraja Market', [line])
+  const { schedules } = (await must('beatGet_desk', { id: first })).data
+  await save('Devaraja Market', [], first)
+  await save('Gandhi Square', [line])
+  await save('Devaraja Market', [{ ...line, id: schedules[0].id }], first)
+  expect(await db.find('beat_schedule', { beat_id: first })).toHaveLength(1)
+})

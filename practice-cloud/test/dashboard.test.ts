@@ -78,3 +78,11 @@ test('the worth of the stock over many days is that of each single day, also wit
   for (const each of days) single.push(await stockValue(db, each))
   expect(await stockValues(db, days)).toEqual(single)
 })
+
+test('what was repaid in a period includes payments of interest alone', async () => {
+  const { db, must } = await openTill()
+  const repaid = async () => (await must('getDashboardPeriodReport_desk', { from_date: day, to_date: day })).data.widgets.withdrawal[0]?.out ?? 0
+  const before = await repaid()
+  await db.insert('withdrawal_mas', { withdraw_date: day, invest_withdrawal_id: 2, amt: 500, interest: 500, org_bank_id: 1 })
+  expect(await repaid()).toBe(before + 500)
+})

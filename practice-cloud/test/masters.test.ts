@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { heads } from '../../src/books/heads.ts'
+import { today } from '../../src/toolkit/rules/calendar.ts'
 import { disagreements } from '../agree/disagreements.ts'
 import { openTill } from './till.ts'
 
@@ -127,4 +129,26 @@ test('a tax rate in use keeps its value, and an inactive one is switched on agai
   expect(await ask('saveTax_desk', { tax_name: '18%', tax_val: '12' })).toMatchObject({ success: false })
   expect((await must('saveTax_desk', { tax_name: ' 18% ', tax_val: '18' })).data).toMatchObject({ id, revived: true })
   expect(await ask('deleteTax_desk', { id }, 3)).toMatchObject({ success: false, status: 403 }) // accounts staff may not
+})
+
+test('a customer can be deleted, whatever an employee with the same number has got', async () => {
+  const { db, must } = await openTill()
+  const advance = { adv_date: today(new Date()), per_sub_id: heads.employeeAdvance, cus_id: 1, emp_id: 1, in_cash: 500, in_bank: 0 }
+  await must('addAdvanceFull_desk', { data: advance })
+  await db.insert('cus_mas', { id: 1, cus_name: 'Sharada Stores', cus_cat: 0 }) // other programs' books begin with 1
+  await must('deleteCustomer_desk', { id: 1 })
+})
+
+test('a change of what another PC has deleted isn’t reported as saved', async () => {
+  const { ask, must } = await openTill()
+  const bag = { b_name: 'Jute', prod_id: 1, t_plate: 10, t_bag: 5, n_bag: 5, b_date: '2026-12-24' }
+  const { insertId: id } = await must('insertBagEntry', bag)
+  await must('deleteBagEntry', { id })
+  expect(await ask('updateBagEntry', { id, ...bag })).toMatchObject({ success: false })
+
+  const fee = { prod_id: 1, freq_id: 1, descr: '' }
+  await must('saveProductFrequencies_desk', { rows: [fee] })
+  const { id: row } = (await must('getProductFrequencies_desk')).data.at(-1)
+  await must('deleteProductFrequency_desk', { id: row })
+  expect(await ask('saveProductFrequencies_desk', { rows: [{ ...fee, id: row, freq_id: 2 }] })).toMatchObject({ success: false })
 })

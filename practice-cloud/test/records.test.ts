@@ -48,3 +48,13 @@ test('an entry of each kind and its later payments lead back to their record, an
     }
   }
 })
+
+test('of two purchase orders with the same typed number, each says who made it', async () => {
+  const { db, must } = await openTill()
+  const makers = []
+  for (const created_usr of [1, 2]) {
+    const ref_id = await db.insert('po_mas', { inv_num: 'Diwali', created_usr, created_at: '2026-10-20 06:00:00' })
+    makers.push((await must('getDocStamp_desk', { doc_type: 'PO', ref_num: 'Diwali', ref_id })).data.created_by_name)
+  }
+  expect(new Set(makers).size).toBe(2)
+})

@@ -245,3 +245,24 @@ test('the stock’s ledger doesn’t lose parts of a paisa from before its perio
   const sum = (lines: typeof debit) => lines.reduce((all, { amount }) => all + amount, 0)
   expect(roundMoney(sum(debit) - sum(credit))).toBe(await stockValue(db, day))
 })
+
+test('a godown with goods that were brought there can’t be deleted, and nothing is brought to one that is gone', async () => {
+  const { ask, must } = await openTill()
+  const { godown_id } = await must('addGodown_desk', { godown_name: 'Nanjangud', org_id: 1 })
+  const [product] = (await must('getStockTransferProducts_desk', { godown_id: 0, trans_date: today(new Date()) })).data.filter(
+    ({ available_stock }: { available_stock: number }) => available_stock > 1,
+  )
+  const transfer = { stk_trans_date: today(new Date()), from_stk: 0, to_stk: godown_id, items: [{ prod_id: product.id, prod_qty: 1 }] }
+  await must('addStockTransfer_desk', transfer)
+  expect((await ask('deleteGodown_desk', { id: godown_id })).message).toContain('stock transfers')
+
+  const { godown_id: gone } = await must('addGodown_desk', { godown_name: 'Hunsur', org_id: 1 })
+  await must('deleteGodown_desk', { id: gone })
+  expect(await ask('addStockTransfer_desk', { ...transfer, to_stk: gone })).toMatchObject({ success: false })
+  expect(await ask('mapUserGodown_desk', { target_user_id: 1, godown_id: gone })).toMatchObject({ success: false })
+})
+
+test('stock that is used without a date is refused with the reason', async () => {
+  const { ask } = await openTill()
+  expect(await ask('getUsedQtyByDateProduct_desk', { prod_id: 1, date: '' })).toMatchObject({ success: false, message: 'Enter the date' })
+})

@@ -88,8 +88,11 @@ export const movesGoods = "kind NOT IN ('hold', 'release')"
 
 /** Returns a condition in SQL for the movements at a place. Without a place it finds those of the whole company, where a transfer moves nothing. */
 export const movedAt = (place?: number) => (place === undefined ? "kind <> 'transfer'" : `place = ${Number(place)}`)
-/** Returns the next day, to be bound in `moment < ?` where all movements of `day` count. */
-export const endOf = (day: Day) => addDays(day, 1)
+/** Returns the next day, to be bound in `moment < ?` where all movements of `day` count. Throws a `Refusal` for an empty box in place of a day. */
+export function endOf(day: Day) {
+  if (Number.isNaN(Date.parse(day))) throw new Refusal('Enter the date')
+  return addDays(day, 1)
+}
 
 /**
  * Returns SQL for a table to join, with what is available of each product at the end of a day: `prod_id`, `qty`. Bind `endOf(day)` to it. `which`: a further

@@ -129,7 +129,9 @@ async function saveBeat(db: Database, { id, customers, schedules, ...sent }: Req
     const since = before.get(Number(line.id))?.start_date === line.start_date ? today() : ''
     const when = { freq_type: Number(line.freq_type), week_days: line.week_days.join(), month_day: Number(line.month_day) || 1, start_date: line.start_date }
     const who = { salesman_id: Number(line.salesman_id) || 0, active_stat: Number(line.active_stat) ? 1 : 0 }
-    await db.insert('beat_schedule', { id: Number(line.id) || undefined, beat_id: saved, place, ...when, ...who, end_date: line.end_date ?? '', since })
+    // A line that another PC has deleted meanwhile gets a new id: the old one may be that of another beat's line by now.
+    const known = before.has(Number(line.id)) ? Number(line.id) : undefined
+    await db.insert('beat_schedule', { id: known, beat_id: saved, place, ...when, ...who, end_date: line.end_date ?? '', since })
   }
   return saved
 }

@@ -130,7 +130,8 @@ export const billingAddons: Subsystem = {
     async reassignWalkinInvoice_desk({ inv_id, new_cus_id }, { db }) {
       const [bill] = await db.query<{ cus_id: number }>('SELECT cus_id FROM bill_mas WHERE id = ? AND del_flag = 0', Number(inv_id))
       if (bill?.cus_id !== walkIn) return refuse('Only a bill of the walk-in customer can be moved')
-      const cus_id = Number(new_cus_id)
+      const cus_id = Number(new_cus_id) || 0
+      if ((await db.find('cus_mas', { id: cus_id, del_flag: 0 })).length === 0) return refuse('This customer no longer exists')
       await db.update('bill_mas', { id: Number(inv_id) }, { cus_id })
       for (const linked of ['acc_mas', 'exp_mas', 'sales_return_mas', 'sales_return_acc'])
         await db.update(linked, { inv_id: Number(inv_id), cus_id: walkIn }, { cus_id })

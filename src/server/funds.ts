@@ -2,6 +2,7 @@
 import type { Database } from '../books/database.ts'
 import { needOpenYear } from '../books/years.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
+import { sumOf } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { collection } from './collection.ts'
@@ -101,7 +102,7 @@ export const reserveFunds: Subsystem = {
     getReserveFunds: async ({ from_date, to_date }, { db }) =>
       done((await entries(db, 'r.fund_date >= ? AND r.fund_date <= ?', from_date || '0000-01-01', to_date || '9999-12-31')).map(asReserve)),
     async getReserveFundAmount(_request, { db }) {
-      return done(undefined, { amount: (await entries(db)).reduce((sum, { fund_amt }) => sum + fund_amt, 0) })
+      return done(undefined, { amount: sumOf((await entries(db)).map(({ fund_amt }) => fund_amt)) })
     },
   },
 }

@@ -143,6 +143,7 @@ export const organisation: Subsystem = {
     getUsersForGodownMap_desk: async (_request, { db }) =>
       done(await db.query('SELECT id, f_name, l_name, username, user_type, godown_id FROM user_mas WHERE del_flag = 0 ORDER BY f_name')),
     async mapUserGodown_desk({ target_user_id, godown_id }, { db }) {
+      if (godown_id && !(await godowns.find(db, godown_id))) return refuse('This godown no longer exists')
       await db.update('user_mas', { id: target_user_id }, { godown_id })
       return done()
     },

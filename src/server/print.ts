@@ -105,7 +105,12 @@ export const printing: Subsystem = {
     async getDocStamp_desk({ doc_type, ref_num, ref_id, org_new_stat }, { db, user }) {
       const [table, number] = stamped[doc_type === 'SALES' && Number(org_new_stat) === 1 ? 'FEES' : (doc_type ?? '')] ?? []
       const [row] = table
-        ? await db.query<Request>(`SELECT * FROM ${table} WHERE ${number} = ? OR id = ? ORDER BY del_flag LIMIT 1`, String(ref_num), Number(ref_id))
+        ? await db.query<Request>(
+            `SELECT * FROM ${table} WHERE ${number} = ? OR id = ? ORDER BY CASE id WHEN ? THEN 0 ELSE 1 END, del_flag LIMIT 1`, // typed numbers can be given twice
+            String(ref_num),
+            Number(ref_id),
+            Number(ref_id),
+          )
         : []
       return done({ ...(await made(db, table!, row)), printed_by_name: fullName(await nameOf(db, user.id)) })
     },

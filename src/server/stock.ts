@@ -44,7 +44,8 @@ export const stock: Subsystem = {
     }),
     stk_transfer_mas: columns({
       entered: true,
-      whole: `from_stk to_stk created_usr ${onTheWay.whole}`,
+      keeps: { from_stk: 'stock transfers', to_stk: 'stock transfers' },
+      whole: `created_usr ${onTheWay.whole}`,
       text: `stk_trans_date moment created_at ${onTheWay.text}`,
     }),
     stk_transfer_det: columns({ entered: true, keeps: { prod_id: 'stock transfers' }, whole: 'stk_trans_id batch_id', money: 'prod_qty stock_amt' }),
@@ -188,6 +189,7 @@ export const stock: Subsystem = {
     async addStockTransfer_desk({ stk_trans_date, from_stk, to_stk, items }, { db, user }) {
       if (from_stk !== (await placeOf(db, user.id))) return refuse('Goods can only be transferred from your own location')
       if (!items?.length) return refuse('Add at least one product to transfer')
+      if (Number(to_stk) && !(await db.find('godown_mas', { id: Number(to_stk), del_flag: 0 })).length) return refuse('This location no longer exists')
       const transfer = { stk_trans_date, from_stk, to_stk: Number(to_stk), created_usr: user.id, created_at: storedTime(new Date()) }
       return done(undefined, { stk_trans_id: await transferStock(db, { ...transfer, items }) })
     },

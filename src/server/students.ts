@@ -249,8 +249,9 @@ export const school: Subsystem = {
     async saveProductFrequencies_desk({ rows }, { db }) {
       for (const { id, ...sent } of rows) {
         const row = { ...sent, freq_id: sent.freq_id }
-        if (id) await db.update('prd_freq', { id }, row)
-        else if ((await db.find('prd_freq', { prod_id: row.prod_id, del_flag: 0 })).length > 0) return refuse('One of these fees has its frequency already')
+        if (id) {
+          if (!(await db.update('prd_freq', { id, del_flag: 0 }, row))) return refuse('One of these frequencies no longer exists')
+        } else if ((await db.find('prd_freq', { prod_id: row.prod_id, del_flag: 0 })).length > 0) return refuse('One of these fees has its frequency already')
         else await db.insert('prd_freq', row)
       }
       return done()

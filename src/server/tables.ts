@@ -1,6 +1,7 @@
 // The tables of a server. With its columns each says which records its rows keep from being deleted, and whether people enter the rows.
 import type { Database } from '../books/database.ts'
 import { trades } from '../books/documents.ts'
+import { heads } from '../books/heads.ts'
 import { paperTables } from '../books/papers.ts'
 
 /** The master's table, by the columns that name one of its records. */
@@ -15,6 +16,8 @@ const masters = {
   party: 'cus_mas',
   godown_id: 'godown_mas',
   created_godown_id: 'godown_mas',
+  from_stk: 'godown_mas',
+  to_stk: 'godown_mas',
   user_type: 'user_type_mas',
 } as const
 type Naming = keyof typeof masters
@@ -77,8 +80,12 @@ export async function hasDocuments(db: Database) {
   return false
 }
 
-/** The SQL condition that leaves out a table's lines of fixed assets, whose ids aren't ids of products. */
-function ofGoods(table: string) {
+/**
+ * The SQL condition that leaves out rows whose ids are those of another master: lines of fixed assets, which name no product, and advances to employees and for
+ * expenses, which name no party.
+ */
+function ofMaster(table: string) {
+  if (table === 'adv_pay') return `AND adv_stat = 0 AND per_sub_id <> ${heads.employeeAdvance}`
   const of = [...Object.values(trades), ...Object.values(paperTables)].find(({ lines, type }) => type && lines === table)
   return of ? `AND bill_mas_id NOT IN (SELECT id FROM ${of.bill} WHERE ${of.type} = 1)` : ''
 }
@@ -88,6 +95,6 @@ export async function useOf(db: Database, master: string, id: number) {
   const ledger = opened[master]
   if (ledger && (await db.find('opening_mas', { ledger, ledger_id: id, del_flag: 0 })).length > 0) return 'its opening balance'
   for (const { table, column, rows } of columnsReferringTo(master))
-    if ((await db.query(`SELECT id FROM ${table} WHERE ${column} = ? AND del_flag = 0 ${ofGoods(table)} LIMIT 1`, id)).length > 0) return rows
+    if ((await db.query(`SELECT id FROM ${table} WHERE ${column} = ? AND del_flag = 0 ${ofMaster(table)} LIMIT 1`, id)).length > 0) return rows
   return null
 }

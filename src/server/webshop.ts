@@ -5,7 +5,8 @@ import { columns } from './tables.ts'
 export const webshop: Subsystem = {
   tables: {
     ecom_variant: columns({ whole: 'prod_id', money: 'stock', text: 'name sku' }),
-    ecom_taken: columns({ whole: 'invoice_id variant_id', money: 'quantity' }),
+    // Goes with the bills, for bills entered later get their ids again.
+    ecom_taken: columns({ entered: true, whole: 'invoice_id variant_id', money: 'quantity' }),
   },
   answers: {
     getEcomIntegrationEnabled_desk: async (_request, { db }) => done((await db.query('SELECT id FROM ecom_variant LIMIT 1')).length > 0),
