@@ -63,14 +63,18 @@ export const salesmanBox = ({ meta }: Office, id: string) => {
   return meta.me.sales ? { markup: html``, value: () => 0 } : { ...box, value }
 }
 
+/** Returns the name of a salesman, also of one who has left and still has a beat. "Salesman 7" if his name isn't known. */
+export const salesmanName = ({ meta, beats }: Office, id: number) =>
+  meta.salesmen.find(salesman => salesman.id === id)?.name || beats.find(({ salesman_id }) => salesman_id === id)?.salesman_name || `Salesman ${id}`
+
 /**
- * Returns the choices of salesmen for a beat or a line of its schedule: all salesmen, and the present one (`own`, 0 for none) also if he isn't a salesman any
- * more. Otherwise saving the beat would take it from him.
+ * Returns the choices of salesmen for a beat or a line of its schedule: all salesmen, and the present one (`own`, 0 for none) also if he has left. Otherwise
+ * saving the beat would take it from him.
  */
-export const salesmenFor = ({ meta, beats }: Pick<Office, 'meta' | 'beats'>, own: number) =>
+export const salesmenFor = (office: Office, own: number) =>
   withOwn(
-    meta.salesmen.map(({ id, name }) => ({ value: id, text: name })),
-    { value: own, text: beats.find(({ salesman_id }) => salesman_id === own)?.salesman_name || `User ${own}` },
+    office.meta.salesmen.map(({ id, name }) => ({ value: id, text: name })),
+    { value: own, text: salesmanName(office, own) },
   ).map(({ value, text }): [number, string] => [value, text])
 
 /** The boxes for the two days of a period. */
