@@ -10,21 +10,21 @@ import { faultOf, isUnassigned, weekly } from '../rules/beat-form.ts'
 import { frequencies } from '../rules/runs.ts'
 import { beatCustomers, customersMarkup } from './beat-customers.ts'
 import { beatSchedule, scheduleMarkup } from './beat-schedule.ts'
-import type { Office } from './office.ts'
+import { type Office, salesmenFor } from './office.ts'
 import { options } from './tab-parts.ts'
 
 /**
  * Draws the form of a beat into `form`, hidden at first. Call `open(id)` to edit a beat, `open()` for a new one. `opened` is called when the form appears,
  * `closed` when it is hidden. `closed` gets true when the list of beats must be read again.
  */
-export function beatEditor(form: HTMLFormElement, { meta }: Office, { opened, closed }: { opened: () => void; closed: (saved: boolean) => unknown }) {
+export function beatEditor(form: HTMLFormElement, office: Office, { opened, closed }: { opened: () => void; closed: (saved: boolean) => unknown }) {
+  const { meta } = office
   const { salesmen } = meta
-  const people = salesmen.map(({ id, name }): [number, string] => [id, name])
   form.dataset.ownSave = ''
   form.innerHTML = html`<div class="inner"><h2 id="beatTitle"></h2>
     <div class="beat-fields"><div class="grow"><label for="beatName">Beat Name *</label><input class="form-control" id="beatName" maxlength="150"></div>
       <div class="grow"><label for="beatArea">Area</label><input class="form-control" id="beatArea" maxlength="150"></div>
-      <div><label for="beatOwner">Salesman</label><select class="form-select" id="beatOwner" data-no-search="true">${options([[0, '— Not assigned —'], ...people])}</select></div>
+      <div><label for="beatOwner">Salesman</label><select class="form-select" id="beatOwner" data-no-search="true"></select></div>
       <div><label for="beatFrequency">Frequency</label><select class="form-select" id="beatFrequency" data-no-search="true">${options(Object.entries(frequencies))}</select></div>
       <div class="grow"><label for="beatRemarks">Remarks</label><input class="form-control" id="beatRemarks" maxlength="500"></div>
       <label class="form-check form-switch" for="beatActive"><input type="checkbox" class="form-check-input" role="switch" id="beatActive"> Active</label></div>
@@ -40,7 +40,7 @@ export function beatEditor(form: HTMLFormElement, { meta }: Office, { opened, cl
   saveFirst(() => isChanged && 'ask')
   const changed = () => void (isChanged = true)
 
-  const schedule = beatSchedule(form, meta, { newFrequency: () => Number(box('beatFrequency').value), changed })
+  const schedule = beatSchedule(form, office, { newFrequency: () => Number(box('beatFrequency').value), changed })
   const visits = beatCustomers(form, meta.customers, changed)
 
   function close(saved: boolean) {
@@ -100,7 +100,7 @@ export function beatEditor(form: HTMLFormElement, { meta }: Office, { opened, cl
       box('beatName').value = beat_name
       box('beatArea').value = area
       box('beatRemarks').value = remarks
-      box('beatOwner').value = String(salesman_id || 0)
+      box('beatOwner').innerHTML = options([[0, '— Not assigned —'], ...salesmenFor(office, salesman_id)], salesman_id || 0).text
       box('beatFrequency').value = String(frequency || weekly)
       box('beatActive').checked = Boolean(active_stat)
       isChanged = isTried = false

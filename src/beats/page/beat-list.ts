@@ -10,7 +10,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import type { BeatRow } from '../operations.ts'
 import { scheduleText } from '../rules/runs.ts'
 import { beatEditor } from './beat-editor.ts'
-import { badge, type Office, salesmanBox } from './office.ts'
+import { badge, type Office, salesmanBox, salesmanName } from './office.ts'
 
 const inactive: ReportFilter<boolean> = {
   markup: html`<label class="filter" for="inactive"><input type="checkbox" class="form-check-input" id="inactive"> Show inactive</label>`,
@@ -21,7 +21,6 @@ const inactive: ReportFilter<boolean> = {
 /** Fills the tab with the list of beats and their editor. Returns `shown`, to be called whenever the tab opens: the first time it reads the beats. */
 export function beatList(into: HTMLElement, office: Office) {
   const { manager } = office.meta.me
-  const salesmanName = (id: number) => office.meta.salesmen.find(salesman => salesman.id === id)?.name ?? ''
   /** Set once the beats have been read; they are read again after one was saved or deleted. */
   let reading: Promise<void> | undefined
 
@@ -31,7 +30,7 @@ export function beatList(into: HTMLElement, office: Office) {
       ? html`<span class="bad">No schedule</span>`
       : html`${lines.map(
           line =>
-            html`<span class="schedule-line ${!line.active_stat && 'off'}">${scheduleText(line)}${line.salesman_id > 0 && html` <span class="muted">by ${salesmanName(line.salesman_id)}</span>`}</span>`,
+            html`<span class="schedule-line ${!line.active_stat && 'off'}">${scheduleText(line)}${line.salesman_id > 0 && html` <span class="muted">by ${salesmanName(office, line.salesman_id)}</span>`}</span>`,
         )}`
   }
 

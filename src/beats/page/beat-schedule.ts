@@ -2,9 +2,10 @@
 import { the } from '../../toolkit/page/dom.ts'
 import { weekdays } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import type { BeatMeta, SavedBeat, ScheduleToSave } from '../operations.ts'
+import type { SavedBeat, ScheduleToSave } from '../operations.ts'
 import { editedSchedule, newSchedule, withDay, withFrequency } from '../rules/beat-form.ts'
 import { frequencies, monthly } from '../rules/runs.ts'
+import { type Office, salesmenFor } from './office.ts'
 import { iconButton, options, rowPlace } from './tab-parts.ts'
 
 export const scheduleMarkup = html`<section><h3>Schedule — when this beat is visited</h3><table class="list schedule"><thead><tr><th>Frequency</th><th>Days / Day of month</th><th>Salesman</th><th>From</th><th>To (optional)</th><th>Active</th><th><span class="visually-hidden">Remove</span></th></tr></thead><tbody></tbody></table>
@@ -16,9 +17,9 @@ const days = ({ freq_type, week_days, month_day }: ScheduleToSave): Markup =>
     : html`<span class="week-days">${[1, 2, 3, 4, 5, 6, 0].map(
         day => html`<label><input type="checkbox" data-day="${day}"${week_days.includes(day) && html` checked`}><span>${weekdays[day]}</span></label>`,
       )}</span>`
-const lineOf = (line: ScheduleToSave, place: number, salesmen: BeatMeta['salesmen']) =>
+const lineOf = (line: ScheduleToSave, place: number, office: Office) =>
   html`<tr data-place="${place}"><td><select class="form-select" data-no-search="true" data-field="freq_type" aria-label="Frequency">${options(Object.entries(frequencies), line.freq_type)}</select></td>
-        <td>${days(line)}</td><td><select class="form-select" data-no-search="true" data-field="salesman_id" aria-label="Salesman">${options([[0, "Beat's salesman"], ...salesmen.map(({ id, name }): [number, string] => [id, name])], line.salesman_id)}</select></td>
+        <td>${days(line)}</td><td><select class="form-select" data-no-search="true" data-field="salesman_id" aria-label="Salesman">${options([[0, "Beat's salesman"], ...salesmenFor(office, line.salesman_id)], line.salesman_id)}</select></td>
         <td><input type="date" class="form-control" data-field="start_date" aria-label="From" value="${line.start_date}"></td><td><input type="date" class="form-control" data-field="end_date" aria-label="To" value="${line.end_date}"></td>
         <td><input type="checkbox" class="form-check-input" data-field="active_stat" aria-label="Active"${line.active_stat !== 0 && html` checked`}></td><td>${iconButton('remove', 'Remove line', 'bi-x-lg')}</td></tr>`
 
@@ -29,13 +30,14 @@ interface Around {
   changed: () => void
 }
 /** Lets the user change a beat's schedule. `form` must contain `scheduleMarkup`. Call `show` with the saved lines of a beat, or without any for a new beat. */
-export function beatSchedule(form: HTMLElement, { salesmen, today }: BeatMeta, { newFrequency, changed }: Around) {
+export function beatSchedule(form: HTMLElement, office: Office, { newFrequency, changed }: Around) {
+  const { today } = office.meta
   const body = the('.schedule tbody', form)
   let lines: ScheduleToSave[] = []
 
   function draw() {
     body.innerHTML =
-      html`${lines.map((line, place) => lineOf(line, place, salesmen))}${lines.length === 0 && html`<tr class="nothing"><td colspan="7">No schedule — this beat can still be run as an extra beat from Today's Beat.</td></tr>`}`.text
+      html`${lines.map((line, place) => lineOf(line, place, office))}${lines.length === 0 && html`<tr class="nothing"><td colspan="7">No schedule — this beat can still be run as an extra beat from Today's Beat.</td></tr>`}`.text
   }
   function change(target: HTMLInputElement) {
     const place = rowPlace(target)

@@ -175,6 +175,7 @@ export function openDay(meta: DayMeta, start: Start, draw: Record<'day' | 'shop'
         return day.mark(day.shop?.cus_id)
       }
       runs = known = marked = undefined
+      failed = ''
       draw.day()
       draw.shop()
       await day.load()

@@ -5,6 +5,7 @@ import { choiceFilter, type dayFilter } from '../../toolkit/page/report-filters.
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { withOwn } from '../../toolkit/rules/record-fields.ts'
 import type { BeatMeta, BeatRow, Run, ScheduleRow } from '../operations.ts'
 
 export { badge } from '../rules/visit-cards.ts'
@@ -61,6 +62,21 @@ export const salesmanBox = ({ meta }: Office, id: string) => {
   const value = () => Number(box.value())
   return meta.me.sales ? { markup: html``, value: () => 0 } : { ...box, value }
 }
+
+/** Returns the name of a salesman, also of one who has left and still has a beat. "Salesman 7" if his name isn't known. */
+export const salesmanName = ({ meta, beats }: Office, id: number) =>
+  meta.salesmen.find(salesman => salesman.id === id)?.name || beats.find(({ salesman_id }) => salesman_id === id)?.salesman_name || `Salesman ${id}`
+
+/**
+ * Returns the choices of salesmen for a beat or a line of its schedule: all salesmen, and the present one (`own`, 0 for none) also if he has left. Otherwise
+ * saving the beat would take it from him.
+ */
+export const salesmenFor = (office: Office, own: number) =>
+  withOwn(
+    office.meta.salesmen.map(({ id, name }) => ({ value: id, text: name })),
+    { value: own, text: salesmanName(office, own) },
+  ).map(({ value, text }): [number, string] => [value, text])
+
 /** The boxes for the two days of a period. */
 export type Days = Record<'from' | 'to', ReturnType<typeof dayFilter>>
 

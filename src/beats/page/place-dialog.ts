@@ -1,7 +1,6 @@
 // The pop-up for the position of a shop: found by this PC, or pasted from a map. Navigation and routes lead there.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
-import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Point } from '../operations.ts'
@@ -49,11 +48,13 @@ export function placeDialog(day: DayState): (call: Call, known: Point | null) =>
   })
   const say = (text: Markup | string) => void (the('#placeSays', modal).innerHTML = html`${text}`.text)
 
-  const find = once(async () => {
-    const own = call
+  /** Counts the searches. Only the last one is used, and only until the user types a position or opens another shop. */
+  let searches = 0
+  async function find() {
+    const own = ++searches
     say('Finding your location…')
     const { at, why } = await findPosition(LIMIT_MS)
-    if (own !== call || !modal.classList.contains('show')) return // it is another shop's turn by now
+    if (own !== searches || !modal.classList.contains('show')) return
     if (!at) {
       return say(
         html`${whyNot[why!] ?? otherwise} <button type="button" class="link" id="placeSettings">Open Location settings</button> — turn ON <b>Location services</b> and <b>Let desktop apps access your location</b>, then try again.<br>Or open Google Maps, long-press the shop, copy the numbers and paste them below.`,
@@ -62,7 +63,12 @@ export function placeDialog(day: DayState): (call: Call, known: Point | null) =>
     box('place').value = `${at.lat.toFixed(7)}, ${at.lng.toFixed(7)}`
     const rough = Number(at.acc) > ROUGH ? ' — paste from Google Maps for the exact shop point' : ''
     say(at.acc ? `Location found (accuracy about ±${at.acc} m${rough}).` : 'Location found.')
-  })
+  }
+  function endSearch() {
+    searches++
+    say('')
+  }
+  box('place').addEventListener('input', endSearch)
   modal.addEventListener('click', ({ target }) => {
     if ((target as Element).closest('#findPlace')) void find()
     if ((target as Element).closest('#placeSettings')) void ask('beatLocationSettings')
@@ -73,7 +79,7 @@ export function placeDialog(day: DayState): (call: Call, known: Point | null) =>
     box('place').value = known ? written(known) : ''
     box('save_customer').checked = true
     the('#placeOfShop', modal).hidden = !at.shop.visit
-    say('')
+    endSearch()
     return open('Capture Location')
   }
 }

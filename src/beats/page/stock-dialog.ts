@@ -45,5 +45,10 @@ export function stockDialog(): () => Promise<unknown> {
     const typed = box.value.trim()
     if (typed) waiting = setTimeout(look, PAUSE_MS, typed)
   })
-  return () => open('Check Stock')
+  return () => {
+    const typed = box.value.trim()
+    say('Type to search…') // goods may have been sold since the last search
+    if (typed) void look(typed)
+    return open('Check Stock')
+  }
 }

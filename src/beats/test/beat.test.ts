@@ -46,6 +46,21 @@ test('a manager enters a beat by keys, and finds its runs in the week', async ()
   await page.waitForSelector('#statusTab.active')
 })
 
+test('a beat whose salesman has left can be corrected, and stays his until the office gives it to somebody else', async () => {
+  const { page, cloud } = await openScreen('home')
+  const db = cloud.books()
+  const owner = () => db.query<{ salesman_id: number; remarks: string }>('SELECT salesman_id, remarks FROM beat_mas WHERE id = 1')
+  const { salesman_id } = (await owner())[0]!
+  await db.update('user_mas', { id: salesman_id }, { del_flag: 1 })
+  await page.goto(new URL('/beat', page.url()).href)
+  await page.locator('#beatList tr[data-rk="beat:1"] [data-action=edit]').click()
+  await page.locator('#beatRemarks').fill('Closed on Mondays')
+  expect(await page.$eval('#beatOwner', box => (box as HTMLSelectElement).selectedOptions[0]?.text)).toMatch(/Esha/)
+  await press(page, 'Alt+S')
+  await page.waitForSelector('#beatList ::-p-text(Closed on Mondays)')
+  expect(await owner()).toEqual([{ salesman_id, remarks: 'Closed on Mondays' }])
+})
+
 test('only photos that come into view are loaded, never more than three at once; the workbook has the same figures as the report', async () => {
   const { page, cloud, folder } = await openScreen('beat?tab=rep')
   const db = cloud.books()

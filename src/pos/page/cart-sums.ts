@@ -42,6 +42,12 @@ export function cartSums(bill: SaleBill, drawSoon: () => void) {
   const discountBox = the<HTMLInputElement>('#posDiscount')
   const showTotal = grandTotal(the('.order .grand'))
   let percent: number | undefined
+  /** The bill's discount when the percentage was last worked out. If it differs by now, an amount was typed in the other view, or came with an order. */
+  let worked = 0
+  function setPercent(typed: number | undefined) {
+    percent = typed
+    worked = bill.now.overallDiscount
+  }
 
   /** The amount from which a discount in percent is worked out: the bill with tax, before this discount. */
   const base = () => roundMoney(bill.totals().grandTotal + bill.now.overallDiscount)
@@ -49,10 +55,10 @@ export function cartSums(bill: SaleBill, drawSoon: () => void) {
   /** Shows the sums, and works out a discount in percent again. Must follow each change of the bill. */
   function draw() {
     const { lines, overallDiscount } = bill.now
-    if (lines.length === 0) percent = undefined
+    if (lines.length === 0 || overallDiscount !== worked) setPercent(undefined)
     if (percent !== undefined) {
-      const discount = roundMoney((base() * percent) / 100)
-      if (discount !== overallDiscount) return bill.change({ overallDiscount: discount }) // the change draws the sums again
+      worked = roundMoney((base() * percent) / 100)
+      if (worked !== overallDiscount) return bill.change({ overallDiscount: worked }) // the change draws the sums again
     }
     const { subtotal, cgst, sgst, tax, roundOff, rounded } = bill.totals()
     const taxes = betweenStates(bill.now) ? { IGST: tax } : { CGST: cgst, SGST: sgst }
@@ -70,12 +76,12 @@ export function cartSums(bill: SaleBill, drawSoon: () => void) {
       percentBox.value = '100'
       warnCap('Discount % cannot be more than 100')
     }
-    percent = percentBox.value.trim() === '' ? undefined : Math.min(typed, 100)
+    setPercent(percentBox.value.trim() === '' ? undefined : Math.min(typed, 100))
     if (percent === undefined) bill.change({ overallDiscount: 0 })
     else draw()
   })
   discountBox.addEventListener('input', () => {
-    percent = undefined
+    setPercent(undefined)
     bill.change({ overallDiscount: roundMoney(Math.max(Number(discountBox.value) || 0, 0)) })
   })
   for (const box of [percentBox, discountBox]) box.addEventListener('blur', drawSoon)
@@ -88,7 +94,7 @@ export function cartSums(bill: SaleBill, drawSoon: () => void) {
     },
     /** Takes over the percentage with which an order was held. */
     setDiscountPercent(typed: number | undefined) {
-      percent = typed
+      setPercent(typed)
       drawSoon()
     },
   }

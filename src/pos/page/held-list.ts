@@ -15,6 +15,8 @@ const AGAIN_MS = 30_000
 
 /** The last answer about held orders. The next order begins with it. */
 let known: HeldOrders = { here: [], shared: [], gone: [], online: true }
+/** Counts the orders that were put aside or given up here: an answer that was asked for before doesn't know of them. */
+let changes = 0
 function know(now: HeldOrders) {
   known = now
   const orders = now.here.map(({ entry }) => entry)
@@ -72,8 +74,10 @@ export function showHeldList({ openKey, resume, discard }: Does) {
   let reading: Promise<void> | undefined
   /** Reads the list now, and draws it. */
   const refresh = () => (reading ??= read().finally(() => (reading = undefined)))
-  async function read() {
+  async function read(): Promise<void> {
+    const before = changes
     const now = await ask('getHeldOrders')
+    if (changes !== before) return read()
     know(now.online ? now : { ...known, here: now.here, gone: now.gone, online: false })
     draw()
   }
@@ -106,10 +110,12 @@ export function showHeldList({ openKey, resume, discard }: Does) {
     closePopup: () => show(false),
     /** Adds an order that waits on this PC, before the server knows it. The next `draw` shows it. */
     add(entry: HeldOrder) {
+      changes++
       const { here, shared } = without(entry.key)
       know({ ...known, here: [{ entry }, ...here], shared })
     },
     remove(key: string) {
+      changes++
       know({ ...known, ...without(key) })
       draw()
       if (rows().length === 0) show(false)

@@ -100,6 +100,14 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
 
   // ---- opening a held order, or giving one up
 
+  /** Leaves the held order on the bill as it was saved. The kitchen gets those dishes again that it was told here to cancel. */
+  async function leaveOrder() {
+    const key = order.key()
+    const entry = order.asOpened()
+    const isSaved = entry && (await unbroken(ask('holdOrder', { entry, from: bill.now.origins.heldOrder?.from ?? null, patience: SERVER_MS }))).success
+    if (key && !isSaved) void ask('closeHeldOrder', key)
+  }
+
   /** Opens a held order. True when it is on the bill. `fromFloor`: it was chosen on the floor, which doesn't know whether another counter has it open. */
   const resume = once(async (key: string, { fromFloor = false } = {}): Promise<boolean> => {
     const row = list.find(key)
@@ -108,8 +116,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
       await ui.alert('Resume Held Bill', 'Save Draft or clear the current bill first.', 'info')
       return false
     }
-    const emptied = order.key()
-    if (emptied) void ask('closeHeldOrder', emptied) // an order whose dishes were cleared here stays as it was saved
+    await leaveOrder() // its dishes were cleared here
     const entry = await claimHeld(key, { row, fromFloor }, list)
     if (!entry) return false
     list.closePopup()
@@ -161,11 +168,8 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     isChanged: order.isChanged,
     /** Begins the next order, and leaves the present one as it was saved. */
     async discardBill() {
-      const key = order.key()
-      const entry = order.asOpened()
-      if (entry) bill.close()
-      const isSaved = entry && (await unbroken(ask('holdOrder', { entry, from: bill.now.origins.heldOrder?.from ?? null, patience: SERVER_MS }))).success
-      if (key && !isSaved) void ask('closeHeldOrder', key)
+      if (order.asOpened()) bill.close()
+      await leaveOrder()
       next()
     },
   }

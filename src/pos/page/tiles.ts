@@ -37,7 +37,7 @@ async function readMarks(sort: (marks: TileMarks) => void) {
   void ask('getPosProductRank').then(rows => {
     if (rows.length === 0) return
     const counts = rows.map(({ prod_id, total_count }): [number, number] => [prod_id, total_count])
-    marks = Promise.resolve({ ...own, counts })
+    marks = askMarks().then(now => ({ ...now, counts })) // a favourite may have been chosen meanwhile
     void ask('keepTileMarks', { counts })
     if (own.counts.length === 0) sort({ ...own, counts })
   })

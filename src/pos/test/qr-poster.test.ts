@@ -5,6 +5,8 @@ import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 import { monogram } from '../../toolkit/rules/names.ts'
+import { openOrderQr } from '../host/order-qr.ts'
+import type { OrderQr } from '../operations.ts'
 import { placeAddress, storePosterName, tablePosterName, tablePosterNames, wrapLines } from '../rules/qr-poster.ts'
 
 const each = (text: string) => text.length * 10
@@ -43,6 +45,18 @@ test('posters are named after their table, and no two files in a folder have the
     'Sri_Ram_Co_order_qr.png',
     'store_order_qr.png',
   ])
+})
+
+test('a poster whose company could not be read leaves the next posters their name', async () => {
+  const replies = [{}, { status: 200, data: { org_name: 'Udupi Grand' } }]
+  const as = {
+    login: () => ({ secure_code: 'NIVRA3' }),
+    must: async () => ({ tokens: { 1: 'a' }, urls: { 1: 'https://menu.example/a' } }),
+    userApi: async () => replies.shift(),
+  }
+  const { fetchTableQr } = openOrderQr({ cloud: { base: '', asNow: () => as } } as never, {} as never)
+  const nameOn = async () => ((await fetchTableQr({ table_id: 1, generate: false }, undefined as never)) as OrderQr).orgName
+  expect([await nameOn(), await nameOn(), await nameOn()]).toEqual(['', 'Udupi Grand', 'Udupi Grand'])
 })
 
 /**
