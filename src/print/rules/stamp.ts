@@ -36,7 +36,7 @@ const clean = (text: unknown) =>
     .trim()
     .slice(0, 60)
 
-/** Returns the restaurant's table and waiter in print data. Undefined when both are missing. */
+/** Returns the restaurant's table and waiter. `given`: the field `dine_info` of the print data. Undefined when both are missing. */
 export function dineOf(given: unknown): Dine | undefined {
   const { table, waiter, waiter_label } = (given ?? {}) as Record<keyof Dine, unknown>
   const dine = { table: clean(table), waiter: clean(waiter), waiter_label: clean(waiter_label) }
