@@ -78,8 +78,8 @@ function complete(document: string, stamp: string) {
 }
 
 /**
- * Returns a document's HTML with the text `stamp` at its end. `dine`: the restaurant's table and waiter, for the line above the stamp. A line that the document
- * has already isn't added again.
+ * Returns a document's HTML with the text `stamp` at its end. `dine`: the restaurant's table and waiter, for the line above the stamp. Doesn't add a line that
+ * is in the document already.
  */
 export function addToHtml(document: string, stamp: string, dine = '') {
   const needsStamp = stamp !== '' && !document.includes('data-nivra-stamp')
