@@ -33,8 +33,8 @@ interface Options {
 }
 
 /**
- * Returns functions for the drawer's list of the entries that the user picks for a bank line. Call `begin` for each line, and `add` for each pick. `all`
- * returns the picks. The caller handles clicks on `#matchBtn`.
+ * Returns functions for the drawer's list of picked entries. Call `begin` for each bank line, and `add` for each entry that the user picks. `all` returns the
+ * picks. The caller handles clicks on `#matchBtn`.
  */
 export function pickedEntries(drawer: HTMLElement, { pendingOf, isOpen }: Options) {
   const foot = the('footer', drawer)

@@ -49,7 +49,7 @@ function rowsOf(key: string, flows: Record<string, DayRow[]>, balances: Balances
 }
 
 /**
- * Returns the sums of Home's tiles (`lines`), in total and by day or month. `columns` lacks the tiles without entries. `flows`: the entries of each tile, by
+ * Returns the sums of Home's tiles (`lines`), in total and by day or month. `columns`: the tiles with something to show. `flows`: the entries of each tile, by
  * the tile's key. `balances`: undefined until they are loaded.
  */
 export function sumsOf(tiles: [key: string, panel: Panel, label: string][], view: View, flows: Record<string, DayRow[]>, balances?: Balances) {
