@@ -33,7 +33,8 @@ interface Options {
 }
 
 /**
- * Returns functions that list in the drawer which entries the user picks for a bank line. Call `begin` for each line. The caller handles clicks on `#matchBtn`.
+ * Returns functions for the drawer's list of picked entries. Call `begin` for each bank line, and `add` for each entry that the user picks. `all` returns the
+ * picks. The caller handles clicks on `#matchBtn`.
  */
 export function pickedEntries(drawer: HTMLElement, { pendingOf, isOpen }: Options) {
   const foot = the('footer', drawer)

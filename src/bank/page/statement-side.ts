@@ -54,7 +54,7 @@ interface Options {
   clear: () => unknown
 }
 
-/** Makes the list of bank lines in `into`. Call `draw` to fill it. */
+/** Makes the list of bank lines in `into`. `lineFilters` must be on the page already. Call `draw` to fill the list. */
 export function statementSide(into: HTMLElement, { open, active, clear }: Options) {
   let matching: Matching | undefined
   let filter: State | 'all' = 'all'

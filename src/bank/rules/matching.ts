@@ -23,8 +23,8 @@ function byTheirKeys(entries: readonly Entry[]) {
 }
 
 /**
- * Returns the bank's `lines`, each with how much of it is matched. Also returns functions that say how much of an entry is matched or open. With `entries`, the
- * matches of an entry never count for more than the entry's amount.
+ * Returns the bank's `lines`, each with how much of it is matched. `matchedAmount` and `openAmount` return how much of an entry is matched or open. With
+ * `entries`, the matches of an entry never count for more than the entry's amount.
  */
 export function matchProgress({ lines, allocations }: Store, entries?: readonly Entry[]) {
   const known = entries && byTheirKeys(entries)

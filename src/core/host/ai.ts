@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs'
 import { safeAddress } from './cloud.ts'
 
 /**
- * Reads settings from a file into `env`. Each line of the file is `NAME=value`. Settings that have a value already keep it. Does nothing when there is no file.
+ * Reads settings from a file into `env`. Each line of the file is `NAME=value`. Doesn't change settings that have a value. Does nothing when there is no file.
  */
 export function loadEnvFile(file: string, env = process.env) {
   let text: string

@@ -155,8 +155,9 @@ function stayingAt(first: Way, { base = '', toCloud, lost }: { base?: string; to
 }
 
 /**
- * Returns the client through which the host sends requests to the company's server. A request that fails gives a reply without a `status`. `road`: the server's
- * address, or functions that carry requests without the network. `ways`: only in a shop's network; chooses between the cloud and a Shop Server.
+ * Returns the client through which the host sends requests to the company's server. `must` throws when a request fails. `send` returns the reply, which has no
+ * `status` when the server didn't answer. `road`: the server's address, or functions that carry requests without the network. `ways`: only in a shop's network;
+ * chooses between the cloud and a Shop Server.
  */
 export function openCloud(road: string | Road, session: Session, ways?: Ways) {
   const { base, fault, isThere, lettersIn, ...own } = typeof road === 'string' ? overNetwork(road) : road

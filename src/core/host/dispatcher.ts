@@ -37,8 +37,9 @@ const saidTwice = (answer: Partial<Accepted> | null) =>
   answer?.success === false && answer.message !== undefined ? { error: answer.message, ...answer } : answer
 
 /**
- * Returns `ask`, which carries out an operation for a page, and `forget`, which drops all cached answers. `work`: the host's functions, by the names of their
- * operations. All other operations are sent to the server. `aroundDocument` runs the operations that make a document.
+ * Returns `ask`, which carries out an operation for a page, and `forget`, which drops all cached answers. `ask` never throws: `failed` says why there is no
+ * answer. `work`: the host's functions, by the names of their operations. All other operations are sent to the server. `aroundDocument` runs the operations
+ * that make a document.
  */
 export function dispatcher(
   table: Record<string, Operation>,

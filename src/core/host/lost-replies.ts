@@ -11,7 +11,7 @@ type Ask = (endpoint: string, payload: object, send: Send) => Promise<{ reply?: 
 
 /**
  * Returns functions for writes whose reply got lost. `write` first asks the server for lost replies to earlier writes. Then it sends a write and returns its
- * reply. `repliesTo` returns the replies to the writes with these keys. `newKey` must return a key for a write of this user.
+ * reply. `repliesTo` returns the replies to earlier writes by their keys. `newKey` must return a key for a write of this user.
  */
 export function openLostReplies(ask: Ask, newKey: (user: Login) => string) {
   /** Servers known to keep replies. Any other that refuses to tell them, in whatever words, keeps none: no work waits for it. */

@@ -39,8 +39,8 @@ ${secret('regPassword', 'Password')}${secret('regConfirmPassword', 'Confirm pass
 </div>`
 
 /**
- * Makes the registration's buttons work. `done` runs when the user goes on to the login. It gets the new company's secure code, and the typed email and mobile
- * number.
+ * Makes the buttons of `registrationSteps` work: put these on the page first. `done` runs when the user goes on to the login. It gets the new company's secure
+ * code, and the typed email and mobile number.
  */
 export function installRegistration(done: (company: { secureCode: string; email: string; mobile: string }) => void) {
   const box = (id: string) => the<HTMLInputElement>(`#${id}`)

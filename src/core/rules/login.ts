@@ -43,13 +43,13 @@ export const passwordRules = {
 type PasswordRule = keyof typeof passwordRules
 
 export const emailChecks: Checks<{ email_id: string }> = [['Enter a valid email address', ({ email_id }) => /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/.test(email_id)]]
-/** Returns the checks of a new password: those of the `rule`, no space at its beginning or end, and the same text in both boxes. */
+/** Returns the checks of a new password, for `faultIn`: those of the `rule`, no space at its beginning or end, and the same text in both boxes. */
 export const passwordChecks = (rule: PasswordRule): Checks<NewPassword> => [
   ...passwordRules[rule],
   ['Password must not start or end with a space', ({ password }) => password === password.trim()],
   ['Passwords do not match', ({ password, again }) => password === again],
 ]
-/** Returns the checks of somebody who gets a login: mobile number, email and new password. `rule`: what the password must have. */
+/** Returns the checks of somebody who gets a login, for `faultIn`: mobile number, email and new password. `rule`: what the password must have. */
 export const personChecks = (rule: PasswordRule): Checks<Person> => [
   ['Enter a valid 10-digit mobile number', ({ mobile }) => /^[6-9]\d{9}$/.test(mobile)],
   ...emailChecks,

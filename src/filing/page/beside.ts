@@ -58,7 +58,8 @@ interface Options<Own> {
 }
 
 /**
- * Returns functions that find and show what the books have and a return lacks. Call `search` first: it writes its result into the `visit`, and calls `redraw`.
+ * Returns functions that find and show what the books have and a return lacks. `search` notes this in the `visit`, and calls `redraw`. After that, `table`
+ * returns it as markup.
  */
 export function besideReturns<Own>({ profile: { name, differences, amends }, gstin, call, redraw }: Options<Own>) {
   const of = ({ beside, takesCredit }: Visit<Own>): Beside[] | null | undefined => beside && besideOf(beside, name, takesCredit)

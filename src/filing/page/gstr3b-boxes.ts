@@ -102,7 +102,10 @@ function addWays(body: HTMLElement) {
   addKeys(Object.entries(ways).map(([key, act]) => ({ key, when: cursor.isHere, act })))
 }
 
-/** Draws the tables of GSTR-3B at the end of `place`, with empty boxes. `entered` runs when the user has changed something. */
+/**
+ * Draws the tables of GSTR-3B at the end of `place`, with empty boxes. Change the amounts in `form` only with `fill`. `entered` runs when the user has changed
+ * something.
+ */
 export function openGstr3bBoxes(place: HTMLElement, entered: () => void) {
   let form = emptyForm()
   place.insertAdjacentHTML(

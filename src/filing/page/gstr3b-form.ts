@@ -48,7 +48,7 @@ const sourcesSaid = (sales: Sales, credit: Credit, span: string) =>
         : html`<li class="warn"><b>GSTR-2B not downloaded</b> for this ${span} — ITC 4(A)(5) taken from ${credit.count} purchase / expense document(s) in Nivra. <a href="/gstr2b_download">Download GSTR-2B</a> for the correct ITC.</li>`,
   ]}</ul>`
 
-/** Draws the tables of GSTR-3B into `place`, for the user to fill in. Call `noteSaved` when the portal has the data. */
+/** Draws the tables of GSTR-3B into `place`, for the user to fill in. `checkedPayload` returns the data to send. Call `noteSaved` when the portal has them. */
 export function openGstr3bForm(
   place: HTMLElement,
   { gstin, call, month, isConnected, changed, filled: whenFilled = () => {}, onStep, reveal = () => {} }: Gstr3bOptions,

@@ -5,8 +5,8 @@ import type { monthReader } from './month-reader.ts'
 import type { NilFound } from './shared-steps.ts'
 
 /**
- * Returns whether a Nil return would be right for a period (`is`), and why (`says`). A Nil return is wrong when the period has sales, purchases or documents of
- * suppliers. `label`: the period's name, such as "August 2026".
+ * Checks whether a Nil return would be right for a period. `is`: "wrong" when there are sales, purchases or documents of suppliers, "unknown" when these can't
+ * be read, else "right". `says`: the reason. `label`: the period's name, such as "August 2026".
  */
 export async function checkNilReturn(reader: ReturnType<typeof monthReader>, visit: { label: string; from: string; to: string }): Promise<NilFound> {
   const [sales, bought, statement] = await Promise.all([reader.sales(), reader.purchases(), reader.statement()])

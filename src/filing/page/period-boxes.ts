@@ -23,8 +23,8 @@ function lastToFile(thisMonth: string, isByQuarter: boolean) {
 export type PeriodBoxes = ReturnType<typeof filingPeriodBoxes>
 
 /**
- * Returns the boxes in which the user chooses the type and period of a return. Put `typeTabs` and `monthBoxes` on the page, then call `listen`. `isQuarterly`:
- * the user may also choose a quarter. This PC remembers his choice for each GSTIN.
+ * Returns the boxes in which the user chooses the type and period of a return. Put `typeTabs` and `monthBoxes` on the page, then call `listen`. `chosen`
+ * returns what is in the boxes. `isQuarterly`: the user may also choose a quarter.
  */
 export function filingPeriodBoxes(gstin: string, isQuarterly = false) {
   const thisMonth = today(new Date()).slice(0, 7)

@@ -244,7 +244,7 @@ export function creditOf(statement: Statement) {
   }
 }
 
-/** Returns the totals of a GSTR-2B. */
+/** Returns the totals of a GSTR-2B, such as the credit (`available.tax`) and the number of invoices (`b2b.count`). */
 export function statementTotals(statement: Statement) {
   const all = allOf(statement)
   const { b2b, notes, imports } = statement

@@ -64,10 +64,7 @@ function amountsOf(node: Node | undefined): Values | undefined {
   return held.length > 0 ? Object.fromEntries(held.map(column => [column, Number(from![column])])) : undefined
 }
 
-/**
- * Writes all values of the portal's `answer` into the form, also over typed values. Returns how many values were written. Values are found by their names,
- * wherever they are in the answer.
- */
+/** Writes all values of the portal's `answer` into the form, also over typed values. Returns how many values were written. */
 export function fillFromPortal(form: Gstr3bForm, answer: unknown) {
   let filled = 0
   const { outward, operators, credit } = tables
@@ -98,7 +95,7 @@ export function fillFromPortal(form: Gstr3bForm, answer: unknown) {
 
 // ---- the books
 
-/** Returns the sales of a GSTR-1, added up for GSTR-3B. */
+/** Returns the sales of a GSTR-1, added up for GSTR-3B: with tax (`taxed`), without tax (`free`), and to consumers in other states (`places`). */
 export function soldIn(file: Gstr1Return) {
   const supplies = suppliesIn(file)
   const taxed = (file.b2cs ?? []).filter(({ sply_ty, rt }) => sply_ty === 'INTER' && rt > 0)

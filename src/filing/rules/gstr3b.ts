@@ -292,7 +292,7 @@ export function owedOn(payload: Gstr3bPayload): Record<'credit' | 'cash', Taxes>
 const num = (value: unknown) => Number(value) || 0
 const taxIn = (held: Partial<Taxes> | undefined) => roundMoney(taxes.reduce((sum, tax) => sum + num(held?.[tax]), 0))
 
-/** Returns the main figures of a GSTR-3B, from the data to send or from the portal's summary. `tax` is the sum of a figure's taxes. */
+/** Returns the main figures of a GSTR-3B: taxable sales (`outward`), reverse charge (`reverse`) and net credit (`credit`). Each has a `label` and a `value`. */
 export const figuresOf = ({ sup_details, itc_elg }: Partial<Pick<Gstr3bPayload, 'sup_details' | 'itc_elg'>>) => ({
   /** Taxable sales. */
   outward: { label: '3.1(a) Taxable value', value: num(sup_details?.osup_det?.txval), tax: taxIn(sup_details?.osup_det) },

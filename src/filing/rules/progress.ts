@@ -30,7 +30,10 @@ export interface Way {
   needsNoReference: boolean
 }
 
-/** Returns which steps of a return were done. `history`: the server's log, the newest step first. */
+/**
+ * Returns how far a return has got: which steps were `sent`, and whether the signatory got an OTP (`isSigned`). `history`: the server's log, the newest step
+ * first.
+ */
 export function progressOf(history: readonly LogRow[], { after, needsNoReference }: Way, isNil: boolean): Progress {
   const last = (step: string) => history.find(row => row.step === step && row.ok === 1)
   const isLater = (row: LogRow | undefined, than: LogRow | undefined) => row !== undefined && row.id > (than?.id ?? 0)

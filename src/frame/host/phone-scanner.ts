@@ -40,8 +40,8 @@ async function certificate(addresses: string[]) {
 }
 
 /**
- * Starts the server that makes phones barcode scanners. Returns the `address` to open on a phone, and `close`. The page `main` gets each scanned code as the
- * notice `scanned`. `file` must return a file that Nivra ships. Throws when the port is taken.
+ * Starts the server by which a phone works as a barcode scanner. Returns the `address` to open on a phone, and `close`. The page `main` gets each scanned code
+ * as the notice `scanned`. `file` must return a file that Nivra ships. Throws when the port is taken.
  */
 export async function openPhoneScanner(file: (path: string) => Served | undefined, main: Page, port = PORT) {
   const own = Object.values(networkInterfaces()).flatMap(each => each?.filter(({ family, internal }) => family === 'IPv4' && !internal) ?? [])

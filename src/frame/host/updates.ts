@@ -17,8 +17,8 @@ const LARGEST_LOG = 1_048_576
 const OLD_PROGRESS = 600_000
 
 /**
- * Returns the updater. Call `start` when Nivra opens, and `install` as the very last step when Nivra closes. `release`: the path of `release.json`. Without
- * this file the updater does nothing.
+ * Returns the updater. Call `start` when Nivra opens, and `install` as the very last step when Nivra closes. If `install` returns true, open Nivra again.
+ * `release`: the path of `release.json`. Without this file the updater does nothing.
  */
 export function openUpdates({ folder, tell, windows, desktop }: Pick<Host, 'folder' | 'tell' | 'windows' | 'desktop'>, release = '', limits = usual) {
   const own = jsonFile<Release>(release, ({ version, feed, key }) => Boolean(version && safeAddress(feed) && key)).read()

@@ -37,10 +37,7 @@ function remove() {
   document.documentElement.classList.remove('has-client')
 }
 
-/**
- * Shows the name of the client that a console has opened, with a button back to the console. Windows and frames that a page has opened don't show it. The class
- * `has-client` makes pages leave room.
- */
+/** Shows the name of the client that a console has opened, with a button back to the console. Windows and frames that a page has opened show nothing. */
 export function installClientPill() {
   if (window.parent !== window || window.opener) return
   let freeKey = () => {}

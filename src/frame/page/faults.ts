@@ -19,7 +19,10 @@ function say() {
   showNote('Something on this page went wrong.', 'Try again', () => location.reload())
 }
 
-/** Tells the user when an error occurs that no code handles. Of a request that got no answer it shows the message; of anything else only the first error on a page. */
+/**
+ * Tells the user about errors that no code handles. A request without an answer shows its message each time. Of all other errors, only the first on a page is
+ * shown.
+ */
 export function installFaults() {
   let isSaid = false
   const hear = (error: unknown) => {

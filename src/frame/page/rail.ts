@@ -48,7 +48,7 @@ let wanted: boolean | undefined
 /** A small window needs the rail's room for the screen. */
 const small = matchMedia('(max-width: 1100px)')
 
-/** Adds the shortcut rail at the right edge. It lists the keys that have an effect at this moment, and a click on one presses the key. */
+/** Adds the shortcut rail at the right edge. It lists the keys that have an effect at this moment. A click on a key presses it. */
 export function installRail() {
   const rail = document.createElement('aside')
   rail.id = 'shortcutPanel'

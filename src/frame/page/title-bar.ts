@@ -81,8 +81,8 @@ export function addTitleIcon({ id, icon, title, press, key, badge, before, later
 }
 
 /**
- * Returns a function that shows a short text in the title bar. Call it with `text` and `tone`, or with null to hide the text. A page without title bar has the
- * text in the corner. `press`: what a click does. `leadsTo`: what the tooltip says about the click.
+ * Returns a function that shows a short text in the title bar. Call it with `{ tone: 'good', text: 'Connected' }`, or with null to hide the text. A page
+ * without title bar has the text in the corner. `press`: what a click does. `leadsTo`: what the tooltip says about the click.
  */
 export function addTitlePill(id: string, leadsTo: string, press: () => void) {
   const pill = Object.assign(document.createElement('button'), { id, type: 'button', className: 'title-pill', hidden: true, tabIndex: -1 })

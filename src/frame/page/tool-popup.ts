@@ -33,7 +33,9 @@ function toolKey(event: KeyboardEvent) {
   return act && act() !== false ? undefined : toFocus
 }
 
-/** Adds a pop-up to the page. Returns functions to open and close the pop-up, and to show its list or its detail. */
+/**
+ * Adds a pop-up to the page. Returns functions to open and close the pop-up, and to show its list or its detail. `open` resolves when the pop-up has closed.
+ */
 export function toolPopup({ id, name, title, list, detail, action, stays, keys = {} }: Tool) {
   const popup = document.createElement('div')
   Object.assign(popup, { id, className: 'modal tool-popup', tabIndex: -1 })

@@ -26,8 +26,8 @@ export function menuAccess(id: number, rows: MenuAccessRow[]): 'open' | 'locked'
 }
 
 /**
- * Returns whether a user type may see a tile of Home. `rights`: the rows of the user type. A tile without a row is allowed, unless the user type may see only
- * what a row allows.
+ * Returns whether a user type may see a tile of Home. `rights`: the rows of the user type. A tile without a row is allowed, except for user types that need a
+ * row for every tile.
  */
 export function isAllowedTile(widget: number, rights: WidgetAccessRow[]) {
   const rows = rights.filter(row => row.widg_id === widget)

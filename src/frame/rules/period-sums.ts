@@ -49,8 +49,8 @@ function rowsOf(key: string, flows: Record<string, DayRow[]>, balances: Balances
 }
 
 /**
- * Returns the sums of Home's tiles, in total and by day or month. `flows`: the entries of each tile, by the tile's key. `balances`: undefined until they are
- * loaded.
+ * Returns the sums of Home's tiles (`lines`), in total and by day or month. `columns`: the tiles with something to show. `flows`: the entries of each tile, by
+ * the tile's key. `balances`: undefined until they are loaded.
  */
 export function sumsOf(tiles: [key: string, panel: Panel, label: string][], view: View, flows: Record<string, DayRow[]>, balances?: Balances) {
   const lines = tiles.map(([key, panel, label]): Line => {

@@ -78,7 +78,7 @@ export function isNewer(version: string, than: string) {
 const MOST_NOTES = 600
 const marks: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', nbsp: ' ' }
 
-/** Returns the maker's notes without their markup, cut to 600 characters. A feed has a text, or a list of notes. */
+/** Returns the maker's notes without their markup, cut to 600 characters. `notes`: a text, or a list of notes. */
 export const plainNotes = (notes: unknown): string =>
   (Array.isArray(notes) ? notes.map(each => plainNotes(each?.note ?? each)).join('\n') : String(notes ?? ''))
     .replace(/<\/(p|li|div|h\d)>\s*|<br[^>]*>/gi, '\n')

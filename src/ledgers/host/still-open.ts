@@ -66,7 +66,7 @@ function owedOn(open: readonly Open[], documents: readonly number[]): Owed {
 
 /**
  * Reads what is owed before a payment is sent. Returns the sums (`found`) and the name of the `party`. Undefined when the server refuses the list; the payment
- * can be sent all the same.
+ * can be sent all the same. Throws when the server doesn't answer.
  */
 export async function owedBefore<Asked>(cloud: UserCloud, read: ReadOpen<Asked>, asked: Asked, documents: readonly number[]) {
   try {

@@ -49,8 +49,8 @@ export interface Sheet<Row> {
 }
 
 /**
- * Returns a ledger page with title, period, list and buttons for files. Put its `element` on the screen, where it is hidden at first. `show` fills the page.
- * `load` reads the content first.
+ * Returns a ledger page with title, period, list and buttons for files. Put its `element` on the screen; it is hidden until you show it. `show` fills the page.
+ * `load` calls a function that reads the content, and fills the page with that.
  */
 export function ledgerSheet<Row extends object>({
   id,

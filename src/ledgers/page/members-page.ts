@@ -35,7 +35,10 @@ interface MembersPage {
   back: () => void
 }
 
-/** Returns the page with the accounts behind a ledger (`sheet`), hidden at first. `read` reads a ledger's accounts, and shows them. */
+/**
+ * Returns the page with the accounts behind a ledger. Put `sheet.element` on the screen; it is hidden until you show it. `read` reads a ledger's accounts, and
+ * fills the page with them.
+ */
 export function membersPage({ period: periodNow, partiesIn, banks, periodChosen, open, back }: MembersPage) {
   let shown: { ledger: LedgerRef; rollup: Rollup } | undefined
   const sheet = ledgerSheet<Member>({

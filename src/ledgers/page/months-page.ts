@@ -23,7 +23,10 @@ interface MonthsPage {
   back: () => void
 }
 
-/** Returns the page with a ledger's months or quarters (`sheet`), hidden at first. `read` reads a ledger, and shows it. */
+/**
+ * Returns the page with a ledger's months or quarters. Put `sheet.element` on the screen; it is hidden until you show it. `read` reads a ledger, and fills the
+ * page.
+ */
 export function monthsPage({ period: periodNow, periodChosen, openEntries, back }: MonthsPage) {
   let ledger: LedgerRef
   /** The period of the months on show, and whether the ledger begins each year at 0. The first month can begin before the period. */

@@ -22,8 +22,9 @@ export const periodBoxes = html`<select class="form-select" id="fySelect" data-n
   <label for="toDate">To</label><input type="date" class="form-control" id="toDate">`
 
 /**
- * Returns functions for the boxes in `periodBoxes`, where the user chooses the period of a statement. Call `open` first. `changed` runs after each choice. With
- * `needsBothDays` it doesn't run while a day is missing. `beginsWithWholeYear`: the first period is the whole year, not the year up to today.
+ * Makes the boxes in `periodBoxes` work, where the user chooses the period of a statement. Put these on the page, then call `open`. `period` returns the chosen
+ * days. `changed` runs after each choice. With `needsBothDays` it doesn't run while a day is missing. `beginsWithWholeYear`: the first period is the whole
+ * year, not the year up to today.
  */
 export function periodBar(changed: () => unknown, { needsBothDays = false, beginsWithWholeYear = false } = {}) {
   const [select, from, to] = [the<HTMLSelectElement>('#fySelect'), the<HTMLInputElement>('#fromDate'), the<HTMLInputElement>('#toDate')]

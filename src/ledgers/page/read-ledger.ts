@@ -64,8 +64,8 @@ export async function readLedger(ledger: LedgerRef, period: Period, advances?: r
 }
 
 /**
- * Reads a ledger's opening balance, entries and totals for a period. Throws when they can't be read. A person without a ledger of their own gets the entries of
- * another ledger that name this person.
+ * Reads a ledger's opening balance, entries and totals for a period. Throws when they can't be read. For a person without a ledger, it reads the entries that
+ * name this person in another ledger.
  */
 export async function readAccount(ledger: LedgerRef, period: Period): Promise<Account> {
   const { held, within, name } = ledger
@@ -77,10 +77,7 @@ export async function readAccount(ledger: LedgerRef, period: Period): Promise<Ac
 
 let types: Promise<{ id: number; invest_type_name: string }[]> | undefined
 
-/**
- * Returns a ledger of capital or loans with its id, which the server doesn't send. The id is found by the ledger's name. Other ledgers come back unchanged, and
- * so do ledgers that aren't found.
- */
+/** Returns a ledger of capital or loans with its id, which the server doesn't send. Other ledgers come back unchanged, and so do ledgers that aren't found. */
 export async function withLedgerId(ledger: LedgerRef): Promise<LedgerRef> {
   const name = ledger.name.split('\n')[0]!.trim().toLowerCase()
   if (ledger.id || ledger.kind || ledger.categ === 'ownerfund' || !name) return ledger

@@ -104,8 +104,8 @@ export const bankMembers = (banks: readonly BankBalance[], period: Period, showS
   )
 
 /**
- * Returns the customers ("debtor") or suppliers ("creditor") with their figures for `period`. Only those are listed who have entries or open bills in the
- * period `listedIn`.
+ * Returns the customers ("debtor") or suppliers ("creditor") with their figures for `period`. Lists only parties with entries or open bills in the period
+ * `listedIn`.
  */
 export async function partyMembers(side: 'debtor' | 'creditor', period: Period, listedIn: Period, showSoFar: ShowSoFar) {
   const [parties, advances] = await Promise.all([partiesOf(side, listedIn), unusedAdvances(period.to)])

@@ -169,10 +169,7 @@ export const withReturns = (lines: readonly Line[]) =>
 
 // ---- type and number of a line
 
-/**
- * Returns the id of the record behind an entry. The id comes from the kind's own field, or from a reference such as "Contra:12". Undefined when neither has an
- * id.
- */
+/** Returns the id of the record behind an entry. Undefined when the entry has no id for a record of this `kind`. */
 export function idIn(kind: RecordName, line: LedgerEntry) {
   const { id, ref, onceRef = ref } = recordKinds[kind]
   return Number((id && line[id]) || (ref && new RegExp(`^(${ref}|${onceRef}):(\\d+)`, 'i').exec(line.ref ?? '')?.[2])) || undefined

@@ -15,7 +15,7 @@ const AGAIN_MS = 700
 
 export type BillPrinter = ReturnType<typeof openBillPrinter>
 
-/** Returns functions that find this PC's bill printer, and print there. */
+/** Returns functions for this PC's bill printer. `target` returns the printer's name. The others may ask the user for another printer. */
 export function openBillPrinter({ folder, printers, windows }: Pick<Host, 'folder' | 'printers' | 'windows'>) {
   const file = jsonFile<{ printerName: string }>(join(folder, 'bill-printer-config.json'), ({ printerName }) => typeof printerName === 'string')
   const getSavedBillPrinterName = () => file.read()?.printerName ?? ''

@@ -22,7 +22,10 @@ interface Context {
 
 export type DocStamp = ReturnType<typeof openDocStamp>
 
-/** Returns functions for stamps. A stamp is the line on a document that says who made the document and when. */
+/**
+ * Returns functions for stamps. A stamp is a document's line "Created on: … | Created by: …". `currentStampText` returns a stamp only within the work of
+ * `around`.
+ */
 export function openDocStamp(cloud: Cloud, session: Session) {
   const contexts = new AsyncLocalStorage<Context>()
   /** The names of users, by company and id. */

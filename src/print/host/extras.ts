@@ -23,7 +23,7 @@ export async function attachTaxNames(cloud: Pick<Cloud, 'must'>, { items = [] }:
   }
 }
 
-/** Returns a QR code that pays `amount` rupees to the company, as a data address for an image; empty when the company takes no payment by UPI. */
+/** Returns a QR code that pays `amount` rupees to the company, as a data URL for an image; empty when the company takes no payment by UPI. */
 export async function generateUpiQrDataUrl({ bank, org }: PrintMeta, amount: number) {
   const address = upiAddress(bank, org.org_name, amount)
   if (!address) return ''

@@ -9,8 +9,8 @@ import { makeHalfPageJobs } from './half-page.ts'
 const KEPT_MS = 60_000
 
 /**
- * Returns a function that prints a PDF on half sheets, and asks the user to turn the sheet over. It returns false when printing failed, and true when the user
- * stops after the first half. It returns undefined, and prints nothing, when the company wants whole sheets or the PDF can't be cut.
+ * Returns a function that prints a PDF on half sheets, and asks the user to turn the sheet over. It returns true when it has printed, even if the user stops
+ * after the first half, and false when printing failed. It returns undefined, and prints nothing, when the company wants whole sheets or the PDF can't be cut.
  */
 export function openHalfPrint({ cloud, printers, windows }: Pick<Host, 'cloud' | 'printers' | 'windows'>, { printDirectWithFallback }: BillPrinter) {
   let known: { at: number; settings: Settings } | undefined

@@ -47,7 +47,7 @@ export async function withPictures(document: string) {
 }
 
 /**
- * Returns the picture at a web address as a data address, which a document can hold. A picture that can't be loaded becomes an empty one. Any other text is
+ * Returns the picture at a web address as a data URL, which a document can hold. A picture that can't be loaded becomes an empty one. Any other text is
  * returned unchanged.
  */
 export function pictureAt(address: string) {

@@ -11,7 +11,7 @@ export interface Slip {
   rows: Row[]
   sheet: Sheet
   styling: Styling
-  /** The company's pictures, as data addresses or bare base64. */
+  /** The company's pictures, as data URLs or bare base64. */
   pictures?: { logo?: string; signature?: string }
 }
 

@@ -56,8 +56,8 @@ interface Copies {
 }
 
 /**
- * Makes the buttons "Save & Share" and "Save & Print" work. They save the order, and then call `share` or `print` with its id. `afterSave` runs after every
- * save, before the copy. At the end a fresh page opens.
+ * Makes the buttons of `copyButtons` work: put these on the page first. They save the order, and then call `share` or `print` with its id. `afterSave` runs
+ * after every save, before the copy. Each save ends with a fresh page.
  */
 export function offerOrderCopies(bill: Pick<Bill, 'generate' | 'saved' | 'close' | 'renew'> & { side: { words: Words } }, { print, share, afterSave }: Copies) {
   let next: Copies['share'] | undefined

@@ -48,7 +48,7 @@ export function orgAddress({ org_addr = '', org_city = '', org_pin = '' }: Org) 
   return [org_addr, ...[org_city, org_pin].filter(part => !org_addr.includes(part))].filter(Boolean).join(', ')
 }
 
-/** Returns for each of four columns whether a bill has it: MRP, rate, free quantity and discount. */
+/** Returns for each of four columns whether a bill needs it: MRP, rate, free quantity and discount. */
 export function shownFields(data: InvoiceData, meta: PrintMeta) {
   const { items } = data
   const hasMrp = meta.settings?.mrp_enabled === '1' && billGstInclusive(data, meta) && items.some(line => line.mrp > 0)

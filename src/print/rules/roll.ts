@@ -44,7 +44,7 @@ export function receiptSheet({ printable }: Roll): Sheet {
   return { escPos: { cols, usable: Math.round(usable * 8) }, tspl: { cols, width: cols * 12 + 24, paper: printable } }
 }
 
-/** Returns how many letters (`cols`) and dots a line of a kitchen ticket has, for ESC/POS and for TSPL. */
+/** Returns the length of a kitchen ticket's line, in the same form as `receiptSheet`. */
 export function ticketSheet({ paper, printable }: Roll): Sheet {
   const share = (cols: number) => (paper === 80 ? cols : Math.floor((cols * printable) / 72))
   const cols = share(40)

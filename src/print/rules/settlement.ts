@@ -2,7 +2,7 @@
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { InvoiceData, PrintMeta } from './document.ts'
 
-/** Returns what the customer owed, pays and still owes, in rupees. */
+/** Returns what the customer owed before (`oldBalance`), pays now (`received`) and still owes (`netBalance`), in rupees. */
 export function settlementOf({ totals, pending_amount }: InvoiceData, { payment, sales_return_amt }: PrintMeta) {
   const paid = (field: keyof NonNullable<PrintMeta['payment']>) => Number(payment?.[field]) || 0
   const billTotal = (totals?.roundedGrandTotal ?? totals?.grandTotal) || 0

@@ -123,7 +123,10 @@ export const label = (name: string, value: string, style: Style = {}): Row => ({
   ...style,
 })
 
-/** Returns the rows of a slip as lines that fit the paper. `pictures`: the logo and the signature as dots, if they are to be printed. */
+/**
+ * Returns the rows of a slip as lines that fit the paper. `grid`: the answer of `gridOf`. `pictures`: the logo and the signature as dots, if they are to be
+ * printed.
+ */
 export function laidOut(rows: Row[], grid: Grid, pictures: Partial<Record<Picture['picture'], PackedBitmap>> = {}): Laid[] {
   return rows.flatMap((row): Laid | Laid[] => {
     if ('picture' in row) return pictures[row.picture] ? { dots: pictures[row.picture]!, isLogo: row.picture === 'logo' } : []

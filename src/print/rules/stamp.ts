@@ -36,7 +36,7 @@ const clean = (text: unknown) =>
     .trim()
     .slice(0, 60)
 
-/** Returns the restaurant's table and waiter in print data. Undefined when both are missing. */
+/** Returns the restaurant's table and waiter. `given`: the field `dine_info` of the print data. Undefined when both are missing. */
 export function dineOf(given: unknown): Dine | undefined {
   const { table, waiter, waiter_label } = (given ?? {}) as Record<keyof Dine, unknown>
   const dine = { table: clean(table), waiter: clean(waiter), waiter_label: clean(waiter_label) }
@@ -78,8 +78,8 @@ function complete(document: string, stamp: string) {
 }
 
 /**
- * Returns a document's HTML with the text `stamp` at its end. `dine`: the restaurant's table and waiter, for the line above the stamp. A line that the document
- * has already isn't added again.
+ * Returns a document's HTML with the text `stamp` at its end. `dine`: the restaurant's table and waiter, for the line above the stamp. Doesn't add a line that
+ * is in the document already.
  */
 export function addToHtml(document: string, stamp: string, dine = '') {
   const needsStamp = stamp !== '' && !document.includes('data-nivra-stamp')

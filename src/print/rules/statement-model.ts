@@ -69,7 +69,7 @@ export interface TableModel extends Common {
   rowLines?: boolean
   /** Only in the workbook: stores whole numbers as numbers. */
   digitsAsNumbers?: boolean
-  /** Only in the workbook: a PNG as a data address, shown once over the rows. */
+  /** Only in the workbook: a PNG as a data URL, shown once over the rows. */
   watermarkPng?: string
 }
 export interface TableColumn {

@@ -32,7 +32,10 @@ export function taxBreakup({ items, customer, docType }: Taxed, withNil = false)
   })
 }
 
-/** Returns the amounts below an invoice's lines, rounded as printed, so that the column adds up exactly. With `withNil`, taxes of 0 % are listed too. */
+/**
+ * Returns the taxes, total and round-off below an invoice's lines, rounded as printed, so that the column adds up exactly. With `withNil`, taxes of 0 % are
+ * listed too.
+ */
 export function addedUp(data: Taxed & Pick<InvoiceData, 'totals'>, meta: PrintMeta, withNil = false) {
   const { subtotal, discount, roundedGrandTotal } = data.totals
   const taxes = showsGst(data, meta) ? taxBreakup(data, withNil) : []
