@@ -63,7 +63,7 @@ interface BillAction {
   press: () => unknown
 }
 const actions = new Map<string, BillAction>()
-/** Registers what a button does, so that `actionOf` finds this until the bill ends. Voice, for example, presses buttons in this way. */
+/** Registers what a button does, so that `actionOf` finds this until the bill ends. */
 export function offerAction(action: BillAction) {
   actions.set(action.id, action)
   atEnd(() => actions.delete(action.id))

@@ -42,8 +42,8 @@ export const openers: Opener[] = [
 ]
 
 /**
- * Checks whether the address or the page before asks for a document. If so, returns `open`, which puts the document on a bill; else undefined. `previews`: the
- * document becomes a new bill, with a new number. Call this only once: it can delete what the page before has left.
+ * Returns undefined unless the address or the previous page asks for a document. Then `open(bill)` of the result puts the document on a bill. `previews`: the
+ * document becomes a new bill, with a new number. Call this only once: it can delete what the previous page has left.
  */
 export function askedToOpen(address: URLSearchParams) {
   for (const { asked, previews, open } of openers) {
