@@ -215,7 +215,7 @@ async function settlements(db: Database) {
 
 /**
  * Returns functions that work out employees' wages in a period. `due(emp_id, { from, to })`: what an employee is still to be paid for these days, and what is
- * kept back of it.
+ * kept back of his wages.
  */
 export async function payBetween(db: Database, from: Day, to: Day) {
   const [first, last] = [monthStart(from), monthEnd(to)]
