@@ -10,8 +10,8 @@ import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 
 /**
- * Returns the heads of expenses whose names contain `text`, with the `type` "mas". Leaves out heads to which only the system posts. Further names that contain
- * `text` follow, with the `type` "sub" and their head's id in `per_id`.
+ * Returns the heads of expenses whose names contain `text`, with the `type` "mas". Leaves out heads to which only the system posts. A head can have further
+ * names. Those that contain `text` come last, with the `type` "sub" and the head's id in `per_id`.
  */
 export async function headsLike(db: Database, text: string) {
   const own = Object.values(heads).filter(head => head <= heads.igst)

@@ -155,8 +155,8 @@ async function findWithdrawal(db: Database, id: unknown) {
 }
 
 /**
- * Returns the request handlers that add and change owners' withdrawals. With `oneSum`, they refuse unknown owners, and more than what is left of the
- * investments whose ids `oneSum` returns. Without it, they refuse neither.
+ * Returns the request handlers that add and change owners' withdrawals. `oneSum`: returns the ids of the investments that a withdrawal may use up. The handlers
+ * then refuse unknown owners, and amounts above what is left of these investments. Without `oneSum`, they accept both.
  */
 export const withdrawalEntries = (oneSum?: OneSum) =>
   ({

@@ -6,8 +6,8 @@ import { useOf } from './tables.ts'
 
 /**
  * Returns functions that list, find, add, update and remove the records of `table`. They refuse a name that another record has, and the removal of a record in
- * use. `taken` says whether another record has a name. `name`: the column of the names. `among`: only records with this condition in SQL must have different
- * names.
+ * use. `taken` says whether another record has a name. `name`: the column of the names. `among`: an SQL condition. Names are compared only with the records
+ * that meet it.
  */
 export function collection(table: string, name: string, among = '1 = 1') {
   const taken = async (db: Database, value: unknown, except: unknown = 0, column = name) => {

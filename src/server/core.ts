@@ -18,7 +18,7 @@ const kept = {
 }
 /**
  * Returns the refusal of a wrong one-time password. Use it as the reply: then the wrong try is counted. After five wrong tries, the right password is refused,
- * too.
+ * too. `recordId`: the id of the user or organisation.
  */
 export async function wrongOtp(db: Database, table: keyof typeof kept, recordId: unknown) {
   const id = Number(recordId) || 0

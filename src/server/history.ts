@@ -261,8 +261,8 @@ interface Touched {
 }
 
 /**
- * Notes what a user's request changes. The request must write through the returned `db`. Call `end` after the request has succeeded: it writes the new versions
- * of records, and the entry in the audit trail. `hasWritten()`: has the request changed anything?
+ * Notes what a user's request changes. The request must write through the returned `db`. After it has succeeded, call `end(endpoint)`: this writes the new
+ * versions of records, and the entry in the audit trail. `hasWritten()`: has the request changed anything?
  */
 export function watchChanges(db: Database, user: User) {
   const { id: by } = user

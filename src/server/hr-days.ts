@@ -52,8 +52,8 @@ export interface DayFound extends Judged {
 }
 
 /**
- * Returns a function that gives an employee's last working day, after which nothing is paid. Undefined: he works here and isn't leaving. Empty: he has left,
- * and no day on which he worked is stored.
+ * Returns a function that takes an employee, and gives his last working day. Nothing is paid after that day. Undefined: he works here and isn't leaving. Empty:
+ * he has left, and no day on which he worked is stored.
  */
 export async function lastDays(db: Database) {
   const [exits, worked] = await Promise.all([
@@ -146,7 +146,10 @@ export const daysIn = (ym: string) => eachDay(`${ym}-01`, monthEnd(`${ym}-01`))
 export const staffIn = ({ staff, lastDay }: Days, ym: string) =>
   staff.filter(person => person.doj <= monthEnd(`${ym}-01`) && (isWorking(person) || (lastDay(person) ?? '') >= `${ym}-01`))
 
-/** Returns a function that adds up an employee's attendance in a month, up to today. `ym`: the month, such as "2026-12". */
+/**
+ * Returns a function that adds up an employee's attendance in a month, up to today. First read the whole month with `daysBetween`. `ym`: the month, such as
+ * "2026-12".
+ */
 export function monthFor({ daysOf, today, lateMarksIn }: Days, ym: string) {
   const days = daysIn(ym)
   const past = days.filter(day => day <= today).length

@@ -11,7 +11,7 @@ export const [APPROVED, REJECTED] = [1, 2]
 export const employeeName = async (db: Database, emp_id: number) =>
   (await db.query<{ emp_name: string }>('SELECT emp_name FROM emp_mas WHERE id = ?', emp_id))[0]!.emp_name
 
-/** Returns the user's full name, as it is stored with his decisions. */
+/** Returns the user's full name. */
 export const deciderName = async (db: Database, user: User) => {
   const [self] = await db.query<{ f_name: string; l_name: string }>('SELECT f_name, l_name FROM user_mas WHERE id = ?', user.id)
   return [self?.f_name, self?.l_name].filter(Boolean).join(' ')

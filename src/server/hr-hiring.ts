@@ -23,7 +23,7 @@ export async function candidateOf(db: Database, id: unknown) {
   return found
 }
 
-/** Gives a new employee the tasks of HR's checklist, and returns their number. An employee who has tasks already gets none: then 0 is returned. */
+/** Gives a new employee the tasks of HR's checklist, and returns their number. Returns 0 when he has tasks already. */
 export async function startOnboarding(db: Database, emp_id: number) {
   if ((await db.find('harlo_onboard_task', { emp_id, del_flag: 0 })).length > 0) return 0
   const tasks = listIn<OnboardTask>((await hrSettings(db)).onboard_checklist)

@@ -85,8 +85,8 @@ export async function balancesOf(db: Database, emp_id: number, year = Number(tod
 }
 
 /**
- * Returns how many days of earned leave are paid out to an employee who leaves. `last`: his last working day. He doesn't take leave that was granted for later:
- * it is paid out, too.
+ * Returns how many days of earned leave are paid out to an employee who leaves. `last`: his last working day. Leave that was granted for later days is paid
+ * out, too.
  */
 export async function leavePaidOut(db: Database, emp_id: number, last: Day) {
   const { types, taken, daysIn, leftOn } = await leaveBook(db, emp_id)

@@ -38,7 +38,7 @@ export async function hrSettings(db: Database): Promise<Record<string, string>> 
   return { ...firstSettings, ...Object.fromEntries(stored.map(({ name, value }) => [name, value])) }
 }
 
-/** Returns all employees, sorted by name. Those who have left are included. Each has the names of his department, shift, manager and so on. */
+/** Returns all employees, sorted by name. Those who have left are included. */
 export async function staffOf(db: Database): Promise<HrEmployee[]> {
   const [employees, profiles, users, departments, designations, branches, shifts] = await Promise.all([
     db.query<Stored>('SELECT id, emp_name, phone, address FROM emp_mas WHERE del_flag = 0 ORDER BY emp_name, id'),

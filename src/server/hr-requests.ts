@@ -26,7 +26,10 @@ const text = (sent: unknown) => String(sent ?? '').trim()
 
 // ---- leave
 
-/** Returns how many working days leave takes (`days`), and how many of them are in the year after (`days_after`). `days`: read for the time of the leave. */
+/**
+ * Returns how many working days leave takes (`days`), and how many of them are in the next year (`days_after`). The first argument is the result of
+ * `daysBetween` for these days.
+ */
 export function lengthOf(days: Days, { emp_id, from_date: from, to_date: to, half_day }: Pick<StoredLeave, 'emp_id' | 'from_date' | 'to_date' | 'half_day'>) {
   const on = days.daysOf(employeeIn(days, emp_id))
   const isFree = (day: Day) => {
@@ -39,7 +42,7 @@ export function lengthOf(days: Days, { emp_id, from_date: from, to_date: to, hal
 
 /**
  * Counts the days of leave anew for requests that have a day from `from` to `to`. Call this when somebody has changed which of these days are free, because
- * leave takes no free day. `isFor`: whose requests, by the employee's id.
+ * leave takes no free day. `isFor`: gets an employee's id, and returns false to leave out his requests.
  */
 export async function recountLeave(db: Database, from: Day, to: Day, isFor: (emp_id: number) => boolean = () => true) {
   const taken = (await leaves(db, 'l.status IN (0, 1, 4) AND l.from_date <= ? AND l.to_date >= ?', to, from)).filter(({ emp_id }) => isFor(emp_id))

@@ -14,7 +14,7 @@ interface Ordered {
 
 /**
  * Returns an order's lines (`items`) and `totals`, with today's taxes of the products. `isKnown`: all products still exist. `inclusive`: the prices contain
- * GST. Without it, the company's setting decides.
+ * GST. If you leave it out, the company's setting decides.
  */
 export async function orderFigures(db: Database, items: readonly Ordered[], inclusive?: true) {
   const { gst_ok: taxed, price_incl } = await pricingOf(db)

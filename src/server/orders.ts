@@ -68,7 +68,7 @@ const orderItems = async (db: Database, id: number) =>
 
 /**
  * Returns the `header` and `lines` of a delivery challan for the goods of a purchase. `dup_id`: the id of the saved purchase. The challan's party is the
- * supplier of that purchase. Without `dup_id`, it has no party. A product that is bought in boxes and sold loose is counted in pieces.
+ * supplier of that purchase. Without `dup_id`, the party is the walk-in customer. A product that is bought in boxes and sold loose is counted in pieces.
  */
 export async function challanOf(db: Database, { dup_id, items: sent }: PurchaseChallan) {
   const customerId = dup_id ? (await findBill(db, 'purchase', dup_id)).cus_id : walkIn

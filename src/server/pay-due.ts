@@ -91,8 +91,8 @@ async function standings(db: Database) {
 }
 
 /**
- * Returns a function that gives the month (`ym`) for which an employee is paid on `day`, and his `last` working day. `isSettled`: these wages settle his
- * leaving, so the month before needn't be paid first. `pay`: the result of `payBetween`, from the month before `day` on.
+ * Returns a function that takes an employee's id. It gives the month (`ym`) for which he is paid on `day`, and his `last` working day. `isSettled`: he leaves,
+ * and is paid for this month although the month before is still unpaid. `pay`: the result of `payBetween`, from the month before `day` on.
  */
 export async function monthsOn(
   db: Database,
@@ -213,7 +213,10 @@ async function settlements(db: Database) {
     exits.get(emp_id)?.some(exit => exit.resign_date <= pay_date && isSettlementAmount(gross, exit)) === true
 }
 
-/** Returns functions that work out employees' wages in a period. The main one is `due`: what an employee is still to be paid, and what is kept back of it. */
+/**
+ * Returns functions that work out employees' wages in a period. `due(emp_id, { from, to })`: what an employee is still to be paid for these days, and what is
+ * kept back of his wages.
+ */
 export async function payBetween(db: Database, from: Day, to: Day) {
   const [first, last] = [monthStart(from), monthEnd(to)]
   const [{ staff, lastDay, attendedBy, days }, payFor, recoveriesOf, settings, saved, isOfExit, since] = await Promise.all([

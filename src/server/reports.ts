@@ -4,8 +4,8 @@ import { taxesOf } from '../books/gst.ts'
 import { done, type Subsystem } from './answers.ts'
 
 /**
- * Returns SQL for the filters that are set. `where`: has " AND …" for each filter. `values`: their values. A filter that is missing, empty or "all" is left
- * out.
+ * Returns the SQL and the values of filters: `[['b.cus_id = ?', 5]]` → `{ where: ' AND b.cus_id = ?', values: [5] }`. Leaves out a filter whose value is
+ * missing, empty or "all".
  */
 export function narrowedBy(filters: [condition: string, value: unknown][]) {
   const set = filters.filter(([, value]) => value !== undefined && value !== null && value !== '' && value !== 'all')

@@ -46,7 +46,10 @@ export function connect(file: string | Buffer): Connection {
   return { store, prepared: new Map(), selects: new Map(), columnsOf: new Map() }
 }
 
-/** Opens the books of one company in SQLite. `at`: the path of a file, the content of a file, or an open connection. */
+/**
+ * Opens the books of one company in SQLite. `at`: the path of a file, the content of a file, or an open connection. On an open connection, `close` undoes all
+ * changes.
+ */
 export function openBooks(at: string | Buffer | Connection) {
   const isLent = typeof at === 'object' && 'store' in at
   const { store, prepared, selects, columnsOf } = isLent ? at : connect(at)

@@ -35,8 +35,8 @@ export interface Table {
 
 /**
  * Returns a table with these columns. `whole`, `money` and `text`: the names of columns with whole numbers, amounts and texts, with blanks between them.
- * `keeps`: columns with ids of a master's records, and what messages call this table's rows. Don't repeat these columns in `whole`. `entered`: people enter the
- * rows, so they are deleted with all data.
+ * `keeps`: columns with ids of a master's records, each with the word for this table's rows in messages: `{ cus_id: 'sales' }`. Don't repeat these columns in
+ * `whole`. `entered`: people enter the rows, so they are deleted with all data.
  */
 export function columns({
   whole = '',

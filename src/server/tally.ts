@@ -8,8 +8,8 @@ import type { RegisterOrg } from '../reports/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 
 /**
- * Returns the sales, returns and purchases of a period for Tally. `sales` and `returns`: 'b2b' for parties with a GSTIN, 'b2c' for parties without, or 'all'. A
- * list that wasn't asked for is empty.
+ * Returns the sales, returns and purchases of a period for Tally. `sales` and `returns`: 'b2b' for parties with a GSTIN, 'b2c' for parties without, or 'all'.
+ * `purchases`: true to get them. A list that wasn't asked for is empty.
  */
 export async function tallyDocuments(db: Database, { fromDate, toDate, sales, returns, purchases, customerId }: Request): Promise<Required<TallyDocuments>> {
   const span = { from: String(fromDate ?? ''), to: String(toDate ?? '') }

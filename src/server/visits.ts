@@ -33,7 +33,7 @@ export interface Visit {
   created_usr: number
 }
 
-/** Returns the visits of guests that aren't over, each with the `total` of its order. A visit ends when its order is billed or cancelled. */
+/** Returns the visits of guests that aren't over, each with the `total` of its order. */
 export const openVisits = (db: Database) =>
   db.query<Visit & { total: number }>(
     `SELECT v.*, COALESCE(o.grand_tot_amt, 0) AS total FROM table_visit_mas v LEFT JOIN so_mas o ON o.id = v.so_mas_id

@@ -29,7 +29,7 @@ interface Kind<Asked, Own extends TradeKept<Asked>, Saved> {
 
 /**
  * Returns the function that completes an interrupted save: it saves and pays the document. A document that another PC has changed meanwhile stays as it is. The
- * answer may have a `message` for the user. `opens`: where the user must still enter the payment.
+ * answer may have a `message` for the user. If he must still enter the payment, `opens` has the fields of the address that leads there.
  */
 export const completing =
   <Asked, Own extends TradeKept<Asked>, Saved extends Pick<SavedBill, 'grand_tot_amt'>>(kind: Kind<Asked, Own, Saved>) =>

@@ -20,7 +20,10 @@ type Kinds = { [Kind in keyof Origins]-?: Origin<NonNullable<Origins[Kind]>> }
 
 export type OriginTable = ReturnType<typeof originTable>
 
-/** Returns an empty table of what documents can be made from, such as orders. Fill it by `add`, with a row for each kind. */
+/**
+ * Returns an empty table of what documents can be made from, such as orders. Fill it by `add`, with a row for each kind. `whyNot` says why no document can be
+ * made from an order. After the save, `close` closes the order.
+ */
 export function originTable() {
   const kinds: Partial<Kinds> = {}
   const each = (origins: Origins = {}) =>

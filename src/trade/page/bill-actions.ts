@@ -25,7 +25,7 @@ export interface Face {
 export const billActions = (others?: Markup) => html`<div class="bill-actions">${others}
   <button type="button" class="btn btn-primary" id="generateInvoiceBtn" disabled><span></span> <span class="key">ALT+S</span></button></div>`
 
-/** Lets the user save the bill by the button below. Keeps the other buttons, the page's title and the label of the number up to date. */
+/** Lets the user save the bill by the main button of `billActions`. Keeps the other buttons, the page's title and the label of the number up to date. */
 export function showActions(bill: Bill) {
   const generate = the<HTMLButtonElement>('#generateInvoiceBtn')
   const needComplete = document.querySelectorAll<HTMLButtonElement>('.bill-actions button:not([data-always])')
@@ -48,7 +48,7 @@ export function showActions(bill: Bill) {
   generate.addEventListener('click', () => void bill.generate())
 }
 
-/** Makes `button` the main button below the bill, in place of the one that saves. The button moves to the end, and Enter leads there. */
+/** Makes `button` the main button below the bill, in place of the one that saves. */
 export function makeMain(button: HTMLElement) {
   const actions = the('.bill-actions')
   the('.btn-primary', actions).classList.replace('btn-primary', 'btn-quiet')
@@ -63,7 +63,7 @@ interface BillAction {
   press: () => unknown
 }
 const actions = new Map<string, BillAction>()
-/** Registers what a button does, so that `actionOf` finds this until the bill ends. Voice, for example, presses buttons in this way. */
+/** Registers what a button does, so that `actionOf` finds this until the bill ends. */
 export function offerAction(action: BillAction) {
   actions.set(action.id, action)
   atEnd(() => actions.delete(action.id))

@@ -13,7 +13,7 @@ export const billHead = ({ words, latestDay, number }: Pick<Bill['side'], 'words
     <div class="head-boxes"><label for="invoiceNo">Number</label><input class="form-control" id="invoiceNo" autocomplete="off" ${number === 'server' && html`readonly tabindex="-1"`}>
       <label for="invoiceDate">Date</label><input class="form-control" id="invoiceDate" type="date" ${latestDay === 'today' && 'data-until-today'}></div></div>`
 
-/** Keeps the boxes of number and date equal to the bill. A typed date changes the bill when the cursor leaves the box. */
+/** Keeps the boxes of `billHead` equal to the bill. A typed date changes the bill when the cursor leaves the box. */
 export function showHead(bill: Bill) {
   follow(bill, '#invoiceNo', { read: now => now.number, ...(bill.side.number === 'typed' && { type: number => ({ number }) }) })
   follow(bill, '#invoiceDate', { read: now => now.date })

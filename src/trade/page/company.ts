@@ -57,8 +57,8 @@ let kept = known.read(KEPT)
 export const GRACE_MS = 150
 
 /**
- * Returns the `company` with the facts that a bill needs. If the server takes longer than `wait` milliseconds, these are the facts that this PC has stored.
- * `changed` is called when the server's facts turn out to be different. Call `needUnchanged` before a save: it throws when they are.
+ * Returns the `company` with the facts that a bill needs. If the server takes longer than `wait` milliseconds, this PC's stored facts are returned. `changed`
+ * is called when the server's facts turn out to be different. Call `needUnchanged` before a save: it throws when the facts have changed.
  */
 export async function readCompany(wait: number, changed: () => void) {
   let fresh = read()

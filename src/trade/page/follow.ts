@@ -9,7 +9,10 @@ interface Followed<Own> {
   type?: (typed: string) => Partial<BillState & Own>
 }
 
-/** Shows a field of the bill in the box `selector`, also after it changes. With `type`, the user can change the field there. */
+/**
+ * Shows a field of the bill in the box `selector`, also after it changes. `read`: turns the bill's state into the box's text. `type`: turns typed text into
+ * changes of the bill. Without `type`, the user can't type there.
+ */
 export function follow<Own extends object>(bill: Bill<Own>, selector: string, { read, type }: Followed<Own>) {
   const box = the<HTMLInputElement>(selector)
   let typing = false

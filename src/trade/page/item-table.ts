@@ -19,7 +19,8 @@ const looks = ({ now, pricing }: Bill) => {
 export type ItemTable = ReturnType<typeof showItemTable>
 
 /**
- * Shows the bill's lines and lets the user type into them. `goTo` puts the cursor into a cell. `here`: the place of the line that has the cursor, or undefined.
+ * Shows the bill's lines in the markup `itemTable`, and lets the user type into them. `goTo` puts the cursor into a cell. `here`: the place of the line that
+ * has the cursor, or undefined.
  */
 export function showItemTable(bill: Bill) {
   const head = the('.billing-table thead')

@@ -31,10 +31,7 @@ const isForPage = () =>
   !document.querySelector('.modal.show > .modal-dialog > .modal-content:not([inert])') &&
   !(document.activeElement?.matches(typedInto) && !document.activeElement.closest('#page'))
 
-/**
- * Keeps what the user types from now on, instead of typing it into the page. Returns the function that types it where the cursor is by then; called with false,
- * it forgets it.
- */
+/** Holds back what the user types from now on. Call the returned function to type it where the cursor is then. Called with false, the function drops it. */
 export const typeAhead = (how: Parameters<typeof holdKeys>[0] = {}) => holdKeys({ ...how, waits: isForPage })
 
 /** From now on, tells the user which scanned goods aren't on the bill, because a pop-up or a message was open. */

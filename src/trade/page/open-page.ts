@@ -79,8 +79,8 @@ async function enterAgain(bill: Bill, { now, draft }: Bill) {
 }
 
 /**
- * Shows the page on which a kind of document is made. Resolves when the first bill can be used. `side`: what this kind does differently. `parts`: what it adds
- * to the page. Leave out `before`: only the page itself passes that, for the next bills.
+ * Shows the page on which a kind of document is made. Resolves when the first bill can be used. `side`: what this kind does differently. `parts`: what this
+ * kind adds to the page. Leave out `before`: only the page itself passes it.
  */
 export async function openTradePage<Own extends object, Sent>(side: Side<Own, Sent>, parts: OwnParts<Own, Sent> = {}, before?: Before) {
   const { besideParty, actions, start } = parts

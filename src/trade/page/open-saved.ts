@@ -12,7 +12,7 @@ import { fillBill, kinds } from './fill-bill.ts'
 import { noteOpened } from './may-update.ts'
 
 interface Opener {
-  /** Returns the id of what is to be opened, from the address or the page before; it is called once. */
+  /** Returns the id of what is to be opened, from the address or the previous page. Called only once. */
   asked(address: URLSearchParams): unknown
   /** It becomes a new bill, which shows the number that it is expected to get. */
   previews: boolean
@@ -42,8 +42,8 @@ export const openers: Opener[] = [
 ]
 
 /**
- * Checks whether the address or the page before asks for a document. If so, returns `open`, which puts the document on a bill; else undefined. `previews`: the
- * document becomes a new bill, with a new number. Call this only once: it can delete what the page before has left.
+ * Returns undefined when neither the address nor the previous page asks for a document. Else `open(bill)` of the result puts the document on a bill.
+ * `previews`: the document becomes a new bill, with a new number. Call this only once: it can delete what the previous page has left.
  */
 export function askedToOpen(address: URLSearchParams) {
   for (const { asked, previews, open } of openers) {

@@ -30,8 +30,8 @@ interface Around {
 }
 
 /**
- * Shows the party's advances in the payment pop-up, where the user types how much of them the document uses. `now`: these amounts. Call `start` with what the
- * document has used before, then `offer` with the party's advances. If `automatic`, nobody types: `cover` uses as much as is needed.
+ * Shows the party's advances in the payment pop-up, where the user types how much of them the document uses. `now.applied`: the sum of these amounts. Call
+ * `start` with what the document has used before, then `offer` with the party's advances. If `automatic`, nobody types: `cover` uses as much as is needed.
  */
 export function showAdvances({ boxes, automatic, needed, changed }: Around) {
   const section = the('#advanceAdjustSection')

@@ -35,8 +35,8 @@ interface Around extends Pick<PaymentProfile, 'isBlank' | 'close' | 'reopen' | '
 }
 
 /**
- * Returns functions for the buttons of the payment pop-up, which has none at first. `offer` adds a button. `finishBy` presses a button, and returns true when
- * the document is paid.
+ * Returns functions for the buttons of the payment pop-up, which has none at first. `offer` adds a button. Call `showFor` for each document: it hides the
+ * buttons that the document doesn't have. `finishBy` presses a button, and returns true when the document is paid.
  */
 export function paymentButtons({ modal, due, pay, isBlank, close, reopen, renew }: Around) {
   /** The first one is the main button. */

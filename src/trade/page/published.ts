@@ -26,7 +26,7 @@ export function publishState<Own extends object>(bill: Bill<Own>, names: Record<
   publishLive(Object.fromEntries(Object.entries(names).map(([name, field]) => [name, live(field)])))
 }
 
-/** Puts the bill on the window for other makers' add-ons, with all variables and functions that they know. */
+/** Puts the bill on the window for other makers' add-ons. */
 export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox) {
   const ofCatalogue = (name: keyof Catalogue): PropertyDescriptor => ({
     get: () => bill.catalogue[name],

@@ -41,7 +41,7 @@ const shown: Record<string, keyof BillTotals> = {
   roundingDifference: 'roundOff',
 }
 
-/** Shows the bill's totals, and keeps the boxes for discount, its reason and the note equal to the bill. */
+/** Shows the bill's totals, and keeps the boxes of `totalsBlock` equal to the bill. */
 export function showTotals(bill: Bill) {
   const boxes = Object.entries(shown).map(([id, name]) => [the(`#${id}`), name] as const)
   const words = the('#amountInWords')

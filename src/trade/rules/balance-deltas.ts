@@ -63,8 +63,8 @@ export interface BalanceDelta {
 }
 
 /**
- * Returns by how much (`diff`) a save must move each ledger head in `rows`. `now`: the document to save. `held`: what it has put on the heads before. Heads
- * with a `diff` of 0 are included, unless their row has `ifChanged`.
+ * Returns by how much (`diff`) a save must move each ledger head in `rows`. `now`: the document to save. `held`: what the document has already put on each
+ * head, by the head's id. Heads with a `diff` of 0 are included, unless their row has `ifChanged`.
  */
 export const balanceDeltas = <Document>(rows: readonly HeadRow<Document>[], now: Document, held: Held): BalanceDelta[] =>
   rows.flatMap(row => {

@@ -24,7 +24,10 @@ function barcodes<Row extends { barcode: string }>(rows: readonly Row[]) {
   }
 }
 
-/** Returns functions that find products in a catalogue. Keep them as long as the catalogue: preparing 100,000 names takes a while. */
+/**
+ * Returns functions that find products in a catalogue: `search` for typed text, `scanned` for a scanned code. Keep the functions as long as the catalogue:
+ * preparing 100,000 names takes a while.
+ */
 export function productFinder<P extends Findable, B extends Pick<BatchRow, 'batch_id' | 'prod_id' | 'barcode'>>({
   products,
   batches,

@@ -78,8 +78,8 @@ export const piecesInUnit = ({ loose_stat, loose_count }: Pick<Product, 'loose_s
   loose_stat === 1 && loose_count > 0 ? loose_count : 1
 
 /**
- * Returns the discount of a type of customer on `unitPrice`, the MRP of a unit. `discPercentage`: in percent. `perUnit`: in rupees; if the product has an exact
- * price for that type, the MRP less that price. `customerType`: 0 retailer, 1 distributor, 2 wholesaler.
+ * Returns the discount of a type of customer on `unitPrice`, the MRP of a unit. `discPercentage`: in percent. `perUnit`: in rupees. If the product has an exact
+ * price for that type, `perUnit` leads to this price. `customerType`: 0 retailer, 1 distributor, 2 wholesaler.
  */
 export function typeDiscount(product: Product, unitPrice: number, customerType: number) {
   const { discount, price } = typeFields[customerType] ?? typeFields[0]
@@ -188,8 +188,8 @@ export const shownDiscount = (line: BillingItem, { discountOn }: Pricing) => (di
 const percentOf = (part: number, whole: number) => (whole > 0 ? roundMoney((part / whole) * 100) : 0)
 
 /**
- * Returns the line after the user has typed an amount into one of its cells. `warning`: tells the user that the amount was too high and was reduced. NaN or an
- * amount below 0 changes nothing.
+ * Returns the `line` after the user has typed an amount into one of its cells. `warning`: tells the user that the amount was too high and was reduced. NaN or
+ * an amount below 0 changes nothing.
  */
 export function editLine(line: BillingItem, cell: LineCell, typed: number, pricing: Pricing): LineEdit {
   if (!isBookable(typed)) return { line }

@@ -58,8 +58,8 @@ export const usedLater = ({ linkedAdvance }: Pick<OldInvoiceDetails, 'linkedAdva
 export const usedWords = (used: number) => `Later bills have used ₹ ${money(used)} of what was paid beyond this one.`
 
 /**
- * Returns `old`, which says how a document is settled, with the ids of its party and its advance. When `old` lacks these ids, `read` is called for the header
- * of the accounts.
+ * Returns `old` with the ids of the document's party and advance. `old`: how a document is settled. `read`: returns the header of the accounts. It is called
+ * only when `old` lacks these ids.
  */
 export async function withHeader(old: OldInvoiceDetails, read: (acc_id: number) => Promise<SavedHeader | null>): Promise<OldInvoiceDetails> {
   const header = old.acc_id && old.cus_id === undefined ? await read(old.acc_id) : null
@@ -78,8 +78,8 @@ export const whyStays = (old: OldInvoiceDetails | null, partyId: number) =>
       : undefined
 
 /**
- * Splits the money paid beyond a bill. `clears`: pays older bills, at most `owed`. `keeps`: the rest, which stays an advance of at least `used`, the amount
- * that later bills have taken. `clears` is only cash, or only bank money, when that is enough.
+ * Splits the money paid beyond a bill. `clears`: pays older bills, at most `owed`. `keeps`: the rest, which becomes an advance. At least `used` stays in it:
+ * later bills have taken that much. `clears` is only cash, or only bank money, when that is enough.
  */
 export function spendExcess(excess: Received, owed: number, used = 0) {
   const amount = Math.min(owed, Math.max(roundMoney(receivedIn(excess) - used), 0))
@@ -116,7 +116,7 @@ export function spreadAdvance(amount: number, left: readonly number[], needed: n
 
 /**
  * Returns how much to take of each advance, the oldest first, to cover `needed`. `left`: what each has. `applied`: what the document has used so far. The first
- * advance leaves that much open: 400 needed, 100 applied, [1000] → [300].
+ * advance that is taken leaves `applied` open: 400 needed, 100 applied, [1000] → [300].
  */
 export function coverByAdvance(left: readonly number[], needed: number, applied: number) {
   const parts: number[] = []
