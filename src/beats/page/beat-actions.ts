@@ -20,8 +20,8 @@ export async function openMap(stops: Point[]) {
 }
 
 /**
- * Returns what the buttons for a whole beat do. Before a beat is completed, `leaveVisit` is called for each open visit. `leaveVisit` must ask about an unsaved
- * order, and call `goOn` if the user agrees.
+ * Returns the functions of the buttons for a whole beat, such as `startBeat()`. Before a beat is completed, `leaveVisit` is called for each open visit.
+ * `leaveVisit` must ask about an unsaved order, and call `goOn` if the user agrees.
  */
 export function beatActions(day: DayState, leaveVisit: (call: Call, goOn: () => Promise<unknown>) => Promise<unknown>) {
   const startBeat = once(async () => {

@@ -81,7 +81,7 @@ function offeredList(list: HTMLElement) {
 
 /**
  * Lets the user choose a beat's customers and their order. `form` must contain `customersMarkup`. `all`: the customers to choose from. Call `show` with the
- * saved customers of a beat. `changed` is called after each change by the user.
+ * saved customers of a beat. `customerIds()` returns the chosen customers in their order.
  */
 export function beatCustomers(form: HTMLElement, all: readonly BeatCustomer[], changed: () => void) {
   const box = (id: string) => the(`#${id}`, form)

@@ -29,7 +29,10 @@ interface Around {
   /** Is called when the user has changed a line. */
   changed: () => void
 }
-/** Lets the user change a beat's schedule. `form` must contain `scheduleMarkup`. Call `show` with the saved lines of a beat, or without any for a new beat. */
+/**
+ * Lets the user change a beat's schedule. `form` must contain `scheduleMarkup`. Call `show` with the saved lines of a beat, or without any for a new beat.
+ * `lines()` returns the schedule as it is in the boxes.
+ */
 export function beatSchedule(form: HTMLElement, office: Office, { newFrequency, changed }: Around) {
   const { today } = office.meta
   const body = the('.schedule tbody', form)

@@ -68,8 +68,8 @@ export const salesmanName = ({ meta, beats }: Office, id: number) =>
   meta.salesmen.find(salesman => salesman.id === id)?.name || beats.find(({ salesman_id }) => salesman_id === id)?.salesman_name || `Salesman ${id}`
 
 /**
- * Returns the choices of salesmen for a beat or a line of its schedule: all salesmen, and the present one (`own`, 0 for none) also if he has left. Otherwise
- * saving the beat would take it from him.
+ * Returns the salesmen to choose from for a beat or a line of its schedule. `own`: the id of the present salesman, 0 for none. He is among them even if he has
+ * left the company.
  */
 export const salesmenFor = (office: Office, own: number) =>
   withOwn(

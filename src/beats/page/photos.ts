@@ -18,7 +18,10 @@ async function smallPhoto(file: File) {
   return drawnAt(picture, fitted(picture.width, picture.height, LONGEST_SIDE), '#fff').toDataURL('image/jpeg', QUALITY)
 }
 
-/** Returns two functions. `take` lets the user choose a photo, and adds it to a visit. `view` shows a saved photo, and can offer to delete it. */
+/**
+ * Returns two functions. `take(call)` lets the user choose a photo, and adds it to that visit. `view(id, mayDelete)` shows a saved photo, and can offer to
+ * delete it.
+ */
 export function photosOf(day: DayState) {
   let call: Call
   const picker = addElement(html`<input type="file" accept="image/jpeg,image/png,image/webp" hidden>`) as HTMLInputElement

@@ -12,7 +12,7 @@ import { stockDialog } from './stock-dialog.ts'
 import { noteDialog } from './visits.ts'
 
 export type ShopTools = ReturnType<typeof shopTools>
-/** Returns the pop-ups of a visit. Most are built when they are first needed, and opened so: `pay()(call)`. */
+/** Returns the pop-ups of a visit. Most are built when they are first needed: open them like `pay()(call)`. */
 export const shopTools = (day: DayState) => ({
   viewOrder,
   orders: orderDialog(day),

@@ -23,8 +23,8 @@ export async function tellAndReload(day: DayState, message?: string) {
 }
 
 /**
- * Returns functions that start and end visits. `start` returns the visit's id, the others true. Each returns undefined when the user cancels or the server
- * refuses.
+ * Returns functions that start and end visits. `notThere` ends a visit where nobody was available. `start` returns the visit's id, the others true. Each
+ * returns undefined when the user cancels or the server refuses.
  */
 export function visitsOf(day: DayState) {
   /** Starts a visit, or opens one again that was ended. Returns its id. */

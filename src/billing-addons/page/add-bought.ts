@@ -11,8 +11,8 @@ export interface Wanted {
 }
 
 /**
- * Puts products on the bill, one after the other. Returns the ids of those that were `notAdded`. `isStopped`: a message on the page has stopped the rest.
- * `productOf` returns a product, or undefined when it is no longer sold. `say` gets the progress, then the result.
+ * Puts products on the bill, one after the other. `notAdded` in the answer is a set with the ids of the products that aren't on the bill. `isStopped`: a
+ * message on the page has stopped the rest. `productOf` returns a product, or undefined when it is no longer sold. `say` gets the progress, then the result.
  */
 export async function addBought(
   bill: Bill,

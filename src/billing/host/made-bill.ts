@@ -79,7 +79,7 @@ export const madeBill: Made<SaleToSave> = {
 
 /**
  * Notes in a save's record whether an earlier try without an answer has changed the bill. `now`: the bill's present `contentOfSaved`. If another PC has changed
- * the bill since, that stays unknown, and the user must check the bill's stock.
+ * the bill since, the try counts as arrived, and the user must check the bill's stock.
  */
 export async function judgeBill(record: SaveRecord<SaleKept>, now: string) {
   const sent = record.last('bill')

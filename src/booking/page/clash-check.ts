@@ -9,8 +9,8 @@ import type { Stepped } from './guest-step.ts'
 const CLASH_MS = 250
 
 /**
- * Says below the dates of a booking if its room is taken. Call `check` when room or dates have changed, and `stop` at the end. `unanswered` must return the new
- * booking whose save got no answer. If only that booking has the room, nothing is said.
+ * Says below the dates of a booking if its room is taken. Call `check` when room or dates have changed, and `stop` at the end. `clash()` returns the other
+ * booking in the room, or null. `unanswered` must return the new booking whose save got no answer: that booking doesn't count.
  */
 export function clashCheck(wizard: Stepped, unanswered: () => BookingToSave | undefined) {
   let clash: Clash | null = null

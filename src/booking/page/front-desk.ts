@@ -24,8 +24,8 @@ export type FrontDesk = Awaited<ReturnType<typeof openFrontDesk>>
 const panes = { list: bookingsMarkup, rooms: roomsMarkup, fac: facilitiesMarkup, wizard: wizardMarkup }
 
 /**
- * Adds the tabs beside the board, and the wizard for bookings. `show` must show the tab with this name, or the wizard when there is no name. `now` must return
- * the name of the tab on show.
+ * Adds the tabs beside the board, and the wizard for bookings. Returns functions that open them. `show` must show the tab with this name, or the wizard when
+ * there is no name. `now` must return the name of the tab on show.
  */
 export async function openFrontDesk(board: ShownBoard, { show, now }: { show: (name: Tab | undefined) => void; now: () => Tab | undefined }) {
   const desk = await needed(openDesk())

@@ -86,7 +86,10 @@ interface Does {
   unanswered(): BookingToSave | undefined
 }
 
-/** Connects the boxes in `guestMarkup` to the booking in the wizard. Call `fill` when a booking is opened, and `stop` when the wizard closes. */
+/**
+ * Connects the boxes in `guestMarkup` to the booking in the wizard. Call `fill` when a booking is opened, `draw` after each change, and `stop` when the wizard
+ * closes.
+ */
 export function guestStep(wizard: Stepped, { desk, view, openFacilities, openAdvances, unanswered }: Does) {
   const input = (id: string) => the<HTMLInputElement>(`#${id}`)
   const edit = (changes: Partial<Draft>) => wizard.change({ ...wizard.now, ...changes, dirty: true })

@@ -11,7 +11,8 @@ import { sendToKitchen } from './kitchen.ts'
 import type { WizardSteps } from './wizard-steps.ts'
 
 /**
- * Returns functions for the open booking. `save` and `saveItems` return true when it is saved; otherwise the user has read why not. The wizard stays open.
+ * Returns functions for the open booking. `save` saves all of it, `saveItems` only the room service. Both return true when that worked; otherwise the user has
+ * read why not. The wizard stays open.
  */
 export function bookingSaver(steps: WizardSteps, desk: Desk) {
   const named = ({ bookingId: id, roomId, cus }: Draft) => ({ id, room_no: desk.room(roomId)?.room_no ?? '', cus_name: cus?.cus_name ?? '' })

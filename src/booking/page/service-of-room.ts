@@ -6,7 +6,8 @@ import type { Room } from '../operations.ts'
 import type { roomService } from '../rules/rooms.ts'
 
 /**
- * Returns functions for the service that bills the nights of a room. Call `beginWith` when the room's form opens, and `save` before the room itself is saved.
+ * Returns functions for the service that bills the nights of a room. Call `beginWith` when the room's form opens. Call `save` before the room itself is saved:
+ * it returns the saved service, or undefined when that failed.
  */
 export function serviceOfRoom() {
   let kept: Room | undefined

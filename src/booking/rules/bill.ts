@@ -173,8 +173,8 @@ export const withNights = <Made extends Invoice>(
   })
 
 /**
- * An invoice without the stay's room may be for another guest. Returns the guests whose room is on it, and who are booked at the same time. Empty for the
- * stay's own invoices. `invoice` must have all its lines, unlike those from `withNights`.
+ * Returns the other guests for whom an invoice may be: their room is on the invoice, and they are booked at the same time. Empty when the invoice has the
+ * stay's room, or is the stay's own. `invoice` must have all its lines, unlike those from `withNights`.
  */
 export function otherGuestsOn(stay: Booking, invoice: Invoice, guests: readonly OtherGuest[]) {
   const has = (room: number) => invoice.items.some(({ prod_id }) => prod_id === room)
@@ -203,8 +203,8 @@ export const paidByOthers = ({ room_bills = [], cus_id, ...stay }: Pick<Booking,
   room_bills.filter(bill => bill.cus_id !== cus_id && bill.inv_date >= cameOn(stay))
 
 /**
- * Returns the invoices without a room that may have a part of this stay: its own, and those from the days of the stay. Empty for a stay that wasn't billed
- * before. `rooms`: the services that bill rooms.
+ * Returns the invoices without a room that may have a part of this stay: the stay's own invoices, and those made while the guest was here. Empty for a stay
+ * that wasn't billed before. `rooms`: the services that bill rooms.
  */
 export function roomlessInvoices<Made extends Invoice>(stay: Booking, invoices: readonly Made[], rooms: ReadonlySet<number>) {
   if (stay.book_stat !== BILLED) return []

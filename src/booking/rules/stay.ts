@@ -23,7 +23,7 @@ interface Charged extends Nights {
   facilities: readonly { rate_day: number }[]
   items: readonly { qty: number; rate: number }[]
 }
-/** Returns the number of nights and the amounts of a stay. `items`: its room service. GST isn't added. */
+/** Returns the number of nights, and what a stay costs without GST: `room`, `facilities`, `items` (room service) and `total`. */
 export function amountsOf(stay: Charged) {
   const nights = nightsOf(stay)
   const room = roundMoney(stay.room_rate * nights)

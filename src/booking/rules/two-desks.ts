@@ -20,8 +20,8 @@ const together: [fields: Term[], says: (saved: Booking) => string][] = [
 
 /**
  * Joins the draft with what other PCs have changed in the booking since it was read. `saved`: the booking as the server has it now. `guest`: its customer's
- * record, if known. Returns the `joined` draft and two lists of texts. `theirs`: changes that were taken over. `against`: changes that weren't, because this
- * draft has changed the same.
+ * record, if known. Returns the `joined` draft and two lists of texts. `theirs`: changes that were taken over. `against`: changes that were left out, because
+ * this draft has changed the same.
  */
 export function withOthers(draft: Draft, saved: Booking, guest?: Guest) {
   const now = termsOf(saved, guest)

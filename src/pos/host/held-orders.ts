@@ -19,9 +19,9 @@ const FULL = 'The server has not taken the order, and this PC could not keep it.
 type Around = Pick<Host, 'folder' | 'cloud' | 'session'> & { windows: Pick<Host['windows'], 'warn'> }
 
 /**
- * Returns the operations for held orders, as `work`. They store each order on this PC until the server has saved it. `origins`: gets the rows that close an
- * order after it was billed. `leaveUnpaid`: must end the unfinished save of a bill that guests pay later. `keptBillOrigins`: must return the origins of the
- * bills that wait on this PC.
+ * Returns the operations for held orders, as `work`. They store each order on this PC until the server has saved it. Call `leave(window)` when that window
+ * shows another page. `origins`: gets the rows that close an order after it was billed. `leaveUnpaid`: must end the unfinished save of a bill that guests pay
+ * later. `keptBillOrigins`: must return the origins of the bills that wait on this PC.
  */
 export function openHeldOrders(
   host: Around,

@@ -48,8 +48,8 @@ export function isPlaceBilled({ tableId, partyNo }: HeldOrder, floor: ApiReply, 
 type Around = Pick<Host, 'cloud' | 'session'> & { windows: Pick<Host['windows'], 'warn'> }
 
 /**
- * Returns functions that send the held orders waiting on this PC, now or later. `here`: must return the waiting orders of the present company.
- * `keptBillOrigins`: must return the origins of the bills that wait on this PC.
+ * Returns functions that send the held orders waiting on this PC: `sendWaiting` now, `sendLater` after 15 seconds. `here`: must return the waiting orders of
+ * the present company. `keptBillOrigins`: must return the origins of the bills that wait on this PC.
  */
 export function waitingSender({ cloud, session, windows }: Around, here: () => WaitingOrders, keptBillOrigins: () => Origins[]) {
   let again: NodeJS.Timeout | undefined

@@ -33,8 +33,8 @@ function grandTotal(element: HTMLElement) {
 }
 
 /**
- * Shows the bill's sums, and connects the boxes for the discount. Call the returned `draw` after each change of the bill. `drawSoon`: must call `draw` a moment
- * later.
+ * Shows the bill's sums, and connects the boxes for the discount. Call the returned `draw` after each change of the bill. `discountPercent` is the typed
+ * percentage, if any. `drawSoon`: must call `draw` a moment later.
  */
 export function cartSums(bill: SaleBill, drawSoon: () => void) {
   const list = the('.order-sums dl')

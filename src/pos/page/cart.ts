@@ -50,7 +50,10 @@ export async function slideOut(rows: Iterable<Element>) {
 
 export type Cart = ReturnType<typeof showCart>
 
-/** Draws the order beside the tiles, where the user changes lines and discount. `toSearch` puts the cursor into the search for products. */
+/**
+ * Draws the order beside the tiles, where the user changes lines and discount. `rows()` returns its table rows. `discountPercent` is the discount, if it was
+ * typed in percent. `toSearch` moves the cursor to the product search.
+ */
 export function showCart(bill: SaleBill, { toSearch }: { toSearch: () => unknown }) {
   const scroll = the('.order-lines')
   const body = the('tbody', scroll)

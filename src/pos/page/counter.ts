@@ -31,7 +31,7 @@ const NUMBER_MS = 5000
 
 export type Counter = ReturnType<typeof openCounter>
 
-/** Builds the counter for touch screens around the bill on the page. Call `show` to switch it on. */
+/** Builds the counter for touch screens around the bill on the page. `show(true)` switches to the counter, `show(false)` back. */
 export function openCounter({ bill, payment, newParty, newProduct, editProduct }: OpenedSale) {
   buildCounter()
   const search = the<HTMLInputElement>('#posSearch')

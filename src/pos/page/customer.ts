@@ -11,7 +11,8 @@ import { follow } from '../../trade/page/follow.ts'
 const MOST = 60
 
 /**
- * Connects the button and the list with which the user chooses the order's customer. After each choice `toSearch` puts the cursor into the search for products.
+ * Connects the button and the list with which the user chooses the order's customer. After each choice `toSearch` moves the cursor to the product search.
+ * `need()` sets the walk-in customer if none is chosen.
  */
 export function showCustomer(bill: SaleBill, { toSearch }: { toSearch: () => unknown }) {
   const button = the('#posCustomerBtn')

@@ -43,7 +43,10 @@ const headOf = ({ prod_name, category, brand_name, prod_price, image_url }: Menu
   html`${dishPicture(image_url)}<div><h2>${prod_name}</h2><span class="muted">${[category, brand_name].filter(Boolean).join(' · ') || 'No category'}</span></div>
       ${Number(prod_price) > 0 && html`<b class="ms-auto">₹${money(prod_price)}</b>`}`
 
-/** Connects the form for a dish; `dishPane` must be on the page. `saved` runs after each save, with the dish's id and new details. */
+/**
+ * Connects the form for a dish; `dishPane` must be on the page. `show(id)` opens a dish, and returns true when it is open. `saved` runs after each save, with
+ * the dish's id and new details.
+ */
 export function dishForm(saved: (prod_id: number, details: Boxes) => void) {
   const times = menuTimes(the('#dishTimes > div'))
   const element = the<HTMLFormElement>('#dishForm')

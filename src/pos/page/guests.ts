@@ -60,8 +60,8 @@ export async function serveGuests(bill: SaleBill, row: PartyRow) {
 }
 
 /**
- * Seats the bill at a party's table. From now on, dishes that the guests order by phone are added to the bill. What they have ordered so far must be on it
- * already. `soMasId`: the id of their sales order.
+ * Seats the bill at a party's table. From now on, dishes that the guests order by phone are added to the bill. The dishes of their sales order `soMasId` must
+ * be on the bill already.
  */
 export function linkToGuests(bill: SaleBill, row: PartyRow, visitId: number, soMasId: number) {
   const soSync = { visitId, soMasId, synced: Object.fromEntries(bill.now.held) }

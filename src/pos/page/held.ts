@@ -24,7 +24,10 @@ interface Around {
   findPlace: () => Promise<boolean>
 }
 
-/** Shows the held orders, and connects them with the bill. `hold` puts the bill's order aside. `resume` opens a held order. */
+/**
+ * Shows the held orders, and connects them with the bill. `hold()` puts the bill's order aside and begins the next. `resume(key)` opens a held order. Both
+ * return true when that worked.
+ */
 export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Around) {
   const order = orderOnBill(bill, cart, toSearch)
   const list = showHeldList({ openKey: order.key, resume: key => void resume(key), discard: key => void discard(key) })

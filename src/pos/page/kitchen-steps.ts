@@ -88,7 +88,7 @@ async function choosePrinter(printer: Printer) {
 
 /**
  * Asks whether to print a kitchen ticket for the new dishes of an order. True for yes, false for no, undefined when the user goes back. `count`: the number of
- * new dishes. `printer`: gets the printer that the user chooses.
+ * new dishes. `printer`: pass `{}`, which gets the printer that the user chooses.
  */
 export async function askNewTicket(count: number, printer: Printer) {
   void askNumber()
@@ -101,8 +101,8 @@ export async function askNewTicket(count: number, printer: Printer) {
 }
 
 /**
- * Asks whether to print a kitchen ticket that cancels these dishes. Returns `{ ticket }` for yes, and the caller prints that ticket. Returns `{}` for no, and
- * undefined when the user goes back. `skip`: the text of the button for "no". `numbers`: the tickets with which the dishes were ordered.
+ * Asks whether to print a kitchen ticket that cancels these dishes. Returns `{ ticket }` for yes, and the caller prints that ticket. Returns `{}` for no or
+ * without dishes, and undefined when the user goes back. `skip`: the text of the button for "no". `numbers`: the tickets with which the dishes were ordered.
  */
 export async function askCancelTicket(
   dishes: readonly Dish[],

@@ -43,8 +43,8 @@ async function fillWith(bill: SaleBill, entry: HeldOrder, isHere: boolean) {
 const usualDay = ({ date }: SaleBill['now']) => (date === today(new Date()) ? date : undefined)
 
 /**
- * Returns an object about the order on the bill: its key, what the kitchen has, and whether anything isn't saved. `toSearch`: puts the cursor into the search
- * for products.
+ * Returns an object about the held order on the bill. `fill` puts a held order on the bill. `entry` returns the bill as an order to be held. `cooking`: what
+ * the kitchen has. `toSearch` moves the cursor to the product search.
  */
 export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown) {
   let cooking = nothingCooked

@@ -69,8 +69,8 @@ export async function askToCollect({ label, bill: unpaid, amount }: Pick<PartyRo
 
 /**
  * Adds two buttons to the payment popup, for guests who pay when they leave. "Print & Collect Later" prints the bill without a payment. "Not Now" is there when
- * an unpaid bill was opened to be paid. `printUnpaid(generate)`: prints the invoice that `generate` makes, without asking for the payment. After
- * `setPrintUnpaid(true)` every invoice is printed so, until `setPrintUnpaid(false)`.
+ * an unpaid bill was opened to be paid. The returned `printUnpaid(generate)` prints the invoice that `generate` makes, without asking for the payment. Between
+ * `setPrintUnpaid(true)` and `setPrintUnpaid(false)`, this happens with every invoice.
  */
 export function offerPayLater({ bill, payment }: Pick<OpenedSale, 'bill' | 'payment'>) {
   let isLater = false

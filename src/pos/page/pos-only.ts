@@ -38,8 +38,8 @@ function flip(button: HTMLButtonElement) {
 }
 
 /**
- * Adds the switch "POS Only" to the title bar. While the switch is on, Nivra opens with the Sales page and has no menus. Pages other than Home show the switch
- * only while it is on. No page shows it while a console has a client's company open.
+ * Adds the switch "POS Only" to the title bar. While the switch is on, Nivra opens with the Sales page and has no menus. Home always shows the switch, other
+ * pages only while it is on. While a console has a client's company open, no page shows it.
  */
 export function offerPosOnly() {
   if (latestNotice('client') || (!home && !posOnly.on())) return

@@ -82,7 +82,7 @@ function cardBeside(cards: readonly Placed[], from: number, key: Arrow) {
 
 const typedInto = 'input:not([type=checkbox], [type=radio]), textarea'
 
-/** Returns the arrow keys that lead from card to card. `when` says whether they work now. From a text box only ↓ leads to the cards. */
+/** Returns rows for `addKeys`, by which the arrow keys lead from card to card. `when` says whether they work now. From a text box only ↓ leads to the cards. */
 export const cardKeys = (cards: () => HTMLElement[], when: () => boolean): KeyRow[] =>
   (['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown'] as const).map(key => ({
     key,

@@ -50,8 +50,8 @@ interface Does {
 }
 
 /**
- * Draws the products as tiles, with a search box. `add`: called with each product that the user picks. `enter(text)`: adds the product with a scanned or typed
- * code; if several fit, shows them. `clear()`: empties the search.
+ * Draws the products as tiles, with a search box. Calls `add` with each product that the user picks. The returned `enter(text)` adds the product with a scanned
+ * or typed code; if several fit, it shows them. `clear()` empties the search.
  */
 export function showProducts(bill: SaleBill, { add, editProduct }: Does) {
   const box = the<HTMLInputElement>('#posSearch')

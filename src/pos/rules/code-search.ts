@@ -22,7 +22,10 @@ export function splitQty(typed: string, isBarcode: (text: string) => boolean) {
 
 type Test = (product: Product) => boolean
 
-/** Returns functions that find a catalogue's products by code, barcode or name. `named`: must return the products whose names fit a text. */
+/**
+ * Returns a search in a catalogue's products. `find` finds products by code, barcode or name, `scanned` by the exact barcode only. `named`: must return the
+ * products whose names fit a text.
+ */
 export function tileSearch({ products, batches }: Pick<Catalogue, 'products' | 'batches'>, named: (typed: string) => readonly Product[]) {
   const byId = new Map(products.map(product => [product.id, product]))
   const codes: { id: number; code: string }[] = []

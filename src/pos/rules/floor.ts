@@ -82,8 +82,8 @@ export const noFloor: DiningFloor = {
 }
 
 /**
- * Returns the server's floor with what only this PC knows. Adds the `orders` that the server doesn't have yet. Leaves out orders and visits that have ended:
- * `gone` has their keys and ids. `now`: the time in milliseconds.
+ * Returns the server's floor with the `orders` that the server doesn't have yet. Leaves out orders and visits that have ended: `gone` has their keys and ids.
+ * `now`: the time in milliseconds.
  */
 export function withWaiting(serverFloor: DiningFloor, orders: readonly HeldOrder[], gone: readonly (string | number)[], now: number): DiningFloor {
   const holds = serverFloor.holds.filter(({ hold_key }) => !gone.includes(hold_key))

@@ -74,7 +74,7 @@ export const cancelledSince = (before: Cooking, now: Pick<Cooking, 'sent'>): Dis
 
 const items = (dishes: readonly Dish[]) => dishes.map(({ name, qty }) => ({ name, qty }))
 
-/** Returns the ticket by which the kitchen cooks these dishes. `printerName`: only if the user chose a printer. */
+/** Returns the ticket by which the kitchen cooks these dishes. */
 export const newTicket = (kotNo: number, customerName: string, dishes: readonly Dish[], printerName?: string) => ({
   kotNo,
   customerName,
@@ -82,10 +82,7 @@ export const newTicket = (kotNo: number, customerName: string, dishes: readonly 
   ...(printerName && { printerName }),
 })
 
-/**
- * Returns the ticket that tells the kitchen not to cook these dishes. `numbers`: the tickets with which the dishes were ordered. `printerName`: only if the
- * user chose a printer.
- */
+/** Returns the ticket that tells the kitchen not to cook these dishes. `numbers`: the tickets with which the dishes were ordered. */
 export const cancelTicket = (numbers: Cooking['numbers'], customerName: string, dishes: readonly Dish[], printerName?: string) => ({
   kotNo: 'CANCEL',
   heading: 'KOT CANCEL',

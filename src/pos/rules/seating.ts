@@ -93,7 +93,7 @@ function partyMeant({ parties }: TableRows, multi_party: boolean, asks: boolean)
   return mine?.party ?? (running.length === 1 ? running[0]!.party : undefined)
 }
 
-/** Returns the functions for taps on the floor. While one of them asks the user something, the others do nothing. */
+/** Returns the functions for taps on the floor, such as `pickTable(tableId)`. While one of them asks the user something, the others do nothing. */
 export function openSeating(ways: Ways) {
   let isBusy = false
   /** Makes a function that does nothing while another one of these runs. */

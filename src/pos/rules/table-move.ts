@@ -5,8 +5,8 @@ import { itemsText, labelOf, partyAt, seatAt, type TableRows } from './floor.ts'
 import type { Ways } from './seating.ts'
 
 /**
- * Returns functions that move the order on the bill to another table. Call `begin` first, and then `to` with the new table. If another order has taken the
- * table of the order on the bill, call `findPlace` instead of `begin`. `rowsOf`: must return who sits at a table.
+ * Returns functions that move the order on the bill to another table. Call `begin()` first, and then `to(tableId)` with the new table. If another order has
+ * taken the table of the order on the bill, call `findPlace()` instead of `begin()`. `rowsOf`: must return who sits at a table.
  */
 export function tableMove(ways: Ways, rowsOf: (tableId: number) => TableRows | undefined) {
   let source: Seat | undefined

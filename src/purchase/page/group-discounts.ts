@@ -19,8 +19,8 @@ function focus(box: HTMLElement) {
 }
 
 /**
- * Lets the user type one discount for all lines with the same GST rate. The box is in the first of these lines. If the purchase has several rates, each of
- * these first lines also shows the sums of its rate.
+ * Lets the user type one discount for all lines with the same GST rate. The box is in the first line with that rate. If the purchase has several GST rates,
+ * that line also shows the sums of its rate.
  */
 export function showGroupDiscounts(bill: PurchaseBill) {
   const body = the<HTMLTableSectionElement>('#billingTableBody')

@@ -8,7 +8,7 @@ import { purchaseLines } from '../rules/purchase-order.ts'
 import type { PurchaseBill } from './purchase.ts'
 import './purchase-order.css'
 
-/** Fills the purchase with the lines of the order `poId`, at the ordered rates. Tells the user what is missing. Saving the purchase completes the order. */
+/** Fills the purchase with the lines of the order `poId`, at the ordered prices. Tells the user what is missing. Saving the purchase completes the order. */
 export async function purchaseOfOrder(bill: PurchaseBill, poId: number) {
   const address = new URL(location.href)
   address.searchParams.delete('fromPo') // after a reload the page is an empty purchase

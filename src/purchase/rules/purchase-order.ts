@@ -101,7 +101,7 @@ function bought({ qty, price, discount_prod, disc_percentage }: OrderedItem, pro
   return withFigures({ ...newLine(product, count, null, pricing), prod_price: rate, cp: rate, productDiscount, discPercentage }, pricing)
 }
 
-/** Returns the `lines` of a purchase that is made from an order, at the ordered rates. `gone`: the names of products that aren't listed any more. */
+/** Returns the `lines` of a purchase that is made from an order, at the ordered prices. `gone`: the names of products that aren't listed any more. */
 export function purchaseLines(items: readonly OrderedItem[], products: readonly Product[], pricing: Pricing) {
   const known = new Map(products.map(product => [product.id, product]))
   const lines: BillingItem[] = []

@@ -17,7 +17,10 @@ interface ChoiceOptions {
   lastRead: () => Promise<unknown>
 }
 
-/** Lets the user choose a party or a bill in their boxes. `read`: gets the choice. Call `readNames` to offer names. */
+/**
+ * Lets the user choose a party or a bill in their boxes. `read` is called with the choice, or without arguments when the box was emptied. Call `readNames` to
+ * offer names, and `show` with each return that is opened.
+ */
 export function billChoice({ words, side, bills: readBills, billText }: ReturnProfile, { read, lastRead }: ChoiceOptions) {
   const partyBox = the<HTMLInputElement>('#customerSearch')
   const billBox = the<HTMLInputElement>('#invoiceSearch')

@@ -18,7 +18,10 @@ export interface Loaded {
 
 export type OpenReturn = ReturnType<typeof openReturn>
 
-/** Returns a return to work on. It is empty when nothing was `loaded`. `day`: the date on the page. */
+/**
+ * Returns a return to work on. It is empty when nothing was `loaded`. `setQuantity` changes how much of a line comes back. `chosen()` returns the lines that
+ * come back. `day`: the date on the page.
+ */
 export function openReturn({ figures, taxNeedsGstin }: ReturnProfile, { loaded, saved, joins }: Loaded, day: Day) {
   const header = saved?.mas[0]
   const customer = loaded?.customer

@@ -5,7 +5,10 @@ import type { ReturnRecord } from '../operations.ts'
 import type { OpenReturn } from './open-return.ts'
 import type { ReturnProfile } from './profile.ts'
 
-/** Shows the return's number on the page. `nextNumber`: returns the next free number of a day. It is set where users may type a number of their own. */
+/**
+ * Shows a return's number on the page: call `show` with the return. `nextNumber`: returns the next free number of a day. Undefined where users can't type a
+ * number of their own.
+ */
 export function returnNumber(nextNumber: ReturnProfile['nextNumber'], date: HTMLInputElement) {
   const box = document.querySelector<HTMLInputElement>('#returnInvNum')
   let open: OpenReturn | undefined

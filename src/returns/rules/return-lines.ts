@@ -70,7 +70,7 @@ const returnedOf = ({ invoice_id, prod_id }: Item, lines: readonly SavedLine[]) 
   lines.reduce((sum, own) => sum + (own.inv_id === invoice_id && own.prod_id === prod_id ? own.qty : 0), 0)
 
 /**
- * Returns the first line of a bill of which `items` would bring back too much. `most`: how much can come back. Undefined when there is no such line. `billed`:
+ * Returns the first billed line of which `items` would bring back too much, with `most`: how much can still come back. Undefined when all is right. `billed`:
  * the bills' lines. `returned`: the lines of other returns.
  */
 export function firstBeyondBill(items: readonly Item[], billed: readonly BillLine[], returned: readonly SavedLine[]) {

@@ -44,8 +44,8 @@ const popupMarkup = ({ discount, noRemarks }: PayOneWords) =>
       ${foot('Save', 'modal_hint', html`<button type="button" class="btn btn-quiet" id="modal_receipt" hidden>Receipt</button>`)}</div></div></div>`
 
 /**
- * Adds the pop-up in which a single document is paid. Returns a function that opens the pop-up and resolves when it closes. `changed`: is called after each
- * save. When a payment was taken back, it gets the payment's id.
+ * Adds the pop-up in which a single document is paid. Returns a function that opens the pop-up and resolves when it closes. `changed` is called after each
+ * save. After a payment was taken back, `changed` gets the payment's id.
  */
 export function payOnePopup(words: PayOneWords, changed: (takenBackId?: number) => unknown) {
   /** The document that is paid, and the id of the saved payment that is corrected. */

@@ -107,8 +107,8 @@ function payingWay() {
 }
 
 /**
- * Adds the pop-up in which several documents are paid at once. `open` resolves when the pop-up closes. `changed`: is called after each save. When a payment was
- * taken back, it gets the payment's id.
+ * Adds the pop-up in which several documents are paid at once. `open` resolves when the pop-up closes. `changed` is called after each save. After a payment was
+ * taken back, `changed` gets the payment's id.
  */
 export function paySeveralPopup(words: PaySeveralWords, changed: (takenBackId?: number) => unknown) {
   const { fixed, datedFirst } = words

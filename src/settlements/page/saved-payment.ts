@@ -52,7 +52,7 @@ interface Around {
   afterSetOff: (group_id: number) => unknown
 }
 
-/** The page's address may name a saved receipt or payment. Opens it in its pop-up. If it is a set-off, asks whether to take it back. */
+/** Opens the saved receipt or payment that the page's address names, if any. If that is a set-off, asks whether to take it back. */
 export async function openNamedPayment(kind: PendingKind, { rows, payOne, paySeveral, beforeOpen, afterSetOff }: Around) {
   /** Returns the name of a party. `entry` is the name for the head of an expense, which is in no list of parties. */
   const nameOf = async (whose: number, entry?: string) =>
