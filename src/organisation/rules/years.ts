@@ -25,7 +25,7 @@ export function yearsToAdd(have: readonly number[], current: number, preferred?:
 
 /**
  * Returns a hint when today's financial year isn't active or isn't added yet, else undefined. `says`: its text. `does`: the text of its button, which opens the
- * Financial Years with `query`. `current`: the calendar year in which today's financial year began.
+ * screen `fy_master` with `query`. `current`: the calendar year in which today's financial year began.
  */
 export function yearHint(years: readonly FinancialYear[], current: number): { says: string; does: string; query: Record<string, number> } | undefined {
   const active = years.find(({ active }) => active === 1)
