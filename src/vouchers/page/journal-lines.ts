@@ -21,7 +21,10 @@ interface LinesOptions {
   nextBox: () => HTMLElement
 }
 
-/** Makes the table in which a journal's lines are typed. Call `placed` when `linesMarkup` is on the page. Wait for `load` before you show saved lines. */
+/**
+ * Makes the table in which a journal's lines are typed. Call `placed` when `linesMarkup` is on the page. Wait for `load` before you `show` saved lines. `typed`
+ * returns the lines.
+ */
 export function journalLines({ journalId, changed, nextBox }: LinesOptions) {
   const body = () => the('#jvLines')
   let lines: LineBoxes[] = []
