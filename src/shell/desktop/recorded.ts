@@ -7,8 +7,8 @@ import type { Paper, Printer, Printers, Sending, Sent } from './printers.ts'
 import { openSecrets } from './secrets.ts'
 
 /**
- * Returns a desktop for tests. It opens nothing, and lists in `asked` what it should have done. Its dialogs choose a place in `folder`. A request whose name is
- * in `fails` fails.
+ * Returns a desktop for tests. It only lists its requests in `asked`. Its dialogs choose a place in `folder`. To make a request fail, put its name into
+ * `fails`.
  */
 export function recordedDesktop(folder: string) {
   /** All requests so far. */
