@@ -17,8 +17,8 @@ export interface TileParts {
 }
 
 /**
- * Shows companies as tiles in `grid`. Call `draw` with the companies. `find` hides the tiles without a text, which must be in small letters. `clientAt` returns
- * the company whose tile an element is in.
+ * Shows companies as tiles in `grid`. Call `draw` with the companies. `find('tea')` shows only the tiles with this text, which must be in small letters.
+ * `clientAt` returns the company whose tile an element is in.
  */
 export function clientTiles(grid: HTMLElement, { extras, look = () => '', help = () => '' }: TileParts) {
   let clients: readonly Client[] = []

@@ -78,8 +78,8 @@ function sayRefused(client: Client, { message, locked }: Opened) {
 }
 
 /**
- * Draws the page of a console. Call `open` to show the companies, or the sign-in. Pass each reply of the server to `isEnded`: if the session has ended, it
- * shows the sign-in and returns true. `enter` opens a company.
+ * Draws the page of a console. Call `open` to show the companies, or the sign-in. Pass each reply of the server to `isEnded`. If the session has ended,
+ * `isEnded` shows the sign-in and returns true. `enter` opens a company.
  */
 export function openConsole(profile: Profile, { canOpen = () => true, tools, afterCount, listed, ...parts }: Own = {}) {
   const { mode, many, none, noMatch } = profile

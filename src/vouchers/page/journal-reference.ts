@@ -75,8 +75,8 @@ interface ReferenceOptions {
 }
 
 /**
- * Makes the boxes for a line's reference work. `row` must contain `referenceMarkup`. The boxes are hidden while the ledger needs no reference. Call `begin`
- * when the line gets another ledger, and `follow` when the line changes its side.
+ * Returns functions for the reference boxes of a journal's line. `row` must contain `referenceMarkup`. The boxes are hidden while the ledger needs no
+ * reference. Call `begin` when the line gets another ledger, and `follow` when the line changes its side.
  */
 export function journalReference(row: HTMLElement, { line, owners, journalId, billChosen, changed }: ReferenceOptions) {
   const type = the<HTMLSelectElement>('.ref-type', row)
