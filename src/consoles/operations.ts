@@ -48,8 +48,8 @@ export interface Opened extends Accepted {
 type WithCode<T> = T & { secure_code: string }
 
 /**
- * Returns fields for the row of an operation. With these fields the page gets the server's whole reply, also a refusal, and can read its `status`. `as`: whose
- * login the request needs.
+ * Returns fields for the row of an operation. With these fields the page gets the server's whole reply, also a refusal, and can read its `status`. `as`: the
+ * console whose login the request needs, or "nobody".
  */
 export const wholeReply = <Answer extends ApiReply>(as: AskedAs) => ({
   as,

@@ -13,8 +13,8 @@ export class Exhausted extends Error {}
 export type Apart = ReturnType<typeof openApart>
 
 /**
- * Returns a function that runs a script in a thread: `run('read-sheet', value)`. It returns the script's answer to the value. Throws `Exhausted` when the
- * script takes too much memory, or more than `longest` milliseconds. `file`: reads the scripts that Nivra ships.
+ * Returns a function that runs a script in a thread, and returns the script's answer: `await run('read-sheet', value)`. Throws `Exhausted` when the script
+ * takes too much memory, or more than `longest` milliseconds. `file`: reads the scripts that Nivra ships.
  */
 export function openApart(file: (path: string) => Served | undefined, longest = LONGEST_MS) {
   const expected = new Map<string, Worker>()

@@ -16,7 +16,7 @@ const STRIP = 2000
 
 /**
  * Returns functions that draw for printers, as black and white dots. `page` draws a document, `picture` a picture, `texts` lines of text. `use`: must lay out a
- * document in a hidden page, and pass that page on. `script`: must return the code that draws there.
+ * document in a hidden page, and call `work` with that page. `script`: must return the code that draws there.
  */
 export function openDots(use: <T>(html: string, work: (page: Tab) => Promise<T>) => Promise<T>, script: () => string) {
   const draw = <T>(page: Tab, what: 'picture' | 'texts', how: object) => page.evaluate(`${script()};nivraDots.${what}(${JSON.stringify(how)})`) as Promise<T>

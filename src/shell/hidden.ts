@@ -29,8 +29,8 @@ export type Hidden = ReturnType<typeof openHidden>
 class Died extends Error {}
 
 /**
- * Returns functions that lay out documents in a hidden browser. `file`: reads the styles, pictures and fonts that Nivra ships. `folder`: for the browser's own
- * files, and emptied at each start.
+ * Returns functions that lay out documents in a hidden browser. `pdf` makes a PDF of a document. `use` gives the document's page to your function. `file`:
+ * reads the styles, pictures and fonts that Nivra ships. `folder`: for the browser's own files. It is emptied at each start.
  */
 export function openHidden(file: (path: string) => Served | undefined, folder = mkdtempSync(join(tmpdir(), 'nivra-'))) {
   let running: ReturnType<typeof start> | undefined

@@ -14,7 +14,7 @@ const NOTED_MS = 5000
 
 /**
  * Asks the user before a page with unsaved entries is left. After a yes the page is left as the user wanted: by closing, going back or following a link.
- * `frame`: the id of the window's main frame. `saved`: must resolve when no save is under way. The question waits for that.
+ * `frame`: the id of the window's main frame. `saved`: must resolve when no save is under way.
  */
 export async function guardLeaving(window: CDPSession, frame: string, saved: () => Promise<unknown>) {
   let begun: { at: number; again: () => Promise<unknown> } | undefined

@@ -36,7 +36,10 @@ async function dress({ control }: Window, { title, unreachable }: Shown) {
   ]).catch(() => {})
 }
 
-/** Returns functions that show outside websites in windows of their own. `browse`: must open an address in the default browser. */
+/**
+ * Returns functions that show outside websites in windows of their own. `visit` opens a site, and resolves when its window is closed. Ask `decide` about each
+ * address that a window requests. `browse`: must open an address in the default browser.
+ */
 export function outsideSites(main: Window, browse: (address: string) => unknown) {
   /** The sites' windows, by host. */
   const open = new Map<string, Promise<Window>>()

@@ -14,8 +14,8 @@ interface Coming {
 const BEGINS_MS = 10_000
 
 /**
- * Returns a function that saves a blob of the page in `window` as a file in `folder`, and returns the file's path. Meanwhile, files that the user downloads
- * from other sites land in the same folder. `arrived`: gets the path and name of each such file, and must move it.
+ * Returns `take(window, blobUrl, folder)`: it saves a blob of the window's page as a file in the folder, and returns the file's path. `arrived`: gets the path
+ * and name of each file that the user downloads meanwhile from other sites, and must move it.
  */
 export function openTaking(root: CDPSession, arrived: (file: string, name: string) => unknown = () => {}) {
   /** The files that are awaited, by the address of their blob until they begin, then by the browser's id. */

@@ -22,10 +22,7 @@ export interface Window {
   closed: Promise<void>
 }
 
-/**
- * Returns the record of a window that has just opened. `root`: the connection to the browser. `control`: the connection to the window's page. `opener`: the
- * window that has opened this one.
- */
+/** Returns the record of a window that has just opened. `root`: the connection to the browser. `control`: the connection to the window's page. */
 export const newWindow = (root: CDPSession, control: CDPSession, opener: Window | undefined): Window => ({
   control,
   opener,

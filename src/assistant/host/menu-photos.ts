@@ -38,7 +38,7 @@ export async function photoTerms(dishes: readonly Dish[]): Promise<Map<string, s
 
 type Photos = Pick<WorkOf<typeof assistant>, 'menuCategoryTerms' | 'menuPhotoOptions' | 'refreshMenuPhotos'>
 
-/** Returns the operations that search photos for dishes and sections of a menu, by their common English names. */
+/** Returns the operations that search photos for dishes and sections of a menu. */
 export function menuPhotoWork({ cloud }: Pick<Host, 'cloud'>): Photos {
   async function send<Args, Answer>(row: Forwarded<Args, Answer>, args: Args) {
     const reply = await cloud.send(row, args)

@@ -8,9 +8,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { photoWatch } from './photo-watch.ts'
 import './menu-tools.css'
 
-/**
- * Adds two buttons to the Product Master: one reads a printed menu, the other replaces photos of dishes. If a search for photos is running, shows its progress.
- */
+/** Adds two buttons to the Product Master: one reads a printed menu, the other replaces photos of dishes. */
 export async function addMenuTools(master: ProductMaster) {
   const hasPhotos = !lacks('dishPhotos')
   const watch = photoWatch(master.reload)

@@ -39,7 +39,7 @@ export function guardClosing(modal: HTMLElement, title: string) {
   return work
 }
 
-/** Covers the page with the paper that is being read, until `close` is called. */
+/** Covers the page with the paper that is being read, until `close` is called. `cancelled` resolves when the user presses Cancel. */
 export function showScanning(dataUrl: string, name = 'Invoice.pdf') {
   const isPdf = /^data:application\/pdf/i.test(dataUrl)
   const modal = addElement(html`<div class="modal scanning" tabindex="-1" aria-label="Scanning invoice"><div class="modal-dialog"><div class="modal-content">

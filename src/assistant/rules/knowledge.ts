@@ -29,7 +29,7 @@ export function sectionsOf(text: string) {
 /** Returns a text with a line for each help topic: its id and title. */
 export const topicList = (help: Map<string, Section>) => [...help.values()].map(({ id, title }) => `- ${id}: ${title}`).join('\n')
 
-/** Returns up to three help topics as one text in `help`. If none is found, returns an error with the ids of all topics. `wanted`: one id or several. */
+/** Returns up to three help topics as one text in `help`. If none is found, returns an `error` and the ids of all topics. `wanted`: one id or several. */
 export function topicsOf(help: Map<string, Section>, wanted: unknown) {
   const ids = [wanted].flat().map(id =>
     String(id ?? '')

@@ -48,9 +48,9 @@ function untilHeard<Row>(folder: string, send: (user: UserCloud, row: Row) => Pr
 }
 
 /**
- * Returns the operations that share bills with partners (`work`), and `rememberCustomer`. Call `rememberCustomer` before a bill is cancelled, made an estimate
- * or given to another customer. Afterwards call the function that it returns: this tells the former customer, if he is a partner. Also adds partners' bills to
- * `origins`.
+ * Returns the operations that share bills with partners (`work`), and `rememberCustomer`. Call `rememberCustomer` with the saved bill before the bill is
+ * cancelled, made an estimate or given to another customer. Afterwards call the function that it returns: this tells the former customer, if he is a partner.
+ * `origins`: the table of what documents can be made from. Partners' bills are added there.
  */
 export function openBillSharing({ folder, cloud, session }: Pick<Host, 'folder' | 'cloud' | 'session'>, origins: OriginTable) {
   // ---- sending

@@ -388,10 +388,7 @@ the('#communityDecline').addEventListener('click', () => popup.close())
 
 let recount: () => unknown = () => {}
 
-/**
- * Opens the Community panel, and reads its lists anew. Resolves when the panel is closed. `counted` is called after each decision of the user, because fewer
- * bills or requests may be waiting then.
- */
+/** Opens the Community panel, and reads its lists anew. Resolves when the panel is closed. `counted` is called after each decision of the user. */
 export async function openPanel(counted: () => unknown) {
   recount = counted
   detail = undefined

@@ -26,8 +26,8 @@ const told = async <T>(reading: Promise<T>, failed: Failed) => {
 }
 
 /**
- * Returns functions that read what the company shares with others, and keep it in `known`. Other functions send the user's decisions, and return whether that
- * succeeded: `answer`, `request`, `revoke` and `setOptIn`.
+ * Returns functions that read what the company shares with others into `known`: `readPartners`, `readBills` and `search`. What was never read is undefined.
+ * `answer`, `request`, `revoke` and `setOptIn` send the user's decisions. They return whether that succeeded, and show the user a failure.
  */
 export function openExchange() {
   const known: Known = {}

@@ -25,7 +25,7 @@ const NEW = 'new'
 
 /**
  * Asks the user which product each line in `open` means. `book` must enter the line with that product. `isNew`: true when the user has just made the product.
- * Resolves when no line is left. Until then the entry can't be saved.
+ * Resolves when no line is left.
  */
 export async function settleMismatches({ bill, enterProduct }: Opened, open: OpenLine[], book: (line: OpenLine, product: Product, isNew: boolean) => void) {
   const entry = `${bill.side.words.title} entry`.toLowerCase()

@@ -57,8 +57,8 @@ export interface FeedEntry {
 export const isWithdrawnRow = ({ grand_total, item_count }: Pick<ReceivedBill, 'grand_total' | 'item_count'>) => item_count === 0 && grand_total === 0
 
 /**
- * Returns all received and sent bills in one list, the newest first. Bills that their sender has changed come before all others. `data`: received bills that
- * wait for an answer. `recent`: received bills that were answered.
+ * Returns all received and sent bills in one list, the newest first. Bills in `updates` come before all others: their sender has changed them. `data`: received
+ * bills that wait for an answer. `recent`: received bills that were answered.
  */
 export function feedOf({ data, recent, updates }: Pick<Inbox, 'data' | 'recent' | 'updates'>, sent: readonly SentBill[]): FeedEntry[] {
   const updated = new Set(updates.map(({ id }) => id))

@@ -82,16 +82,13 @@ export const discountOf = ({ qty, rate, discount_amount = 0, discount_percent = 
 const netOf = (line: SharedBillLine) => roundMoney(Math.max(roundMoney(line.qty * line.rate) - discountOf(line), 0))
 const withTax = ({ amount, tax_percent }: SharedBillLine) => roundMoney(amount + (amount * tax_percent) / 100)
 
-/** Returns whether the rates of a bill's lines include GST. No field says so: the rates are compared with the lines' amounts, which never include GST. */
+/** Returns whether the rates of a bill's lines include GST. */
 export function holdsGst(lines: readonly SharedBillLine[]) {
   const off = (of: (line: SharedBillLine) => number) => lines.reduce((sum, line) => sum + Math.abs(netOf(line) - of(line)), 0)
   return off(withTax) < off(({ amount }) => amount)
 }
 
-/**
- * Returns the discount on the whole bill in rupees, without the discounts of its lines. Some versions of Nivra send both in one figure. Then the bill's `total`
- * shows how much belongs to the lines.
- */
+/** Returns the discount on the whole bill in rupees, without the discounts of its lines. `total`: what the bill comes to. */
 export function billDiscount(payload: SharedBillPayload | null | undefined, lines: readonly SharedBillLine[], total: number) {
   const given = amount(payload?.totals?.discount)
   const onLines = lines.reduce((sum, line) => sum + discountOf(line), 0)

@@ -9,7 +9,7 @@ import '../../organisation/page/people.css'
 export const accessButton = html`<button type="button" class="btn btn-row access-btn" title="Menu & widget permissions per user type">🛡 Access</button>`
 
 /**
- * Makes the access button of each company open a pop-up, in which the rights of the company's user types are changed. The pop-up shows `title` before the
+ * Makes each `accessButton` on the tiles open a pop-up, in which the rights of the company's user types are changed. The pop-up shows `title` before the
  * company's name, and `says` after the company's code.
  */
 export function installAccess(console: Console, mode: 'support' | 'owner', title: string, says: string) {

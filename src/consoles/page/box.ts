@@ -54,8 +54,8 @@ export function showBusy(button: HTMLButtonElement, says: string) {
 }
 
 /**
- * Returns the function to call after each save from this box. Pass "" when it was saved: the box closes, and true comes back. Pass the reason when it was
- * refused: `say` must show the reason, and false comes back. `givenUp` is called when the user gives up a refused save: the page may then be out of date.
+ * Returns the function to call after each save from this box. Pass "" after a success: the box closes, and true comes back. Pass the reason after a refusal:
+ * `say` must show the reason, and false comes back. `givenUp` is called when the user gives up a refused save: the page may then be out of date.
  */
 export function savesFrom({ box, closed }: ReturnType<typeof openBox>, say: (why: string) => void, givenUp: () => unknown) {
   let isRefused = false

@@ -16,7 +16,10 @@ export interface TileParts {
   help?: (client: Client) => string
 }
 
-/** Makes the tiles of companies in `grid`. Call `draw` with the companies first. */
+/**
+ * Shows companies as tiles in `grid`. Call `draw` with the companies. `find('tea')` shows only the tiles with this text, which must be in small letters.
+ * `clientAt` returns the company whose tile an element is in.
+ */
 export function clientTiles(grid: HTMLElement, { extras, look = () => '', help = () => '' }: TileParts) {
   let clients: readonly Client[] = []
   let texts: string[] = []

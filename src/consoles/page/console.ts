@@ -77,7 +77,10 @@ function sayRefused(client: Client, { message, locked }: Opened) {
   return closed
 }
 
-/** Draws the page of a console, still empty. Call `open` to fill it. `clients`, `tiles` and `clientAt` are explained at `clientTiles`. */
+/**
+ * Draws the page of a console. Call `open` to show the companies, or the sign-in. Pass each reply of the server to `isEnded`. If the session has ended,
+ * `isEnded` shows the sign-in and returns true. `enter` opens a company.
+ */
 export function openConsole(profile: Profile, { canOpen = () => true, tools, afterCount, listed, ...parts }: Own = {}) {
   const { mode, many, none, noMatch } = profile
   const askClients = (refresh: boolean) => ask(lists[mode], { refresh })

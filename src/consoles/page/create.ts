@@ -105,7 +105,7 @@ const names: Checks<{ f_name: string; l_name: string }> = [
   ['Enter the last name', ({ l_name }) => l_name !== ''],
 ]
 
-/** Opens a box in which the support team makes a new company. From there the team can open the company, to set it up. */
+/** Opens a box in which the support team makes a new company. */
 export const newOrganisation = (console: Console) =>
   make(console, {
     title: 'New organisation',
@@ -132,7 +132,7 @@ ${field('makeMobile', 'Mobile', html` type="tel"`)}${field('makeEmail', 'Email',
 
 const kinds: Record<LoginKind, string> = { auditor: 'Auditor Login', owner: 'Owner Login' }
 
-/** Opens a box in which the support team makes the login of an auditor or owner. A one-time password confirms the login. */
+/** Opens a box in which the support team makes the login of an auditor or owner. */
 export function newLogin(console: Console) {
   /** The kind of login that the last one-time password was sent for. */
   let kind: LoginKind = 'auditor'

@@ -43,8 +43,7 @@ ${press('resetBtn', 'Change Password')}<p class="else">${link('paneLogin', '← 
 </div><footer class="muted">🔒 Every sign-in and client opened is logged with IP and device.</footer></div></section>`
 
 /**
- * Makes the buttons in `signInMarkup` work. Returns the function that shows the sign-in, with one of its panes and a message. `entered` is called after each
- * login.
+ * Makes the buttons in `signInMarkup` work. Returns the function that shows the sign-in: `show('paneLogin', message)`. `entered` is called after each login.
  */
 export function signIn({ mode, login, loginSays, register }: Profile, entered: () => unknown) {
   const { title = '', says = '' } = register ?? {}

@@ -11,8 +11,9 @@ interface Entering<Asked, Entered> {
 }
 
 /**
- * Returns the function that saves a form, and returns the server's reply. Use the same function for every try. If a save got no answer but has arrived, the
- * next try changes that entry instead of adding a second one. `save` must add an entry, or change the entry whose `id` it gets.
+ * Returns a function that saves a form, and resolves to the server's reply. Use the same function for every try. If a save got no answer but has arrived, the
+ * next try changes that entry instead of adding a second one. `save` must add an entry, or change the entry whose `id` it gets. `among` must read the list in
+ * which the new entry would be.
  */
 export function enterOnce<Asked extends object, Entered extends { id?: number }>({ id, save, among }: Entering<Asked, Entered>) {
   /** The last save without an answer: nobody knows whether it has arrived. */

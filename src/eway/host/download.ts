@@ -25,8 +25,8 @@ async function fetched(url: string) {
 const isPdf = (name: string, bytes: Uint8Array) => /\.pdf$/i.test(name) && Buffer.from(bytes.subarray(0, 5)).toString() === '%PDF-'
 
 /**
- * Returns a function that saves the file at `url` in the Downloads folder. A file of the same name is replaced. `open`: also opens a PDF; `opened` is true when
- * that worked. Throws when the file can't be fetched.
+ * Returns a function that saves the file at `url` in the Downloads folder, and returns its `filepath`. A file of the same name is replaced. `open`: true to
+ * open a PDF, too; then `opened` in the answer says whether that worked. Throws when the file can't be fetched.
  */
 export const downloadTo =
   ({ open }: Pick<Desktop, 'open'>, downloads = () => join(homedir(), 'Downloads')) =>

@@ -83,8 +83,9 @@ const ewbLogin = ({ username, password }: Login) => ({ ewbUsername: username, ew
 export type EwayFlow = ReturnType<typeof ewayFlow>
 
 /**
- * Returns the functions behind the buttons for e-way bills, for one kind of document. `openVehicle` asks how the goods travel, and then makes the e-way bill if
- * `isEnabled` returns true. `succeeded` runs after a new e-way bill, in place of the usual message.
+ * Returns the functions behind the buttons for e-way bills, for one kind of document. `generate` makes the e-way bill, and asks for missing transport.
+ * `openVehicle` always asks how the goods travel, and then makes the e-way bill if `isEnabled` returns true. `succeeded` runs after a new e-way bill, in place
+ * of the usual message.
  */
 export function ewayFlow(kind: EwayKind, isEnabled: () => Promise<boolean>, succeeded?: (reply: EwayMade) => Promise<unknown>) {
   const { rules, file } = kind

@@ -72,8 +72,8 @@ const late = () => new Promise<'late'>(done => setTimeout(() => done('late'), PA
 export type PortalLoginPopup = ReturnType<typeof portalLoginPopup>
 
 /**
- * Adds the pop-up that asks for the login to a tax portal. Call this only once for a page. `send` sends a request with the stored login. The pop-up opens only
- * when no login is stored, or when the portal refuses.
+ * Adds the pop-up that asks for the login to a tax portal. Call this only once for a page. `open` opens the pop-up. `send` sends a request with the stored
+ * login, and opens the pop-up only when no login is stored, or when the portal refuses.
  */
 export function portalLoginPopup({ ids, kind, title, button, missing, more }: PopupOptions) {
   const modal = addElement(html`<div class="modal" id="${ids.modal}" tabindex="-1" aria-labelledby="${ids.modal}Title" data-no-unsaved>

@@ -204,7 +204,7 @@ export const withShortNumbers = (file: Gstr1Return): Gstr1Return => ({
 
 const countIn = <Part>(parts: readonly Part[] = [], own: (part: Part) => readonly unknown[]) => parts.reduce((sum, part) => sum + own(part).length, 0)
 
-/** Returns how many invoices, notes and number series a return has, and how many rows for consumers and HSN codes. */
+/** Returns how many `invoices`, `notes` and number `series` a return has, and how many rows for `consumers` and `hsn` codes. */
 export const countsOf = ({ b2b, b2cs = [], cdnr, hsn, doc_issue }: Gstr1Return) => ({
   invoices: countIn(b2b, ({ inv }) => inv),
   consumers: b2cs.length,

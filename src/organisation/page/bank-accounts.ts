@@ -26,8 +26,9 @@ export const bankSection = html`<div id="bankContainer" class="record-cards"></d
 <button type="button" class="btn btn-quiet" id="addBankBtn"><i class="bi bi-plus-lg"></i> Bank account</button>`
 
 /**
- * Lets the user edit an organisation's bank accounts as cards. The page must contain `bankSection`. Removing a card deletes its account at once. `counted` gets
- * the number of cards when it changes. `made` gets each empty card that is added.
+ * Lets the user edit an organisation's bank accounts as cards. The page must contain `bankSection`. Call `show` with the saved accounts, and save what
+ * `collect` returns. Removing a card deletes its account at once. `counted` gets the number of cards when it changes. `made` gets each empty card that is
+ * added.
  */
 export function bankAccounts(counted: (banks: number) => void, fields = bankFields, made: (card: Card<OrgBank>) => void = () => {}) {
   const banks = cards<OrgBank, { success: boolean; error?: string; used?: boolean }>({

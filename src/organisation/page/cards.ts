@@ -30,7 +30,10 @@ export interface CardOptions<R, Removed extends SaveAnswer> {
 const capital = (name: string) => name[0]!.toUpperCase() + name.slice(1)
 let numbered = 0
 
-/** Shows records as cards, each with a button that deletes its record. Call `add` with each record, or without one for an empty card. */
+/**
+ * Shows records as cards, each with a button that deletes its record. Call `add` with each saved record, or without a record for an empty card. `list` returns
+ * the cards.
+ */
 export function cards<R extends { id?: number | null }, Removed extends SaveAnswer>(options: CardOptions<R, Removed>) {
   const { name, into, fields, buttons, counted, refused } = options
   let shown: Card<R>[] = []

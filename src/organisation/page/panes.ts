@@ -22,7 +22,10 @@ const added: Pane[] = []
 /** Adds a tab from another folder. */
 export const addPane = (pane: Pane) => void added.push(pane)
 
-/** Puts tabs above the organisation's form: first the form itself, then `panes`. `user_type`: the user's type, because some tabs are only for some types. */
+/**
+ * Puts tabs above the organisation's form: the form itself, then those `panes` that this type of user may see. Call `show` with the id of the organisation in
+ * the form, or without an id for a new organisation.
+ */
 export function openPanes(form: HTMLElement, panes: readonly Pane[], user_type: number) {
   const seen = [...panes, ...added].filter(({ only }) => only?.includes(user_type) ?? true)
   form.insertAdjacentHTML(

@@ -58,7 +58,7 @@ function jump({ section, row }: Found) {
   }, 60)
 }
 
-/** Makes the box search the settings. It lists the settings that contain the typed text. A setting that the user chooses is shown in its section. */
+/** Makes the box search the settings. A setting that the user chooses is shown in its section. */
 export function installSearch(box: HTMLInputElement) {
   const index = [...panels()].flatMap(panel =>
     [...panel.querySelectorAll<HTMLElement>('.setting')].map((row): Found => {

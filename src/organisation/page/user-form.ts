@@ -47,7 +47,10 @@ ${form.line('f_name', 'l_name', 'mobile', 'email_id')}${form.line('username', 'p
 <div class="form-buttons"><button type="button" class="btn" id="usrTypeQuickAdd">New type…</button>
 <button type="button" class="btn btn-quiet" id="usrCancelEditBtn">Cancel</button><button class="btn btn-primary" id="usrCreateBtn" data-hint="ALT+S"><span id="usrSaveLabel"></span></button></div></form>`
 
-/** Makes the form in `userFormMarkup` work. Call `setPeople` first. `reload` is called after a save, and must read the users again. */
+/**
+ * Makes the form in `userFormMarkup` work. Call `setPeople` whenever the page has read the users. `edit` opens a user. `reload` is called after a save, and
+ * must read the users again.
+ */
 export function userForm(reload: () => Promise<unknown>) {
   let people: People = { users: [], types: [], me: { id: 0 } }
   let editing: OrgUser | undefined

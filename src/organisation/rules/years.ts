@@ -11,9 +11,9 @@ export const spelledDay = (value: unknown) => (/^\d{4}-\d\d-\d\d/.test(String(va
 const EARLIER_YEARS = 5
 
 /**
- * Returns the financial years that can be added, newest first (`offered`). `chosen`: the year to propose. That is `preferred`, else the year after the newest
- * in `have`, else the newest that can be added. Each year is given as the calendar year in which it begins. `have`: the years that exist. `current`: today's
- * year, the latest to add.
+ * Returns the financial years that can be added, newest first (`offered`). `chosen`: the year to propose. That is `preferred`, else the year after the newest,
+ * else the first of `offered`. Each year is given as the calendar year in which it begins. `have`: the years that exist. `current`: today's year, the latest to
+ * add.
  */
 export function yearsToAdd(have: readonly number[], current: number, preferred?: number) {
   const newest = have.length > 0 ? Math.max(...have) : current - 1
@@ -25,7 +25,7 @@ export function yearsToAdd(have: readonly number[], current: number, preferred?:
 
 /**
  * Returns a hint when today's financial year isn't active or isn't added yet, else undefined. `says`: its text. `does`: the text of its button, which opens the
- * Financial Years with `query`. `current`: the calendar year in which today's financial year began.
+ * screen `fy_master` with `query`. `current`: the calendar year in which today's financial year began.
  */
 export function yearHint(years: readonly FinancialYear[], current: number): { says: string; does: string; query: Record<string, number> } | undefined {
   const active = years.find(({ active }) => active === 1)

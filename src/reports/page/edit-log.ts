@@ -20,8 +20,8 @@ export const editLogMarkup = html`
 type View = 'trail' | 'log' | 'diff'
 
 /**
- * Returns functions for the edit log, which lists the versions of a record. `editLogMarkup` must be on the page already. `open` shows a record's versions.
- * `leave` runs when the user goes back to the audit trail, or to the screen that opened the log.
+ * Returns functions for the edit log, which lists the versions of a record. `editLogMarkup` must be on the page already. `open('sales:12')` shows a record's
+ * versions. `leave` runs when the user goes back to the audit trail, or to the screen that opened the log.
  */
 export function editLog(leave: (to: 'trail' | 'screen') => unknown) {
   let view: View = 'trail'

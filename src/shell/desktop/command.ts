@@ -46,8 +46,8 @@ export const dumpInto = ({ program, args, env }: Command, file: number) =>
   })
 
 /**
- * Starts a program that runs beside Nivra, and returns `end`, which stops the program. `hear`: gets each line that the program writes. If the program can't be
- * started, that is only logged.
+ * Starts a program that runs beside Nivra. Call `end()` on the result to stop the program. `hear`: gets each line that the program writes. If the program can't
+ * be started, that is only logged.
  */
 export function startBeside({ program, args, env }: Command, hear: (line: string) => void) {
   const child = spawn(program, args, { env: { ...process.env, ...env }, windowsHide: true, stdio: ['ignore', 'pipe', 'ignore'] })

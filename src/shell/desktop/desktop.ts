@@ -71,10 +71,7 @@ const UPDATING_MS = 5000
 /** Shows the text in the system's message box, for a Nivra that has no window. */
 export const sayInBox = (text: string) => outputOf(own.say(text)).catch(({ message }) => console.error(message))
 
-/**
- * Returns functions that choose, open, show and copy files on this PC's own desktop. `folder`: the user-data folder, where some systems store the key for
- * secrets.
- */
+/** Returns functions that choose, open, show and copy files on this PC's own desktop. `folder`: the user-data folder. */
 export function openDesktop(folder: string, system = own): Desktop {
   return {
     async saveAs({ name, kind, folder = documents(), title = 'Save As' }, unasked) {

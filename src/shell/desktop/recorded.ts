@@ -6,7 +6,10 @@ import type { Desktop, Picking, Proposal } from './desktop.ts'
 import type { Paper, Printer, Printers, Sending, Sent } from './printers.ts'
 import { openSecrets } from './secrets.ts'
 
-/** Returns a desktop for tests, which opens nothing. Its dialogs choose a place in `folder`. */
+/**
+ * Returns a desktop for tests. It only lists its requests in `asked`. Its dialogs choose a place in `folder`. To make a request fail, put its name into
+ * `fails`.
+ */
 export function recordedDesktop(folder: string) {
   /** All requests so far. */
   const asked: [what: keyof Desktop, ...how: unknown[]][] = []
@@ -42,7 +45,7 @@ export function recordedDesktop(folder: string) {
   }
 }
 
-/** Returns printers for tests. There are none until a test puts them into `installed`. */
+/** Returns printers for tests. There are none until a test puts them into `installed`. `printed` and `sent` list what they got. */
 export function recordedPrinters() {
   const installed: Printer[] = []
   const printed: { printer: string; pdf: Buffer; paper?: Paper }[] = []

@@ -26,7 +26,10 @@ interface Manners {
   endedMessage: string
 }
 
-/** Returns functions that ask a program, one question at a time. The first question starts the program. */
+/**
+ * Returns functions for a program that answers questions, one at a time. `ask(question, limitMs)` returns the answer, and starts the program if needed. Throws
+ * `Unconfirmed` when no answer comes in time.
+ */
 export function openWorker({ program, args, env }: Command, { idleMs, readyMs = 20_000, lateMessage, endedMessage }: Manners) {
   const turn = inTurn()
   let worker: Promise<Worker> | undefined

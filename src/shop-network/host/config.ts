@@ -109,7 +109,10 @@ export interface ShopPlace {
 }
 export type ShopConfig = ReturnType<typeof openConfig>
 
-/** Returns functions that read and save this PC's role in its shop's network. The second argument is only for practice and tests. */
+/**
+ * Returns functions for this PC's role in its shop's network: `role` reads the role, `become` saves a new role. `serverFiles` returns the paths of the Shop
+ * Server's files. The second argument is only for practice and tests.
+ */
 export function openConfig({ folder, desktop }: Pick<Host, 'folder' | 'desktop'>, { ports, serverFolder = usualFolder(), broadcast }: ShopPlace = {}) {
   const file = remembered(jsonFile<Role>(join(folder, 'shop-network.json'), ({ mode }) => mode === 'server' || mode === 'sub', 2))
   const followers: (() => void)[] = []

@@ -23,8 +23,8 @@ const isStore = ({ orders, seq = {} }: Partial<Store>) => Array.isArray(orders) 
 type Around = Pick<Host, 'folder' | 'session' | 'tell'> & { cloud: Pick<Host['cloud'], 'login' | 'userApi'>; windows: Pick<Host['windows'], 'warn'> }
 
 /**
- * Stores bills on this PC that the server can't take now. They aren't sent later: the user turns each into an invoice, which marks the stored bill as
- * converted.
+ * Returns the operations that store bills on this PC while the server can't take them (`work`). These bills aren't sent later: the user turns each into an
+ * invoice. `billed` returns what the waiting bills were made from, such as hotel stays.
  */
 export function offlineOrderStore(
   { folder: userFolder, cloud, session, tell, windows }: Around,

@@ -71,7 +71,10 @@ async function carryOver(from: string, to: string) {
   }
 }
 
-/** Returns functions that download and replace the programs of a Shop Server. `free`: ends the programs that run from these files. */
+/**
+ * Returns functions that download and replace the programs of a Shop Server. `install` throws when that fails. `update` never throws: after a failure the
+ * installed programs stay. `free`: ends the programs that run from these files.
+ */
 export function openPack({ files, system, free }: Around) {
   const record = jsonFile<Installed>(files.installed, ({ files }) => typeof files === 'object' && files !== null, 2)
   const installed = () => record.read() ?? { files: {} }

@@ -46,7 +46,7 @@ async function bodyOf(incoming: IncomingMessage) {
   }
 }
 
-/** Returns functions that let other PCs join this Shop Server. They can find the server after `start` and until `stop`. */
+/** Returns functions that let other PCs join this Shop Server, with the code from `pairCode`. Other PCs can find the server after `start` and until `stop`. */
 export function openPairServer({ config: { ports, lanIp }, files, company, status }: Around) {
   const file = jsonFile<Tokens>(files.lanTokens, ({ tokens }) => typeof tokens === 'object' && tokens !== null, 2)
   const tokens = () => file.read()?.tokens ?? {}

@@ -19,8 +19,8 @@ const unasked: Reach = { ok: true, checkedAt: 0, lastError: '', status: null }
 export type OpenStanding = ReturnType<typeof openStanding>
 
 /**
- * Watches this PC's part in its shop's network, and tells all pages when that changes. The PC may be the Shop Server, use one, or work without one. Call
- * `begin` first. `cloud`: the cloud's address.
+ * Watches whether this PC is the Shop Server, uses one, or works without one, and tells all pages when that changes. Call `begin` first. `now` returns what was
+ * last seen. `cloud`: the cloud's address.
  */
 export function openStanding({ session, tell }: Pick<Host, 'session' | 'tell'>, cloud: string | undefined, config: ShopConfig) {
   let own: OwnServer | undefined

@@ -24,7 +24,7 @@ export const notice = ({ success, message }: Accepted) =>
 
 /**
  * Lets the cloud take over from the Shop Server, tells the user the result, and runs `load`. The user must first type OFF, to confirm that the Shop Server's PC
- * is off. `cloud`: what the cloud says about the Shop Server.
+ * is off.
  */
 export async function takeOver({ cloud }: Pick<ShopInfo, 'cloud'>, load: () => Promise<void>) {
   const isSure = await ui.form({

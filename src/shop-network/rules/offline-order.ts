@@ -171,7 +171,7 @@ export const invoiceNoteOf = ({ so_no, totals }: Pick<OfflineOrder, 'so_no' | 't
 export const waitingOf = <Order extends OfflineOrder>(orders: readonly Order[]) => orders.filter(({ status }) => status === 'waiting')
 
 const MOST = 200
-/** Returns the newest 200 orders, the newest first. Older orders that still wait are among them, in place of others: they must become invoices. */
+/** Returns at most 200 orders, the newest first. Waiting orders are chosen before all others, because they must become invoices. */
 export function listedOrders<Order extends OfflineOrder>(orders: readonly Order[]) {
   const newest = orders.toSorted((one, other) => other.created_at.localeCompare(one.created_at))
   const byNeed = new Set([...waitingOf(newest).reverse(), ...newest])

@@ -9,10 +9,7 @@ import type { Outlines } from '../rules/analytics.ts'
 
 const PATIENCE_MS = 8000
 
-/**
- * Returns the operation that reads the outlines of India's states, for a map. The setting NIVRA_OUTLINES can replace the cloud's address. When the outlines
- * can't be read, the last copy on this PC is used.
- */
+/** Returns the operation that reads the outlines of India's states, for a map. When the outlines can't be read, the last copy on this PC is used. */
 export const statementsWork = ({ cloud, folder }: Host): WorkOf<typeof statements> => {
   const copy = jsonFile<Outlines>(join(folder, 'state-outlines.json'))
   return {

@@ -19,7 +19,10 @@ interface Does {
   canFold: () => boolean
 }
 
-/** Returns functions that show a two-sided statement in the element `into`. The user can also move through its lines by key. */
+/**
+ * Returns functions that fill the element `into`: `show` draws a two-sided statement, `showText` a sentence instead. `open` is called with what a pressed line
+ * leads to.
+ */
 export function accountView(into: HTMLElement, { open, tooltip, canFold }: Does) {
   /** What the drawn lines open, by the number in their `data-opens`. */
   let opened: Opens[] = []

@@ -2,8 +2,8 @@
 import type { ReportFilter } from '../../toolkit/page/report-filters.ts'
 
 /**
- * Keeps the last answer of `ask`, so that a report can be filtered without asking the server again. `read` returns the kept answer, also when it is asked
- * something else. If a change in a box needs a new answer, pass that box through `asksAnew`.
+ * Keeps the last answer of `ask`, so that a report can be filtered without asking the server again. `read` returns the kept answer, whatever it is asked. It
+ * returns undefined when another `read` has followed meanwhile. If a change in a filter needs a new answer, use `asksAnew(filter)` in its place.
  */
 export function keptAnswer<Asked, Answer>(ask: (asked: Asked) => Promise<Answer>) {
   let answer: Promise<Answer> | undefined

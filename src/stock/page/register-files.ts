@@ -17,7 +17,10 @@ interface Exported {
   document: (way: Way) => ReportDocument
 }
 
-/** Returns functions that save and share the report on show. `reportOnShow` must return that report, or undefined when there is nothing to export. */
+/**
+ * Returns functions that save and share the report on show. Put `buttons` on the page, then call `wire`. `reportOnShow` must return the report, or undefined
+ * when there is nothing to export.
+ */
 export function stockFiles(reportOnShow: () => Exported | undefined) {
   const made = (work: (what: Exported) => unknown) =>
     once(async () => {

@@ -34,7 +34,7 @@ export const stockPane = ({ ids, dateLabel }: Pick<StockTab<never, never>, 'ids'
 
 /**
  * Fills a tab of `stockPane` with a list of products and boxes to type into. Returns functions for the tab. `load` reads the list of the chosen day: call it at
- * the start, and again from `whenDayChanged`. `saveRows` saves what was typed. `More`: the names of the boxes besides the quantity.
+ * the start, and again from `whenDayChanged`. `typedRows` returns what was typed, `saveRows` saves it. `More`: the names of the boxes besides the quantity.
  */
 export function stockTab<Row, More extends string = never>(options: StockTab<Row, 'qty' | More>) {
   type Name = 'qty' | More

@@ -49,8 +49,8 @@ export interface OpeningLine extends SheetLine {
 }
 
 /**
- * Returns in `lines` each row of a filled workbook that has a quantity, with its product. `withoutQuantity`: the number of rows without a quantity, which
- * change nothing.
+ * Reads the rows of a filled workbook. `lines`: each row with a quantity, with its product and its `faults`. `withoutQuantity`: the number of rows without a
+ * quantity, which change nothing.
  */
 export function openingLines(records: readonly SheetRecord<keyof typeof openingSheet.fields>[], products: readonly OpeningStockRow[]) {
   const indexOf = (field: 'barcode' | 'prod_code' | 'prod_name') => {

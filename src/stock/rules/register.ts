@@ -34,7 +34,7 @@ export interface RegisterProduct extends StockNewProduct {
   lines: StockNewLine[]
 }
 
-/** Returns each product with its movements and its closing stock. If the server doesn't send the closing stock, it is worked out from the movements. */
+/** Returns each product with its movements and its closing stock. */
 export function registerProducts({ products, lines }: StockReportNewData): RegisterProduct[] {
   const byProduct = new Map<number, StockNewLine[]>()
   for (const line of lines) {

@@ -39,8 +39,8 @@ export const rowOfProduct = ({ id, ...row }: StockReportRow): StockRow => ({
   overflow_amt: row.overflow_amt || 0,
 })
 /**
- * Returns the rows of the Stock Report by product, made from the Stock Register. `products`: all products. The register doesn't say of what kind goods are, and
- * how they are sold loose.
+ * Returns the rows of the Stock Report by product, made from the Stock Register. `products`: all products. They say what the register lacks: the kind of goods,
+ * and how they are sold loose.
  */
 export function rowsOfRegister(register: StockReportNewData, products: readonly (Partial<LooseUnits> & { id: number; prod_cat?: number })[]): StockRow[] {
   const known = new Map(products.map(product => [product.id, product]))

@@ -32,7 +32,8 @@ export const moveHead = (write: Write, { mark, by, name }: SumMove, date_d: Day)
   write(`${name} (₹ ${money(by)})`, vouchers.changePerMasAmount, { per_id: Number(mark.split(' ')[1]), delta: by, date_d }, { mark, by })
 
 /**
- * Returns the `sums` of a kind of vouchers that changes only ledger heads. `heads`: how much a voucher puts on each head. `day` must return the voucher's day.
+ * Returns the `sums` that `voucherSaver` needs, for vouchers that change only ledger heads. `heads`: how much a voucher puts on each head. `day` must return
+ * the voucher's day.
  */
 export const headSums = <V>(heads: readonly HeadRow<V>[], day: (voucher: V) => Day): Sums<V> => ({
   held: voucher => Object.fromEntries(Object.entries(holdings(heads, voucher)).map(([head, amount]) => [`head ${head}`, amount])),

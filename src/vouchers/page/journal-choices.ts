@@ -18,7 +18,10 @@ function readOnce<List>(name: string, read: () => Promise<List>) {
     }))
 }
 
-/** Reads the ledgers that a journal's lines choose from. `named` and `ofLine` find nothing until `load` has resolved. */
+/**
+ * Returns functions that find ledgers for a journal's lines: `like` by a part of the name, `named` by the whole name. `named` and `ofLine` find nothing until
+ * `load` has resolved.
+ */
 export function journalChoices() {
   let ledgers: (Ledger & { low: string })[] = []
   const load = readOnce('The ledgers', async () => {

@@ -21,7 +21,10 @@ interface LinesOptions {
   nextBox: () => HTMLElement
 }
 
-/** Makes the table in which a journal's lines are typed. Call `placed` when `linesMarkup` is on the page. Wait for `load` before you show saved lines. */
+/**
+ * Makes the table in which a journal's lines are typed. Call `placed` when `linesMarkup` is on the page. Wait for `load` before you `show` saved lines. `typed`
+ * returns the lines.
+ */
 export function journalLines({ journalId, changed, nextBox }: LinesOptions) {
   const body = () => the('#jvLines')
   let lines: LineBoxes[] = []
@@ -101,7 +104,7 @@ export function journalLines({ journalId, changed, nextBox }: LinesOptions) {
   }
 }
 
-/** Returns the totals of both sides as texts (`dr` and `cr`), and markup that says by how much they differ. */
+/** Returns the totals of both sides as texts (`dr` and `cr`), and markup that says by how much they differ (`difference`). */
 export function totalsText(lines: readonly TypedLine[]) {
   const { dr, cr, ahead } = journalTotals(lines)
   const difference =

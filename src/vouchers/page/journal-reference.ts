@@ -75,8 +75,8 @@ interface ReferenceOptions {
 }
 
 /**
- * Makes the boxes for the reference of a line work, which must be in `row`. They are hidden while the ledger needs no reference. Call `begin` when the line
- * gets another ledger, and `follow` when the line changes its side.
+ * Returns functions for the reference boxes of a journal's line. `row` must contain `referenceMarkup`. The boxes are hidden while the ledger needs no
+ * reference. Call `begin` when the line gets another ledger, and `follow` when the line changes its side.
  */
 export function journalReference(row: HTMLElement, { line, owners, journalId, billChosen, changed }: ReferenceOptions) {
   const type = the<HTMLSelectElement>('.ref-type', row)

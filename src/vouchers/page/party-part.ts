@@ -10,7 +10,7 @@ import { html } from '../../toolkit/rules/html.ts'
 
 const ids = { modal: 'customerModal', form: 'customerForm', prefix: 'modal_' }
 
-/** Makes the box for a voucher's party. Call `placed` when its `markup` is on the page. */
+/** Makes the box for a voucher's party. Call `placed` when its `markup` is on the page. Wait for `known` before you read the `id`. */
 export function partyPart(side: 'Customer' | 'Supplier') {
   let picked = 0
   const box = () => the<HTMLInputElement>('#cus_autocomplete')

@@ -11,8 +11,8 @@ import { percentOf, taxOf } from '../rules/expense.ts'
 const NO_TAX = '1'
 
 /**
- * Makes the part of a voucher's form for GST. Call `placed` when its `markup` is on the page. `beforeTax` must return the amount before tax. `inOne`: true to
- * return IGST whole as `cgst`, not in two halves.
+ * Makes the part of a voucher's form for GST. Call `placed` when its `markup` is on the page. `fields` returns the typed tax. `beforeTax` must return the
+ * amount before tax. `inOne`: true to return IGST whole as `cgst`, not in two halves.
  */
 export function taxPart({ beforeTax, inOne, changed }: { beforeTax: () => number; inOne: boolean; changed: () => void }) {
   const type = () => the<HTMLSelectElement>('#tax_type')

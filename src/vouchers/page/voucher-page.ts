@@ -54,7 +54,7 @@ export const dateBox = (id: string) => the<HTMLInputElement>(`#${id}`)
 export const doneOrWhy = ({ success, message }: Accepted) => success || message || ''
 export const setToday = (id: string) => void (dateBox(id).value = today(new Date()))
 
-/** Builds the page for a kind of dated entries, such as expenses, with a form and a list. `reload` reads the list again, `edit` opens an entry. */
+/** Builds the page for a kind of dated entries, such as expenses, with a form and a list. Call `reload` to read the list. `edit({ id })` opens an entry. */
 export function voucherPage<Row extends Listed, Entry, Whole = Row>({
   date,
   anyDay,
