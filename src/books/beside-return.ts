@@ -85,8 +85,8 @@ export async function usesOfCredit(db: Database, { from, to }: Span) {
 }
 
 /**
- * Returns the documents of a period whose tax differs between the books and the GST return, each with the difference. Bills whose payment was never saved are
- * in neither. The list has these bills with their whole tax.
+ * Returns the documents of a period whose tax differs between the books and the GST return, each with the difference. Also returns the bills whose payment was
+ * never saved, with their whole tax. That tax is no difference: neither the books nor the return has it.
  */
 export async function taxEntries(db: Database, span: Span): Promise<TaxEntry[]> {
   const found: TaxEntry[] = []

@@ -33,8 +33,8 @@ export async function settledBy(db: Database, kind: Paid, doc: number) {
 }
 
 /**
- * Returns a text that says how the user can undo what has settled a bill later, such as a receipt. Empty when there is nothing. `inv_id`: the bill's id, not
- * that of its accounts.
+ * Returns a text that says how the user can undo a bill's later settlements, such as a receipt. Empty when there are none. `inv_id`: the bill's id, not that of
+ * its accounts.
  */
 export async function billSettledBy(db: Database, trade: Trade, inv_id: unknown) {
   if (!(Number(inv_id) > 0)) return '' // accounts without a bill are those of openings and journals

@@ -460,7 +460,7 @@ export interface HeldMoney extends Held {
 /** The tables with payments, and the kind of document that each belongs to. */
 export const moneyTables = new Map(Object.values(documents).flatMap(kind => ('money' in kind ? [[kind.money, kind] as const] : [])))
 
-/** Returns payments by their ids, deleted ones too: the party, the amount, and how it was paid, as texts for the user. */
+/** Returns payments by their ids, deleted ones too. Each has the party, the amount as a number, and texts for the user that say how it was paid. */
 export async function readMoney(db: Database, table: string, ids: readonly number[]): Promise<Map<number, HeldMoney>> {
   const { header, link, party, number = 'NULL', narration = 'NULL', paysFor = 'NULL' } = moneyTables.get(table)!
   const rows = await db.query<Record<string, Value>>(

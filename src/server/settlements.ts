@@ -91,7 +91,9 @@ const savedOne =
     return done({ ...data, other_date: group.entry_date, discount, original_credit, inv_num: numberOf(own) })
   }
 
-/** Returns the request handler that gives a saved payment. `payments` and `discounts`: how much was paid, and how much was waived, of each document. */
+/**
+ * Returns the request handler that gives a saved payment. In its reply, `payments` has how much was paid of each document, and `discounts` how much was waived.
+ */
 export const groupPaymentAnswer =
   (due: Due): Answer =>
   async ({ group_id }, { db }) => {

@@ -35,8 +35,8 @@ export interface Table {
 
 /**
  * Returns a table with these columns. `whole`, `money` and `text`: the names of columns with whole numbers, amounts and texts, with blanks between them.
- * `keeps`: columns with ids of a master's records, each with the word for this table's rows in messages: `{ cus_id: 'sales' }`. Don't repeat these columns in
- * `whole`. `entered`: people enter the rows, so they are deleted with all data.
+ * `keeps`: columns that hold the id of a master's record, which can't be deleted meanwhile. The value completes the message "It is used in …": `{ cus_id:
+ * 'sales' }`. Don't repeat these columns in `whole`. `entered`: people enter the rows, so deleting all data deletes them, too.
  */
 export function columns({
   whole = '',

@@ -35,7 +35,7 @@ export async function moveWhole(from: string, to: string) {
 
 /**
  * Deletes a file or folder that nobody needs any more. Never throws. If another program holds it, tries again for a moment, and then leaves it. A single file
- * is usually gone at once, without `await`.
+ * that no program holds is deleted at once: then you needn't await the result.
  */
 export async function deleteQuietly(path: string) {
   try {

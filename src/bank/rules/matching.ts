@@ -132,7 +132,7 @@ export function updateEntries(keys: Iterable<string>, store: Store, { entryByKey
   }
 }
 
-/** Returns the matches that the server knows and this PC lacks. Each is an open bank line, with the entry that has the same reference and amount. */
+/** Returns the matches that the server knows and this PC lacks, as pairs: an open bank line, and the entry with the same reference and amount. */
 export function matchesToRestore(entries: readonly Entry[], { lines, matchedAmount }: MatchProgress): [LineNow, Pick][] {
   const keyOf = ({ ref, amount }: { ref: string; amount: number }) => `${amount} ${ref}`
   const free: ReadonlyMap<string, Entry[]> = groupsOf(

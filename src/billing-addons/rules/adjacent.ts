@@ -18,8 +18,8 @@ export interface Listed {
 }
 
 /**
- * Returns the saved document before or after the open one, or null. `order`: "date" goes by day, otherwise by id. `baseDate`: the day where the search begins
- * on a new document. Cancelled documents are skipped.
+ * Returns the saved document before or after the open one, or null. Skips cancelled documents. `order`: "date" goes by day, otherwise by id. `baseDate`: when
+ * no document is open, the search by day begins here.
  */
 export function adjacent<Row extends Listed>(rows: readonly Row[], { invoiceId, direction, order, baseDate = '' }: Step): Row | null {
   const there = rows.filter(({ del_flag }) => !Number(del_flag)).toSorted((a, b) => a.id - b.id)

@@ -16,7 +16,7 @@ export const contactsOf = (rows: readonly WalkinContact[]): Contact[] =>
 const plain = (field: keyof Contact, text: string) => (field === 'phone' ? text : text.toLowerCase())
 
 /**
- * Returns the contacts whose `field` contains the `typed` text. Pass the newest contacts first: when several have the same value there, only the first is
+ * Returns all contacts whose `field` contains the `typed` text. Pass the newest contacts first: when several have the same value there, only the first is
  * returned.
  */
 export function offeredContacts(contacts: readonly Contact[], field: keyof Contact, typed: string) {

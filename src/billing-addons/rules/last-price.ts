@@ -45,8 +45,8 @@ export const notAwaiting = (line: BillingItem): BillingItem =>
   line.customerPrice?.awaits ? { ...line, customerPrice: { usual: line.customerPrice.usual } } : line
 
 /**
- * Returns the line at `last`, the price that the customer last paid for the product. Without `last`, the line's price stays. `rate`: the product's GST in
- * percent, 0 when the bill has no GST.
+ * Returns the line at the price that the customer last paid for the product, with the discount and the MRP of that bill (`last`). Without `last`, the line
+ * stays. `rate`: the product's GST in percent, 0 when the bill has no GST.
  */
 export function atLastPrice(line: BillingItem, last: LastPrice | undefined, rate: number, pricing: Pricing): BillingItem {
   const usual = unitPriceOf(line)

@@ -183,8 +183,8 @@ export function otherGuestsOn(stay: Booking, invoice: Invoice, guests: readonly 
 }
 
 /**
- * Call this when the guest has booked the same room again. Returns the invoices for this stay: the oldest ones, as many as its nights need. `invoices` must
- * come from `withNights`.
+ * Call this when the guest has booked the same room again. Returns only the invoices for this stay: the oldest ones, until all its nights are billed.
+ * `invoices` must come from `withNights`.
  */
 export function withoutNextStay<Made extends Invoice>(stay: Booking, invoices: readonly Made[]) {
   let open = stay.nights

@@ -73,7 +73,7 @@ export function clashOf<Booking extends Held>(stay: Held, bookings: readonly Boo
 
 /**
  * Returns the state of a room on a day, and the booking that has the room then. `bookings`: all bookings of this room. `room_stat`: its housekeeping status,
- * which counts when no guest has the room.
+ * which counts when the room is free. Today it also counts for a reserved room that isn't ready.
  */
 export function stateOn<Booking extends Held>(day: Day, bookings: readonly Booking[], { room_stat, today }: { room_stat: number; today: Day }) {
   const holds = (one: Booking, stat: number) => {

@@ -16,7 +16,10 @@ const GST_SCHEME_RAW_ENDPOINTS = new Set([
 
 const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null && !Array.isArray(value)
 
-/** Changes an organisation in a reply as `normaliseCompositionOrg` does. Replies of endpoints that need the stored record stay as they are. */
+/**
+ * Changes the organisation in a reply as `normaliseCompositionOrg` does. Lists of organisations stay as they are, and so do replies of endpoints that need the
+ * stored record.
+ */
 export function applyGstSchemeToResponse(endpoint: string, _payload: object, { data }: ApiReply) {
   if (GST_SCHEME_RAW_ENDPOINTS.has(endpoint) || !isRecord(data)) return
   if ('org_gst' in data) normaliseCompositionOrg(data)

@@ -7,8 +7,8 @@ import { screenAt } from '../../toolkit/rules/screens.ts'
 import { themeOn } from '../rules/theme.ts'
 
 /**
- * Returns functions for notices, which the host sends to every page. `tell` sends a notice. `dress` returns a page's file with the notices in it, and without
- * the menu entries of features that this company lacks (`lacked`).
+ * Returns functions for notices to the pages. `tell` sends a notice to the open page, and keeps it for later ones. `dress` writes the kept notices into a page,
+ * but not into the login and other pages outside a company. It also removes the menu entries of features that this company lacks (`lacked`).
  */
 export function openNotices({ main }: Pick<Host['windows'], 'main'>, lacked: readonly CloudOnly[] = []) {
   /** The latest notice of each kind, such as "theme". */

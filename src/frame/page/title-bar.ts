@@ -33,7 +33,10 @@ export interface TitleIcon {
 }
 
 const placeOf = ({ id }: HTMLElement) => `icon.${id}`
-/** Shows or hides an icon that was added with `later`, and remembers that for the next page. */
+/**
+ * Shows or hides an icon that `addTitleIcon` added with `later: true`. Call it on every page: until then, the icon's place stays empty if it was shown last
+ * time.
+ */
 export function showIcon(button: HTMLElement, isShown: boolean) {
   button.hidden = !isShown
   button.classList.remove('awaited')

@@ -21,8 +21,8 @@ async function arrivedOf({ id, event_date: day = '', media = [] }: Greeting) {
 }
 
 /**
- * Returns functions that change a greeting on the server. `upload` adds files, and `makeMain` chooses the main file. `removeFile` deletes a file, `remove` the
- * whole greeting. When a change fails, the user is told why.
+ * Returns functions that change a greeting on the server. `upload` adds files, and `makeMain` chooses the main file. `removeFile` deletes a file, and `remove`
+ * the whole greeting; both ask the user first. When a change fails, the user is told why.
  */
 export function greetingChanges({ showChanged, reload }: After) {
   /** Shows why a change failed, and reads the calendar anew: the change may have been made all the same, or by somebody else. */

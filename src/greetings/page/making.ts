@@ -25,8 +25,9 @@ interface Job<File> {
 const REST_MS = 1000
 
 /**
- * Returns functions that make files, one at a time. `makeNow` returns a file, `makeAhead` begins one in the background. `show` gets the progress while the user
- * waits, and nothing at the end. `inBackground` gets true when a background file begins, and false when it ends.
+ * Returns functions that make files. `makeNow` returns a file, or undefined when it was given up. `makeAhead` begins a file in the background, and gives up the
+ * one before. `show` gets the progress while the user waits, and nothing at the end. `inBackground` gets true when a background file begins, and false when it
+ * ends.
  */
 export function fileMaker<File>(show: (progress?: Progress) => void, inBackground: (on: boolean) => void = () => {}) {
   let last: { key: string; file: File } | undefined

@@ -161,7 +161,10 @@ export const withTaxes = (lines: readonly Line[]) =>
     return first ? [asOne(first, group.filter(isTax)), ...others] : group
   })
 
-/** Returns the entries, with all entries of the same return added up into one. A return of goods from several bills has an entry for each bill. */
+/**
+ * A return of goods from several bills has an entry for each bill. Returns the entries, with these added up into one. The return's taxes and its refund stay
+ * entries of their own.
+ */
 export const withReturns = (lines: readonly Line[]) =>
   grouped(lines, ({ sales_return_id, purchase_return_id, side, ref, date, particulars }, place) =>
     sales_return_id || purchase_return_id ? `${side} ${ref ?? ''} ${date} ${particulars}` : place,

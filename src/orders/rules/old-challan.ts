@@ -52,7 +52,7 @@ export function savedChallanLine(saved: Pick<SavedLine, 'prod_id' | 'qty' | 'pri
   return { ...(product ?? gone), prod_id: saved.prod_id, qty, prod_price, kept: saved }
 }
 
-/** Returns the lines in groups with the same GST rates. `place`: the line's index in `lines`. */
+/** Returns a group for each GST rate. A group is a list of `{ line, place }`. `place`: the line's index in `lines`. */
 export function linesByRate(lines: readonly ChallanLine[]) {
   const groups = new Map<string, { line: ChallanLine; place: number }[]>()
   for (const [place, line] of lines.entries()) groups.set(rateGroup(line), [...(groups.get(rateGroup(line)) ?? []), { line, place }])

@@ -33,7 +33,7 @@ export const shortDay = (day: string) => (day ? `${Number(day.slice(8, 10))}-${m
 export const dayLabel = (day: Day, today: Day) =>
   [day === today ? 'Today' : day === addDays(today, -1) ? 'Yesterday' : isDay(day) && weekdayNames[weekday(day)], dashedDay(day)].filter(Boolean).join(' · ')
 
-/** Returns the class that colours an action's badge: "bad" for "Deleted", "good" for "Created", else "info", "warn" or "off". */
+/** Returns the class that colours an action's badge, such as "bad" for "Deleted" and "good" for "Created". Unknown actions get "warn". */
 export const badgeLook = (act: string) =>
   /^Logged/.test(act)
     ? 'off'

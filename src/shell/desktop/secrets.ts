@@ -11,7 +11,7 @@ export interface Secrets {
 const IV = 12
 const TAG = 16
 
-/** Returns the functions that seal and unseal texts, with the key that `findKey` finds. */
+/** Returns functions that seal and unseal texts, with the key that `findKey` finds. They return null when that isn't possible. */
 export function openSecrets(findKey: () => Promise<Buffer>): Secrets {
   let key: Promise<Buffer> | undefined
   const withKey = async <T>(work: (key: Buffer) => T) => {

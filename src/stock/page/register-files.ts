@@ -18,8 +18,8 @@ interface Exported {
 }
 
 /**
- * Returns functions that save and share the report on show. Put `buttons` on the page, then call `wire`. `reportOnShow` must return the report, or undefined
- * when there is nothing to export.
+ * Returns functions that save and share the report on show. Put the markup from `buttons(prefix)` on the page, then call `wire` with the element around it and
+ * the same prefix. `reportOnShow` must return the report, or undefined when there is nothing to export.
  */
 export function stockFiles(reportOnShow: () => Exported | undefined) {
   const made = (work: (what: Exported) => unknown) =>

@@ -164,7 +164,10 @@ const joining: ((list: AnyList) => void)[] = []
 /** Calls `join` with each list that is made from now on and has a title. So the filter and the buttons for files are added to all lists. */
 export const whenListed = (join: (list: AnyList) => void) => void joining.push(join)
 
-/** Makes an empty list in the element `into`, with search, sort and pages. Fill it with `read` or `show` of the returned list. */
+/**
+ * Makes an empty list in the element `into`, with search, sort and pages. To fill it, give the records to `show` of the returned list, or a promise of them to
+ * `read`.
+ */
 export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
   const { into, title = '', record, actions = [], groupActions = [], whyOff = () => false, loading = 'Loading…', grows = false } = options
   const { notRead = 'The list could not be read', staysOpen = () => false } = options

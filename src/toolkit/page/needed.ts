@@ -11,8 +11,8 @@ async function triesAgain(title: string, { message, isUnknown }: Error & Partial
 }
 
 /**
- * Waits for answers without which the screen can't open, and returns them. If they can't be read, the user can try again or go Home. In that case this throws,
- * so that the screen's script ends.
+ * Waits for answers without which the screen can't open, and returns them. If they can't be read, asks the user whether to try again or go Home. Whatever he
+ * chooses, it then throws, so that the screen's script ends.
  */
 export async function needed<T>(answers: Promise<T>): Promise<T> {
   try {

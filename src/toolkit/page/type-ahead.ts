@@ -70,8 +70,8 @@ export const isAsking = () => document.querySelector('.swal2-container > :not([d
 
 /**
  * Makes the user's keys wait. Returns a function that ends the waiting and types the keys where the cursor is by then. Call it with `false` to drop them. A
- * message that opens also drops them, unless `outlastsMessages` returns true. `waits`: returns true for keys that wait. `ignoresRepeat`: the key that began the
- * work has no effect when pressed again meanwhile.
+ * message that opens also drops them, unless `outlastsMessages` returns true. `waits`: returns true for keys that wait. `ignoresRepeat`: drops Enter or a
+ * combination such as Alt+S when the user presses it again while keys wait.
  */
 export function holdKeys({
   waits = () => !isAsking(),

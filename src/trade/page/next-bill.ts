@@ -49,8 +49,8 @@ export async function nothingOpen(isBusy = () => false) {
 }
 
 /**
- * Returns the functions that end the bill on the page, or reopen it. `next`: puts the next bill there, and then calls its argument `typeOn`. That enters what
- * the user has typed meanwhile.
+ * Returns the functions that end the bill on the page, or reopen it. `next`: your function that puts the next bill there. It must then call `typeOn`, which
+ * enters what the user has typed meanwhile.
  */
 export function endingOf(next: (typeOn: TypeOn) => unknown) {
   let held: TypeOn | undefined

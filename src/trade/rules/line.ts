@@ -150,8 +150,8 @@ export function forCustomerType(line: BillingItem, pricing: Pricing): BillingIte
 }
 
 /**
- * Returns the line after its product was corrected, with the new name, unit, GST and price. On a purchase, that is the cost price. On a sale, lines of another
- * batch and parts of a fixed asset keep their price. A discount stays, unless the bill prices from the MRP.
+ * Returns the line after its product was corrected, with the new name, unit, GST and price. On a purchase, that is the cost price. On a sale, the price stays
+ * if the line sells from another batch than `product.batch_id`, or is a part of a fixed asset. A discount stays, unless the bill prices from the MRP.
  */
 export function withCorrectedProduct(line: BillingItem, product: Product, pricing: Pricing): BillingItem {
   const { batch_id, ecom_batch_id, qty, free_qty, serial_num, isServed } = line

@@ -104,7 +104,7 @@ export function journalLines({ journalId, changed, nextBox }: LinesOptions) {
   }
 }
 
-/** Returns the totals of both sides as texts (`dr` and `cr`), and markup that says by how much they differ (`difference`). */
+/** Returns the totals of both sides as texts (`dr` and `cr`). `difference`: markup that says by how much they differ, or that they are equal. */
 export function totalsText(lines: readonly TypedLine[]) {
   const { dr, cr, ahead } = journalTotals(lines)
   const difference =

@@ -23,8 +23,8 @@ function withUnit(clause: string, boxes: readonly FormBox[]) {
 }
 
 /**
- * Puts a comma before each box that a sentence names: "name Ravi, city Mysuru". `focused`: the id of the box with the cursor. A short sentence that begins with
- * no box's name gets the name of the focused box in front.
+ * Puts a comma before each box that a sentence names: "name Ravi, city Mysuru". `focused`: the id of the box with the cursor. If a short sentence doesn't begin
+ * with the name of a box, the name of this one is put before it.
  */
 export function forForm(said: string, boxes: readonly FormBox[], focused?: string) {
   let text = said
