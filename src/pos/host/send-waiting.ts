@@ -74,9 +74,8 @@ export function waitingSender({ cloud, session, windows }: Around, here: () => W
     for (const end of kept.ended) {
       const reply = await sendEnd(user, end)
       if (takesNothing(reply)) return void kept.write()
-      if (isForNow(reply))
-        kept.write() // the server itself has failed
-      else kept.change({ ended: kept.ended.filter(other => other !== end) })
+      if (!isForNow(reply)) kept.change({ ended: kept.ended.filter(other => other !== end) })
+      else kept.write() // the server itself has failed: it is told again later
     }
     for (const { entry, from, isOpen, refused } of kept.orders) {
       if (isOpen || refused) continue

@@ -97,6 +97,8 @@ async function ordersIn(spoken: string, known: Known) {
   return clauses.filter(clause => clause && !addressed.alone.test(clause)).join(', ')
 }
 const wordCount = (text: string) => text.split(' ').length
+/** The words between two orders. "Plus" is one, too, unless a product is called so. */
+const joints = 'and then|then|and|also|aur'
 const cut = (text: string, words: string) =>
   text
     .split(new RegExp(String.raw`[,;]|\b(?:${words})\b`))
@@ -194,7 +196,7 @@ async function eitherOf(clause: string, known: Known): Promise<Commands> {
  * `said`: the whole sentence.
  */
 export function withEither(commands: readonly VoiceCommand[], said: string): VoiceCommand[] {
-  const clause = cut(inDigits(plain(inLatin(said))).text, 'and then|then|and|also|aur|plus').find(clause => eitherIn(clause))
+  const clause = cut(inDigits(plain(inLatin(said))).text, `${joints}|plus`).find(clause => eitherIn(clause))
   if (!clause) return [...commands]
   const { least, more } = eitherIn(clause)!
   const mayBe = commands.filter(({ qty }) => qty !== undefined && qty >= least && qty <= more)
@@ -271,7 +273,7 @@ export async function inEnglish(said: string, known: Known): Promise<VoiceComman
   if (!sentence || wordCount(sentence) > 24) return
   const [, one, other] = /(?:(\S+) )?(\S+) plus\b/.exec(sentence) ?? []
   const isName = other && ((await isCalled(`${other} plus`, known)) || (await isCalled(`${one} ${other} plus`, known))) // "tide plus 1 kg"
-  const clauses = cut(sentence, `and then|then|and|also|aur${isName ? '' : '|plus'}`).filter(bare)
+  const clauses = cut(sentence, `${joints}${isName ? '' : '|plus'}`).filter(bare)
   const heard = { ...known, ...(numbers && { numbers }) }
   await shareVerb(clauses, heard)
   const commands = await inClauses(clauses, heard, (clause, last) => nextCommands(clause, last, heard))
