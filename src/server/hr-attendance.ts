@@ -11,10 +11,10 @@ import { addDays, type Day, daysFrom, eachDay, isDay, monthEnd, slashedDay, toda
 import { few } from '../toolkit/rules/counted.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
-import { type DayFound, type Days, daysBetween, daysIn, type KeptDay, momentNow, monthFor, staffIn } from './hr-days.ts'
+import { type DayFound, type Days, daysBetween, daysIn, employeeIn, type KeptDay, momentNow, monthFor, staffIn } from './hr-days.ts'
+import { recountLeave } from './hr-leave.ts'
 import { staffOf } from './hr-people.ts'
 import { keepFormerShift, planTables } from './hr-plans.ts'
-import { recountLeave } from './hr-requests.ts'
 import { type Change, listOf } from './hr-rows.ts'
 import { hrAnswers, whoseDays } from './hr-who.ts'
 import { columns } from './tables.ts'
@@ -43,13 +43,6 @@ async function whomMarks(db: Database, who: Who) {
 /** Saves these fields of an employee's attendance on a day and leaves the day's other fields as they are. A day that isn't stored yet is added. */
 export async function saveAttendance(db: Database, emp_id: number, att_date: Day, changes: Partial<KeptDay>) {
   if (!(await db.update('harlo_attendance', { emp_id, att_date, del_flag: 0 }, changes))) await db.insert('harlo_attendance', { emp_id, att_date, ...changes })
-}
-
-/** Returns the employee with this id, from days that `daysBetween` has read. Throws a `Refusal` when there is none. */
-export const employeeIn = ({ staff }: Days, emp_id: unknown): HrEmployee => {
-  const person = staff.find(one => one.emp_id === Number(emp_id))
-  if (!person) throw new Refusal('This employee no longer exists')
-  return person
 }
 
 /**

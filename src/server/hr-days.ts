@@ -19,6 +19,7 @@ import { SETTLED, WITHDRAWN } from '../hr/rules/exits.ts'
 import type { Attended } from '../payroll/rules/suggested.ts'
 import { addDays, type Day, eachDay, indiaTime, monthEnd } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
 import { hrSettings, staffOf } from './hr-people.ts'
 import { plansSince } from './hr-plans.ts'
 import { listOf } from './hr-rows.ts'
@@ -138,6 +139,13 @@ export async function daysBetween(db: Database, from: Day, to: Day, { employee =
   return { staff, now, today: now.slice(0, 10), begun, lateMarksIn, daysOf, lastDay }
 }
 export type Days = Awaited<ReturnType<typeof daysBetween>>
+
+/** Returns the employee with this id, from days that `daysBetween` has read. Throws a `Refusal` when there is none. */
+export const employeeIn = ({ staff }: Days, emp_id: unknown): HrEmployee => {
+  const person = staff.find(one => one.emp_id === Number(emp_id))
+  if (!person) throw new Refusal('This employee no longer exists')
+  return person
+}
 
 /** Returns all days of a month such as "2026-12". */
 export const daysIn = (ym: string) => eachDay(`${ym}-01`, monthEnd(`${ym}-01`))

@@ -2,11 +2,10 @@
 import type { Database } from '../books/database.ts'
 import type { LeaveBalance } from '../hr/operations.ts'
 import type { LeaveType } from '../hr/rules/boot.ts'
-import { leaveEarned } from '../hr/rules/days.ts'
+import { leaveDays, leaveEarned } from '../hr/rules/days.ts'
 import { isOpen, type LeaveRequest } from '../hr/rules/requests.ts'
 import { type Day, nearest, today } from '../toolkit/rules/calendar.ts'
-import { daysBetween } from './hr-days.ts'
-import { lengthOf } from './hr-requests.ts'
+import { type Days, daysBetween, employeeIn } from './hr-days.ts'
 
 interface StoredType extends LeaveType {
   lt_code: string
@@ -34,6 +33,45 @@ export const leaves = (db: Database, which: string, ...values: (string | number)
      JOIN harlo_leave_type t ON t.id = l.lt_id WHERE ${which} AND l.del_flag = 0 ORDER BY l.id DESC`,
     ...values,
   )
+
+/**
+ * Returns how many working days leave takes (`days`), and how many of them are in the next year (`days_after`). The first argument is the result of
+ * `daysBetween` for these days.
+ */
+export function lengthOf(days: Days, { emp_id, from_date: from, to_date: to, half_day }: Pick<StoredLeave, 'emp_id' | 'from_date' | 'to_date' | 'half_day'>) {
+  const on = days.daysOf(employeeIn(days, emp_id))
+  const isFree = (day: Day) => {
+    const { plan, holiday } = on(day) ?? {}
+    return plan?.off !== undefined || holiday !== undefined
+  }
+  const newYear = `${to.slice(0, 4)}-01-01`
+  return { days: leaveDays(from, to, half_day, isFree), days_after: from < newYear ? leaveDays(newYear, to, 0, isFree) : 0 }
+}
+
+/** Returns how many working days of this leave are in a period. */
+export async function leaveWithin(db: Database, leave: StoredLeave, from: Day, to: Day) {
+  const part = { ...leave, from_date: nearest(leave.from_date, from, ''), to_date: nearest(leave.to_date, '', to) }
+  if (part.from_date > part.to_date) return 0
+  if (part.from_date === leave.from_date && part.to_date === leave.to_date) return leave.days
+  return lengthOf(await daysBetween(db, part.from_date, part.to_date, { employee: leave.emp_id }), part).days
+}
+
+/**
+ * Counts the days of leave anew for requests that have a day from `from` to `to`. Call this when somebody has changed which of these days are free, because
+ * leave takes no free day. `isFor`: gets an employee's id, and returns false to leave out his requests.
+ */
+export async function recountLeave(db: Database, from: Day, to: Day, isFor: (emp_id: number) => boolean = () => true) {
+  const taken = (await leaves(db, 'l.status IN (0, 1, 4) AND l.from_date <= ? AND l.to_date >= ?', to, from)).filter(({ emp_id }) => isFor(emp_id))
+  if (taken.length === 0) return
+  const ends = taken.flatMap(({ from_date, to_date }) => [from_date, to_date]).sort()
+  const days = await daysBetween(db, ends[0]!, ends.at(-1)!)
+  for (const leave of taken) {
+    const last = days.lastDay(employeeIn(days, leave.emp_id))
+    if (last !== undefined && leave.to_date > last) continue // after his last working day an employee has no free days
+    const now = lengthOf(days, leave)
+    if (now.days !== leave.days || now.days_after !== leave.days_after) await db.update('harlo_leave', { id: leave.id }, now)
+  }
+}
 
 /** The kind of leave that is carried over into the next year, and paid out when somebody leaves. So many days are carried over at most. */
 const EARNED = 'EL'
@@ -92,13 +130,11 @@ export async function leavePaidOut(db: Database, emp_id: number, last: Day) {
   const { types, taken, daysIn, leftOn } = await leaveBook(db, emp_id)
   const earned = types.find(({ lt_code }) => lt_code === EARNED)
   if (!earned) return 0
-  const [newYear, year] = [`${last.slice(0, 4)}-01-01`, Number(last.slice(0, 4))]
+  const year = last.slice(0, 4)
   let untaken = 0
   for (const leave of taken) {
     if (leave.lt_id !== earned.id || isOpen(leave) || leave.to_date <= last) continue
-    const until = { ...leave, from_date: nearest(leave.from_date, newYear, ''), to_date: last }
-    const before = leave.from_date > last ? 0 : lengthOf(await daysBetween(db, until.from_date, last, { employee: emp_id }), until).days
-    untaken += daysIn(year, leave) - before
+    untaken += daysIn(Number(year), leave) - (await leaveWithin(db, leave, `${year}-01-01`, last))
   }
   return Math.max(leftOn(earned, last) + untaken, 0)
 }

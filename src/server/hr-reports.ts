@@ -5,14 +5,13 @@ import { type HrEmployee, isWorking } from '../hr/rules/boot.ts'
 import { WITHDRAWN } from '../hr/rules/exits.ts'
 import { askedIn, type Group, isReport, type LeaveTaken, type Minutes, type Replies, type ReportAsked, type ReportName, reports } from '../hr/rules/reports.ts'
 import { holds } from '../hr/rules/roles.ts'
-import { addDays, type Day, monthEnd, monthNames, nearest, today } from '../toolkit/rules/calendar.ts'
+import { addDays, type Day, monthEnd, monthNames, today } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
 import { daysBetween, daysIn, monthFor, staffIn } from './hr-days.ts'
 import { allocationsOf } from './hr-growth.ts'
-import { leaves, leaveTypes } from './hr-leave.ts'
+import { leaves, leaveTypes, leaveWithin } from './hr-leave.ts'
 import { staffOf } from './hr-people.ts'
-import { lengthOf } from './hr-requests.ts'
 import { listOf } from './hr-rows.ts'
 import { type HrAt, hrAnswers, whoseDays } from './hr-who.ts'
 
@@ -107,14 +106,10 @@ const made: { [Name in ReportName]: (asked: ReportAsked, at: HrAt) => Promise<Re
     const found = new Map(staff.map(person => [person.emp_id, person]))
     const rows = new Map<number, LeaveTaken>()
     for (const leave of taken) {
-      const { emp_id, emp_name, lt_code, from_date, to_date, half_day } = leave
+      const { emp_id, emp_name, lt_code } = leave
       const person = found.get(emp_id)
       if (!person || !sees(emp_id) || !inDepartment(dept_id)(person)) continue
-      // Leave that reaches beyond the period counts with its days in it.
-      const [first, last] = [nearest(from_date, from, to), nearest(to_date, from, to)]
-      const isWhole = first === from_date && last === to_date
-      const within = { emp_id, from_date: first, to_date: last, half_day }
-      const counted = isWhole ? leave.days : lengthOf(await daysBetween(db, first, last, { employee: emp_id }), within).days
+      const counted = await leaveWithin(db, leave, from, to)
       const row = rows.get(emp_id) ?? { emp_id, emp_name, total: 0 }
       rows.set(emp_id, { ...row, [lt_code]: Number(row[lt_code] ?? 0) + counted, total: row.total + counted })
     }

@@ -1,6 +1,5 @@
 // What employees ask for and somebody else decides: leave, and corrections of a day.
 import type { Database } from '../books/database.ts'
-import { leaveDays } from '../hr/rules/days.ts'
 import { type Correction, datesOf, decidedAlready, isOpen, type Waiting } from '../hr/rules/requests.ts'
 import type { Who } from '../hr/rules/rights.ts'
 import { holds } from '../hr/rules/roles.ts'
@@ -8,11 +7,11 @@ import { addMonths, type Day, isDay, slashedDay, today } from '../toolkit/rules/
 import { counted } from '../toolkit/rules/counted.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
-import { employeeIn, saveAttendance, typedTimes } from './hr-attendance.ts'
+import { saveAttendance, typedTimes } from './hr-attendance.ts'
 import { claimsOf, requestedAdvances } from './hr-claims.ts'
-import { type Days, daysBetween, momentNow } from './hr-days.ts'
+import { daysBetween, employeeIn, momentNow } from './hr-days.ts'
 import { APPROVED, deciderName, employeeName, mayDecide, REJECTED, requestFilter, shownTo } from './hr-decide.ts'
-import { balancesOf, leaves, leaveTypes, type StoredLeave } from './hr-leave.ts'
+import { balancesOf, leaves, leaveTypes, lengthOf, recountLeave } from './hr-leave.ts'
 import type { Change } from './hr-rows.ts'
 import { decidersOf, hrAnswers, loginsToNotify, notify, whoseDays, whoseRequests } from './hr-who.ts'
 import { columns } from './tables.ts'
@@ -25,37 +24,6 @@ const dayOf = (sent: unknown, label: string): Day => {
 const text = (sent: unknown) => String(sent ?? '').trim()
 
 // ---- leave
-
-/**
- * Returns how many working days leave takes (`days`), and how many of them are in the next year (`days_after`). The first argument is the result of
- * `daysBetween` for these days.
- */
-export function lengthOf(days: Days, { emp_id, from_date: from, to_date: to, half_day }: Pick<StoredLeave, 'emp_id' | 'from_date' | 'to_date' | 'half_day'>) {
-  const on = days.daysOf(employeeIn(days, emp_id))
-  const isFree = (day: Day) => {
-    const { plan, holiday } = on(day) ?? {}
-    return plan?.off !== undefined || holiday !== undefined
-  }
-  const newYear = `${to.slice(0, 4)}-01-01`
-  return { days: leaveDays(from, to, half_day, isFree), days_after: from < newYear ? leaveDays(newYear, to, 0, isFree) : 0 }
-}
-
-/**
- * Counts the days of leave anew for requests that have a day from `from` to `to`. Call this when somebody has changed which of these days are free, because
- * leave takes no free day. `isFor`: gets an employee's id, and returns false to leave out his requests.
- */
-export async function recountLeave(db: Database, from: Day, to: Day, isFor: (emp_id: number) => boolean = () => true) {
-  const taken = (await leaves(db, 'l.status IN (0, 1, 4) AND l.from_date <= ? AND l.to_date >= ?', to, from)).filter(({ emp_id }) => isFor(emp_id))
-  if (taken.length === 0) return
-  const ends = taken.flatMap(({ from_date, to_date }) => [from_date, to_date]).sort()
-  const days = await daysBetween(db, ends[0]!, ends.at(-1)!)
-  for (const leave of taken) {
-    const last = days.lastDay(employeeIn(days, leave.emp_id))
-    if (last !== undefined && leave.to_date > last) continue // after his last working day an employee has no free days
-    const now = lengthOf(days, leave)
-    if (now.days !== leave.days || now.days_after !== leave.days_after) await db.update('harlo_leave', { id: leave.id }, now)
-  }
-}
 
 export const holidayChange: Change = {
   async after({ is, was }, { db }) {
