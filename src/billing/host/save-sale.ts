@@ -7,7 +7,7 @@ import { settingsOf } from '../../core/rules/settings.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { isDone, owedOf, Paused, Unsure, writeSteps } from '../../toolkit/host/write-steps.ts'
 import type { Day } from '../../toolkit/rules/calendar.ts'
-import { type ApiReply, answerOf, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
+import { type ApiReply, answerOf, type Forwarded, isForNow, Refusal } from '../../toolkit/rules/operations.ts'
 import type { TradeKept } from '../../trade/host/complete.ts'
 import type { OriginTable } from '../../trade/host/origins.ts'
 import { completeEarlierPayment, settledSoFar } from '../../trade/host/save-payment.ts'
@@ -174,11 +174,11 @@ interface Stock {
 }
 const nothingMoves: Stock = { moves: [], says: {}, checked: false, created_usr: 0, names: {}, leaves: false, left: false }
 
-/** Returns true when the saved bill left the stock alone; false when the server doesn't keep that. Throws without a reply, for the stock would become wrong. */
+/** Returns true when the saved bill left the stock alone; false when the server doesn't keep that. Throws when the server can't say it now, for the stock would become wrong. */
 async function hasLeftStock(cloud: UserCloud, invoiceId: number) {
-  const { status, skipped, message = '' } = await cloud.send(billing.getBillStockSkip, invoiceId)
-  if (status === undefined) throw new Refusal(message)
-  return skipped === true
+  const reply = await cloud.send(billing.getBillStockSkip, invoiceId)
+  if (isForNow(reply)) throw new Refusal(reply.message ?? '', reply)
+  return reply.skipped === true
 }
 
 async function planStock(cloud: UserCloud, record: SaveRecord<SaleKept>, { bill, names }: SaleToSave, before: SavedInvoice | null): Promise<Stock> {

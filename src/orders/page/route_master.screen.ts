@@ -153,8 +153,10 @@ async function leadTo(chosen?: Route) {
   if (!isChanged || (await ui.ask(question))) open(chosen)
 }
 
-/** Reads the routes, and opens the one with this id. If they can't be read, the open route stays as it was typed. */
-/** Reads the list, and then opens the route with this id, unless the user has typed or opened something else meanwhile. */
+/**
+ * Reads the routes, and then opens the one with this id, unless the user has typed or opened something else meanwhile. If they can't be read, the open route
+ * stays as it was typed.
+ */
 async function reload(id?: number) {
   const before = route
   try {
@@ -181,7 +183,6 @@ const save = once(async () => {
   const answer = await ui.busy('Saving…', () => ask('routeSave', made))
   if (!answer.success) return ui.alert('Not Saved', answer.message, 'error')
   ui.toast(route.id ? 'Route Updated' : 'Route Saved', 'success', made.route.route_name)
-  route = { ...route, id: answer.id }
   isChanged = false
   route = { ...route, id: answer.id } // if the list can't be read now, the next save changes this route and doesn't add another
   await reload(answer.id)

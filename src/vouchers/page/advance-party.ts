@@ -15,10 +15,10 @@ const missing: Record<AdvanceType, Fault> = {
   employee: { title: 'Employee Required', text: 'Please select an employee', icon: 'warning' },
 }
 
-/** Reads the employees. The list is empty for a user who may not see them. */
+/** Reads the employees. The list is empty for a user who may not see them, and with a server that doesn't have them. */
 const readEmployees = () =>
   must('getEmployees_master').catch((error: Unanswered) => {
-    if (error.isRefused) return []
+    if (error.isRefused || error.saysNo) return []
     throw error
   })
 

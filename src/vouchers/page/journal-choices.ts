@@ -1,5 +1,5 @@
 // What the lines of a journal choose from: the ledgers, and the parties, employees and students that a reference belongs to.
-import { must } from '../../toolkit/page/ask.ts'
+import { must, type Unanswered } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Ledger, SavedJournalLine } from '../operations.ts'
 import { ledgersLike } from '../rules/journal.ts'
@@ -7,13 +7,17 @@ import type { HeadReference } from '../rules/references.ts'
 
 export type JournalChoices = ReturnType<typeof journalChoices>
 
-/** Returns a function that reads a list once. If the list can't be read, the user is told, and the next call reads it again. `name`: as in "The ledgers". */
-function readOnce<List>(name: string, read: () => Promise<List>) {
-  let reading: Promise<List> | undefined
+/**
+ * Returns a function that reads a list once. If the list can't be read, the user is told, and the next call reads it again. A server that doesn't know the list
+ * isn't asked again: the list is empty. `name`: as in "The ledgers".
+ */
+function readOnce<Row>(name: string, read: () => Promise<Row[]>) {
+  let reading: Promise<Row[]> | undefined
   return () =>
-    (reading ??= read().catch(error => {
-      reading = undefined
+    (reading ??= read().catch((error: Unanswered) => {
       ui.toast(`${name} could not be read`, 'error', error.message)
+      if (error.isUnknown) return []
+      reading = undefined
       throw error
     }))
 }
@@ -26,6 +30,7 @@ export function journalChoices() {
   let ledgers: (Ledger & { low: string })[] = []
   const load = readOnce('The ledgers', async () => {
     ledgers = (await must('jvLedgers')).map(ledger => ({ ...ledger, low: `${ledger.name} ${ledger.group}`.toLowerCase() }))
+    return ledgers
   })
   const owned = {
     employee: readOnce('The employees', () => must('jvEmployees')),

@@ -16,4 +16,8 @@ test('a screen whose list boxes can’t be filled says so, instead of offering n
     cloud.behave()
   }
   expect(await page.$('#jobNumber')).not.toBeNull()
+
+  cloud.misbehave('getEmployees', 'refuse') // only one kind of advance needs them
+  await page.goto(`${origin}/advance`)
+  await page.waitForSelector('#cus_id option:nth-child(2)')
 })
