@@ -8,7 +8,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { listCursor } from '../../toolkit/page/list-cursor.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
-import { needed } from '../../toolkit/page/needed.ts'
+import { choicesOf } from '../../toolkit/page/needed.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
 import { dayFilter } from '../../toolkit/page/report-filters.ts'
@@ -93,7 +93,7 @@ async function reload() {
 }
 
 /** All customers but students. */
-let parties = (await needed(must('getCustomers'))).filter(({ cus_cat }) => cus_cat !== student)
+let parties = (await choicesOf('The customers', must('getCustomers'))).filter(({ cus_cat }) => cus_cat !== student)
 const offerParties = () =>
   form.setOptions('cus_id', [
     { value: '', text: 'Select Customer' },

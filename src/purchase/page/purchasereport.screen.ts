@@ -8,7 +8,7 @@ import { templateAside } from '../../print/page/template-aside.ts'
 import type { InvoiceData } from '../../print/rules/document.ts'
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { go } from '../../toolkit/page/go.ts'
-import { tellNotLoaded } from '../../toolkit/page/needed.ts'
+import { choicesOf } from '../../toolkit/page/needed.ts'
 import { dayFilter, partyFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -42,10 +42,7 @@ const withCopy = (failed: string, act: (templateId: string, copy: InvoiceData) =
     if (settings) await act(settings.template_id, savedCopy(saved, row))
   })
 
-const suppliers = must('getCustomerspurchase').catch(async error => {
-  await tellNotLoaded('The suppliers', error)
-  return []
-})
+const suppliers = choicesOf('The suppliers', must('getCustomerspurchase'))
 let asked: PurchaseFilter
 const page = reportPage<PurchaseReportRow, PurchaseFilter>({
   filters: {

@@ -31,6 +31,14 @@ export async function tellNotLoaded(what: string, error: Error) {
   if (await triesAgain(`${what} could not be loaded`, error, 'Close')) location.reload()
 }
 
+/** Returns a list to choose from. If it can't be read, tells the user that `what` is missing, and returns an empty list: the rest of the page works without. */
+export const choicesOf = <Row>(what: string, list: Promise<Row[]>): Promise<Row[]> =>
+  list.catch(async error => {
+    if (!(error instanceof Unanswered)) throw error
+    await tellNotLoaded(what, error)
+    return []
+  })
+
 /**
  * Opens a screen with the answer of last time, which this PC has kept under `name`. Returns that answer as `facts`. The first time, waits for the new answer.
  * If the new answer differs, the page is loaded again. `holds` resolves to true once `facts` have proved right: save nothing that depends on them before.

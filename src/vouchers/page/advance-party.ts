@@ -2,7 +2,7 @@
 import { classAndRoll } from '../../masters/rules/student.ts'
 import { ask, must, type Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
-import { needed } from '../../toolkit/page/needed.ts'
+import { choicesOf } from '../../toolkit/page/needed.ts'
 import type { Fault } from '../../toolkit/page/record-form.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -26,7 +26,7 @@ const readEmployees = () =>
 async function fillLists() {
   const fill = (select: string, first: string, parties: { id: number; name: string }[]) =>
     void (the(select).innerHTML = html`<option value="">${first}</option>${parties.map(({ id, name }) => html`<option value="${id}">${name}</option>`)}`.text)
-  const [customers, employees] = await needed(Promise.all([must('getCustomersadvance'), readEmployees()]))
+  const [customers, employees] = await Promise.all([choicesOf('The customers', must('getCustomersadvance')), choicesOf('The employees', readEmployees())])
   fill(
     '#cus_id',
     'Select Customer',

@@ -3,7 +3,7 @@ import { accountName } from '../../organisation/rules/banks.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { BankRef } from '../../toolkit/page/bank-ref.ts'
 import { the } from '../../toolkit/page/dom.ts'
-import { needed } from '../../toolkit/page/needed.ts'
+import { choicesOf } from '../../toolkit/page/needed.ts'
 import type { Editor } from '../../toolkit/page/record-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -18,7 +18,7 @@ const box = (id: string) => the<HTMLInputElement>(`#${id}`)
 const select = (id: string) => the<HTMLSelectElement>(`#${id}`)
 const amount = () => Number(box('contra_amt').value) || 0
 let editing: number | null = null
-const banks = await needed(must('getOrgBanksnew'))
+const banks = await choicesOf('The bank accounts', must('getOrgBanksnew'))
 const known = new Map(banks.map(bank => [bank.id, { name: bank.org_bank_name, label: accountName(bank) }]))
 
 const markup = html`<div class="voucher-body"><div class="voucher-boxes"><section class="voucher-part">

@@ -1,7 +1,7 @@
 // The part of a voucher's form for GST: the type, the rate and the amounts. A company without GST doesn't see it.
 import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
-import { needed } from '../../toolkit/page/needed.ts'
+import { choicesOf, needed } from '../../toolkit/page/needed.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
@@ -38,7 +38,7 @@ export function taxPart({ beforeTax, inOne, changed }: { beforeTax: () => number
   }
 
   async function begin() {
-    const [taxes, organisation] = await needed(Promise.all([must('getTaxes'), must('getOrganisation')]))
+    const [taxes, organisation] = await Promise.all([choicesOf('The GST rates', must('getTaxes')), needed(must('getOrganisation'))])
     isRegistered = hasGst(organisation.org_gst)
     rate().innerHTML = html`<option value="">Select Tax %</option>${taxes.map(
       ({ id, tax_name, tax_val }) => html`<option value="${id}" data-percent="${tax_val}">${tax_name}</option>`,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 
-test('a screen whose list boxes can’t be filled says so, instead of offering nothing to choose', async () => {
+test('a screen whose list boxes can’t be filled says so, and opens without these choices', async () => {
   const { page, cloud, origin } = await openScreen('login')
   for (const [address, ...lists] of [
     ['contra', 'getOrgBanksnew_desk', 'getOrgBanks_desk'],
@@ -12,9 +12,11 @@ test('a screen whose list boxes can’t be filled says so, instead of offering n
   ] as const) {
     for (const list of lists) cloud.misbehave(list, 'refuse')
     await page.goto(`${origin}/${address}`)
-    await page.waitForSelector('.swal2-popup ::-p-text(This screen can’t open now)')
+    await page.waitForSelector('.swal2-popup ::-p-text(could not be loaded)')
     cloud.behave()
   }
+  await page.click('.swal2-cancel')
+  await page.waitForSelector('.swal2-container', { hidden: true })
   expect(await page.$('#jobNumber')).not.toBeNull()
 
   cloud.misbehave('getEmployees', 'refuse') // only one kind of advance needs them
