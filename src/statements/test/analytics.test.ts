@@ -79,6 +79,7 @@ test('charts follow the choices; without the outlines of the states only the map
   await page.waitForFunction(() => document.querySelectorAll('#filter option').length > 5)
 
   // Customers who are still being listed aren't offered for purchases.
+  const customers = page.waitForResponse(response => response.url().endsWith('getFilterList'))
   await page.evaluate(() => {
     for (const [id, value] of Object.entries({ type: 'customer', acc: 'purchase' })) {
       const select = document.querySelector<HTMLSelectElement>(`#${id}`)!
@@ -86,7 +87,7 @@ test('charts follow the choices; without the outlines of the states only the map
       select.dispatchEvent(new Event('change'))
     }
   })
+  await (await customers).text()
   await page.waitForFunction(() => document.querySelector('#main h2')!.textContent === 'Total Revenue')
-  await page.waitForNetworkIdle()
   expect(await page.$$eval('#filter option', options => options.map(({ text }) => text))).toEqual(['Filter'])
 })
