@@ -56,6 +56,7 @@ export function openRouteMap(into: HTMLElement, { clicked, dragged }: { clicked:
         rows: typed => (typed.trim().length < 3 || lacks('placeSearch') ? [] : ask('findPlaces', typed.trim())),
         text: ({ display_name }) => display_name,
         pause: 450,
+        best: true,
         nothing: lacks('placeSearch') ? comesFrom('placeSearch') : 'No place found',
         pick({ lat, lon }) {
           const at = { lat: Number(lat), lng: Number(lon) }
