@@ -90,7 +90,6 @@ export async function openSection(screen: Section['screen']) {
       }
       return fresh.rows
     },
-    ownFiles: true,
     list: {
       bodyId: 'reportBody',
       columns: section.columns.map(columnOf),
@@ -119,7 +118,7 @@ export async function openSection(screen: Section['screen']) {
       .text,
   )
   the('.head-tools').insertAdjacentHTML(
-    'beforeend',
+    'afterbegin',
     html`<button type="button" class="btn btn-quiet" id="btnExcel">Excel <span class="key">ALT+E</span></button>
       <button type="button" class="btn btn-quiet" id="btnPdf">PDF <span class="key">ALT+D</span></button>`.text,
   )

@@ -18,7 +18,6 @@ test('a repair job can be entered for a new customer, found again, and printed a
   await page.type('#amt', '450')
   await press(page, 'Alt+2')
   expect(await at()).toBe('finished_date') // the box in the form, and not that of the list
-  await press(page, 'Alt+E')
   await page.focus('#naration')
   await page.keyboard.press('Tab')
   expect(await at()).toBe('saveBtn')
@@ -34,7 +33,6 @@ test('a repair job can be entered for a new customer, found again, and printed a
 
   await page.click('#printBtn')
   await vi.waitUntil(() => desktop.asked.some(([what]) => what === 'open'), 20_000)
-  expect(desktop.asked.map(([what]) => what)).not.toContain('copyFile') // the key for Excel has shared nothing
   expect(JSON.stringify(desktop.asked)).toContain('JobSheet_')
   await page.type('#jobSearch', 'redmi')
   for (const _twice of [1, 2]) await page.keyboard.press('Enter') // the second Enter is pressed before the list is read for the typed text

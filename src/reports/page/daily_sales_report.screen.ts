@@ -64,7 +64,6 @@ const page = reportPage<StaffSales, DailySalesFor>({
     empty: 'No sales in this range',
     notRead: 'Could not load the report.',
   },
-  ownFiles: true,
 })
 the('.page-head .figure').outerHTML = '<span class="muted" id="reportTitle"></span>'
 addKeys([{ key: 'Alt+G', label: 'Run Report', act: () => page.loadAnew() }])
