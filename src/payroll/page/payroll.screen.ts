@@ -125,6 +125,7 @@ const payments = wagePayments({
   into: the('#payOfDay'),
   date: paymentDate,
   search: the<HTMLInputElement>('#empSearch'),
+  phoneOf: wages.phoneOf,
   shown: markDay,
   changed() {
     void payments.load()
