@@ -312,12 +312,12 @@ export const school: Subsystem = {
       const pupils = (await students(db, ' AND c.class_id = ?', Number(class_id))).map(({ id, cus_name }) => ({
         edu_stud_id: 0,
         student_id: id,
-        student_name: cus_name,
         fees: [],
         concession_amt: 0,
         concession_per: 0,
         note: '',
         ...saved.find(({ student_id }) => Number(student_id) === id),
+        student_name: cus_name,
       }))
       const typed = saved.filter(({ student_id }) => !Number(student_id))
       return done([...pupils, ...typed], { edu_bill_id: plan?.id ?? 0 })
