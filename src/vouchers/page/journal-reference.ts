@@ -194,8 +194,8 @@ export function journalReference(row: HTMLElement, { line, owners, journalId, bi
       person.clear()
       the('.line-ref', row).hidden = !isNeeded()
       if (!saved) return follow()
-      chosen.type = true
       if (!isNeeded()) return
+      chosen.type = true
       type.value = String(saved.ref_type || refTypes.onAccount)
       no.value = saved.ref_type === refTypes.newRef ? (saved.ref_no ?? '') : ''
       if (saved.ref_type === refTypes.against) keeps = saved.ref_date || String(saved.ref_acc_id)
