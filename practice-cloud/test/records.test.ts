@@ -14,7 +14,7 @@ test('an entry of each kind and its later payments lead back to their record, an
   const { db, must } = await openTill({ onBoth: true })
   await saveAdvance(db, null, { adv_date: '2026-12-20', per_sub_id: heads.advancePaid, adv_stat: 1, cus_id: 110, adv_name: 'Rent', in_cash: 600, in_bank: 0 })
   const [cus_id, date] = [1001, '2026-12-20']
-  const inv_id = await db.insert('edu_bill_mas', { cus_id, inv_num: 'FR/1', inv_date: date, grand_tot_amt: 500 })
+  const inv_id = await db.insert('edu_bill_mas', { cus_id, inv_num: 'FR/1', inv_date: date, created_at: date, grand_tot_amt: 500 })
   const acc_id = await db.insert('edu_acc_mas', { inv_id, cus_id, date, inv_amt: 500 })
   await db.insert('edu_acc_det', { acc_id, in_credit: 500, entry_date: date })
   for (const kind of kinds) {

@@ -151,7 +151,6 @@ const modules: Record<string, [module: string, row: string, title?: string]> = {
   block_sub_mas: ['Fixed Assets', 'Sub-block', 'block_sub_name'],
   waranty_return_mas: ['Warranty Returns', 'Warranty return'],
   hotel_facility: ['Room Booking', 'Facility', 'fac_name'],
-  edu_bill_mas: ['Fees', 'Fee bill', 'inv_num'],
   class_fee: ['Fees', 'Fees of a class'],
   prd_freq: ['Fees', 'Fee', 'descr'],
   fee_plan: ['Fees', 'Fee plan'],

@@ -112,6 +112,20 @@ export const kinds: Record<string, Kind> = {
       text('shippingCity', 'Shipping city'),
     ],
   },
+  fees: {
+    name: 'Fees',
+    title: 'r.inv_num',
+    shown: [...bill('Student'), total],
+    lines: linesOf('edu_bill_det', 'edu_bill_mas', 'sales_type'),
+    table: 'edu_bill_mas',
+    made: 'created_at',
+    particulars: [
+      goods('edu_bill_det', 'bill_mas_id', 'sales_type'),
+      text('spec_note', 'Special note'),
+      text('discount_reason', 'Discount reason'),
+      sum('discount_amt', 'Discount'),
+    ],
+  },
   party: {
     name: 'Party',
     title: 'r.cus_name',
