@@ -20,6 +20,8 @@ export interface Point {
 export interface Salesman {
   id: number
   name: string
+  /** He gets no more beats; his past days can still be seen. */
+  has_left?: boolean
 }
 export type BeatCustomer = Pick<Party, 'cus_name' | 'cus_city' | 'cus_phone' | 'cus_addr' | 'cus_cat'> & { id: number }
 

@@ -77,6 +77,8 @@ export interface StickyUser {
   f_name: string | null
   l_name: string | null
   username: string | null
+  /** Notes are no longer assigned to this user. */
+  has_left?: boolean
 }
 export interface NoteRecord {
   stick_date: Day

@@ -30,6 +30,7 @@ import {
   visitFor,
 } from './beat-runs.ts'
 import { collection } from './collection.ts'
+import { leaversLast } from './logins.ts'
 import { allSettings } from './settings.ts'
 import { columns } from './tables.ts'
 
@@ -63,7 +64,10 @@ async function meta(db: Database, { id, user_type }: User): Promise<BeatMeta> {
       field: fieldUsers.includes(user_type),
     },
     today: today(),
-    salesmen: salesmen.map(({ id }) => ({ id, name: names.get(id)! })),
+    salesmen: await leaversLast(
+      db,
+      salesmen.map(({ id }) => ({ id, name: names.get(id)! })),
+    ),
     customers: await db.query(
       'SELECT id, cus_name, cus_city, cus_phone, cus_addr, cus_cat FROM cus_mas WHERE del_flag = 0 AND id <> ? AND cus_cat <> ? ORDER BY cus_name',
       walkIn,

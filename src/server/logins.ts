@@ -35,3 +35,9 @@ export async function loginsOf(db: Database, which = '1 = 1', ...values: Value[]
     return hasLeft ? { ...user, user_type: LEFT, role: 'employee' } : { ...user, role: roleOf(user.user_type, hr_role, isEmployee) }
   })
 }
+
+/** Returns these users, with `has_left` for those who no longer work here. They come last. */
+export async function leaversLast<Row extends { id: number }>(db: Database, users: readonly Row[]): Promise<(Row & { has_left?: true })[]> {
+  const gone = new Set((await loginsOf(db)).flatMap(({ id, user_type }) => (user_type === LEFT ? id : [])))
+  return [...users.filter(({ id }) => !gone.has(id)), ...users.filter(({ id }) => gone.has(id)).map(user => ({ ...user, has_left: true as const }))]
+}

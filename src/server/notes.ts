@@ -1,7 +1,8 @@
 // Sticky notes: who has written them, and which users have done what they ask.
 import type { Database } from '../books/database.ts'
-import type { StickyNote } from '../frame/operations.ts'
+import type { StickyNote, StickyUser } from '../frame/operations.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
+import { leaversLast } from './logins.ts'
 import { columns } from './tables.ts'
 
 const fullName = "TRIM(u.f_name || ' ' || u.l_name)"
@@ -43,7 +44,8 @@ export const notes: Subsystem = {
         }),
       )
     },
-    getStickyAssignableUsers_desk: async (_request, { db }) => done(await db.query('SELECT id, f_name, l_name, username FROM user_mas WHERE del_flag = 0')),
+    getStickyAssignableUsers_desk: async (_request, { db }) =>
+      done(await leaversLast(db, await db.query<StickyUser>('SELECT id, f_name, l_name, username FROM user_mas WHERE del_flag = 0'))),
     async addStickyNote_desk({ data }, { db, user }) {
       const sticky_id = await db.insert('sticky_mas', { ...fields(data), created_usr: user.id })
       await assign(db, sticky_id, data.assign_user_ids)

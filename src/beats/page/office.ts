@@ -73,7 +73,7 @@ export const salesmanName = ({ meta, beats }: Office, id: number) =>
  */
 export const salesmenFor = (office: Office, own: number) =>
   withOwn(
-    office.meta.salesmen.map(({ id, name }) => ({ value: id, text: name })),
+    office.meta.salesmen.flatMap(({ id, name, has_left }) => (has_left ? [] : { value: id, text: name })),
     { value: own, text: salesmanName(office, own) },
   ).map(({ value, text }): [number, string] => [value, text])
 

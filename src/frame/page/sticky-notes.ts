@@ -87,10 +87,11 @@ const nameOf = ({ id, f_name, l_name, username }: StickyUser) => [f_name, l_name
 
 function drawUsers() {
   const assigned = new Set(current?.assignees.map(({ user_id }) => String(user_id)))
+  const offered = users?.filter(({ id, has_left }) => !has_left || assigned.has(String(id)))
   the('#stickyAssigneeChips').innerHTML = html`${
-    users?.length === 0
+    offered?.length === 0
       ? 'No other users found.'
-      : users?.map(
+      : offered?.map(
           user => html`<label class="form-check"><input class="form-check-input" type="checkbox" value="${user.id}"
 ${assigned.has(String(user.id)) && html` checked`}${!isMine() && html` disabled`}> ${nameOf(user)}</label>`,
         )
