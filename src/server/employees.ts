@@ -1,11 +1,13 @@
 // The employee master, and beside it what people do and earn.
 import type { Database } from '../books/database.ts'
 import { heads } from '../books/heads.ts'
+import { isWorking } from '../hr/rules/boot.ts'
 import { managers } from '../organisation/rules/lists.ts'
 import { plainName, sameName } from '../toolkit/rules/name-master.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { type Answer, done, namedIn, type Request, type Subsystem, type User } from './answers.ts'
 import { saveProfile } from './hr-people.ts'
+import { statOf } from './logins.ts'
 import { seesStaff, staffPages } from './menus.ts'
 import { columns } from './tables.ts'
 
@@ -22,7 +24,18 @@ async function shownTo(db: Database, user: User, found: Employee[]) {
   const isWhole = await seesStaff(db, user, 'view', staffPages)
   return isWhole ? found : found.map(employee => ({ ...employee, phone: '', address: '' }))
 }
-const byName = (db: Database) => db.query('SELECT id, emp_name AS name FROM emp_mas WHERE del_flag = 0 ORDER BY emp_name')
+/** Returns the employees by name. Those who have left come last: what is still owed to them is settled by a journal, too. */
+async function byName(db: Database) {
+  const all = await db.query<{ id: number; name: string; emp_stat: string | null }>(
+    `SELECT e.id, e.emp_name AS name, p.emp_stat FROM emp_mas e LEFT JOIN emp_profile p ON p.emp_id = e.id AND p.del_flag = 0
+     WHERE e.del_flag = 0 ORDER BY e.emp_name, e.id`,
+  )
+  const works = ({ emp_stat }: (typeof all)[number]) => isWorking({ emp_stat: statOf(emp_stat) })
+  return [
+    ...all.filter(works).map(({ id, name }) => ({ id, name })),
+    ...all.filter(one => !works(one)).map(({ id, name }) => ({ id, name: `${name} (has left)` })),
+  ]
+}
 
 async function find(db: Database, id: unknown) {
   const [found] = await db.find('emp_mas', { id: Number(id) || 0, del_flag: 0 })

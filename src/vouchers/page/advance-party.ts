@@ -1,4 +1,5 @@
 // Whom an advance is from or for: a customer, a supplier or an expense, or an employee. Each kind of advance has a box of its own.
+import { employeeChoices } from '../../masters/rules/employee.ts'
 import { classAndRoll } from '../../masters/rules/student.ts'
 import { ask, must, type Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -32,11 +33,7 @@ async function fillLists() {
     'Select Customer',
     customers.map(({ id, cus_name, ...student }) => ({ id, name: [cus_name, classAndRoll(student)].filter(Boolean).join(' · ') })),
   )
-  fill(
-    '#emp_id',
-    'Select Employee',
-    employees.map(({ id, emp_name }) => ({ id, name: emp_name })),
-  )
+  fill('#emp_id', 'Select Employee', employeeChoices(employees))
 }
 
 /**

@@ -1,5 +1,6 @@
 // What the lines of a journal choose from: the ledgers, and the parties, employees and students that a reference belongs to.
-import { must, type Unanswered } from '../../toolkit/page/ask.ts'
+import { employeeChoices } from '../../masters/rules/employee.ts'
+import { ask, must, type Unanswered } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Ledger, SavedJournalLine } from '../operations.ts'
 import { ledgersLike } from '../rules/journal.ts'
@@ -22,6 +23,13 @@ function readOnce<Row>(name: string, read: () => Promise<Row[]>) {
     }))
 }
 
+/** Reads the employees. Those of one name have their phone numbers behind it, if the user may see these. */
+async function readEmployees() {
+  const [people, known] = await Promise.all([must('jvEmployees'), ask('getEmployees_master')])
+  const phones = new Map(known.map(({ id, phone }) => [id, phone]))
+  return employeeChoices(people.map(({ id, name }) => ({ id, emp_name: name, phone: phones.get(id) ?? '' })))
+}
+
 /**
  * Returns functions that find ledgers for a journal's lines: `like` by a part of the name, `named` by the whole name. `named` and `ofLine` find nothing until
  * `load` has resolved.
@@ -33,7 +41,7 @@ export function journalChoices() {
     return ledgers
   })
   const owned = {
-    employee: readOnce('The employees', () => must('jvEmployees')),
+    employee: readOnce('The employees', readEmployees),
     student: readOnce('The students', () => must('jvStudents')),
     party: () => ledgers.filter(({ src }) => src === 'party'),
   }
