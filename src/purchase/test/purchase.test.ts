@@ -101,6 +101,8 @@ test('a purchase gets a number from the company, keeps the supplier’s paper, a
     ['0%', '1 line', 'Subtotal: ₹25.50'],
     ['18%', '1 line', 'Subtotal: ₹399.50'],
   ])
+  await till.setCell(1, 'free_qty', -1) // not taken, and the boxes for the discounts stay
+  expect((await page.$$('.group-discount')).length).toBe(2)
   const total = await till.text('#roundedGrandTotal')
   await till.generate()
   await till.pay()

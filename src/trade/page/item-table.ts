@@ -137,7 +137,9 @@ export function showItemTable(bill: Bill) {
     box.defaultValue = box.value // it is taken now
     const typed = box.value.trim() === '' ? Number.NaN : Number(box.value)
     typedAt = index
-    if (!bill.editCell(index, box.dataset.field as LineCell, typed)) fillRow(rows[index]!, bill.now.lines[index]!, index)
+    const column = columns[box.closest('td')!.cellIndex]!
+    // Only the box shows the old value again: a side's own boxes in the row stay.
+    if (!bill.editCell(index, box.dataset.field as LineCell, typed) && 'field' in column) fillBox(box, column.value(bill.now.lines[index]!))
     typedAt = undefined
   })
   body.addEventListener('click', ({ target }) => {
