@@ -25,13 +25,15 @@ test.each([
   }
   const line = () => page.$$eval('#billingTableBody tr', rows => rows.map(row => [...row.querySelectorAll('input')].slice(0, 3).map(({ value }) => value)))
 
+  await page.focus('#productSearch')
+  await page.keyboard.sendCharacter('Amul Butter') // looked for first
   await enter('Amul Butter 500 g')
   await page.waitForSelector('#billingTableBody tr')
   // The form is empty for the next product.
   if (!severalBatches) await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#q_prod_name')!.value === '')
   await page.keyboard.press('Escape')
   await page.waitForSelector('#productQuickModal', { hidden: true })
-  expect(await line()).toEqual([['6', '', '200.00']])
+  expect([await line(), await till.text('#productSearch')]).toEqual([[['6', '', '200.00']], ''])
 
   await enter('amul butter 500 g')
   if (severalBatches === '1') await page.locator('.swal2-actions ::-p-text(Add Purchase Qty)').click()

@@ -195,6 +195,7 @@ export function showProductBox(bill: Bill, table: ItemTable) {
       void takeCodes(codes)
     },
     take,
+    clear,
     /** Moves the cursor on after the customer was picked: to the products, or to the quantity of one that was picked before. */
     next: () => (entry.product && !fees ? toQuantity() : box.focus()),
   }

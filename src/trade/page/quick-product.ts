@@ -100,8 +100,11 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     if (bill.now.salesType === 1) return createAsset()
     if (createService) return createService(wantedName(productBox))
     entered = bought = undefined
-    await opened().create({ prod_name: wantedName(productBox) })
+    isBought = false
+    const wanted = wantedName(productBox)
+    await opened().create({ prod_name: wanted })
     if (entered) productBox.take(entered)
+    else if (wanted && (isBought || bought !== undefined)) productBox.clear() // it is on the purchase
     useControl(the(bought === undefined ? bill.view.product : `[data-field=prod_price][data-index="${bought}"]`))
   }
   /** Enters a fixed asset into its block. On a sale it is offered as long as its block has value. */
