@@ -55,8 +55,8 @@ const load = latest(
         ask('getOrganisation'),
         ledger(1),
         ledger(2),
-        must('getBankBreakup', addDays(period.from, -1)),
-        must('getBankBreakup', period.to),
+        ask('getBankBreakup', addDays(period.from, -1)),
+        ask('getBankBreakup', period.to),
       ])
       const isSchool = org.org_type === orgTypes.education
       const isWhole = year && periodOf(year).from === period.from && periodOf(year).to === period.to

@@ -86,7 +86,7 @@ test('every kind of entry has its heading', () => {
 })
 
 test('from a heading one comes to its entries and to the bill, and back to the same entries with Alt+B', async () => {
-  const { page } = await openScreen('npo_report')
+  const { page, cloud } = await openScreen('npo_report')
   const back = async () => {
     await page.keyboard.down('Alt')
     await page.keyboard.press('b')
@@ -114,4 +114,9 @@ test('from a heading one comes to its entries and to the bill, and back to the s
   expect(await closing()).toBe(`${amount} Cr`)
   await back()
   await page.waitForFunction(() => document.querySelector('.account')!.checkVisibility())
+
+  cloud.misbehave('getBankBreakup_desk', 'refuse')
+  await page.reload()
+  await page.waitForSelector('.account ::-p-text(Other bank balance)') // the statement doesn't need each account's name
+  expect(await totals(page)).toEqual([left, right])
 })
