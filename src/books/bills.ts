@@ -1,6 +1,7 @@
 // Bills of sales and purchases: saved whole with their lines, numbered by the server, and read back as they were typed.
 import { type Numbering, usualPrefix } from '../organisation/rules/numbering.ts'
 import { type Day, storedTime } from '../toolkit/rules/calendar.ts'
+import { hasGst } from '../toolkit/rules/fields.ts'
 import { isBookable } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { type AssetLine, followAssets, withBookValues } from './asset-worth.ts'
@@ -86,7 +87,7 @@ export async function billNumber(
   if (salesType) return nextNumber(db, day, { ...series('AS/'), beside: trades.feeBill.bill }) // a school sells them on a fee bill
   if (org?.b2c_series_on && customerId) {
     const [party] = await db.query<{ gst_num: string | null }>('SELECT gst_num FROM cus_mas WHERE id = ?', customerId)
-    if (!party?.gst_num || party.gst_num === '0') return nextNumber(db, day, series('B2C/', org.b2c_start_pattern))
+    if (!hasGst(party?.gst_num)) return nextNumber(db, day, series('B2C/', org.b2c_start_pattern))
   }
   return nextNumber(db, day, series('', org?.inv_no_prefix_off ? org.inv_start_pattern || String(org.inv_start_from || 0) : ''))
 }
