@@ -169,18 +169,21 @@ test('goods that an order has reserved become free again in the same batches, an
     { prod_id: number },
   ]
   const batches = async () => (await must('getStockBatchBreakup', { prod_id })).data.map(({ remaining }: { remaining: number }) => remaining)
-  const order = async (qty: number) => {
-    const items = [{ prod_id, qty, price: 10, productDiscount: 0, totalPrice: qty * 10, cgstAmount: 0, sgstAmount: 0, taxPercent: 0 }]
+  const order = async (qty: number, free_qty = 0) => {
+    const items = [{ prod_id, qty, free_qty, price: 10, productDiscount: 0, totalPrice: qty * 10, cgstAmount: 0, sgstAmount: 0, taxPercent: 0 }]
     const totals = { subtotal: qty * 10, cgst: 0, sgst: 0, grandTotal: qty * 10 }
     return (await must('soSave_desk', { soMasId: null, customerId: 1001, soDate: day, discountAmt: 0, totals, items })).data.id
   }
+  const [oldest] = await db.query<{ id: number }>('SELECT MIN(id) AS id FROM prod_batch WHERE prod_id = ?', prod_id)
+  await bookStock(db, 'entry', { prod_id, batch_id: oldest!.id, qty: 6, day })
   const before = await batches()
   const [newer, older] = before
   await must('soCancel_desk', { soMasId: await order(older + newer) })
   expect(await batches()).toEqual(before)
 
-  const soMasId = await order(older)
+  const soMasId = await order(older - 1, 1)
   expect(await batches()).toEqual([newer, 0])
+  await db.update('so_det', { bill_mas_id: soMasId }, { free_qty: 3 }) // as in older orders, whose free goods weren't reserved: only what was can become free
   await bookStock(db, 'use', { prod_id, qty: older, day }) // stands for the bill
   await must('finalizeSalesOrderConversion_desk', { soMasId })
   expect(Math.min(...(await batches()))).toBeGreaterThanOrEqual(0)
