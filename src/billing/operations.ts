@@ -204,7 +204,8 @@ const notDone = (message: string): InvoiceAnswer => ({ success: false, message }
 
 /**
  * What is taken from a product's stock. A negative quantity is given back. `checked`: the server refuses more than is available, for another counter may have
- * sold the last piece since this one has looked. What the order `exclude_so_id` has reserved counts as available.
+ * sold the last piece since this one has looked. What the order `exclude_so_id` has reserved counts as available. `bill_mas_id`: the saved bill that is
+ * corrected, for it goes on taking its goods from where it was made.
  */
 export interface StockTaken {
   prod_id: number
@@ -213,6 +214,7 @@ export interface StockTaken {
   created_usr?: number
   checked?: boolean
   exclude_so_id?: number
+  bill_mas_id?: number
 }
 /** What a bill takes from a product's batches. It replaces what the bill took before. */
 export interface BatchesTaken extends Omit<StockTaken, 'qty' | 'checked' | 'exclude_so_id'> {

@@ -122,6 +122,19 @@ export async function placeOf(db: Database, user_id: number) {
   return user?.godown_id || 0
 }
 
+/**
+ * Returns the id of the godown that a sales bill takes its goods from, or 0 for the main outlet. A saved bill takes them from where it was made, whoever corrects
+ * it. A new one takes them from the place of `user_id`.
+ */
+export async function placeOfBill(db: Database, bill_mas_id: number | undefined, user_id: number) {
+  const [bill] = await db.query<{ created_usr: number; place: number | null }>(
+    `SELECT b.created_usr, (SELECT MIN(u.created_godown_id) FROM stock_use_mas u WHERE u.kind = 'sale' AND u.doc_id = b.id AND u.del_flag = 0) AS place
+     FROM bill_mas b WHERE b.id = ?`,
+    bill_mas_id ?? 0,
+  )
+  return bill?.place ?? placeOf(db, bill?.created_usr || user_id)
+}
+
 export interface BatchLine {
   batch_id?: number | null
   qty: number
@@ -207,12 +220,15 @@ export async function unbookStock(db: Database, kind: Kind, which: string, ...va
 const sum = (rows: { qty: number }[]) => rows.reduce((total, { qty }) => total + qty, 0)
 
 /**
- * Takes `qty` of a product out of the stock at the user's place. Doesn't check how much is there. A `qty` below 0 puts goods back. After the bill was saved,
- * call `linkStockToBill`, which finds these goods by itself.
+ * Takes `qty` of a product out of the stock at a place. Doesn't check how much is there. A `qty` below 0 puts goods back. After the bill was saved, call
+ * `linkStockToBill`, which finds these goods by itself.
  */
-export async function takeFromStock(db: Database, prod_id: number, qty: number, day: Day, created_usr: number) {
+export async function takeFromStock(
+  db: Database,
+  { prod_id, qty, day, place, created_usr }: Required<Pick<StockMove, 'prod_id' | 'qty' | 'day' | 'place' | 'created_usr'>>,
+) {
   await beforeMoving(db, 'sale', day)
-  await db.insert('stock_use_mas', { kind: 'sale', prod_id, qty, created_usr, created_godown_id: await placeOf(db, created_usr), use_date: moment(day) })
+  await db.insert('stock_use_mas', { kind: 'sale', prod_id, qty, created_usr, created_godown_id: place, use_date: moment(day) })
 }
 
 /** Returns what has left of a product for a bill, and for bills that have no id yet. */
@@ -234,7 +250,7 @@ export async function linkStockToBill(db: Database, bill_mas_id: number, prod_id
   }
   const unnamed = taken.filter(({ doc }) => doc === 0)
   const before = taken.length > unnamed.length ? await unbookStock(db, 'sale', 'doc = ? AND prod_id = ?', bill_mas_id, prod_id) : []
-  const place = before[0]?.place ?? (await placeOf(db, created_usr))
+  const place = before[0]?.place ?? (await placeOfBill(db, bill_mas_id, created_usr))
   for (const line of lines) if (line.qty) await bookStock(db, 'sale', { ...line, prod_id, day, doc_id: bill_mas_id, place, created_usr })
   if (Math.abs(sum(unnamed) + sum(before) - sum(lines)) < 0.0001) {
     for (const { id } of unnamed) await db.remove('stock_use_mas', { id })

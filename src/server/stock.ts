@@ -1,6 +1,19 @@
 // Stock: what comes in without a purchase, what the business uses up, what moves between places, and what runs low.
 import { type Database, inOneText } from '../books/database.ts'
-import { bookStock, correctStock, endOf, keptCost, keptUnit, placeOf, stockMoves, stockOf, stockOn, transferStock, unbookStock } from '../books/stock.ts'
+import {
+  bookStock,
+  correctStock,
+  endOf,
+  keptCost,
+  keptUnit,
+  placeOf,
+  placeOfBill,
+  stockMoves,
+  stockOf,
+  stockOn,
+  transferStock,
+  unbookStock,
+} from '../books/stock.ts'
 import { lockOn } from '../books/years.ts'
 import { type Day, storedTime, today } from '../toolkit/rules/calendar.ts'
 import { done, refuse, type Subsystem } from './answers.ts'
@@ -63,11 +76,11 @@ export const stock: Subsystem = {
   answers: {
     ...stockReports,
 
-    // Without a place the request means the user's own: his goods leave from there.
-    getTotalPlateByProduct_desk: async ({ prod_id, inv_date, godown_id, exclude_so_id }, { db, user }) =>
+    // Without a place the request means the one that the bill takes its goods from.
+    getTotalPlateByProduct_desk: async ({ prod_id, inv_date, godown_id, exclude_so_id, bill_mas_id }, { db, user }) =>
       done(undefined, {
         total_plate: await stockOf(db, prod_id, inv_date || today(new Date()), {
-          place: godown_id === undefined ? await placeOf(db, user.id) : godown_id || 0,
+          place: godown_id === undefined ? await placeOfBill(db, bill_mas_id, user.id) : godown_id || 0,
           heldBy: Number(exclude_so_id) || 0,
         }),
       }),

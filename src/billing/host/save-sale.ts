@@ -20,7 +20,7 @@ import { billing, type InvoiceNumbers, type SaleToSave, type SavedInvoice } from
 import { saleMoney } from '../rules/sale-money.ts'
 import { asFound, leavesStock, quantitiesByProduct, type StockMove, stockPlan, stockReturned, takenByBatch } from '../rules/stock-plan.ts'
 import { contentOf, contentOfSaved, judgeBill } from './made-bill.ts'
-import { moveStock, ownOrder, returnStock } from './sold-stock.ts'
+import { moveStock, ownGoods, returnStock } from './sold-stock.ts'
 
 /** What is noted on the disk while a sales bill is saved. */
 export interface SaleKept extends TradeKept<SaleToSave> {
@@ -219,7 +219,7 @@ const noStock = ({ prod_id, left }: { prod_id: number; left: number }, names: Re
 
 /** The first product that is short, with what is left of it. All products are checked before any stock is booked. */
 async function shortage(cloud: UserCloud, bill: SaleToSave['bill'], wanted: StockMove[]) {
-  const own = ownOrder(bill)
+  const own = ownGoods(bill)
   const onHand = await Promise.all(wanted.map(({ prod_id }) => cloud.must(trade.getTotalPlateByProduct, { prod_id, inv_date: bill.invDate, ...own })))
   const place = wanted.findIndex(({ qty }, at) => onHand[at]!.total_plate < qty)
   return place < 0 ? undefined : { prod_id: wanted[place]!.prod_id, left: onHand[place]!.total_plate }

@@ -11,14 +11,17 @@ import type { SaleKept } from './save-sale.ts'
  */
 export function moveStock({ now: { own } }: SaveRecord<SaleKept>, write: Write, prod_id: number, qty: number, checked = false) {
   const { bill, names } = own.asked!
-  const check = checked && { checked, ...ownOrder(bill) }
+  const check = checked && { checked, ...ownGoods(bill) }
   const taken = { prod_id, qty, date: bill.invDate, created_usr: own.after?.created_usr, ...check }
   const moved = qty < 0 ? `${-qty} more` : `${qty} less`
   return write(`The stock of ${names[prod_id] ?? `product ${prod_id}`} (${moved})`, billing.saveStockSales, taken, { mark: `stock ${prod_id}`, by: qty })
 }
 
-/** The goods that a sales order reserves are there for its bill. */
-export const ownOrder = ({ origins }: SaleToSave['bill']) => (origins?.salesOrder ? { exclude_so_id: origins.salesOrder } : {})
+/** Returns what a question about the stock says of the bill: its goods may be reserved by a sales order, and a saved bill takes them from where it was made. */
+export const ownGoods = ({ origins, invoiceId }: SaleToSave['bill']) => ({
+  ...(origins?.salesOrder && { exclude_so_id: origins.salesOrder }),
+  ...(invoiceId && { bill_mas_id: invoiceId }),
+})
 
 /** Corrects the stock so that it matches the saved bill. A bill that was refused gives back all that it took. */
 export const returnStock = (cloud: UserCloud, record: SaveRecord<SaleKept>) =>

@@ -70,6 +70,7 @@ export const sale: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
   number: 'server',
   previewNumber,
   checksStock: true,
+  keptAt: ({ savedId }) => (savedId ? { bill_mas_id: savedId } : {}),
 
   record: bill => ({
     ...salesInvoice(

@@ -60,6 +60,20 @@ test('the last piece goes to one of two counters; the other reads that it is out
   expect([await left(), await disagreements(db)]).toEqual([0, []])
 })
 
+test('whoever corrects a bill, its goods leave from where it was made, and only what is in stock there', async () => {
+  const { db, host } = await openTill({ by: 2 })
+  await db.insert('app_settings', { name: 'stock_check_enabled', value: '1' })
+  const { saveSale } = openSaves()
+  const made = await saveSale(host, aSale(1001, [[1, 1, 100]]))
+  if (!made.success) throw new Error(made.message)
+  const left = () => stockOf(db, 1, day, { place: 0 })
+  const there = await left()
+  await db.update('user_mas', { id: 2 }, { godown_id: 1 }) // where there is none of it
+  const correct = (qty: number) => saveSale(host, aSale(1001, [[1, qty, 100]], made.invoiceId))
+  expect(await correct(there + 2)).toMatchObject({ message: `Product 1 only ${there} available` })
+  expect([await correct(there + 1), await left(), await disagreements(db)]).toMatchObject([{ success: true }, 0, []])
+})
+
 test('of two corrections at the same moment one is saved, with its stock; the other counter is asked to save again', async () => {
   const { cloud, db, host, ask } = await openTill()
   const counters = [openSaves(), openSaves()]

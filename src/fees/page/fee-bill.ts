@@ -82,6 +82,7 @@ export const feeBill: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
   order: 'newest',
   previewNumber,
   checksStock: 'always',
+  keptAt: undefined,
 
   save: bill => must('saveFeeBill', bill),
   read: readFeeBill,

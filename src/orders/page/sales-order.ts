@@ -85,7 +85,7 @@ export const salesOrder: Side<OrderState, OrderRecord, SavedBill & { order: Save
   number: 'server',
   previewNumber,
   checksStock: 'always',
-  keptAt: 0,
+  keptAt: () => ({ godown_id: 0 }),
 
   record: bill => orderRecord(bill.now, bill.totals(), bill.facts.taxed),
   async save({ bill }) {

@@ -62,7 +62,7 @@ export const shownStock = ({ side, now }: Bill, { id, available_stock }: Pick<Pr
 export async function availableFor(bill: Bill, product: Product) {
   const { salesType, date } = bill.now
   if (!bill.side.checksStock || salesType !== 0 || !bill.facts.stockChecked || isService(product)) return Number.POSITIVE_INFINITY
-  const { total_plate } = await ask('getTotalPlateByProduct', { prod_id: product.id, inv_date: date, godown_id: bill.side.keptAt })
+  const { total_plate } = await ask('getTotalPlateByProduct', { prod_id: product.id, inv_date: date, ...bill.side.keptAt?.(bill.now) })
   const onBill = bill.now.lines.reduce((sum, line) => (line.id === product.id ? sum + line.qty + line.free_qty : sum), 0)
   return Number((total_plate + (bill.now.held.get(product.id) ?? 0) - onBill).toFixed(4))
 }

@@ -79,8 +79,8 @@ export interface Side<Own extends object, Sent, Saved extends SavedBill = SavedB
   previewNumber?(bill: Bill<Own, Sent>): void
   /** Goods must be in stock to get onto a line, when the company wants that. `always`: the user can't skip the check. */
   checksStock: boolean | 'always'
-  /** The godown that reserves the document's goods, whoever enters it. Without it goods leave from the user's own place. */
-  keptAt?: number
+  /** Returns the godown that the document's goods leave, or the saved bill that knows it. Otherwise that is the user's own place. */
+  keptAt?(now: BillState): { godown_id?: number; bill_mas_id?: number }
 
   /** Returns the record that is sent to save the document. */
   record(bill: Bill<Own, Sent>): Sent
