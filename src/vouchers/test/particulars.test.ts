@@ -8,9 +8,9 @@ test('a new ledger head gets an expense that had none, and can then not be delet
   const at = (pane: string, text: string) => page.waitForFunction((pane, text) => document.querySelector(pane)!.textContent!.includes(text), {}, pane, text)
   await page.waitForSelector('#acc_map_id option[value="6"]')
   await page.locator('#p_name').fill('Rent')
-  await page.locator('#debit').click()
-  await page.select('#acc_map_id', '6')
-  await page.locator('#saveBtn').click()
+  for (const key of ['Enter', 'ArrowRight', 'Enter'] as const) await page.keyboard.press(key) // past Credit to Debit, and on
+  await page.keyboard.type('indirect exp')
+  for (const _times of [1, 2]) await page.keyboard.press('Enter')
   await page.waitForSelector('.swal2-popup ::-p-text(already exists)')
   await page.locator('.swal2-confirm').click()
   await page.locator('#p_name').fill('Scales')
