@@ -121,8 +121,10 @@ export function journalReference(row: HTMLElement, { line, owners, journalId, bi
         bill.value = String(data[0].acc_id)
         billChosen(data[0].pending)
       } else if (!chosen.type && data.length === 0) {
+        const hasCursor = document.activeElement === bill
         type.value = String(refTypes.onAccount)
-        refresh()
+        refresh() // which hides the bill
+        if (hasCursor) type.focus()
       }
       changed()
     },

@@ -150,7 +150,7 @@ const page = voucherPage<JournalRow, Typed, JournalVoucher>({
     const { id, vch_no, warning } = saved!
     const text = html`Journal No. ${vch_no} saved.${warning && html`<br><br>${warning}`}`
     const way = await ui.choose({ title: isNew ? 'Saved' : 'Updated', text, yes: 'OK', other: 'Print', no: '', icon: 'success' })
-    if (way === 'other') void printJournal(id)
+    if (way === 'other') await printJournal(id) // first, for it gives the cursor back to where it was
     return false
   },
   filled: row => void (print.hidden = !row),
