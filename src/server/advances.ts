@@ -84,17 +84,19 @@ const usedIn = {
     UNION ALL ${returned(heads.employeeAdvance)}`,
 }
 
+/** Returns the parties and students whose names contain `text`. Class and roll number tell students of one name apart. */
+export const partiesLike = (db: Database, text = '') =>
+  db.query(
+    `SELECT c.id, c.cus_name, c.roll_no, k.class_name FROM cus_mas c LEFT JOIN class_mas k ON k.id = c.class_id AND k.del_flag = 0 AND c.cus_cat = ${student}
+     WHERE c.del_flag = 0 AND c.id <> ${walkIn} AND LOWER(c.cus_name) LIKE ? ORDER BY c.cus_name, c.id`,
+    `%${text.toLowerCase()}%`,
+  )
+
 export const advances: Subsystem = {
   tables: {},
 
   answers: {
-    getCustomersadvance_desk: async (_request, { db }) =>
-      done(
-        await db.query(
-          `SELECT c.id, c.cus_name, c.roll_no, k.class_name FROM cus_mas c LEFT JOIN class_mas k ON k.id = c.class_id AND k.del_flag = 0 AND c.cus_cat = ${student}
-           WHERE c.del_flag = 0 AND c.id <> ${walkIn} ORDER BY c.cus_name, c.id`,
-        ),
-      ),
+    getCustomersadvance_desk: async (_request, { db }) => done(await partiesLike(db)),
     async searchParticularadv_desk({ text }, { db }) {
       const typed = text ?? ''
       if (typed.trim() === '') return done([])

@@ -7,10 +7,9 @@ import { heads } from '../books/heads.ts'
 import { needAmounts, needSum, splitOf, writeSplit } from '../books/money.ts'
 import { needUnsettled, settledBy } from '../books/settled-by.ts'
 import { needOpenYear } from '../books/years.ts'
-import { walkIn } from '../masters/rules/party.ts'
 import { compareMoney, money } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
-import { headsLike } from './advances.ts'
+import { headsLike, partiesLike } from './advances.ts'
 import { done, isSettled, type Request, type Subsystem } from './answers.ts'
 import type { Endpoints } from './endpoints.ts'
 
@@ -82,13 +81,7 @@ export const expenses: Subsystem = {
   mends: { 'expenses are debits on every ledger': turnSides },
 
   answers: {
-    searchCustomers: async ({ text }, { db }) =>
-      done(
-        await db.query(
-          `SELECT * FROM cus_mas WHERE del_flag = 0 AND id <> ${walkIn} AND LOWER(cus_name) LIKE ? ORDER BY cus_name LIMIT 50`,
-          `%${text.toLowerCase()}%`,
-        ),
-      ),
+    searchCustomers: async ({ text }, { db }) => done((await partiesLike(db, text)).slice(0, 50)),
     searchParticular_desk: async ({ text }, { db }) => done((text ?? '').trim() ? await headsLike(db, text) : []),
     getExpenses_desk: async ({ from_date, to_date }, { db }) =>
       done(

@@ -252,7 +252,12 @@ export const vouchers = {
   updateAdvanceFull: write<Accepted, Advance>('updateAdvanceFull_desk', { send: data => ({ data }), answer: accepted, otherwise: told }),
   getAdvanceByName: read<OpenAdvance | null, string, Tells<OpenAdvance | null>>('getAdvanceByName_desk', { send: name => ({ name }), otherwise: null }),
 
-  searchCustomers: read<{ id: number; cus_name: string }[], string>('searchCustomers', { send: text => ({ text }), done: both, otherwise: [] }),
+  /** Finds parties and students by their names. Class and roll number tell students of one name apart. */
+  searchCustomers: read<{ id: number; cus_name: string; roll_no?: string; class_name?: string }[], string>('searchCustomers', {
+    send: text => ({ text }),
+    done: both,
+    otherwise: [],
+  }),
   searchParticular: read<Particular[], string, Tells<Particular[]>>('searchParticular_desk', { send: text => ({ text }), otherwise: [] }),
   searchSpecial: read<Particular[], string, Tells<Particular[]>>('searchSpecial_desk', { send: text => ({ text }), otherwise: [] }),
   getPerMasForExpense: read<ParticularHead[]>('getPerMasForExpense_desk', { otherwise: [] }),

@@ -4073,7 +4073,7 @@ export const records: Record<string, string> = {
   'saveWarrantyReturnMasSub.asked': 'waranty_date day, inv_id text, inv_date day, tot_amt number, tot_cgst number, tot_sgst number, grand_tot_amt number, items [ReturnRecord.items], edit_id? number, ret_inv_num_manual? text, narration? text',
   'searchAdvanceParty.asked': 'query text',
   'searchCustomers.asked': 'text text',
-  'searchCustomers.data': 'id number, cus_name text',
+  'searchCustomers.data': 'id number, cus_name text, roll_no? text, class_name? text',
   'searchParticular_desk.asked': 'text text',
   'searchParticular_desk.data': 'id number, name text, type text, per_id number',
   'searchParticularadv_desk.asked': 'text text',
