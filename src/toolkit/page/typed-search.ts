@@ -1,4 +1,5 @@
 // Searches while the user types, but only once he stops for a moment: a search at each key would hold up the next one.
+import { plainName } from '../rules/name-master.ts'
 
 /** Milliseconds without a key before the search. */
 const pause = 250
@@ -23,7 +24,7 @@ export function typedSearch(box: HTMLInputElement | undefined, find: () => void)
   })
   return {
     /** Returns the text to search for. */
-    text: () => (isIgnored ? '' : (box?.value.trim() ?? '')),
+    text: () => (isIgnored ? '' : plainName(box?.value ?? '')),
     /** Takes the box for empty until the user types there again. */
     ignore: () => void (isIgnored = true),
     stopWaiting,
