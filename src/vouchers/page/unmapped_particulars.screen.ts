@@ -19,7 +19,7 @@ const choice = the<HTMLSelectElement>('#per_select')
 async function map({ id, exp_descr }: UnmappedExpense) {
   const heads = await ask('getActiveParticulars')
   the<HTMLInputElement>('#map_exp_id').value = String(id)
-  the('#mapTitle').textContent = exp_descr
+  the('#mapTitle').textContent = exp_descr || 'Expense'
   choice.innerHTML = html`<option value="">Select</option>${heads.map(({ id, p_name }) => html`<option value="${id}">${p_name}</option>`)}`.text
   await openModal(modal)
 }
@@ -44,7 +44,10 @@ const load = () => list.read(must('getUnmappedExpenses'))
 
 the('form', modal).addEventListener('submit', async event => {
   event.preventDefault()
-  if (!choice.value) return ui.alert('Please select a Particular')
+  if (!choice.value) {
+    await ui.alert('Please select a Particular')
+    return choice.focus()
+  }
   const sent = { exp_id: Number(the<HTMLInputElement>('#map_exp_id').value), per_id: Number(choice.value), p_name: choice.selectedOptions[0]!.text }
   const { success } = await ui.busy('Please wait...', () => ask('mapExpenseParticular', sent))
   if (!success) return ui.alert('Error while mapping', '', 'error')
