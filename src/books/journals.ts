@@ -12,6 +12,7 @@ import { moment } from './money.ts'
 import { nextNumber } from './numbers.ts'
 import { settleWages } from './payroll.ts'
 import { type PendingBill, pending } from './pending.ts'
+import { updateDueCosts } from './statutory.ts'
 import { needOpenYear } from './years.ts'
 
 export interface JournalLine {
@@ -336,12 +337,13 @@ export async function saveJournal(db: Database, { id: known, jvDate, narration, 
     return id
   }
   const id = await rebook(db, 'journal', before?.id ?? null, () => keepDues(db, work))
+  await updateDueCosts(db, before && before.jv_date < jvDate ? before.jv_date : jvDate)
   return { id, vch_no }
 }
 
 /** Deletes a journal. What it had settled is open again. Throws a `Refusal` when a bill, an advance or a salary from this journal is paid or used. */
 export async function deleteJournal(db: Database, id: number) {
-  await find(db, id)
+  const { jv_date } = await find(db, id)
   const work = async () => {
     await close(db, await openedBy(db, id))
     await unsettle(db, id)
@@ -349,4 +351,5 @@ export async function deleteJournal(db: Database, id: number) {
     return id
   }
   await rebook(db, 'journal', id, () => keepDues(db, work))
+  await updateDueCosts(db, jv_date)
 }

@@ -9,6 +9,7 @@ import type { Database } from './database.ts'
 import { CAPITAL, type OtherLedger } from './documents.ts'
 import { type GroupRole, groupsFor, heads } from './heads.ts'
 import { moment } from './money.ts'
+import { updateDueCosts } from './statutory.ts'
 import { lockOn, needOpenYear } from './years.ts'
 
 /* ---- of parties ---- */
@@ -206,6 +207,7 @@ export async function saveLedgerOpenings(db: Database, kind: OpeningKind, op_dat
     for (const { id, locked } of entries) await removeLedgerOpening(db, id, `${name}: ${locked}`)
     await rebook(db, 'opening', null, () => db.insert('opening_mas', { ledger, ledger_id, amt: keptAs(known, amt), op_date, created_usr }))
   }
+  await updateDueCosts(db, op_date)
 }
 
 /**
@@ -218,6 +220,7 @@ export async function removeLedgerOpening(db: Database, id: number, why?: string
   const locked = await whyLocked(db, row)
   if (locked) throw new Refusal(why ?? locked)
   await rebook(db, 'opening', id, () => db.update('opening_mas', { id }, { del_flag: 1 }))
+  await updateDueCosts(db, row.op_date)
 }
 
 /* ---- of capital and loans ---- */
