@@ -6,6 +6,7 @@ import {
   endOf,
   keptCost,
   keptUnit,
+  movesGoods,
   placeOf,
   placeOfBill,
   stockMoves,
@@ -14,8 +15,8 @@ import {
   transferStock,
   unbookStock,
 } from '../books/stock.ts'
-import { lockOn } from '../books/years.ts'
-import { type Day, storedTime, today } from '../toolkit/rules/calendar.ts'
+import { activeYear, lockOn } from '../books/years.ts'
+import { addDays, type Day, storedTime, today } from '../toolkit/rules/calendar.ts'
 import { done, refuse, type Subsystem } from './answers.ts'
 import { onTheWay } from './eway.ts'
 import { goodsPages, opensOne } from './menus.ts'
@@ -210,8 +211,10 @@ export const stock: Subsystem = {
     async getOpeningStockList_desk(_request, { db }) {
       const rows = await db.query<{ day: Day | null }>(
         `SELECT p.id AS prod_id, p.prod_name, b.barcode, b.prod_code, ${keptUnit} AS uom, ${keptCost} AS rate,
-           COALESCE(o.qty, 0) AS op_qty, COALESCE(o.stock_amt, 0) AS op_amt, o.day
-         FROM ${withBatch} LEFT JOIN ${openings} o ON o.prod_id = p.id WHERE ${goods} ORDER BY p.prod_name`,
+           COALESCE(o.qty, 0) AS op_qty, COALESCE(o.stock_amt, 0) AS op_amt, o.day, CASE WHEN o.day IS NULL THEN COALESCE(s.qty, 0) ELSE 0 END AS carried
+         FROM ${withBatch} LEFT JOIN ${openings} o ON o.prod_id = p.id LEFT JOIN ${stockOn(undefined, movesGoods)} s ON s.prod_id = p.id
+         WHERE ${goods} ORDER BY p.prod_name`,
+        endOf(addDays((await activeYear(db)).from_dt, -1)),
       )
       const locks = new Map<Day | null, string>([[null, '']])
       for (const { day } of rows) if (day && !locks.has(day)) locks.set(day, await lockOn(db, day))

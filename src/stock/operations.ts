@@ -121,6 +121,8 @@ export interface OpeningStockRow {
   has_opening: boolean
   op_qty: number
   op_amt: number
+  /** What was carried over from last year, for a product without opening stock: a typed quantity is added to it. */
+  carried?: number
   /** Why the opening stock can't be changed: it belongs to a closed year. */
   locked?: string
 }

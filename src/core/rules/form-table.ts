@@ -2862,7 +2862,7 @@ export const records: Record<string, string> = {
   'OpeningInvest.investors': 'id number, investor_name text',
   'OpeningInvest.types': 'id number, invest_type_name text',
   OpeningLedger: 'key text, name text, group text, side text, existing number, entries [OpeningEntry], fund_id number?',
-  OpeningStockRow: 'prod_id number, prod_name text, barcode text, prod_code text, uom text, rate number, has_opening yes, op_qty number, op_amt number, locked? text',
+  OpeningStockRow: 'prod_id number, prod_name text, barcode text, prod_code text, uom text, rate number, has_opening yes, op_qty number, op_amt number, carried? number, locked? text',
   OrderFilter: 'routeId number?, routeLocId number?, fromDate day, toDate day, customerId number?',
   OrderHeader: 'cus_id number, gst_price_mode number?, discount_amt number, discount_reason text?, spec_note text?',
   OrderItem: 'prod_id number, qty number, free_qty? number, price number, mrp number, discount_prod number, disc_percentage number, tot_price number, tot_cgst number, tot_sgst number, tax_percent? number, prod_name? text, hsn_code? text, uom? text, uom_id? number, loose_stat? number, sales_uom_name? text, sales_uom_id? number, ledg_stat? number',

@@ -46,7 +46,10 @@ const page = openingList<OpeningStockRow, 'qty', Typed, OpeningLine>({
         name: 'op_qty',
         head: 'Current Opening',
         kind: 'count',
-        show: ({ has_opening, op_qty, op_amt }) => (has_opening ? html`<span title="Value ₹ ${money(op_qty * op_amt)}">${round3(op_qty)}</span>` : '—'),
+        show({ has_opening, op_qty, op_amt, carried }) {
+          if (has_opening) return html`<span title="Value ₹ ${money(op_qty * op_amt)}">${round3(op_qty)}</span>`
+          return carried ? html`<span class="muted">${round3(carried)} carried over</span>` : '—'
+        },
       },
       { name: 'qty', head: 'Opening Qty', ...box('qty') },
       {
@@ -92,11 +95,15 @@ const page = openingList<OpeningStockRow, 'qty', Typed, OpeningLine>({
   },
   question(items) {
     const known = items.filter(({ product }) => product.has_opening).length
+    const carried = items.filter(({ product, qty }) => product.carried && qty > 0).length
     const text = html`Products: ${items.length}<br>Stock value: ₹ ${worth(items)}${
       known > 0 &&
       html`<br><span class="warn">⚠ ${known} ${known === 1 ? 'product already has' : 'products already have'} opening stock.</span><br>The new quantity will <b>replace</b> the old one (same as editing the product).`
+    }${
+      carried > 0 &&
+      html`<br><span class="warn">⚠ ${carried} ${carried === 1 ? 'product has' : 'products have'} stock carried over from last year.</span><br>The new quantity will be <b>added</b> to it.`
     }`
-    return { text, warns: known > 0 }
+    return { text, warns: known + carried > 0 }
   },
   async save(items) {
     const { success, message, data } = await ask('saveOpeningStockBulk', { rows: items.map(({ product, qty }) => ({ prod_id: product.prod_id, qty })) })

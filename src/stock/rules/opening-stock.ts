@@ -41,6 +41,12 @@ export const openingTemplate = (products: readonly OpeningStockRow[]) =>
     ...(has_opening && { current: op_qty }),
   }))
 
+/** Returns what a new quantity does to the stock that is there: it replaces an opening, and is added to what was carried over. */
+function changeOf({ has_opening, op_qty, carried }: OpeningStockRow) {
+  if (has_opening) return `Replaces current opening ${round3(op_qty)}`
+  if (carried) return `Is added to ${round3(carried)} carried over from last year`
+}
+
 export interface OpeningLine extends SheetLine {
   name: string
   qty: number
@@ -86,7 +92,7 @@ export function openingLines(records: readonly SheetRecord<keyof typeof openingS
       else claimed.set(product.prod_id, row)
     }
     if (product?.locked) faults.push(product.locked)
-    const warning = product?.has_opening && faults.length === 0 ? `Replaces current opening ${round3(product.op_qty)}` : undefined
+    const warning = product && faults.length === 0 ? changeOf(product) : undefined
     lines.push({ row, name: product?.prod_name ?? label ?? '', qty: round3(qty), product, faults, warning })
   }
   return { lines, withoutQuantity }
@@ -99,7 +105,7 @@ export const worth = (rows: readonly { qty: number; product?: OpeningStockRow }[
 /** Returns the text above an import: how many rows can be imported, have mistakes or have no quantity, and what the goods are worth. */
 export function openingSummary(lines: readonly OpeningLine[], withoutQuantity: number): Markup {
   const good = lines.filter(({ faults }) => faults.length === 0)
-  const replacing = good.filter(({ warning }) => warning).length
+  const replacing = good.filter(({ product }) => product?.has_opening).length
   const faulty = lines.length - good.length
   const parts = [
     `${good.length} ready to import`,

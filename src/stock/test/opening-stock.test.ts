@@ -2,8 +2,9 @@ import exceljs from 'exceljs'
 import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { inThePast } from '../../../practice-cloud/companies.ts'
+import { bookStock } from '../../books/stock.ts'
 import { openScreen } from '../../test/open-screen.ts'
-import { startYear, today } from '../../toolkit/rules/calendar.ts'
+import { addDays, startYear, today } from '../../toolkit/rules/calendar.ts'
 import type { OpeningStockRow } from '../operations.ts'
 import { openingLines, readQuantity } from '../rules/opening-stock.ts'
 
@@ -43,16 +44,22 @@ test('opening stock can be typed, or read from the filled template', async () =>
   const db = cloud.books()
   await db.insert('app_settings', { name: 'opening_stock_enabled', value: '1' })
   await inThePast(db, () => db.update('stock_mas', { kind: 'opening', prod_id: 8 }, { stock_date: `${startYear(today(new Date()))}-03-31` }))
+  const year = `${startYear(today(new Date()))}-04-01`
+  const prod_id = await db.insert('prod_mas', { prod_name: 'Lamp' })
+  await inThePast(db, () => bookStock(db, 'entry', { prod_id, qty: 7, cost: 90, day: addDays(year, -30) }))
   await page.goto(`${origin}/opening_stock`)
   const shows = (text: string) => page.waitForFunction(text => document.body.textContent!.includes(text), {}, text)
   const opening = async (prod_id: number) => (await db.query("SELECT qty FROM stock_mas WHERE kind = 'opening' AND prod_id = ?", prod_id))[0]!.qty
 
   await page.waitForSelector('[data-rk="product:8"] input')
+  await shows('7 carried over')
   await page.type('[data-rk="product:8"] input', '321')
+  await page.type(`[data-rk="product:${prod_id}"] input`, '2')
   await page.click('#btnSave')
   await shows('The new quantity will replace the old one')
+  await shows('The new quantity will be added to it')
   await page.keyboard.press('Enter')
-  await shows('0 new, 1 updated.')
+  await shows('1 new, 1 updated.')
   expect(await opening(8)).toBe(321)
 
   const file = `${folder}/Opening_Stock_Template.xlsx`
