@@ -133,8 +133,8 @@ test('a customer counts as missed only on days when he was on the beat, also whe
   expect((await must('beatReport_desk', { ...asked, kind: 'missed' })).data).toEqual([])
 })
 
-test('a beat is saved although another PC has deleted a line of its schedule, whose number a new line has got since', async () => {
-  const { db, must } = await openTill()
+test('a beat is saved although another PC has deleted a line of its schedule, whose number a new line has got since; a line must not end before it begins', async () => {
+  const { db, ask, must } = await openTill()
   const line = { freq_type: 1, week_days: [1], month_day: 1, start_date: '2026-12-24', active_stat: 1 }
   const save = async (beat_name: string, schedules: object[], id?: number) =>
     (await must('beatSave_desk', { id, beat_name, frequency: 2, active_stat: 1, customers: [], schedules })).data.id as number
@@ -143,6 +143,8 @@ test('a beat is saved although another PC has deleted a line of its schedule, wh
   await save('Devaraja Market', [], first)
   await save('Gandhi Square', [line])
   await save('Devaraja Market', [{ ...line, id: schedules[0].id }], first)
+  const backwards = { id: first, beat_name: 'Devaraja Market', customers: [], schedules: [{ ...line, end_date: '2026-12-23' }] }
+  expect((await ask('beatSave_desk', backwards)).message).toBe('Schedule line 1: To date must be on or after From date.')
   expect(await db.find('beat_schedule', { beat_id: first })).toHaveLength(1)
 })
 

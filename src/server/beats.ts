@@ -1,6 +1,7 @@
 // Selling on the road: beats with their schedules, the salesman's day, and his visits.
 
-import type { BeatMeta, CustomerFacts, CustomerInfo, DayPlan, RunCustomer, SavedBeat, TodaysRun, VisitRecord } from '../beats/operations.ts'
+import type { BeatMeta, BeatToSave, CustomerFacts, CustomerInfo, DayPlan, RunCustomer, SavedBeat, TodaysRun, VisitRecord } from '../beats/operations.ts'
+import { faultOf } from '../beats/rules/beat-form.ts'
 import { clockOf, completed, fallsOn, notAvailable, visited, visitState } from '../beats/rules/runs.ts'
 import { among, type Database } from '../books/database.ts'
 import { balanceOf, billsAndCredits, pending } from '../books/pending.ts'
@@ -116,9 +117,11 @@ export async function beatFor(db: Database, user: User, id: unknown, more = '') 
   return beat
 }
 
-async function saveBeat(db: Database, { id, customers, schedules, ...sent }: Request, created_usr: number) {
+async function saveBeat(db: Database, { id, customers, schedules: lines, ...sent }: Request, created_usr: number) {
   const beat_name = String(sent.beat_name ?? '').trim()
-  if (beat_name.length < 2) throw new Refusal('Enter the beat name')
+  const schedules = (lines as Request[]).map(line => ({ ...line, freq_type: Number(line.freq_type), month_day: Number(line.month_day) || 1 }) as Request)
+  const fault = faultOf({ beat_name, schedules } as Pick<BeatToSave, 'beat_name' | 'schedules'>)
+  if (fault) throw new Refusal([fault.title, fault.text].filter(Boolean).join(': '))
   const beat = { beat_name, area: sent.area, salesman_id: Number(sent.salesman_id) || 0, remarks: sent.remarks }
   const own = { ...beat, frequency: Number(sent.frequency) || 2, active_stat: Number(sent.active_stat) ? 1 : 0 }
   if (id) await keepPastRuns(db, Number(id))
@@ -130,10 +133,10 @@ async function saveBeat(db: Database, { id, customers, schedules, ...sent }: Req
 
   const before = new Map((await schedulesOf(db, [saved])).map(line => [line.id, line]))
   await db.remove('beat_schedule', { beat_id: saved })
-  for (const [place, line] of (schedules as Request[]).entries()) {
+  for (const [place, line] of schedules.entries()) {
     // The past runs of an unchanged line are written down. A line that is new, or begins on another day, still has to plan its own.
     const since = before.get(Number(line.id))?.start_date === line.start_date ? today() : ''
-    const when = { freq_type: Number(line.freq_type), week_days: line.week_days.join(), month_day: Number(line.month_day) || 1, start_date: line.start_date }
+    const when = { freq_type: line.freq_type, week_days: line.week_days.join(), month_day: line.month_day, start_date: line.start_date }
     const who = { salesman_id: Number(line.salesman_id) || 0, active_stat: Number(line.active_stat) ? 1 : 0 }
     // A line that another PC has deleted meanwhile gets a new id: the old one may be that of another beat's line by now.
     const known = before.has(Number(line.id)) ? Number(line.id) : undefined
