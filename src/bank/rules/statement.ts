@@ -111,7 +111,13 @@ export function statementIn(rows: readonly SheetCell[][], stmtId: string): State
     if (isTotal) continue
     const text = (column: Column) => String(cellOf(column) ?? '').trim()
     const [amount, type] = withdrawal > 0 ? ([withdrawal, 'DR'] as const) : ([deposit, 'CR'] as const)
-    lines.push({ date, amount, type, ref: text('ref'), desc: text('desc'), balance: balanceIn(cellOf('balance')), stmtId })
+    const [desc, balance, last] = [text('desc'), balanceIn(cellOf('balance')), lines.at(-1)]
+    // Where an entry spans two rows, both have its merged cells. A second entry would have changed the balance.
+    if (last && balance !== null && last.type === type && last.amount === amount && last.balance === balance) {
+      if (!last.desc.includes(desc)) last.desc += ` ${desc}`
+      continue
+    }
+    lines.push({ date, amount, type, ref: text('ref'), desc, balance, stmtId })
   }
   return { lines, leftOut }
 }

@@ -33,6 +33,15 @@ describe('a bank statement', () => {
     ])
   })
 
+  test('has an entry once that spans two rows of merged cells, with the description of both', () => {
+    const row = (desc: string, balance: number): SheetCell[] => ['05/01/26', '', desc, 'R1', '', 500, '', balance]
+    const { lines } = read(row('UPI Balaji', 1500), row('Traders', 1500), row('UPI Balaji', 1000))
+    expect(lines.map(({ desc, balance }) => [desc, balance])).toEqual([
+      ['UPI Balaji Traders', 1500],
+      ['UPI Balaji', 1000],
+    ])
+  })
+
   test.each([
     [46_023, '2026-01-01'],
     ['2026.1.5', '2026-01-05'],
