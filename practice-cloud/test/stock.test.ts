@@ -175,7 +175,7 @@ test('goods that an order has reserved become free again in the same batches, an
     return (await must('soSave_desk', { soMasId: null, customerId: 1001, soDate: day, discountAmt: 0, totals, items })).data.id
   }
   const [oldest] = await db.query<{ id: number }>('SELECT MIN(id) AS id FROM prod_batch WHERE prod_id = ?', prod_id)
-  await bookStock(db, 'entry', { prod_id, batch_id: oldest!.id, qty: 6, day })
+  await bookStock(db, 'entry', { prod_id, batch_id: oldest!.id, qty: 50, day }) // more than the newer batch has
   const before = await batches()
   const [newer, older] = before
   await must('soCancel_desk', { soMasId: await order(older + newer) })
