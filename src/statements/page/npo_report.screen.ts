@@ -25,7 +25,7 @@ let shown: { statement: Statement; money: Money; isSchool: boolean } | undefined
 /** The heading whose entries are open. */
 let opened: Head | undefined
 
-const bar = periodBar(() => isForwards() && load(), { needsBothDays: true, beginsWithWholeYear: true })
+const bar = periodBar(() => isForwards() && load(), { needsBothDays: true })
 function isForwards() {
   const { from, to } = bar.period()
   return from !== '' && from <= to

@@ -13,6 +13,8 @@ test('both sides of the statements are equal; Enter opens the ledger at the curs
     const [left, right] = await totals(page, section)
     expect([section, left]).toEqual([section, right])
   }
+  expect(await page.$eval('#toDate', box => (box as HTMLInputElement).value)).toBe('2027-03-31')
+  await page.waitForSelector('#sectionBS ::-p-text(as at 31-Mar-27)') // the whole year counts until a day is chosen
   const shown = await page.evaluate(() => {
     const row = [...document.querySelectorAll('#sectionBS tr.opens')].find(row => row.textContent!.includes('Debtors'))!
     return row.querySelector('.amount')!.textContent
