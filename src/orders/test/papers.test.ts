@@ -111,11 +111,15 @@ test('a proforma is printed with the terms for quotations; the bill that is made
 })
 
 test('fixed assets on a challan and a proforma keep their names, GST and parts; once billed, they lower their blocks', async () => {
-  const { page, db, origin, party, add, text, generate, pay, wrong } = await openTill()
+  const { page, db, origin, party, add, told, text, generate, pay, wrong } = await openTill()
   const worth = async () => (await db.query<{ blk_amt: number }>('SELECT blk_amt FROM block_mas ORDER BY id LIMIT 2')).map(({ blk_amt }) => blk_amt)
   const [furniture, computers] = (await worth()) as [number, number]
   await party('Ganesh')
+  await add('Tata Salt', 1)
   await page.click('#salesTypeToggle')
+  await press(page, 'Alt+d')
+  expect(await told()).toContain('These lines are no fixed assets') // saved as an asset, the salt would be whichever has its id
+  await page.click('#billingTableBody [data-does=remove]')
   await add('Laptop', 1)
   await page.type('#partWdvInput', '1500')
   await add('Steel Shelf', 1)
