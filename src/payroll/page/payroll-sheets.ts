@@ -4,6 +4,7 @@ import { cellsIn, sheetImport } from '../../toolkit/page/sheet-import.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { amountFields, amountHeads, type PayrollLine, payrollLines, warnOfPaid } from '../rules/payroll-sheet.ts'
 import { saveWagesOfDay } from './less-than-paid.ts'
+import { suggestedWages } from './suggested-wages.ts'
 
 const columns: Column<PayrollLine>[] = [
   { name: 'date', head: 'Date' },
@@ -28,7 +29,7 @@ export const payrollSheets = (saved: () => unknown) =>
       const lines = payrollLines(cells, employees)
       if (!lines) throw new Unanswered('The sheet needs its headings in row 3, as they stand in the template.')
       const date = lines.find(({ wages }) => wages)?.date
-      if (date) warnOfPaid(lines, await ask('payrollWageGross', { date }))
+      if (date) warnOfPaid(lines, await suggestedWages(date))
       return { columns, lines, locked: lines.some(({ faults }) => faults.length > 0) }
     },
     async save(lines) {
