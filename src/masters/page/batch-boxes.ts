@@ -139,7 +139,7 @@ export function batchPart(
       }
       box('mrp').addEventListener('input', () => showPrices())
       barcode.begin()
-      void code.begin()
+      code.begin()
     },
     /** Must follow when the product's name has changed. */
     nameChanged: code.nameChanged,

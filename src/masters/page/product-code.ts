@@ -1,6 +1,6 @@
 // The box for a batch's short code, by which the product is found as by a barcode. A code is proposed from the product's name, until the user types one. The
 // box is hidden when the server doesn't keep such codes.
-import { ask } from '../../toolkit/page/ask.ts'
+import { ask, must, type Unanswered } from '../../toolkit/page/ask.ts'
 import type { RecordForm } from '../../toolkit/page/record-form.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import './product-code.css'
@@ -14,8 +14,15 @@ const nameRests = 350
 const codeRests = 500
 
 let kept: Promise<boolean> | undefined
-/** Whether the server keeps such codes. */
-const areKept = () => (kept ??= ask('suggestProdCode', { prod_name: '' }).then(({ enabled }) => enabled))
+/** Returns whether the server keeps such codes. It is asked once, and again only after it has given no answer. */
+const areKept = () =>
+  (kept ??= must('suggestProdCode', { prod_name: '' }).then(
+    ({ enabled }) => enabled,
+    ({ isUnknown, saysNo }: Unanswered) => {
+      if (!isUnknown && !saysNo) kept = undefined
+      return false
+    },
+  ))
 
 /**
  * Proposes a code in a form's box `prod_code`, made from the product's `name`. Warns when a typed code is taken. Call `begin` when the box is on the page, and
@@ -60,17 +67,26 @@ export function productCode(form: Pick<RecordForm<Coded>, 'box' | 'showField'>, 
     if (box().value.trim() === code) say(isTaken ? `"${code}" is already used by another product/batch — choose another code.` : '', isTaken)
   }
 
+  /** Shows the box if the server keeps codes. */
+  async function open() {
+    isOn = await areKept()
+    form.showField('prod_code', isOn)
+    if (isOn && follows) void suggest()
+  }
+
   function start(state: { follows: boolean; isKnown?: boolean; batch?: number }) {
     turn++
     clearTimeout(waiting)
     touched = false
     ;({ follows, isKnown = false, batch = 0 } = state)
     say()
+    if (!isOn) void open()
+    else if (follows) void suggest()
   }
 
   return {
     /** Adds the button "Suggest", and shows the box if the server keeps codes. */
-    async begin() {
+    begin() {
       box().insertAdjacentHTML(
         'afterend',
         html`<button type="button" class="suggest-code" tabindex="-1" title="Suggest a code from the product name">Suggest</button><div class="said-below" id="${box().id}_hint"></div>`
@@ -90,14 +106,11 @@ export function productCode(form: Pick<RecordForm<Coded>, 'box' | 'showField'>, 
         void suggest()
         box().focus()
       })
-      isOn = await areKept()
-      form.showField('prod_code', isOn)
-      if (isOn && follows) void suggest()
+      void open()
     },
     /** Begins a new batch: a code is proposed. */
     startNew() {
       start({ follows: true })
-      if (isOn) void suggest()
     },
     /** Shows the code of the saved batch with this id. */
     show({ prod_code }: Coded, id: number) {

@@ -254,7 +254,6 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
     /** Reads units and taxes into the lists. What the user has typed by then stays. */
     async begin() {
       await lists.read()
-      lists.offer(task.editing)
       batchBoxes.showPrices(task.editing)
     },
 

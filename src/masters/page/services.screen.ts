@@ -84,7 +84,7 @@ const page: RecordPage<Product> = recordPage<Product, ServiceBoxes>({
       for (const name of ['hsn_code', 'tax_id'] as const) form.showField(name, gst)
       form.showField('prod_cat', manufacturer)
       form.box('prod_name').addEventListener('input', code.nameChanged)
-      void code.begin()
+      code.begin()
     },
     fill(service) {
       editing = service

@@ -1,6 +1,7 @@
 // The lists of a product's form from which its units and its tax are chosen.
-import { ask } from '../../toolkit/page/ask.ts'
+import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import type { Option, RecordForm } from '../../toolkit/page/record-form.ts'
+import { ui } from '../../toolkit/page/ui.ts'
 import { withOwn } from '../../toolkit/rules/record-fields.ts'
 import type { Product } from '../operations.ts'
 import type { Rate } from '../rules/prices.ts'
@@ -14,30 +15,48 @@ function nearestRate(rates: readonly Option<number>[], wanted: number) {
   return nearest && off(nearest) <= 0.5 ? nearest : undefined
 }
 
-/** Returns the lists from which a product's units and tax are chosen. Call `read` first, then `offer` to fill the boxes. */
+/** Returns the lists from which a product's units and tax are chosen. Call `read` first, and `offer` whenever the form shows another product. */
 export function unitAndTaxLists(form: Pick<RecordForm<ProductBoxes>, 'box' | 'setOptions'>, { gst, usualUnit }: Pick<ProductFacts, 'gst' | 'usualUnit'>) {
   let units: Option<number>[] = []
   let taxes: Option<number>[] = []
+  /** The saved product in the form. */
+  let product: Product | undefined
+  let isUnread = false
   const taxBox = () => form.box('tax_id') as HTMLSelectElement
 
-  return {
-    /** Reads the company's units and taxes. */
-    async read() {
-      const [uoms, rates] = await Promise.all([ask('getUoms'), ask('getTaxes')])
+  function fill() {
+    const { uom_id = 0, uom = '', sales_uom_id = 0, sales_uom_name = '', tax_id = 0, tax_name = '', cgst = 0, sgst = 0 } = product ?? {}
+    const usual = product ? undefined : usualUnit
+    form.setOptions('uom_id', [{ value: '', text: 'Select UOM' }, ...withOwn(units, { value: uom_id, text: uom })], usual)
+    form.setOptions(
+      'sales_uom_id',
+      [{ value: '', text: 'Select Sales UOM (e.g. Pcs)' }, ...withOwn(units, { value: sales_uom_id, text: sales_uom_name })],
+      usual,
+    )
+    form.setOptions('tax_id', [{ value: '', text: 'Select Tax %' }, ...withOwn(taxes, { value: tax_id, text: tax_name, data: { tax: cgst + sgst } })])
+  }
+  async function read() {
+    isUnread = false
+    try {
+      const [uoms, rates] = await Promise.all([must('getUoms'), must('getTaxes')])
       units = uoms.map(({ id, uom_name }) => ({ value: id, text: uom_name }))
       taxes = rates.map(({ id, tax_name, tax_val }) => ({ value: id, text: tax_name, data: { tax: tax_val } }))
-    },
+    } catch (error) {
+      if (!(error instanceof Unanswered)) throw error
+      isUnread = true
+      ui.toast('Units and taxes could not be read', 'error', error.message)
+    }
+    fill()
+  }
+
+  return {
+    /** Reads the company's units and taxes, and fills the lists. If that fails, the user is told, and the next `offer` reads them again. */
+    read,
     /** Fills the lists for a saved product, whose own unit and tax may be missing among the company's; without one for a new product. */
     offer(saved?: Product) {
-      const { uom_id = 0, uom = '', sales_uom_id = 0, sales_uom_name = '', tax_id = 0, tax_name = '', cgst = 0, sgst = 0 } = saved ?? {}
-      const usual = saved ? undefined : usualUnit
-      form.setOptions('uom_id', [{ value: '', text: 'Select UOM' }, ...withOwn(units, { value: uom_id, text: uom })], usual)
-      form.setOptions(
-        'sales_uom_id',
-        [{ value: '', text: 'Select Sales UOM (e.g. Pcs)' }, ...withOwn(units, { value: sales_uom_id, text: sales_uom_name })],
-        usual,
-      )
-      form.setOptions('tax_id', [{ value: '', text: 'Select Tax %' }, ...withOwn(taxes, { value: tax_id, text: tax_name, data: { tax: cgst + sgst } })])
+      product = saved
+      fill()
+      if (isUnread) void read()
     },
     /** Returns the rate of the chosen tax; undefined when none is chosen, and 0 for a company without GST. */
     rate(): Rate {

@@ -253,6 +253,17 @@ test('a failed read empties neither the list nor a product', async () => {
   await page.waitForFunction(() => (document.querySelector('#prod_name') as HTMLInputElement).value.endsWith('(Iodised)'))
 })
 
+test('lists and codes that could not be read are there for the next product', async () => {
+  const { page, cloud, row } = await openMaster()
+  for (const list of ['getUoms_desk', 'suggestProdCode_desk']) cloud.misbehave(list, 'html')
+  await page.goto(page.url())
+  await page.waitForSelector('.say-toast ::-p-text(Units and taxes could not be read)')
+  cloud.behave()
+  await (await (await row('Tata Salt 1 kg')).$('[data-action=edit]'))!.click()
+  await page.waitForFunction(() => document.querySelectorAll('#uom_id option').length > 3)
+  await page.waitForSelector('#prod_code', { visible: true })
+})
+
 test('a product that lacks what newer settings require can still be changed', async () => {
   const { page, books, open, save, row } = await openMaster({ extra_fields_enabled: '1', mrp_enabled: '1', gstPriceMode: '1' })
   const [salt] = await books.query<{ id: number }>("SELECT id FROM prod_mas WHERE prod_name = 'Tata Salt 1 kg' AND model_name = ''")
