@@ -36,7 +36,7 @@ const listOf = (at: At) =>
       { name: 'reports_to_name', head: 'Reports to', value: ({ reports_to_name }) => reports_to_name || '—', spare: true },
       { name: 'phone', head: 'Phone' },
       { name: 'doj', head: 'Joined', kind: 'date', show: ({ doj }) => dayText(doj) || '—' },
-      { name: 'shift_name', head: 'Shift', value: ({ shift_name }) => shift_name || 'Default' },
+      { name: 'shift_name', head: 'Shift', value: ({ shift_name }) => shift_name || 'Default', spare: true },
       { name: 'login_user', head: 'ESS login', show: ({ login_user }) => (login_user ? pill(login_user, 'good') : '—'), words: ({ login_user }) => login_user },
       { name: 'emp_stat', head: 'Status', value: ({ emp_stat }) => statOf(emp_stat)[0], show: stat },
     ],
