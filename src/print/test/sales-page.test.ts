@@ -74,8 +74,8 @@ test('a paid bill is shared, and mailed where the company wants that', async () 
   expect(cloud.outbox).toMatchObject([{ to: expect.stringContaining('@'), files: [{ name: `Invoice_${inv_num}.pdf` }] }])
 })
 
-test('the customer gets a message about a paid bill; the user is told when the mail fails', async () => {
-  const { pay, isFresh, told, cloud, desktop, inv_num, wants, setting } = await billed()
+test('the customer gets a message about a paid bill; the user is told when the mail fails, also for want of the settings', async () => {
+  const { page, party, add, generate, pay, isFresh, told, cloud, desktop, inv_num, wants, setting } = await billed()
   await setting('whatsapp_rtf', 'Hello <b>{name}</b>,<div>Your invoice {inv_no} is ready</div>')
   await wants('send_whatsapp', 'send_email')
   cloud.misbehave('sendInvoiceMail', 'refuse')
@@ -91,6 +91,14 @@ test('the customer gets a message about a paid bill; the user is told when the m
       's',
     ),
   )
+
+  await page.reload()
+  await party('Ganesh')
+  await add('Tata Salt', 1)
+  await generate()
+  cloud.misbehave('getSettings', 'drop')
+  await pay()
+  expect(await told()).toMatch(/^Mail Failed: Invoice .* has not gone to .*The settings could not be read$/)
 })
 
 test('the template can be changed where the bill is paid', async () => {
