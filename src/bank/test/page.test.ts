@@ -47,6 +47,8 @@ test('an accountant uploads the statement, matches most of it in one go and the 
 
   await page.goto(`${origin}/bank_recon_report`)
   await page.waitForSelector('.brs .difference')
+  await page.setViewport({ width: 900, height: 600 })
+  expect(await page.$eval('.recon-figures', figures => figures.getBoundingClientRect().bottom)).toBeLessThan(500) // the guide leaves room for the result
   await page.click('[data-tab=inBank]')
   await page.waitForSelector('#inBankTab tr[data-place]')
   expect(await page.$$eval('#inBankTab tr[data-place]', rows => rows.map(row => row.textContent).join())).toContain('SMS CHARGES')
