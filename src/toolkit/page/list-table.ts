@@ -248,7 +248,7 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
     isKnown = true
     nothing = says
     find({ entries: [...changed], ...(anew && { opened: new Set<string>() }) }, !anew)
-    checkFields(view.records, wanted.columns)
+    checkFields(view.records, wanted.columns, title !== '')
   }
   function showUnread(why: string) {
     nothing = why ? `${notRead.replace(/\.$/, '')}. ${why}` : notRead
@@ -341,7 +341,7 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
       markup = listMarkup(changed, options)
       drawHead()
       find({ columns: changed }, true)
-      checkFields(view.records, changed)
+      checkFields(view.records, changed, title !== '')
     },
     createdAt: () => markup.created,
 
@@ -366,9 +366,14 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
   return list
 }
 
-/** Warns about columns that no record has a field for, for `npm run screens`: such a column stays empty, and nobody would notice. */
-function checkFields<Row>(records: readonly Row[], columns: readonly Column<Row>[]) {
-  for (const { name, value } of columns) if (!value && records.length > 0 && !records.some(row => name in (row as object))) console.warn(`No row has "${name}"`)
+/**
+ * Warns about columns that no record has a field for, for `npm run screens`: such a column stays empty, and nobody would notice. What a column shows may come
+ * from elsewhere (`show`), but where the list is filtered, sorted or saved as a file (`isNamed`), the field itself is needed.
+ */
+function checkFields<Row>(records: readonly Row[], columns: readonly Column<Row>[], isNamed: boolean) {
+  if (records.length === 0) return
+  for (const { name, value, show } of columns)
+    if (!value && (!show || isNamed) && !records.some(row => name in (row as object))) console.warn(`No row has "${name}"`)
 }
 
 /** The place of the entry that is `by` records or groups below the one at `place`, or above it when `by` is below 0; at most the last one there is, or -1. */
