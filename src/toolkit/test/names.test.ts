@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addInitialHits, nameRank, nameSearch, nameSort, wholeFirst } from '../rules/names.ts'
+import { addInitialHits, isAmidWord, nameRank, nameSearch, nameSort, wholeFirst } from '../rules/names.ts'
 
 test.each([
   ['Walk-in Customer', 'walk', 2],
@@ -14,6 +14,13 @@ test.each([
   ['रवि शंकर', 'रश', 1],
   [null, '  ', 2],
 ])('%s for "%s" ranks %i', (name, query, rank) => expect(nameRank(name, query)).toBe(rank))
+
+test.each([
+  ['Back Office', 'ice', true],
+  ['Back Office', ' Off', false],
+  ['Back Office', 'back off', false],
+  ['Ravi Shankar', '98450', false], // the server knows his number
+])('%s has "%s" in the middle of a word: %s', (name, typed, isAmid) => expect(isAmidWord(name, typed)).toBe(isAmid))
 
 test('names found only by their initials come last, and the others keep their order', () => {
   const list = ['Ravi Shankar', '98450 12345', 'Ram Stores', 'Bharat Motors, RS Road']
