@@ -1,6 +1,6 @@
 // The columns of a list. They say what a row holds, for showing, searching, filtering, sorting and every file alike.
 import { formatDisplayDate } from './calendar.ts'
-import { html, type Markup, plainText } from './html.ts'
+import { html, lineText, type Markup } from './html.ts'
 import { money, rupees } from './inr.ts'
 
 export type ColumnKind = 'text' | 'count' | 'amount' | 'date'
@@ -77,7 +77,7 @@ export function cellText<Row>(column: Column<Row>, row: Row) {
 /** Returns the text of a cell for files: what the page shows, without markup. Of an amount or count, only the number is returned. */
 export function writtenText<Row>(column: Column<Row>, row: Row) {
   const shown = !column.words && !column.value && !isFigure(column) && column.show?.(row)
-  return shown ? (typeof shown === 'string' ? shown : plainText(shown).replace(/\s+/g, ' ').trim()) : cellText(column, row)
+  return shown ? (typeof shown === 'string' ? shown : lineText(shown)) : cellText(column, row)
 }
 
 /** What a cell shows. */
