@@ -93,6 +93,8 @@ export interface PrintedRecord {
   org_new_stat?: number
   doc_type?: string
   purInvoiceId?: number
+  /** The id of a sales or fee bill. Servers that don't know this field go by the number. */
+  bill_id?: number
 }
 /** Names a record by its number or id. Without either the server names only the user who is logged in. */
 export interface StampedRecord {

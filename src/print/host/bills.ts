@@ -19,18 +19,19 @@ class NoPrintMeta extends Refusal {}
 const isOwed = (docType?: DocType) => docType !== 'PURCHASE' && !returnTypes.has(docType)
 
 /** Names the document whose print data the server is asked for. */
-type Printed = Pick<InvoiceData, 'docType' | 'purInvoiceId' | 'invoiceNo' | 'org_new_stat'> & { created_usr: number | null; totals?: InvoiceData['totals'] }
+type Printed = Pick<InvoiceData, 'docType' | 'purInvoiceId' | 'bill_id' | 'invoiceNo' | 'org_new_stat'> & { created_usr: number | null; totals?: InvoiceData['totals'] }
 
 /** Returns functions that print, mail and share bills. Most need two calls: `print('5')` returns the function that prints a bill's data with template 5. */
 export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, documents: Documents) {
   /** Reads what the server adds to a bill. Throws `NoPrintMeta` when the server refuses. */
-  async function printMeta({ docType, purInvoiceId, created_usr, invoiceNo, org_new_stat = 0, totals }: Printed): Promise<PrintMeta> {
+  async function printMeta({ docType, purInvoiceId, bill_id, created_usr, invoiceNo, org_new_stat = 0, totals }: Printed): Promise<PrintMeta> {
     const { success, message, data } = await cloud.send(print.getPrintInvoiceMeta, {
       created_usr,
       inv_pass_num: invoiceNo || '',
       org_new_stat,
       ...(docType && docType !== 'OFFLINE_SO' && { doc_type: docType }),
       ...(docType === 'PURCHASE' && { purInvoiceId }),
+      ...(!docType && bill_id && { bill_id }),
     })
     if (!success) throw new NoPrintMeta(`The company's details for this document could not be read: ${message || 'the server refused'}`)
     const meta = data as PrintMeta

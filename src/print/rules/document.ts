@@ -86,6 +86,8 @@ export interface InvoiceData {
   org_new_stat?: number
   salesType?: number
   purInvoiceId?: number
+  /** The id of a saved sales or fee bill: another one may have the same number. */
+  bill_id?: number
   dine_info?: { table?: string; waiter?: string; waiter_label?: string }
   /** True: the document goes to the printer without being shown first. */
   directPrint?: boolean

@@ -71,6 +71,7 @@ export function printPayload(bill: BillContent, { userId, customerType, totals }
   const named = walkinBuyer(bill)
   return {
     ...copy,
+    ...(bill.savedId && { bill_id: bill.savedId }),
     walkin_name: named.name,
     walkin_phone: named.phone,
     walkin_addr: named.address,
