@@ -19,7 +19,10 @@ class NoPrintMeta extends Refusal {}
 const isOwed = (docType?: DocType) => docType !== 'PURCHASE' && !returnTypes.has(docType)
 
 /** Names the document whose print data the server is asked for. */
-type Printed = Pick<InvoiceData, 'docType' | 'purInvoiceId' | 'bill_id' | 'invoiceNo' | 'org_new_stat'> & { created_usr: number | null; totals?: InvoiceData['totals'] }
+type Printed = Pick<InvoiceData, 'docType' | 'purInvoiceId' | 'bill_id' | 'invoiceNo' | 'org_new_stat'> & {
+  created_usr: number | null
+  totals?: InvoiceData['totals']
+}
 
 /** Returns functions that print, mail and share bills. Most need two calls: `print('5')` returns the function that prints a bill's data with template 5. */
 export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, documents: Documents) {

@@ -22,9 +22,12 @@ function withAmounts(text: string) {
   return text.replace(amount, (_, before: string, whole: string) => before + groupDigits(whole.replaceAll(',', '')))
 }
 
+/** The end of a text that names a file. Its days stay as they are, or nobody would find the file by its name. */
+const file = /\.(xlsx?|csv|pdf|xml|json|zip|html|png)\s*$/i
+
 /** Writes the stored amounts and days in a text as people do: "₹175300.00" → "₹1,75,300.00", "2026-11-10" → "10 Nov 2026". Null when nothing changes. */
 export function shownText(text: string | null | undefined) {
-  if (!text || text.length > 400 || !/\d{3}/.test(text)) return null
+  if (!text || text.length > 400 || !/\d{3}/.test(text) || file.test(text)) return null
   const dated = text.includes('-') ? withDays(text) : text
   const shown = withAmounts(dated)
   return shown === text ? null : shown

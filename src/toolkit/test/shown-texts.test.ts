@@ -24,6 +24,7 @@ test.each([
   ['bill numbers, codes, years', ['175300', 'INV/2026-11-10', '2026-11-10/3', '29ABCDE1234F1Z5']],
   ['small, finished and odd amounts', ['999.50', '1,75,300.00', '12,345.00', '0123.00', '1234.5678', '₹  1500', 'Total Rs 12000.00 due']],
   ['times with a zone, and what is no day', ['2026-11-10T08:01:12.000Z', '2026-13-01', '2026-01-32', '1899-12-31']],
+  ['files', ['/home/nivra/Stock 2026-04-01 to 2026-11-10.xlsx', 'Excel file generated: GST_2026-11-10.XML']],
   ['long texts, and none', [`175300.00${' '.repeat(392)}`, '', null]],
 ])('%s are left as they are', (_, texts) => {
   expect(texts.filter(text => shownText(text) !== null)).toEqual([])
