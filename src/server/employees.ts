@@ -2,6 +2,7 @@
 import type { Database } from '../books/database.ts'
 import { heads } from '../books/heads.ts'
 import { isWorking } from '../hr/rules/boot.ts'
+import { employeeChoices } from '../masters/rules/employee.ts'
 import { managers } from '../organisation/rules/lists.ts'
 import { plainName, sameName } from '../toolkit/rules/name-master.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
@@ -24,17 +25,15 @@ async function shownTo(db: Database, user: User, found: Employee[]) {
   const isWhole = await seesStaff(db, user, 'view', staffPages)
   return isWhole ? found : found.map(employee => ({ ...employee, phone: '', address: '' }))
 }
-/** Returns the employees by name. Those who have left come last: what is still owed to them is settled by a journal, too. */
+/** Returns the employees by name, as choices for a journal. Those who have left come last: what is still owed to them is settled by a journal, too. */
 async function byName(db: Database) {
-  const all = await db.query<{ id: number; name: string; emp_stat: string | null }>(
-    `SELECT e.id, e.emp_name AS name, p.emp_stat FROM emp_mas e LEFT JOIN emp_profile p ON p.emp_id = e.id AND p.del_flag = 0
+  const all = await db.query<Employee & { emp_stat: string | null }>(
+    `SELECT e.id, e.emp_name, e.phone, p.emp_stat FROM emp_mas e LEFT JOIN emp_profile p ON p.emp_id = e.id AND p.del_flag = 0
      WHERE e.del_flag = 0 ORDER BY e.emp_name, e.id`,
   )
-  const works = ({ emp_stat }: (typeof all)[number]) => isWorking({ emp_stat: statOf(emp_stat) })
-  return [
-    ...all.filter(works).map(({ id, name }) => ({ id, name })),
-    ...all.filter(one => !works(one)).map(({ id, name }) => ({ id, name: `${name} (has left)` })),
-  ]
+  const gone = new Set(all.flatMap(({ id, emp_stat }) => (isWorking({ emp_stat: statOf(emp_stat) }) ? [] : id)))
+  const choices = employeeChoices(all)
+  return [...choices.filter(({ id }) => !gone.has(id)), ...choices.filter(({ id }) => gone.has(id)).map(({ id, name }) => ({ id, name: `${name} (has left)` }))]
 }
 
 async function find(db: Database, id: unknown) {

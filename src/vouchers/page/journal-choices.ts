@@ -1,5 +1,5 @@
 // What the lines of a journal choose from: the ledgers, and the parties, employees and students that a reference belongs to.
-import { employeeChoices } from '../../masters/rules/employee.ts'
+import { employeeChoices, sharedNames } from '../../masters/rules/employee.ts'
 import { ask, must, type Unanswered } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Ledger, SavedJournalLine } from '../operations.ts'
@@ -23,11 +23,12 @@ function readOnce<Row>(name: string, read: () => Promise<Row[]>) {
     }))
 }
 
-/** Reads the employees. Those of one name have their phone numbers behind it, if the user may see these. */
+/** Reads the employees. Where the server sends bare names, and several are the same, the phone numbers follow them. */
 async function readEmployees() {
-  const [people, known] = await Promise.all([must('jvEmployees'), ask('getEmployees_master')])
-  const phones = new Map(known.map(({ id, phone }) => [id, phone]))
-  return employeeChoices(people.map(({ id, name }) => ({ id, emp_name: name, phone: phones.get(id) ?? '' })))
+  const people = (await must('jvEmployees')).map(({ id, name }) => ({ id, emp_name: name, phone: '' }))
+  if (sharedNames(people).size === 0) return employeeChoices(people)
+  const phones = new Map((await ask('getEmployees_master')).map(({ id, phone }) => [id, phone]))
+  return employeeChoices(people.map(one => ({ ...one, phone: phones.get(one.id) ?? '' })))
 }
 
 /**
