@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { defineConfig } from 'vitest/config'
 import { triedAgain } from './src/test/tried-again.ts'
@@ -7,6 +7,10 @@ import { triedAgain } from './src/test/tried-again.ts'
 const day = process.env.TODAY ?? '2026-12-24'
 process.env.CLOCK_AHEAD = String(Date.parse(`${day}T05:00Z`) - Date.now())
 process.env.NODE_OPTIONS = `${process.env.NODE_OPTIONS ?? ''} --import=${new URL('scripts/other-day.mjs', import.meta.url)}`
+
+/** The same Chromium without its windows, with which the tests take half the time. */
+const windowless = '/usr/bin/chromium-headless-shell'
+if (existsSync(windowless)) process.env.NIVRA_BROWSER ??= windowless
 
 /** Whether a test opens screens, itself or by what stands beside it. */
 const opensScreens = (file: string): boolean =>

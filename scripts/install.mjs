@@ -46,11 +46,14 @@ try {
 
 /** What some commands need beside. None of these packages brings a service. */
 const beside = {
-  tests: ['/usr/sbin/mariadbd', 'MariaDB, on which the books are tried beside SQLite', 'mariadb-server-core mariadb-client-core'],
-  windows: ['/usr/bin/wine', 'Wine, in which Windows’ own Node runs', '--no-install-recommends wine wine64 gcc-mingw-w64-x86-64-win32'],
+  tests: [
+    ['/usr/sbin/mariadbd', 'MariaDB, on which the books are tried beside SQLite', 'mariadb-server-core mariadb-client-core'],
+    ['/usr/bin/chromium-headless-shell', 'Chromium without its windows, with which the tests take half the time', 'chromium-headless-shell'],
+  ],
+  windows: [['/usr/bin/wine', 'Wine, in which Windows’ own Node runs', '--no-install-recommends wine wine64 gcc-mingw-w64-x86-64-win32']],
 }
-const [program, what, packages] = beside[process.argv[2]] ?? []
-if (program && mayInstall && !existsSync(program))
-  try {
-    install(what, packages)
-  } catch {} // whoever lacks it says so
+for (const [program, what, packages] of beside[process.argv[2]] ?? [])
+  if (mayInstall && !existsSync(program))
+    try {
+      install(what, packages)
+    } catch {} // whoever lacks it says so

@@ -116,9 +116,11 @@ function prepared(file: string) {
     const check = store.pragma('quick_check', { simple: true })
     if (check !== 'ok') throw new Damaged(String(check))
     store.exec(`
+      BEGIN;
       CREATE TABLE IF NOT EXISTS website (secure_code TEXT);
       CREATE TABLE IF NOT EXISTS user_mas (user_id INTEGER, user_type INTEGER, desk_auth_key TEXT, db_name TEXT, login_stat INTEGER);
-      CREATE TABLE IF NOT EXISTS support_mode (secure_code TEXT, entered_at TEXT);`)
+      CREATE TABLE IF NOT EXISTS support_mode (secure_code TEXT, entered_at TEXT);
+      COMMIT`) // as one change a new PC writes it to the disk once, not three times
     return store
   } catch (error) {
     store.close()

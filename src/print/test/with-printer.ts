@@ -2,9 +2,9 @@ import { onTestFinished, vi } from 'vitest'
 import type { Page as Window } from '../../shell/windows.ts'
 import { openScreen } from '../../test/open-screen.ts'
 
-/** Nivra with one printer on the counter; what it prints is seen as it was laid out. */
-export async function withPrinter() {
-  const nivra = await openScreen('login')
+/** Nivra with one printer on the counter; what it prints is seen as it was laid out. `wanted`: see `openScreen`. */
+export async function withPrinter(wanted?: Parameters<typeof openScreen>[1]) {
+  const nivra = await openScreen('login', wanted)
   nivra.printers.installed.push({ name: 'Counter', isDefault: true, isReady: true })
   const laidOut = vi.spyOn(nivra.hidden, 'pdf')
   onTestFinished(() => laidOut.mockRestore())
