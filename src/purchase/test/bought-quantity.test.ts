@@ -29,8 +29,12 @@ test.each([
   await page.keyboard.sendCharacter('Amul Butter') // looked for first
   await enter('Amul Butter 500 g')
   await page.waitForSelector('#billingTableBody tr')
-  // The form is empty for the next product.
-  if (!severalBatches) await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#q_prod_name')!.value === '')
+  if (severalBatches === '0') {
+    await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#q_prod_name')!.value === '') // for the next product
+    await page.focus('#quickProductForm .form-foot [data-step-next]')
+    await page.keyboard.press('Tab') // from the last control to the first
+    expect(await page.evaluate(() => document.activeElement!.id)).toBe('q_prod_name')
+  }
   await page.keyboard.press('Escape')
   await page.waitForSelector('#productQuickModal', { hidden: true })
   expect([await line(), await till.text('#productSearch')]).toEqual([[['6', '', '200.00']], ''])

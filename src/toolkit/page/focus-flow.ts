@@ -9,6 +9,7 @@
 //
 // The first step counts that matches the field and names the key. Buttons and text areas have none: Enter is theirs.
 import { firstUsable, usable } from './controls.ts'
+import { the } from './dom.ts'
 import { addKeys } from './keys.ts'
 import { atEnd } from './lifetime.ts'
 import { topModal } from './modals.ts'
@@ -81,21 +82,21 @@ export function goOnFromChoice(box: HTMLInputElement) {
 const tabStops = 'a[href], button, input:not([type=hidden]), select, textarea, [tabindex]'
 
 /**
- * Keeps Tab within a part of the page: after the last control comes the first, and with Shift+Tab the other way round. `within`: the selector of that part.
- * While a pop-up is open, this does nothing.
+ * Keeps Tab within a part of the page, or within the pop-up on top: after the last control comes the first, and with Shift+Tab the other way round. `within`:
+ * the selector of that part.
  */
 export function tabRound(within: string) {
   const round = (back: boolean) => () => {
-    if (topModal()) return false
-    const stops = [...document.querySelectorAll<HTMLElement>(`${within} :is(${tabStops})`)].filter(stop => stop.tabIndex >= 0 && usable(stop))
+    const part = topModal() ?? the(within)
+    const stops = [...part.querySelectorAll<HTMLElement>(tabStops)].filter(stop => stop.tabIndex >= 0 && usable(stop))
     if (back) stops.reverse()
     const here = document.activeElement
     if (!stops[0] || (here !== document.body && here !== stops.at(-1))) return false
     put(stops[0])
   }
   addKeys([
-    { key: 'Tab', act: round(false) },
-    { key: 'Shift+Tab', act: round(true) },
+    { key: 'Tab', when: () => true, act: round(false) },
+    { key: 'Shift+Tab', when: () => true, act: round(true) },
   ])
 }
 
