@@ -38,7 +38,7 @@ export function showGroupDiscounts(bill: PurchaseBill) {
       bill.change({ lines: bill.now.lines.map(line => (rateGroup(line) === key ? { ...line, groupDiscount } : line)) })
       typing = undefined
     })
-    box.addEventListener('change', () => typing || draw()) // a row that is drawn anew removes the box for a moment, which also fires "change"
+    box.addEventListener('blur', () => typing || draw()) // shows how it was understood; a row that is drawn anew removes the box for a moment, which also fires "blur"
     boxes.set(key, box)
     return box
   }
