@@ -15,6 +15,7 @@ test('an order can be mailed to its supplier, corrected, and converted to a purc
   const isFresh = () => page.waitForFunction(() => document.querySelector<HTMLInputElement>('#customerSearch')?.value === '')
   const salt = await till.stock('Tata Salt')
   await till.setting('send_email', '1')
+  await till.setting('secondary_discount_enabled', '1')
   const [maggi] = await db.query<{ id: number }>("SELECT id FROM prod_mas WHERE prod_name LIKE 'Maggi%'")
   await db.update('prod_batch', { prod_id: maggi!.id }, { prod_code: 'MG02' })
   await page.goto(`${origin}/po_order`)
@@ -25,6 +26,10 @@ test('an order can be mailed to its supplier, corrected, and converted to a purc
   await till.add('MG02', 2) // by its product code
   await till.setCell(2, 'prod_price', 21)
   const offered = await till.text('#invoiceNo')
+  await page.type('#overallDiscountInput', '9000')
+  await page.click('#generateInvoiceBtn')
+  expect(await till.told()).toBe('Discount Too High: The discount is more than the order comes to.')
+  await page.$eval('#overallDiscountInput', box => Object.assign(box, { value: '' }).dispatchEvent(new Event('input')))
   await page.click('#generateInvoiceBtn')
   await isFresh()
   const order = await latest()

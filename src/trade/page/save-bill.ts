@@ -81,7 +81,7 @@ export function needSavable(bill: Bill) {
     throw new NotYet('Invalid Amount', 'A quantity, a price or the discount is below 0, or larger than can be booked.')
   const empty = !bill.side.payments && lines.find(({ qty }) => qty === 0)
   if (empty) throw new NotYet('Check Quantity', `Enter a quantity for ${empty.prod_name}.`)
-  if (bill.side.payments && bill.totals().rounded < 0) throw new NotYet('Discount Too High', `The discount is more than the ${name(bill)} comes to.`)
+  if (bill.totals().rounded < 0) throw new NotYet('Discount Too High', `The discount is more than the ${name(bill)} comes to.`)
   if (savedId && startYear(savedDate) !== startYear(date))
     throw new NotYet('Cannot Update', `This ${name(bill)} belongs to the financial year ${yearLabel(startYear(savedDate))}, and its date must stay in it.`)
 }
