@@ -37,7 +37,7 @@ export function offerReportFiles(list: AnyList, make: () => { document: ReportDo
     row('Alt+D', 'Export PDF', 'PDF Export Failed', 'Unable to generate PDF report', async () => {
       const made = make()
       const { length } = made.document.columns
-      if (length <= mostAcross) return printPage(reportPageMarkup(made.document))
+      if (length <= mostAcross) return printPage(reportPageMarkup(made.document, true))
       const text = `A page has room for ${mostAcross} columns, and this report has ${length}. Choose fewer days, or save it for Excel.`
       if (await ui.ask({ title: 'Too Wide for Paper', text, yes: 'Save for Excel', no: 'Cancel' })) toExcel(made)
     }),

@@ -7,6 +7,7 @@
 //     rows: [{ cells: ['Anand Stores', 6950] }, { kind: 'total', cells: [{ text: 'Grand Total' }, 6950] }],
 //   }
 import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { money } from '../../toolkit/rules/inr.ts'
 import { type Align, cellOf, type TableRow } from './table-row.ts'
 
 /** One of several tables on a page, with its heading. */
@@ -81,7 +82,11 @@ const short = 16
 /** The number format of each kind of figure. */
 export const formats = { text: '@', plain: '0.00', count: 'General', amount: '#,##0.00' }
 
-const rowsOf = ({ columns, rows }: Pick<ReportDocument, 'columns' | 'rows'>, company?: ReportDocument['company']) => {
+/** Returns a figure as a cell shows it. A spreadsheet program groups the digits of amounts itself; `onPaper` they are grouped here. */
+const figureText = (figure: number, format: keyof typeof formats, onPaper: boolean) =>
+  format === 'count' ? figure : onPaper && format === 'amount' ? money(figure) : figure.toFixed(2)
+
+const rowsOf = ({ columns, rows }: Pick<ReportDocument, 'columns' | 'rows'>, company?: ReportDocument['company'], onPaper = false) => {
   const row = ({ kind, depth = 0, cells }: TableRow) => {
     let at = 0
     return html`<tr class="${kind}">${cells.map((cell, place) => {
@@ -92,7 +97,7 @@ const rowsOf = ({ columns, rows }: Pick<ReportDocument, 'columns' | 'rows'>, com
       const taken = sheetFormat(formats[isText ? 'text' : format], isText ? undefined : text)
       const look = [bad && 'bad', !company && String(text).length <= short && 'short']
       return html`<td class="${look.filter(Boolean).join(' ')}" colspan="${span}"${taken.marks} style="text-align: ${align}; ${taken.style}${indent}">${
-        isText || format === 'count' ? text : text.toFixed(2)
+        isText ? text : figureText(text, format, onPaper)
       }</td>`
     })}</tr>`
   }
@@ -118,8 +123,8 @@ export const partsPageMarkup = ({ title, below = [], parts }: Pick<ReportDocumen
     )}`,
   )
 
-/** Returns the report as a page, to be printed or saved as the .xls that spreadsheet programs open. */
-export function reportPageMarkup({ title, company, below = [], columns, rows }: ReportDocument): Markup {
+/** Returns the report as a page: to be saved as the .xls that spreadsheet programs open or, with `onPaper`, to be printed. */
+export function reportPageMarkup({ title, company, below = [], columns, rows }: ReportDocument, onPaper = false): Markup {
   const onTop = (text: string | undefined, look: string) => text && html`<tr><th class="on-top ${look}" colspan="${columns.length}">${text}</th></tr>`
   const heading = company ? html`${onTop(company.name, 'company')}${onTop(company.address, '')}${onTop(title, 'title')}` : headingOf(title, below)
   const whole = columns.reduce((sum, { width = 0 }) => sum + width, 0)
@@ -131,7 +136,7 @@ export function reportPageMarkup({ title, company, below = [], columns, rows }: 
     title,
     company ? bookStyle : columns.length > upright && wideStyle(columns.length),
     html`${!company && heading}
-<table>${widths}${heads}<tbody>${rowsOf({ columns, rows }, company)}</tbody></table>`,
+<table>${widths}${heads}<tbody>${rowsOf({ columns, rows }, company, onPaper)}</tbody></table>`,
   )
 }
 

@@ -87,6 +87,11 @@ test('a master’s workbook leaves out columns without any text, and names the s
   expect(model.period).toBe('Total: 1 record  |  Search: "ana"  |  As on 5/4/2026')
 })
 
+test('a report’s amounts have grouped digits on paper, and none in its file, where they must stay numbers', () => {
+  const report = { title: 'Expenses', columns: [{ head: 'Amount' }], rows: [{ cells: [{ text: 175300, format: 'amount' as const }] }] }
+  expect([false, true].map(onPaper => />([\d,.]+)<\/td>/.exec(reportPageMarkup(report, onPaper).text)![1])).toEqual(['175300.00', '1,75,300.00'])
+})
+
 test('spreadsheet programs read texts as texts, also those that look like numbers or formulas', () => {
   const { text } = reportPageMarkup({ title: 'Bills', columns: [{ head: 'No' }, { head: 'Amount' }], rows: [{ cells: ['=1+1', 5] }] })
   expect(text).toContain(`mso-number-format: '\\@'">=1+1</td>`)
