@@ -112,8 +112,9 @@ export function statementIn(rows: readonly SheetCell[][], stmtId: string): State
     const text = (column: Column) => String(cellOf(column) ?? '').trim()
     const [amount, type] = withdrawal > 0 ? ([withdrawal, 'DR'] as const) : ([deposit, 'CR'] as const)
     const [desc, balance, last] = [text('desc'), balanceIn(cellOf('balance')), lines.at(-1)]
+    const isSame = last?.date === date && last.type === type && last.amount === amount && last.balance === balance && (!text('ref') || last.ref === text('ref'))
     // Where an entry spans two rows, both have its merged cells. A second entry would have changed the balance.
-    if (last && balance !== null && last.type === type && last.amount === amount && last.balance === balance) {
+    if (isSame && balance !== null) {
       if (!last.desc.includes(desc)) last.desc += ` ${desc}`
       continue
     }
