@@ -24,12 +24,15 @@ import {
   sectionOf,
   sections,
   sectionTotals,
-  spannedCells,
   sumText,
 } from '../rules/sections.ts'
 import './gst.css'
 
-const columnOf = (column: SectionColumn): Column<SectionRow> => ({
+/** Columns in which most rows say the same. Where there are many columns, these make room for the amounts in a narrow window. */
+const alike = ['reverseCharge', 'applicablePercent', 'invoiceType', 'noteSupplyType', 'ecommerceGstin']
+const isSpare = ({ columns }: Section, { name }: SectionColumn) => columns.length > 12 && alike.includes(name)
+
+const columnOf = (section: Section, column: SectionColumn): Column<SectionRow> => ({
   name: column.name,
   head: column.short ?? column.head,
   about: column.short && column.head,
@@ -37,6 +40,7 @@ const columnOf = (column: SectionColumn): Column<SectionRow> => ({
   show: row => cellText(column, row, false),
   words: row => cellText(column, row, false),
   rest: column.name === 'description' || column.name === 'receiverName' || undefined,
+  ...(isSpare(section, column) && { spare: true as const }),
   ...(column.sum === 'rows' && { sum: true as const, total: (sum: number) => sumText(sum, column.kind === 'count') }),
 })
 
@@ -49,16 +53,9 @@ function footOf(section: Section, rows: readonly SectionRow[]) {
   if (rows.length === 0) return html``
   const { sums, count } = sectionTotals(section, rows)
   const first = section.columns.findIndex(({ name }) => name in sums)
-  const [, ...others] = spannedCells(section.columns, name => name in sums)
-  const cell = ({ name, span }: { name?: string; span: number }) =>
-    html`<td class="amount" colspan="${span}">${
-      name &&
-      sumText(
-        sums[name]!,
-        section.columns.some(column => column.name === name && column.kind === 'count'),
-      )
-    }</td>`
-  return html`<tr><td colspan="${first}" class="total">${countedText('Total', count, section.counted?.word)}</td>${others.map(cell)}</tr>`
+  const cell = (column: SectionColumn) =>
+    html`<td class="amount ${isSpare(section, column) && 'spare'}">${column.name in sums && sumText(sums[column.name]!, column.kind === 'count')}</td>`
+  return html`<tr><td colspan="${first}" class="total">${countedText('Total', count, section.counted?.word)}</td>${section.columns.slice(first).map(cell)}</tr>`
 }
 
 /** Draws the whole page for one section of GSTR-1, and reads its rows. `screen`: the name of the section's page. */
@@ -92,7 +89,7 @@ export async function openSection(screen: Section['screen']) {
     },
     list: {
       bodyId: 'reportBody',
-      columns: section.columns.map(columnOf),
+      columns: section.columns.map(column => columnOf(section, column)),
       record: row => `section:${places.get(row)}`,
       number: false,
       ownCreated: true,
