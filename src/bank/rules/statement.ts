@@ -1,4 +1,5 @@
 // Reads a bank's statement from its sheet: address and account come above the headings, and every bank words these in its own way.
+import { addDays, sheetStart } from '../../toolkit/rules/calendar.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { readAmount } from '../../toolkit/rules/read-amount.ts'
 import type { SheetCell } from '../../toolkit/rules/sheet-import.ts'
@@ -60,7 +61,7 @@ const day = (year: string, month: string | number, day: string) =>
 
 /** Returns the cell's date as "YYYY-MM-DD", or an empty text without a date. "01/02/2026" is the first of February. */
 export function dateIn(cell: SheetCell | undefined) {
-  if (typeof cell === 'number' && cell > 20_000 && cell < 80_000) return new Date(Math.round((cell - 25_569) * 86_400_000)).toISOString().slice(0, 10)
+  if (typeof cell === 'number' && cell > 20_000 && cell < 80_000) return addDays(sheetStart, cell)
   const text = String(cell ?? '').trim()
   const yearFirst = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})/.exec(text)
   if (yearFirst) return day(yearFirst[1]!, yearFirst[2]!, yearFirst[3]!)

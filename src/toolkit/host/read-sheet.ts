@@ -1,6 +1,7 @@
 // Reads a workbook, which comes as base64, in a thread of its own (`shell/apart.ts`).
 import { parentPort } from 'node:worker_threads'
 import { type CellObject, type ParsingOptions, read, utils } from '@e965/xlsx'
+import { addDays, sheetStart } from '../rules/calendar.ts'
 import { growingRows, percent, sheetCells, sheetLimits, shownBy, TooLarge } from '../rules/read-sheet.ts'
 import type { SheetCell } from '../rules/sheet-import.ts'
 
@@ -32,7 +33,7 @@ function shown({ t, v = '', z }: CellObject): SheetCell {
   if (typeof v !== 'number') return String(v)
   const kind = shownBy(String(z ?? ''))
   if (kind === 'percent') return percent(v)
-  return kind === 'day' ? new Date(Math.round((v - 25_569) * 86_400_000)).toISOString().slice(0, 10) : v
+  return kind === 'day' ? addDays(sheetStart, v) : v
 }
 
 /** The cells of the first sheet. `raw` keeps texts as they are: else 05/04/2026 becomes 4 May, and references lose their zeros. */

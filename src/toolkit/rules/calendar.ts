@@ -31,6 +31,8 @@ export const addDays = (day: Day, days: number) => dayOf(new Date(midnight(day).
 export const daysFrom = (from: Day, to: Day) => Math.round((midnight(to).getTime() - midnight(from).getTime()) / 86_400_000)
 /** All days from one to another, both included. */
 export const eachDay = (from: Day, to: Day) => Array.from({ length: Math.max(daysFrom(from, to) + 1, 0) }, (_, place) => addDays(from, place))
+/** A workbook stores a day as the number of days since this one. */
+export const sheetStart: Day = '1899-12-30'
 /** The day of the week, from 0 for Sunday to 6. */
 export const weekday = (day: Day) => midnight(day).getUTCDay()
 export const monthStart = (day: Day) => `${day.slice(0, 8)}01`
