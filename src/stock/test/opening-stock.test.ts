@@ -4,6 +4,7 @@ import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { inThePast } from '../../../practice-cloud/companies.ts'
 import { bookStock } from '../../books/stock.ts'
 import { openScreen } from '../../test/open-screen.ts'
+import { otherCloud } from '../../test/system.ts'
 import { addDays, startYear, today } from '../../toolkit/rules/calendar.ts'
 import type { OpeningStockRow } from '../operations.ts'
 import { openingLines, readQuantity } from '../rules/opening-stock.ts'
@@ -52,12 +53,12 @@ test('opening stock can be typed, or read from the filled template', async () =>
   const opening = async (prod_id: number) => (await db.query("SELECT qty FROM stock_mas WHERE kind = 'opening' AND prod_id = ?", prod_id))[0]!.qty
 
   await page.waitForSelector('[data-rk="product:8"] input')
-  await shows('7 carried over')
+  if (!otherCloud) await shows('7 carried over') // only our own server tells it
   await page.type('[data-rk="product:8"] input', '321')
   await page.type(`[data-rk="product:${prod_id}"] input`, '2')
   await page.click('#btnSave')
   await shows('The new quantity will replace the old one')
-  await shows('The new quantity will be added to it')
+  if (!otherCloud) await shows('The new quantity will be added to it')
   await page.keyboard.press('Enter')
   await shows('1 new, 1 updated.')
   expect(await opening(8)).toBe(321)
