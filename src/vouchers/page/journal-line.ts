@@ -41,7 +41,11 @@ export function journalLine(row: HTMLElement, begins: number, { choices, journal
   let ledger: TypedLine['ledger']
   const amountBox = () => the<HTMLInputElement>(`[data-side="${dr_cr}"]`, row)
   const amount = () => roundMoney(Number(amountBox().value) || 0)
-  const setAmount = (sum: number) => void (amountBox().value = sum ? roundMoney(sum).toFixed(2) : '')
+  function setAmount(sum: number) {
+    const box = amountBox()
+    box.value = sum ? roundMoney(sum).toFixed(2) : ''
+    if (box === document.activeElement) box.select() // what the user types replaces it
+  }
 
   /** The amount that came from the chosen bill. It changes with the bill, as the keys pass other bills before the right one. */
   let offered = 0
