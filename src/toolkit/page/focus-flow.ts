@@ -79,7 +79,7 @@ export function goOnFromChoice(box: HTMLInputElement) {
   if (!goOn(box) && box.form) put(next(formStops, box, box.form) ?? null)
 }
 
-const tabStops = 'a[href], button, input:not([type=hidden]), select, textarea, [tabindex]'
+const tabStops = 'a[href], button, input:not([type=hidden]), select, textarea, iframe, video[controls], [contenteditable], [tabindex]'
 
 /**
  * Keeps Tab within a part of the page, or within the pop-up on top: after the last control comes the first, and with Shift+Tab the other way round. `within`:
