@@ -161,6 +161,16 @@ test("a bill with figures that can't be booked is refused", async () => {
     await expect(sell({ party: ganesh, lines: [[...line]] })).rejects.toThrow('larger than can be booked')
 })
 
+test('a challan stays as it is while its goods travel with an e-way bill', async () => {
+  const { db, ask, must } = await openTill()
+  const totals = { discount: 0, subtotal: 500, cgst: 0, sgst: 0, grandTotal: 500 }
+  const challan = { customerId: ganesh, invDate: today(new Date()), items: [{ prod_id: atta, qty: 1, price: 500, totalPrice: 500 }], totals }
+  const { invoiceId } = (await must('saveDC', { data: challan })).data
+  await db.update('dup_mas', { id: invoiceId }, { eway_bill_no: '1810' })
+  const refused = { success: false, message: expect.stringContaining('e-way bill') }
+  expect([await ask('saveDC', { data: { ...challan, invoiceId } }), await ask('markDCDeleted_desk', { invoiceId })]).toMatchObject([refused, refused])
+})
+
 test('a payment that does not add up, or an entry outside the active year, changes nothing', async () => {
   const { db, ask, must, sell } = await openTill()
   const bill = await sell({ party: ganesh, lines: [[atta, 2, 100, 0]] })

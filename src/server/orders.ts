@@ -10,6 +10,7 @@ import { inclusivePage } from '../orders/rules/from-bill.ts'
 import type { PurchaseChallan } from '../purchase/rules/purchase-record.ts'
 import { storedTime, today } from '../toolkit/rules/calendar.ts'
 import { roundMoney, roundToRupee } from '../toolkit/rules/inr.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { onTheWay } from './eway.ts'
 import { narrowedBy } from './reports.ts'
@@ -89,9 +90,14 @@ export async function challanOf(db: Database, { dup_id, items: sent }: PurchaseC
   return { header: { ...header, src_page: withGst ? inclusivePage : 'hardwarebill' }, lines }
 }
 
+/** Refuses to change or delete a challan with an e-way bill: the goods travel with it. */
+async function needNoEway(db: Database, id: unknown) {
+  const [challan] = await db.find('dup_mas', { id: Number(id) || 0 })
+  if (challan?.eway_bill_no) throw new Refusal('Its e-way bill is to be cancelled first')
+}
+
 async function deleteChallan({ invoiceId }: Request, { db }: { db: Database }) {
-  const [challan] = await db.query('SELECT eway_bill_no FROM dup_mas WHERE id = ?', Number(invoiceId))
-  if (challan?.eway_bill_no) return refuse('Its e-way bill is to be cancelled first')
+  await needNoEway(db, invoiceId)
   await cancelPaper(db, 'challan', invoiceId)
   return done()
 }
@@ -125,6 +131,7 @@ export const orders: Subsystem = {
 
   answers: {
     async saveDC({ data: { srcPage: src_page, salesType: sales_type, ...sent } }, { db, user }) {
+      await needNoEway(db, sent.invoiceId)
       const { header, lines } = billRows(sent as SentBill)
       const { id, number } = await savePaper(
         db,
