@@ -57,6 +57,13 @@ test('guests add to one sales order with their PIN; they can’t order while the
   expect(await floor()).toEqual([[], [], []])
 })
 
+test('guests with an order at the counter can’t order by phone as well, for that would be on no bill', async () => {
+  const { ask } = await openRestaurant()
+  await ask('posHoldSave', { hold_key: 'one', entry: { id: 1, tableId: 11, partyNo: 2, lines: [], kotNos: [] } })
+  const open = async (party_no: number) => (await ask('openQrVisit', { table_id: 11, party_no })).success
+  expect([await open(2), await open(1)]).toEqual([false, true])
+})
+
 test('the kitchen’s ticket numbers continue above those that a counter has used without a connection', async () => {
   const { ask } = await openRestaurant()
   const next = async (above: number) => (await ask('posHoldKotNext', { date: '2026-12-24', above })).data

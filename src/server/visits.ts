@@ -6,7 +6,7 @@ import { among, type Database } from '../books/database.ts'
 import { saveOrder } from '../books/orders.ts'
 import type { Product } from '../masters/operations.ts'
 import { walkIn } from '../masters/rules/party.ts'
-import { dishPrice } from '../pos/rules/guests.ts'
+import { dishPrice, orderedHere } from '../pos/rules/guests.ts'
 import { extraOf } from '../pos/rules/tables.ts'
 import { storedTime, today } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
@@ -16,6 +16,7 @@ import { done, refuse, type Subsystem } from './answers.ts'
 import { pricingOf } from './beats.ts'
 import { areasOf } from './dining.ts'
 import { orderFigures } from './order-figures.ts'
+import { running } from './pos.ts'
 import { listedProduct, withBatch } from './products.ts'
 import { columns } from './tables.ts'
 
@@ -140,6 +141,8 @@ export const visits: Subsystem = {
       const known = open.find(visit => visit.table_id === table_id && visit.party_no === party)
       if (known) return done({ visit_id: known.id, pin: known.pin, party_no: party })
       if ((await db.find('dining_table_mas', { id: table_id, stat: 1, del_flag: 0 })).length === 0) return refuse('This table no longer exists')
+      const orders = await db.query(`SELECT h.id FROM ${running} h WHERE h.table_id = ? AND h.party_no = ?`, table_id, party)
+      if (orders.length > 0) return refuse(orderedHere)
       const pins = new Set(open.map(({ pin }) => pin))
       let pin = ''
       do pin = String(1000 + Math.floor(Math.random() * 9000))

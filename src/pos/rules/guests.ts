@@ -16,6 +16,9 @@ export function dishPrice(product: Product, extra: number, pricing: Pricing) {
   return { paid, ...(pricing.mrpPricing ? { price: line.prod_price, disc_percentage: line.discPercentage } : { price: paid, disc_percentage: 0 }) }
 }
 
+/** Why a party with an order at the counter can't order by phone: their dishes would be on no bill, and the kitchen wouldn't get them. */
+export const orderedHere = 'These guests have an order at the counter. They can order by phone once it is billed.'
+
 /**
  * Adds to a bill's lines what guests have newly ordered by phone. Returns the new `lines`, how many products were `added`, and how many are `lost` because they
  * aren't sold any more. Pass the returned `synced` to the next call.
