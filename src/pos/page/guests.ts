@@ -111,9 +111,9 @@ export function followGuests(bill: SaleBill, { pending, drop, keepOnly }: Does):
   async function unlink() {
     const { salesOrder: _order, tableVisit: _visit, ...origins } = bill.now.origins
     const { soSync: _over, ...seat } = bill.now.seat!
-    bill.change({ seat, origins })
-    if (bill.now.lines.length === 0) return
     const added = addedHere(bill)
+    bill.change({ seat, origins, held: new Map() })
+    if (bill.now.lines.length === 0) return
     const text = html`It was billed or cancelled at another counter. ${added.length > 0 && addedText(added)}Items of theirs that stay on this bill are billed again.`
     const question = { title: `The guests’ order of ${seat.tableName} is closed`, text, icon: 'warning' as const, no: 'Keep the items' }
     const clear = 'Clear this bill'

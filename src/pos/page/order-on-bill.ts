@@ -21,7 +21,7 @@ async function fillWith(bill: SaleBill, entry: HeldOrder, isHere: boolean) {
       isWhole: productsOf(entry, products).every(Boolean),
     }),
     terms: {
-      ...(entry.kept && { held: new Map(entry.kept) }),
+      held: new Map(entry.kept),
       ...(entry.gstMode !== undefined && { inclusive: Number(entry.gstMode) === 1 }),
       orderPrices: entry.orderPrices,
       estimate: entry.estimate ?? false,
