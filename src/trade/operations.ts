@@ -43,6 +43,8 @@ export interface PartyCard {
   class_name?: string | null
   /** What the student owes on earlier fee bills. */
   open?: number
+  /** The date of the last of these bills, in words, when it is still to come: Fee Collection lists that bill only up to this date. */
+  open_until?: string
 }
 
 export type CustomerCard = PartyCard & Required<Pick<PartyCard, 'cus_phone' | 'roll_no' | 'class_name'>>
