@@ -80,7 +80,7 @@ export const sheetFormat = (format: string, value?: number) => ({
 const short = 16
 
 /** The number format of each kind of figure. */
-export const formats = { text: '@', plain: '0.00', count: 'General', amount: '#,##0.00' }
+export const formats = { text: '@', plain: '0.00', count: 'General', amount: '#,##0.00', day: 'dd mmm yyyy' }
 
 /** Returns a figure as a cell shows it. A spreadsheet program groups the digits of amounts itself; `onPaper` they are grouped here. */
 const figureText = (figure: number, format: keyof typeof formats, onPaper: boolean) =>
@@ -90,11 +90,13 @@ const rowsOf = ({ columns, rows }: Pick<ReportDocument, 'columns' | 'rows'>, com
   const row = ({ kind, depth = 0, cells }: TableRow) => {
     let at = 0
     return html`<tr class="${kind}">${cells.map((cell, place) => {
-      const { text = '', span = 1, align = columns[at]?.align ?? 'left', format = 'plain', bad } = cellOf(cell)
+      const { text = '', span = 1, align = columns[at]?.align ?? 'left', format = 'plain', day, bad } = cellOf(cell)
       at += span
       const isText = typeof text === 'string' // "=1+1" is no formula, and 0012 not 12
       const indent = place === 0 && depth > 0 && html`; padding-left: ${4 + 12 * depth}pt; mso-char-indent-count: ${depth}`
-      const taken = sheetFormat(formats[isText ? 'text' : format], isText ? undefined : text)
+      const taken = day
+        ? sheetFormat(formats.day, Date.parse(day) / 86_400_000 + 25_569)
+        : sheetFormat(formats[isText ? 'text' : format], isText ? undefined : text)
       const look = [bad && 'bad', !company && String(text).length <= short && 'short']
       return html`<td class="${look.filter(Boolean).join(' ')}" colspan="${span}"${taken.marks} style="text-align: ${align}; ${taken.style}${indent}">${
         isText ? text : figureText(text, format, onPaper)

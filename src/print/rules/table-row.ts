@@ -1,4 +1,5 @@
 // A row of a table that is printed or saved as a file, whatever document is around it.
+import type { Day } from '../../toolkit/rules/calendar.ts'
 
 export type Align = 'left' | 'right' | 'center'
 
@@ -21,6 +22,8 @@ export interface TableCell {
   align?: Align
   /** How a number is written. `count`: as it is. `amount`: with commas and two decimals. Otherwise only with two decimals. */
   format?: 'count' | 'amount'
+  /** The day that `text` shows, as in "24 Dec 2026". Spreadsheet programs then sort and filter by it. */
+  day?: Day
   /** Red, for an amount below zero or something wrong. */
   bad?: boolean
 }

@@ -92,6 +92,11 @@ test('a report’s amounts have grouped digits on paper, and none in its file, w
   expect([false, true].map(onPaper => />([\d,.]+)<\/td>/.exec(reportPageMarkup(report, onPaper).text)![1])).toEqual(['175300.00', '1,75,300.00'])
 })
 
+test('spreadsheet programs sort a report by its days', () => {
+  const { text } = reportPageMarkup({ title: 'Expenses', columns: [{ head: 'Date' }], rows: [{ cells: [{ text: '24 Dec 2026', day: '2026-12-24' }] }] })
+  expect(text).toMatch(/sdval="46380" sdnum="1033;0;dd mmm yyyy"[^>]*>24 Dec 2026</)
+})
+
 test('spreadsheet programs read texts as texts, also those that look like numbers or formulas', () => {
   const { text } = reportPageMarkup({ title: 'Bills', columns: [{ head: 'No' }, { head: 'Amount' }], rows: [{ cells: ['=1+1', 5] }] })
   expect(text).toContain(`mso-number-format: '\\@'">=1+1</td>`)

@@ -41,7 +41,7 @@ export function expenseDocument(rows: readonly ExpenseRow[], { from_date, to_dat
       ...rows.map((row, at) => ({
         cells: [
           { text: at + 1, format: 'count' as const },
-          formatDisplayDate(row.exp_date),
+          { text: formatDisplayDate(row.exp_date), day: row.exp_date },
           row.exp_descr,
           row.exp_cus_name || row.cus_name || '',
           sum(expenseTotal(row)),
