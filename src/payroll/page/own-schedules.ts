@@ -1,5 +1,5 @@
 // The schedules of employees whose wages are filled in on other days than everybody else's, or never.
-import type { Employee } from '../../masters/operations.ts'
+import { employeeChoices } from '../../masters/rules/employee.ts'
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { keptRows } from '../../toolkit/page/kept-rows.ts'
@@ -24,21 +24,23 @@ const now = () => today(new Date())
 const next = ({ mode, week_day, month_day, start_date }: OwnSchedule) =>
   mode === 'off' || !start_date ? '—' : slashedDay(nextDue({ frequency: mode, week_day, month_day }, start_date > now() ? start_date : addDays(now(), 1)))
 
+type Named = ReturnType<typeof employeeChoices>[number]
+
 /** Returns an employee's row with the boxes of the schedule; without a `schedule` the employee follows the main setting. */
-function rowOf({ id, emp_name }: Employee, schedule: OwnSchedule | undefined) {
+function rowOf({ id, name }: Named, schedule: OwnSchedule | undefined) {
   const mode = schedule?.mode ?? ''
   const isOwn = schedule !== undefined && mode !== 'off'
   const day =
     mode === 'weekly'
-      ? html`<select class="form-select" data-own="week_day" aria-label="Day of ${emp_name}" data-no-search="true">${weekOptions(schedule!.week_day)}</select>`
+      ? html`<select class="form-select" data-own="week_day" aria-label="Day of ${name}" data-no-search="true">${weekOptions(schedule!.week_day)}</select>`
       : mode === 'monthly'
-        ? html`<select class="form-select" data-own="month_day" aria-label="Day of ${emp_name}" data-no-search="true">${monthOptions(schedule!.month_day)}</select>`
+        ? html`<select class="form-select" data-own="month_day" aria-label="Day of ${name}" data-no-search="true">${monthOptions(schedule!.month_day)}</select>`
         : mode === 'daily'
           ? 'Every day'
           : '—'
-  return html`<tr data-employee="${id}"><td>${emp_name}</td>
-      <td><select class="form-select" data-own="mode" aria-label="How ${emp_name} is filled" data-no-search="true">${Object.entries(modes).map(([value, text]) => option(value, text, value === mode))}</select></td>
-      <td>${day}</td><td>${isOwn ? html`<input type="date" class="form-control" data-own="start_date" aria-label="Start for ${emp_name}" value="${schedule.start_date}">` : '—'}</td>
+  return html`<tr data-employee="${id}"><td>${name}</td>
+      <td><select class="form-select" data-own="mode" aria-label="How ${name} is filled" data-no-search="true">${Object.entries(modes).map(([value, text]) => option(value, text, value === mode))}</select></td>
+      <td>${day}</td><td>${isOwn ? html`<input type="date" class="form-control" data-own="start_date" aria-label="Start for ${name}" value="${schedule.start_date}">` : '—'}</td>
       <td class="next">${isOwn ? next(schedule) : '—'}</td></tr>`
 }
 
@@ -49,14 +51,14 @@ function rowOf({ id, emp_name }: Employee, schedule: OwnSchedule | undefined) {
 export function scheduleTable(modal: HTMLElement) {
   const [body, search] = [the('#paEmployees', modal), the<HTMLInputElement>('#paSearch', modal)]
   const rows = keptRows(body)
-  let employees: Employee[] = []
+  let employees: Named[] = []
   /** Why the employees couldn't be read. */
   let unread = ''
   let own = new Map<number, OwnSchedule>()
 
   function draw() {
     const typed = search.value.trim().toLowerCase()
-    const found = employees.filter(({ emp_name }) => emp_name.toLowerCase().includes(typed))
+    const found = employees.filter(({ name }) => name.toLowerCase().includes(typed))
     const none = html`<tr class="nothing"><td colspan="5">${unread || (employees.length === 0 ? 'No employees yet — add them in Employee Master first.' : 'No matching employees')}</td></tr>`
     rows.show(found.length > 0 ? found.map(employee => [String(employee.id), rowOf(employee, own.get(employee.id))]) : [['none', none]])
     const all = [...own.values()]
@@ -84,7 +86,7 @@ export function scheduleTable(modal: HTMLElement) {
     /** Reads the employees. If that fails, the table says why. */
     async readStaff() {
       unread = ''
-      employees = await must('getEmployees_master').catch(error => {
+      employees = await must('getEmployees_master').then(employeeChoices, error => {
         if (!(error instanceof Unanswered)) throw error
         unread = error.message
         return []
@@ -104,7 +106,7 @@ export function scheduleTable(modal: HTMLElement) {
     /** Returns the name of an employee whose schedule lacks its first day; undefined when there is none. */
     nameWithoutStart() {
       const found = withOwnSchedule([...own.values()]).find(({ start_date }) => !start_date)
-      return found && (employees.find(({ id }) => id === found.emp_id)?.emp_name || 'the employee')
+      return found && (employees.find(({ id }) => id === found.emp_id)?.name || 'the employee')
     },
   }
 }
