@@ -115,20 +115,6 @@ export function spreadAdvance(amount: number, left: readonly number[], needed: n
 }
 
 /**
- * Returns how much to take of each advance, the oldest first, to cover `needed`. `left`: what each has. `applied`: what the document has used so far. The first
- * advance that is taken leaves `applied` open: 400 needed, 100 applied, [1000] → [300].
- */
-export function coverByAdvance(left: readonly number[], needed: number, applied: number) {
-  const parts: number[] = []
-  for (const available of left) {
-    const part = roundMoney(Math.min(available, Math.max(needed - applied, 0)))
-    parts.push(part)
-    if (part > 0) applied = sumOf(parts)
-  }
-  return parts
-}
-
-/**
  * Returns how much of each advance is used after the user has typed an amount for the advance at `place`. `used`: the amounts until then. `left`: what each
  * advance has. The typed amount is cut to that. It becomes 0 when the sum is above `needed`.
  */

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { saleHeads } from '../../billing/rules/sale-money.ts'
 import type { OldInvoiceDetails } from '../operations.ts'
 import { balanceDeltas, holdings, type Posted } from '../rules/balance-deltas.ts'
-import { coverByAdvance, extraFigures, moneySplit, spendExcess, spreadAdvance, typedBefore, useAdvance, whyNoSplit, whyStays } from '../rules/money-split.ts'
+import { extraFigures, moneySplit, spendExcess, spreadAdvance, typedBefore, useAdvance, whyNoSplit, whyStays } from '../rules/money-split.ts'
 
 test.each([
   ['all on credit', 1000, [0, 0, 1000], [0, 0, 1000, 0, 0]],
@@ -49,9 +49,6 @@ test('advances are used from the oldest on, and never beyond what the bill needs
   expect(spreadAdvance(900, [200, 300], 1000)).toEqual([200, 300])
   expect(spreadAdvance(400, [200, 300], 300)).toEqual([200, 0])
   expect(spreadAdvance(-50, [200], 1000)).toEqual([0])
-  expect(coverByAdvance([200, 300], 1000, 0)).toEqual([200, 300])
-  expect(coverByAdvance([200, 300], 250, 0)).toEqual([200, 50])
-  expect(coverByAdvance([200], 1000, 300)).toEqual([200])
 })
 
 test('each advance can have an amount of its own: no more than it has, and nothing that the bill does not need', () => {
