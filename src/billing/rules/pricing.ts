@@ -2,24 +2,25 @@
 import type { BillState } from '../../trade/rules/bill-state.ts'
 import type { Pricing } from '../../trade/rules/line.ts'
 
-type Sold = Pick<BillState, 'inclusive'> & Partial<Pick<BillState, 'customerType' | 'party' | 'wasTaxed' | 'orderPrices'> & { estimate: boolean }>
+type Sold = Pick<BillState, 'inclusive'> & Partial<Pick<BillState, 'customerType' | 'party' | 'chargesGst' | 'orderPrices'> & { estimate: boolean }>
 
 /**
  * Returns how a sales bill prices its lines, such as with or without GST. `taxed`: the company charges GST. `mrpEnabled`: the company prices from the MRP. It
  * does so only on bills whose prices include GST.
  */
 export function salePricing(
-  { inclusive, estimate = false, customerType, party, wasTaxed = false, orderPrices }: Sold,
+  { inclusive, estimate = false, customerType, party, chargesGst, orderPrices }: Sold,
   { taxed, mrpEnabled }: { taxed: boolean; mrpEnabled: boolean },
 ): Pricing {
+  const untaxed = !(chargesGst ?? taxed)
   const added = orderPrices?.inclusive === inclusive ? orderPrices.added : inclusive // until the user switches the price mode of the bill
   return {
     inclusive,
     mrpPricing: inclusive && added && mrpEnabled,
     ...(added !== inclusive && { own: { inclusive: added, mrpPricing: added && mrpEnabled } }),
     customerType: customerType ?? party?.cus_pr_type ?? 0,
-    taxFree: estimate || (inclusive && !taxed && !wasTaxed),
-    untaxed: !taxed && !wasTaxed,
+    taxFree: estimate || (inclusive && untaxed),
+    untaxed,
   }
 }
 

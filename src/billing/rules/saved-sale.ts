@@ -1,7 +1,10 @@
 // Turns a saved sales bill into the bill that the screen shows and paper prints.
+import type { Product } from '../../masters/operations.ts'
 import type { Catalogue } from '../../trade/operations.ts'
+import { productsOfKind } from '../../trade/rules/assets.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { billFromSaved, wasTaxed } from '../../trade/rules/saved-bill.ts'
+import { lineRate } from '../../trade/rules/trade-math.ts'
 import type { SavedInvoice } from '../operations.ts'
 import { newSale, noTransport, type Registered, type Transport } from './sales-invoice.ts'
 import { quantitiesByProduct } from './stock-plan.ts'
@@ -13,21 +16,37 @@ function withArea<Bill extends { lines: BillingItem[] }>(bill: Bill, { dine_info
 }
 
 /**
+ * Returns whether a saved bill charges GST. False: it has none, although its `products` have a GST rate today. Null: that can't be told, as for an estimate, or
+ * when no product has a rate.
+ */
+function keptGst(saved: SavedInvoice, products: readonly Product[]) {
+  if (wasTaxed(saved)) return true
+  const isTold = [saved, ...saved.items].some(({ tot_cgst }) => tot_cgst != null)
+  const known = productsOfKind(saved, products)
+  const hasRate = saved.items.some(({ prod_id }) => lineRate(known.get(prod_id) ?? { cgst: 0, sgst: 0 }) > 0)
+  return isTold && hasRate && saved.est_stat !== 1 ? false : null
+}
+
+/**
  * Returns a saved bill as fields of the Sales page. `gone`: the places of lines whose product is no longer sold. Without a catalogue, products have the saved
  * names and rates. `untaxed`: the company charges no GST.
  */
-export const saleFromSaved = (saved: SavedInvoice, catalogue?: Catalogue, untaxed = false) => ({
-  ...newSale,
-  ...withArea(billFromSaved(saved, catalogue, untaxed && !wasTaxed(saved)), saved),
-  held: quantitiesByProduct(saved.salesType === 1 ? [] : saved.items), // assets lie in no stock
-  estimate: saved.est_stat === 1,
-  contact: { name: saved.walkin_name ?? '', phone: saved.walkin_phone ?? '', address: saved.walkin_addr ?? '' },
-  transport: savedTransport(saved),
-  registered: registeredAs(saved),
-  proformaId: saved.existingPerformaId || null,
-  byTouch: saved.pos_stat === 1 && saved.salesType !== 1,
-  savedTable: saved.table_id || saved.dine_info?.table || null,
-})
+export function saleFromSaved(saved: SavedInvoice, catalogue?: Catalogue, untaxed = false) {
+  const chargesGst = keptGst(saved, catalogue?.products ?? [])
+  return {
+    ...newSale,
+    ...withArea(billFromSaved(saved, catalogue, chargesGst === null ? untaxed : !chargesGst), saved),
+    chargesGst,
+    held: quantitiesByProduct(saved.salesType === 1 ? [] : saved.items), // assets lie in no stock
+    estimate: saved.est_stat === 1,
+    contact: { name: saved.walkin_name ?? '', phone: saved.walkin_phone ?? '', address: saved.walkin_addr ?? '' },
+    transport: savedTransport(saved),
+    registered: registeredAs(saved),
+    proformaId: saved.existingPerformaId || null,
+    byTouch: saved.pos_stat === 1 && saved.salesType !== 1,
+    savedTable: saved.table_id || saved.dine_info?.table || null,
+  }
+}
 
 /** Returns the numbers, dates and PDF addresses of a bill's e-invoice and e-way bill; empty texts where there is none. */
 export const registeredAs = (saved: SavedInvoice): Registered => ({

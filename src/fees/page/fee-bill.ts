@@ -66,12 +66,12 @@ export const feeBill: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
     return found && { ...found, open: sumOf(bills.map(({ final_credit }) => final_credit)), open_until }
   },
 
-  pricing: ({ wasTaxed }, { taxed }) => ({
+  pricing: ({ chargesGst }, { taxed }) => ({
     inclusive: false,
     mrpPricing: false,
     customerType: 0,
     taxFree: false,
-    untaxed: !taxed && !wasTaxed,
+    untaxed: !(chargesGst ?? taxed),
     discountOn: 'line',
     discountStays: true,
     discount: 'Concession',

@@ -76,7 +76,7 @@ export function purchaseFromSaved(saved: ReturnType<typeof purchaseAsBill>, cata
     held: new Map<number, number>(),
     paper: saved.uploaded_invoice_base64 || '',
     offered: '',
-    taxedBy: bill.wasTaxed ? saved.customer_id : 0,
+    taxedBy: bill.chargesGst ? saved.customer_id : 0,
     isNot: 0,
   }
 }

@@ -117,7 +117,7 @@ export function openBill<Own extends object, Sent>(
     },
     /** GST can be on the bill: suppliers may charge it, the company itself only with a GSTIN. */
     get mayBeTaxed() {
-      return Boolean(side.buys) || facts.taxed || state.now.wasTaxed
+      return Boolean(side.buys) || (state.now.chargesGst ?? facts.taxed)
     },
     get now() {
       return state.now

@@ -9,6 +9,7 @@ import { asProduct } from '../rules/assets.ts'
 import { type BillingItem, withFigures } from '../rules/line.ts'
 import type { Bill } from './bill.ts'
 import { fillBill, kinds } from './fill-bill.ts'
+import { askForGst } from './late-gst.ts'
 import { noteOpened } from './may-update.ts'
 
 interface Opener {
@@ -84,7 +85,7 @@ export async function openSaved(bill: Bill, read: () => Promise<SavedBill | null
     return {
       lines: copied ? lines.filter((_line, place) => !notSold.includes(place)).map(anew) : lines,
       lost: notSold.map(place => lines[place]!.prod_name),
-      changes: { ...content, ...(copied ? { held: new Map(), wasTaxed: false } : { savedId, savedDate, number, date, held }), ...own },
+      changes: { ...content, ...(copied ? { held: new Map(), chargesGst: null } : { savedId, savedDate, number, date, held }), ...own },
     }
   }
   await fillBill(bill, copied ? kinds.copy : kinds.saved, {
@@ -96,6 +97,7 @@ export async function openSaved(bill: Bill, read: () => Promise<SavedBill | null
     content,
   })
   noteOpened(bill)
+  askForGst(bill)
   focusQuietly(the(bill.view.product))
   return true
 }

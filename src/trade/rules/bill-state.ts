@@ -25,8 +25,8 @@ export interface BillState {
   savedId: number | null
   /** The date that it was saved with. */
   savedDate: Day
-  /** The saved bill charged GST. It goes on doing so, whatever GSTIN the company has by now. */
-  wasTaxed: boolean
+  /** Whether the saved bill charges GST. That stays, whatever GSTIN the company has by now. Null: it does as the company. */
+  chargesGst: boolean | null
   /** Why the bill can be changed without the password for edits: the password was given, or this page has made the bill and it isn't paid. */
   unlocked: 'given' | 'made' | null
   /** The saved bill's content when it was opened, as a text to compare; empty once this page has saved it. */
@@ -49,7 +49,7 @@ export const emptyBill = (start: Pick<BillState, 'date' | 'inclusive'>): BillSta
   note: '',
   savedId: null,
   savedDate: '',
-  wasTaxed: false,
+  chargesGst: null,
   unlocked: null,
   found: '',
   origins: {},

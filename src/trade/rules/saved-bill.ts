@@ -126,7 +126,7 @@ export function billFromSaved(saved: SavedBill, catalogue = nothing, untaxed = f
     party: catalogue.customers.find(({ id }) => id === saved.customer_id) ?? saved.customer ?? null,
     savedId: saved.id ?? null,
     savedDate: saved.inv_date,
-    wasTaxed: wasTaxed(saved),
+    chargesGst: (wasTaxed(saved) || null) as boolean | null,
     found: contentOf(saved),
     number: saved.inv_num,
     date: saved.inv_date,
