@@ -299,13 +299,24 @@ export function fitOf<Item extends Goods>(phrase: readonly Word[], item: Item): 
   }
 }
 
+/** True when the phrase has a weight, volume or length of goods that are sold by it: "sugar 5 kg" of loose sugar. */
+const isMeasured = ({ item, amount }: Fit) =>
+  measureOf(amount?.unit) !== undefined && measureOf(amount?.unit)![0] === measureOf(item.unit)?.[0] && read(item).numbers.every(({ size }) => !size)
+
+const most = <Item extends Goods>(of: readonly Fit<Item>[], count: (fit: Fit<Item>) => number) => of.filter(fit => count(fit) === Math.max(...of.map(count)))
+
 /**
- * Returns the products that were most likely meant; several when they fit equally well. Compares first how many spoken words are in the name, then whether all
- * of the name was said, then its numbers, and last its exact spelling.
+ * Returns the products that were most likely meant; several when they fit equally well. "Sugar 5 kg" may be a bag of that size, or as much of loose sugar: then
+ * both are returned, the loose goods first, for their quantity can also be told in bags.
  */
 export function bestFits<Item extends Goods>(all: readonly Fit<Item>[]): Fit<Item>[] {
-  const most = (of: readonly Fit<Item>[], count: (fit: Fit<Item>) => number) => of.filter(fit => count(fit) === Math.max(...of.map(count)))
   const fits = most(all, ({ words }) => words.length)
+  const nearest = nearestFits(fits)
+  return nearest.some(({ sizes }) => sizes > 0) ? [...fits.filter(isMeasured), ...nearest] : nearest
+}
+
+/** Compares first whether all of the name was said, then its numbers, and last its exact spelling. */
+function nearestFits<Item extends Goods>(fits: readonly Fit<Item>[]): Fit<Item>[] {
   const whole = fits.filter(({ isWhole }) => isWhole)
   if (whole.length === 1) return whole
   const nearest = most(

@@ -269,8 +269,11 @@ const loose = aShop([
   ['Saffron', 'Gm'],
   ['Eggs', 'Nos'],
   ['Coconut', 'Nos'],
+  ['Sugar 5 kg', 'Bag'],
 ])
 const looseGoods: Row[] = [
+  ['sugar 5 kg', '? Sugar × 5'], // or the bag
+  ['sugar 5 kg 2', 'Sugar 5 kg × 2'],
   ['20 ka tomato', ''],
   ['cheeni 10 ki', '', { learned: { cheeni: 'Sugar' } }],
   ['ಶುಗರ್ 250 ಗ್ರಾಂ', 'Sugar × 0.25'],
