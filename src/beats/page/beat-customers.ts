@@ -8,7 +8,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { grouped } from '../../toolkit/rules/inr.ts'
 import { nameSearch } from '../../toolkit/rules/names.ts'
 import type { BeatCustomer, SavedBeat } from '../operations.ts'
-import { moved } from '../rules/beat-form.ts'
+import { moved, withAdded } from '../rules/beat-form.ts'
 import { iconButton, rowPlace } from './tab-parts.ts'
 
 const mostShown = 300
@@ -81,7 +81,7 @@ function offeredList(list: HTMLElement) {
 
 /**
  * Lets the user choose a beat's customers and their order. `form` must contain `customersMarkup`. `all`: the customers to choose from. Call `show` with the
- * saved customers of a beat. `customerIds()` returns the chosen customers in their order.
+ * saved customers of a beat.
  */
 export function beatCustomers(form: HTMLElement, all: readonly BeatCustomer[], changed: () => void) {
   const box = (id: string) => the(`#${id}`, form)
@@ -94,6 +94,8 @@ export function beatCustomers(form: HTMLElement, all: readonly BeatCustomer[], c
   )
   const offered = offeredList(box('shops'))
   let customers: number[] = []
+  /** Those of the beat when the form was opened. */
+  let opened: number[] = []
 
   function available() {
     const taken = new Set(customers)
@@ -151,12 +153,17 @@ export function beatCustomers(form: HTMLElement, all: readonly BeatCustomer[], c
   return {
     show(saved: SavedBeat['customers']) {
       for (const { cus_id, ...customer } of saved) if (!known.has(cus_id)) known.set(cus_id, { id: cus_id, ...customer })
-      customers = saved.map(({ cus_id }) => cus_id)
+      customers = opened = saved.map(({ cus_id }) => cus_id)
       search.value = ''
       drawShops(true)
       drawChosen()
     },
-    /** Returns the chosen customers in their order. */
-    customerIds: () => customers,
+    /** Returns the chosen customers in their order. `now`: those that the beat has on the server, where a salesman may have added some meanwhile. */
+    customerIds: (now: SavedBeat['customers']) =>
+      withAdded(
+        customers,
+        opened,
+        now.map(({ cus_id }) => cus_id),
+      ),
   }
 }

@@ -13,6 +13,8 @@ import { beatSchedule, scheduleMarkup } from './beat-schedule.ts'
 import { type Office, salesmenFor } from './office.ts'
 import { options } from './tab-parts.ts'
 
+const notRead = 'The beat could not be read'
+
 /**
  * Draws the form of a beat into `form`, hidden at first. Call `open(id)` to edit a beat, `open()` for a new one. `opened` is called when the form appears,
  * `closed` when it is hidden. `closed` gets true when the list of beats must be read again.
@@ -55,7 +57,6 @@ export function beatEditor(form: HTMLFormElement, office: Office, { opened, clos
       beat_name: box('beatName').value.trim(),
       area: box('beatArea').value,
       remarks: box('beatRemarks').value,
-      customers: visits.customerIds(),
       schedules: schedule.lines(),
       salesman_id: Number(box('beatOwner').value),
       frequency: Number(box('beatFrequency').value),
@@ -69,7 +70,10 @@ export function beatEditor(form: HTMLFormElement, office: Office, { opened, clos
     const text = 'The beat will show as Unassigned in the schedule. Save anyway?'
     if (isUnassigned(beat) && !(await ui.ask({ title: 'No salesman assigned', text, yes: 'Save', no: 'Cancel' }))) return
     isTried = true
-    const answer = await ui.busy('Saving beat...', () => ask('beatSave', beat))
+    const answer = await ui.busy('Saving beat...', async () => {
+      const now = id ? await ask('beatGet', { id }) : undefined
+      return now === null ? { success: false, message: notRead } : ask('beatSave', { ...beat, customers: visits.customerIds(now?.customers ?? []) })
+    })
     if (!answer.success) return ui.alert('Not done', answer.message, 'error')
     ui.toast('Beat saved')
     close(true)
@@ -92,7 +96,7 @@ export function beatEditor(form: HTMLFormElement, office: Office, { opened, clos
     async open(beatId = 0) {
       if (meta.customers.length === 0) await ui.alert('No customers yet', 'Add customers in Customer / Supplier master first.', 'info')
       const saved = beatId ? await ui.busy('Loading beat...', () => ask('beatGet', { id: beatId })) : undefined
-      if (saved === null) return ui.alert('Not done', 'The beat could not be read', 'error')
+      if (saved === null) return ui.alert('Not done', notRead, 'error')
       id = beatId
       const only = salesmen.length === 1 ? salesmen[0]!.id : 0
       const { beat_name = '', area = '', remarks = '', salesman_id = only, frequency = weekly, active_stat = 1 } = saved?.beat ?? {}

@@ -70,3 +70,12 @@ export function faultOf({ beat_name, schedules }: Pick<BeatToSave, 'beat_name' |
 /** True when some line of the schedule has no salesman. */
 export const isUnassigned = ({ salesman_id, schedules }: Pick<BeatToSave, 'salesman_id' | 'schedules'>) =>
   !salesman_id && schedules.some(line => !line.salesman_id)
+
+/**
+ * Returns the `chosen` customers of a beat, and behind them those that somebody has added since its form was opened. `opened`: the beat's customers then. `now`:
+ * those that it has by now.
+ */
+export const withAdded = (chosen: readonly number[], opened: readonly number[], now: readonly number[]) => [
+  ...chosen,
+  ...now.filter(id => !opened.includes(id) && !chosen.includes(id)),
+]

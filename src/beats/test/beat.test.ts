@@ -46,7 +46,7 @@ test('a manager enters a beat by keys, and finds its runs in the week', async ()
   await page.waitForSelector('#statusTab.active')
 })
 
-test('a beat whose salesman has left can be corrected, and stays his until the office gives it to somebody else', async () => {
+test('a corrected beat keeps a salesman who has left, and a shop that was added while its form was open', async () => {
   const { page, cloud } = await openScreen('home')
   const db = cloud.books()
   const owner = () => db.query<{ salesman_id: number; remarks: string }>('SELECT salesman_id, remarks FROM beat_mas WHERE id = 1')
@@ -56,9 +56,12 @@ test('a beat whose salesman has left can be corrected, and stays his until the o
   await page.locator('#beatList tr[data-rk="beat:1"] [data-action=edit]').click()
   await page.locator('#beatRemarks').fill('Closed on Mondays')
   expect(await page.$eval('#beatOwner', box => (box as HTMLSelectElement).selectedOptions[0]?.text)).toMatch(/Esha/)
+  const cus_id = await db.insert('cus_mas', { cus_name: 'Nanda Stores', cus_cat: 0 })
+  await db.insert('beat_cus', { beat_id: 1, cus_id, place: 99 })
   await press(page, 'Alt+S')
   await page.waitForSelector('#beatList ::-p-text(Closed on Mondays)')
   expect(await owner()).toEqual([{ salesman_id, remarks: 'Closed on Mondays' }])
+  expect((await db.query('SELECT cus_id FROM beat_cus WHERE beat_id = 1 ORDER BY id')).at(-1)).toEqual({ cus_id })
 })
 
 test('only photos that come into view are loaded, never more than three at once; the workbook has the same figures as the report', async () => {
