@@ -32,6 +32,7 @@ test('a bill is saved and corrected; the stock moves by exactly the difference',
 
   await till.setCell(1, 'qty', 7)
   await till.setCell(1, 'free_qty', 1)
+  expect(await till.page.evaluate(() => (document.activeElement as HTMLElement).dataset.field)).toBe('prod_price') // Tab leads on
   const second = await till.save()
   expect(second.filter(({ endpoint }) => endpoint === 'saveStockSales_desk').map(({ request }) => request.data.qty)).toEqual([5])
   expect(await till.wrong()).toEqual([])

@@ -2,7 +2,7 @@
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { type BillState, betweenStates, hasFree } from '../rules/bill-state.ts'
+import { type BillState, betweenStates } from '../rules/bill-state.ts'
 import type { BillingItem, LineCell } from '../rules/line.ts'
 import { shownOrder } from '../rules/lines.ts'
 import { type Bill, ownView } from './bill.ts'
@@ -11,9 +11,9 @@ import type { Column } from './line-columns.ts'
 export const itemTable = html`<div class="billing-scroll" id="billingBodyScroll"><table class="list billing-table"><thead></thead><tbody id="billingTableBody"></tbody><tfoot></tfoot></table></div>`
 
 /** Returns a text that changes with anything that decides on the columns or on how all rows read. */
-const looks = ({ now, pricing }: Bill) => {
-  const { inclusive, mrpPricing, untaxed } = pricing()
-  return `${betweenStates(now)} ${hasFree(now)} ${inclusive} ${mrpPricing} ${untaxed}`
+const looks = (bill: Bill) => {
+  const { inclusive, mrpPricing, untaxed } = bill.pricing()
+  return `${betweenStates(bill.now)} ${bill.side.columns(bill).length} ${inclusive} ${mrpPricing} ${untaxed}`
 }
 
 export type ItemTable = ReturnType<typeof showItemTable>
