@@ -83,6 +83,8 @@ export function journalLines({ journalId, changed, nextBox }: LinesOptions) {
       ])
     },
     load: choices.load,
+    /** Resolves when the bills of all lines are read. */
+    known: () => Promise.all(lines.map(({ reference }) => reference.known())),
     /** Fills in saved lines, and empty ones up to two. */
     show(saved: readonly SavedJournalLine[]) {
       body().innerHTML = ''

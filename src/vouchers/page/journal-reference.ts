@@ -105,6 +105,7 @@ export function journalReference(row: HTMLElement, { line, owners, journalId, bi
 
   /** True while the bills could not be read. */
   let isUnread = false
+  let reading = Promise.resolve()
   /** Shows the bills once they are read. Without a `request`, only drops the answer to an earlier one, which was for another ledger, side or type. */
   const showBills = latest(
     async (request?: ReturnType<typeof ask<'jvPartyBills'>>) => request,
@@ -159,7 +160,7 @@ export function journalReference(row: HTMLElement, { line, owners, journalId, bi
     if (takes?.settles && takes.owner && !person.id()) return void (bill.innerHTML = html`<option value="">Pick the ${takes.owner} first</option>`.text)
     bill.innerHTML = html`<option value="">Loading bills…</option>`.text
     const asked = takes?.settles ? { cus_id: person.id(), side: takes.settles.side } : { cus_id: ledger.id, side: billSide(now, dr_cr) }
-    void showBills(ask('jvPartyBills', { ...asked, jv_id: journalId() }))
+    reading = showBills(ask('jvPartyBills', { ...asked, jv_id: journalId() }))
   }
 
   /** Fits the reference to the line's side and ledger. Its type becomes the usual one there, unless the user has chosen a type. */
@@ -187,6 +188,8 @@ export function journalReference(row: HTMLElement, { line, owners, journalId, bi
 
   return {
     follow,
+    /** Resolves when the bills to choose from are read. */
+    known: () => reading,
     /** Begins anew, for another ledger or with the reference of a `saved` line. */
     begin(saved?: SavedJournalLine) {
       void showBills()

@@ -76,6 +76,7 @@ const form: Editor<JournalVoucher, Typed> = {
     lines.show([])
     showDay()
   },
+  known: lines.known,
   collect: () => ({ id: editing?.id ?? null, jvDate: dateBox('jv_date').value, narration: narration().value, lines: linesToSave(lines.typed()) }),
   async approved({ id, lines: entered }) {
     if ('why' in entered) {
