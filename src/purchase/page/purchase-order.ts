@@ -39,9 +39,7 @@ export const purchaseOrder: Side<OrderState, OrderRecord, SavedBill & { order: S
     fresh: async () => freshCopy(await shelf(), {}),
     hasStock: false,
   },
-  /** Without an answer, the card shows what the list of suppliers has. */
-  card: async ({ id, cus_addr, gst_num, state_name }) =>
-    (await ask('getpurchaseCustomerDetails', { customerId: id })) ?? { cus_address: cus_addr, gst_number: gst_num, state: state_name },
+  card: ({ id }) => ask('getpurchaseCustomerDetails', { customerId: id }),
 
   pricing: now => ({ ...purchasePricing(now), rates: ['cp', 'prod_price'] }),
   columns(bill) {
