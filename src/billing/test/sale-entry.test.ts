@@ -213,6 +213,10 @@ test('what a quick hand types is no code: a name behind other words, and an amou
   await at('[data-field=prod_price]')
   await scan('12500.00')
   expect((await bill(1, 1))[0]!.prod_price).toBe(12_500)
+  await page.click('[data-field=prod_price]', { clickCount: 3 })
+  await page.keyboard.sendCharacter('Rs. 1,300') // pasted
+  await press('Enter')
+  expect((await bill(1, 1))[0]!.prod_price).toBe(1300)
 })
 
 test('Alt+3 reads prices anew: what is being typed counts, and the cursor stays', async () => {

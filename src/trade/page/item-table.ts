@@ -2,6 +2,7 @@
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { readAmount } from '../../toolkit/rules/read-amount.ts'
 import { type BillState, betweenStates } from '../rules/bill-state.ts'
 import type { BillingItem, LineCell } from '../rules/line.ts'
 import { shownOrder } from '../rules/lines.ts'
@@ -135,7 +136,7 @@ export function showItemTable(bill: Bill) {
     if (!box.dataset.field) return // a side's own box
     const index = indexOf(box)
     box.defaultValue = box.value // it is taken now
-    const typed = box.value.trim() === '' ? Number.NaN : Number(box.value)
+    const typed = box.value.trim() === '' ? Number.NaN : (readAmount(box.value) ?? Number.NaN)
     typedAt = index
     const column = columns[box.closest('td')!.cellIndex]!
     // Only the box shows the old value again: a side's own boxes in the row stay.
