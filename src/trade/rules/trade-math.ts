@@ -40,7 +40,7 @@ export function convertPrice(price: number, from: { inclusive: boolean }, to: { 
 export const lineRate = ({ cgst, sgst }: Pick<PricedLine, 'cgst' | 'sgst'>) => (cgst || 0) + (sgst || 0)
 
 /** Returns what is left of price and quantity after the line's discount, with GST where the price contains it. */
-const netOf = ({ qty, prod_price, productDiscount }: PricedLine) => Math.max(roundMoney((qty || 0) * (prod_price || 0)) - (productDiscount || 0), 0)
+const netOf = ({ qty, prod_price, productDiscount }: PricedLine) => Math.max(roundMoney(roundMoney((qty || 0) * (prod_price || 0)) - (productDiscount || 0)), 0)
 
 /**
  * Returns a line's taxable amount, its taxes and their sum. `inclusive`: the line's price contains GST. `taxed` false: the seller charges no GST, so all taxes

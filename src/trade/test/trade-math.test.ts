@@ -10,6 +10,7 @@ describe('a line', () => {
     ['GST inside the price', line(1, 118, 18), true, { amount: 100, cgstAmount: 9, sgstAmount: 9, totalAmount: 118 }],
     ['discount before GST is backed out', line(2, 100, 12, 10), true, { amount: 169.64, cgstAmount: 10.18, sgstAmount: 10.18, totalAmount: 190 }],
     ['GST on top', line(3, 50, 5), false, { amount: 150, cgstAmount: 3.75, sgstAmount: 3.75, totalAmount: 157.5 }],
+    ['whole paise, whatever is taken off', line(3, 24.41, 18, 60), false, { amount: 13.23 }],
     ['more discount than price', line(1, 40, 18, 50), false, { amount: 0, totalAmount: 0 }],
   ])('%s', (_name, given, inclusive, figures) => {
     expect(lineFigures(given, inclusive)).toMatchObject(figures)
