@@ -46,6 +46,8 @@ export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox
     isGSTEnabled: { get: () => !bill.pricing().untaxed },
     isManufactureOrg: { get: () => bill.facts.manufacturer },
     user_id: { get: () => bill.facts.userId },
+    billingFromPage: { get: () => new URLSearchParams(location.search).get('from') || 'home' },
+    __lockBillingEntry: { get: () => bill.isSaving || bill.isClosed },
   })
 
   /** Shows the lines anew after an add-on has written into them. */
@@ -61,6 +63,7 @@ export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox
     processBarcodeScan: scanned,
     removeItem: bill.removeLine,
     updateRowCalculations: (index: number) => bill.putLine(index, withFigures(bill.now.lines[index]!, bill.pricing())),
+    updateGroupSummary: () => {}, // called after each change of a line; this page shows no sums of the GST rates
     renderBillingTable: lookAgain,
     updateTotals: lookAgain,
     getInclusiveLineDisplay: (line: BillingItem) => inclusiveFigure(line, bill.now.inclusive, !bill.pricing().untaxed).toFixed(2),
