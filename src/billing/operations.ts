@@ -66,7 +66,7 @@ export type SoldLine = SavedLine &
   >
 
 /** What a saved line has taken from the stock, and the user who made its bill. */
-export type StockedLine = Pick<SavedLine, 'prod_id' | 'qty' | 'free_qty' | 'prod_name'> & Required<Pick<SavedLine, 'batch_id' | 'created_usr'>>
+export type StockedLine = Pick<SavedLine, 'prod_id' | 'qty' | 'free_qty' | 'prod_name' | 'batch_id'> & Required<Pick<SavedLine, 'created_usr'>>
 
 /** A saved sales bill, whole. */
 export interface SavedInvoice extends SavedBill, Partial<Transport> {

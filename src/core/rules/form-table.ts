@@ -3123,7 +3123,7 @@ export const records: Record<string, string> = {
   StockTaken: 'prod_id number, qty number, date day, created_usr? number, checked? yes, exclude_so_id? number, bill_mas_id? number',
   StockToEnter: 'id number?, prod_id text, qty number, amt number, date day',
   StockToUse: 'prod_id text, qty number, date day',
-  StockedLine: 'prod_id number, qty number, free_qty number, prod_name? text?, batch_id number?, created_usr number',
+  StockedLine: 'prod_id number, qty number, free_qty number, batch_id? number?, prod_name? text?, created_usr number',
   StockedProduct: 'id number, prod_name text, brand_name text?, category text?, model_name text?, variant text?, prod_img text?, picture? text, hsn_code text, uom_id number, uom text, tax_id number, tax_name? text, cgst number, sgst number, prod_cat number, ledg_stat number, spec_stat? number, manufacture_stat? number, ecom_stat number, loose_stat number, sales_uom_id number, sales_uom_name text, loose_count number, batch_id number?, cp number, prod_price number, mrp number, disc_ret number, disc_dis number, disc_wh number, ret_sel_price number, dis_sel_price number, wh_sel_price number, barcode text, barcode_type? text, batch_no text, expire day, prod_code text, available_stock number, block_id? number',
   StoredBatch: 'batch_id number?, barcode text',
   StoredFile: 'file_name text, b64 text',
