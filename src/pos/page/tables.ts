@@ -75,7 +75,13 @@ const ways: Ways = {
   async waiter(row) {
     const { seat } = now.bill.now
     const isHere = seat?.tableId === row.table.id && seat.partyNo === row.party
-    const waiter = await askWaiter(row, isHere ? seat.waiterId : undefined, openForPhones)
+    /** Lets the guests order by phone. An empty bill that had their table leaves it: its dishes would be another order than theirs. */
+    async function letOrder() {
+      const isOpened = await openForPhones(row)
+      if (isOpened && isHere && !seat.soSync) sit(null)
+      return isOpened
+    }
+    const waiter = await askWaiter(row, isHere ? seat.waiterId : undefined, letOrder)
     if (waiter !== undefined) ui.toast([row.label, waiter?.name].filter(Boolean).join(' · '))
     return waiter
   },

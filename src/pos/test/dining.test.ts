@@ -100,9 +100,13 @@ test('guests can be seated and get a printed bill; their table is free when they
 test('orders that guests make by phone are added to their bill; one that arrives while the bill is made stops it; the bill ends their PIN', async () => {
   const { page, tap, lines, answer, tapOn, pick, serve, says, bar, db, payCash, tickets, text, origin } = await openRestaurant()
   await tapOn('G4')
+  await serve('Suresh')
+  await page.keyboard.press('F3')
+  await tapOn('G4')
   await page.locator('.waiters ::-p-text(Open for QR)').click()
   const pin = await (await page.waitForSelector('.table-pin'))!.evaluate(shown => shown.textContent!)
   await answer('OK')
+  await expect.poll(bar).toContain('Takeaway') // a dish that is typed now is none of the guests' order
   await expect.poll(() => says('G4')).toBe(`Occupied · A | 2 seats | G4 | Waiting for guests | PIN ${pin}`)
   const table_id = (await db.find('dining_table_mas', { table_name: 'G4' }))[0]!.id
   const order = (prod_id: number, qty: number) => db.transaction(db => orderAtTable(db, { table_id, pin }, [{ prod_id, qty }]))
