@@ -36,6 +36,7 @@ test('a return under warranty takes the goods out of the stock and moves no mone
   expect([await stock(), await balances()]).toEqual([(before[0] as number) - 2 * (of.pieces ?? 1), before[1]])
   expect(await disagreements(db)).toEqual([])
 
+  expect(await ask('cancelWarrantyReturn')).toMatchObject({ success: false }) // it names none
   await must('cancelWarrantyReturn', { sales_rt_id: id })
   expect(await ask('saveWarrantyReturnMasSub', record(1, id))).toMatchObject({ success: false })
   expect([await stock(), await balances()]).toEqual(before)

@@ -94,7 +94,7 @@ export async function warrantyReturns(db: Database, id?: unknown) {
 
 /** Returns a warranty return that may be changed, and refuses any other. */
 async function needStanding(db: Database, id: unknown) {
-  const [saved] = await warrantyReturns(db, id)
+  const [saved] = await warrantyReturns(db, id ?? 0)
   if (!saved || saved.del_flag) throw new Refusal(saved ? 'This warranty return is cancelled' : 'This warranty return no longer exists')
   await needOpenYear(db, saved.waranty_date)
   return saved
