@@ -164,7 +164,7 @@ export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBo
     foldsInPlace: stopsAtEnds ? 'ends' : true,
     shown() {
       const box = document.activeElement
-      const isTyping = isThere && box instanceof HTMLInputElement && (box.type === 'date' || box.value === '')
+      const isTyping = box instanceof HTMLInputElement && (isThere || box.value !== '') // as the page opens, the cursor may be in a box that nobody has used
       isThere = true
       if (topModal() || isTyping) return
       if (box instanceof HTMLElement) box.blur()

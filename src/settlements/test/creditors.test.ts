@@ -92,13 +92,20 @@ test('expenses, provisions, purchases and dues are paid by keys, and never with 
   expect(await disagreements(db)).toEqual([])
 })
 
-test('a party’s name narrows the list; loading again shows the whole list, and the box keeps its text', async () => {
-  const { page } = await openScreen('creditors')
+test('a party’s name narrows the list, also when it is typed while the list loads; loading again shows the whole list, and the box keeps its text', async () => {
+  const { page, cloud } = await openScreen('creditors')
   await page.waitForSelector('.pending-list tr.current')
   const total = () => page.$eval('.grand-total', bar => bar.textContent)
   const all = await total()
   await page.locator('#customerSearch').click()
-  await page.keyboard.type('malnad')
+  await page.keyboard.type('x')
+  await page.waitForFunction(() => !document.querySelector('.grand-total'))
+  const read = cloud.log.length
+  await page.keyboard.press('Backspace') // which reads the list again
+  await page.keyboard.type('mal')
+  await expect.poll(() => cloud.log.slice(read).some(({ endpoint, success }) => endpoint === 'getCreditorsList_desk' && success)).toBe(true)
+  await new Promise(done => setTimeout(done, 200))
+  await page.keyboard.type('nad')
   await page.waitForFunction(() => document.querySelector('.grand-total')?.textContent?.includes('1 party · 1 entry'))
   await page.locator('.page-head h1').click()
   await page.keyboard.down('Alt')
