@@ -44,7 +44,7 @@ export async function saveOrder(db: Database, id: number | null, rows: Rows, cre
   return saved
 }
 
-/** Returns the batches in which an order's goods are free again: first those of which its bill has taken more than there was, then those that were reserved. */
+/** Returns in which batches an order's goods become free. Batches that its bill has overdrawn come first, then those in which the goods were reserved. */
 async function freed(db: Database, id: number, { prod_id, qty }: Quantity, isBilled: boolean) {
   const batches = (sum: string, which: string, ...values: number[]) =>
     db.query<{ batch_id: number; qty: number }>(

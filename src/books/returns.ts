@@ -340,8 +340,8 @@ export async function saveReturn(db: Database, kind: ReturnKind, sent: SentRetur
 }
 
 /**
- * Moves returned goods in the stock: in the batches that the bill has moved, and customers' goods to the place that they left. `place`: where goods are that go
- * to a supplier. What a bill never moved stays where it is.
+ * Moves returned goods in the stock, in the same batches as their bill has moved them. Customers' goods go back to the place that they left. Goods for a
+ * supplier leave `place` first. Goods that the bill never moved stay where they are.
  */
 async function moveBack(db: Database, kind: ReturnKind, inv_id: number, { prod_id, qty, place: home, ...move }: Omit<StockMove, 'batch_id'>) {
   const { trade, header } = returnKinds[kind]

@@ -76,7 +76,10 @@ export const dining = {
     () => ask('loadDiningFloor'),
     now => (now ? take(now, true) : take(answered, false)),
   ),
-  /** Adds what only this PC knows of orders. For those that the server knows by now, its answer is read first. */
+  /**
+   * Shows the floor with the orders `here`, which only this PC has, and without those that are `gone`. If the server has got an earlier one of them meanwhile,
+   * reads the floor anew first, so that this order doesn't disappear for a moment.
+   */
   async keep(here: readonly HeldOrder[], gone: HeldOrders['gone']) {
     const now = { here, gone }
     const keys = new Set([...here.map(({ key }) => key), ...gone])
