@@ -390,6 +390,7 @@ const table = {
     link: 'pay_id',
     date: 'pay_date',
     which: '(h.amount > 0 OR h.clears = 1)',
+    posts: '1 = 1', // as for expenses
     balances: 'server',
     narration: 'h.name',
     total: 'h.amount',

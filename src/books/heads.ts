@@ -34,6 +34,9 @@ export const heads = {
   feeCollection: 103,
 } as const
 
+/** The heads of what is owed to the state. */
+export const stateHeads: readonly number[] = [heads.gstDue, heads.pf, heads.esi, heads.professionalTax, heads.labourWelfare]
+
 /** On which side a journal's line begins an advance (1: debit); on the other one it gives money back. */
 export const advanceSides: Readonly<Record<number, 0 | 1>> = { [heads.advancePaid]: 1, [heads.advanceReceived]: 0, [heads.employeeAdvance]: 1 }
 

@@ -150,7 +150,7 @@ export const settlements: Subsystem = {
     payable_det: columns({
       entered: true,
       keeps: { org_bank_id: 'statutory payments' },
-      whole: 'pay_id entry_stat group_id match_stat created_usr',
+      whole: 'pay_id entry_stat group_id jv_id match_stat created_usr',
       money: 'in_cash in_bank in_credit discount',
       text: 'bank_ref_no entry_date',
     }),

@@ -291,6 +291,7 @@ export const vouchers = {
   jvList: read<JournalRow[], { fromDate: Day; toDate: Day }>('jvList_desk', { done: both, otherwise: [] }),
   jvGet: read<JournalVoucher | null, number>('jvGet_desk', { send: id => ({ id }), otherwise: null }),
   jvNextNumber: read<string, string>('jvNextNumber_desk', { send: jvDate => ({ jvDate }), otherwise: '' }),
+  /** Returns what a journal can settle. `cus_id`: the party, the employee, or the head that a due or an expense is owed under. */
   jvPartyBills: read<OpenToJournal & { success: boolean }, { cus_id: number; side: number; jv_id: number }, OpenToJournal>('jvPartyBills_desk', {
     done: both,
     answer: ({ data, can_settle }) => ({ success: true, data: data.map(bill => ({ ...bill, acc_id: dayWritten(String(bill.acc_id)) })), can_settle }),

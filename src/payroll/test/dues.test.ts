@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openTill } from '../../../practice-cloud/test/till.ts'
+import { heads } from '../../books/heads.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 import { otherCloud } from '../../test/system.ts'
@@ -63,6 +64,35 @@ test.skipIf(otherCloud)('a due is what wages have not kept back; a due of GST cl
   await must('savePayablePayment', { exp_id: open[0].id, in_cash: 400, in_bank: 0, entry_date: '2026-12-22' })
   expect(await ask('saveStatutory', pf)).toMatchObject({ success: false })
   expect(await disagreements(db)).toEqual([])
+})
+
+// Only Nivra's own servers tell journals what is due to the state.
+test.skipIf(otherCloud)('a due that a journal pays is no longer asked for, and costs nothing once more', async () => {
+  const { db, ask, must } = await openTill()
+  const line = (dr_cr: number, led_id: number, amount: number, more = {}) => ({ dr_cr, led_src: 'head', led_id, amount, ...more })
+  await must('jvSave_desk', { jvDate: '2026-12-20', lines: [line(1, heads.grossSalary, 150), line(0, heads.labourWelfare, 150)] })
+  const [{ id: nature_id }] = (await must('getNatureSupplies', { statutory_id: '6' })).data
+  await must('saveStatutory', { date: '2026-12-21', statutory_id: '6', net: '150.00', subData: [{ nature_id, other_amt: '150' }] })
+  const [due] = (await must('jvPartyBills_desk', { cus_id: heads.labourWelfare, side: 12, jv_id: 0 })).data
+  expect(due).toMatchObject({ inv_num: 'Labour Welfare Fund', pending: 150 })
+
+  const state = async () => {
+    const open = (await must('getStatutoryPayables', { fd: '2026-12-21', td: '2026-12-21' })).data.map(({ amount }: { amount: number }) => amount)
+    return { open, cost: (await db.find('payable_mas', { id: due.acc_id }))[0]!.extra }
+  }
+  const pay = (amount: number, id = 0) => ({
+    id,
+    jvDate: '2026-12-22',
+    lines: [line(1, heads.labourWelfare, amount, { ref_type: 2, ref_acc_id: due.acc_id }), line(0, 1, amount, { led_src: 'bank' })],
+  })
+  expect(await ask('jvSave_desk', pay(151))).toMatchObject({ success: false })
+  const { id } = (await must('jvSave_desk', pay(150))).data
+  expect(await state()).toEqual({ open: [], cost: 0 })
+  await must('jvSave_desk', pay(100, id))
+  expect(await state()).toEqual({ open: [50], cost: 0 })
+  expect(await disagreements(db)).toEqual([])
+  await must('jvDelete_desk', { id })
+  expect(await state()).toEqual({ open: [150], cost: 0 })
 })
 
 test('GST that no customer has paid is a cost: a late fee, and a composition dealer’s tax after that of the regular days is cleared', async () => {

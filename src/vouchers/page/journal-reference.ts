@@ -159,8 +159,8 @@ export function journalReference(row: HTMLElement, { line, owners, journalId, bi
     if (now !== refTypes.against || !ledger || (ledger.src !== 'party' && !takes?.settles)) return
     if (takes?.settles && takes.owner && !person.id()) return void (bill.innerHTML = html`<option value="">Pick the ${takes.owner} first</option>`.text)
     bill.innerHTML = html`<option value="">Loading bills…</option>`.text
-    const asked = takes?.settles ? { cus_id: person.id(), side: takes.settles.side } : { cus_id: ledger.id, side: billSide(now, dr_cr) }
-    reading = showBills(ask('jvPartyBills', { ...asked, jv_id: journalId() }))
+    const cus_id = takes?.owner ? person.id() : ledger.id
+    reading = showBills(ask('jvPartyBills', { cus_id, side: takes?.settles?.side ?? billSide(now, dr_cr), jv_id: journalId() }))
   }
 
   /** Fits the reference to the line's side and ledger. Its type becomes the usual one there, unless the user has chosen a type. */
