@@ -100,6 +100,10 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
           ]),
         )
         const close = () => closeModal(the('#payHistoryModal'))
+        const edit = (payment: StoredPayment) => {
+          chosen = payment
+          close()
+        }
         await listPopup<StoredPayment>({
           id: 'payHistoryModal',
           title: `${emp_name} · Payroll ${slashedDay(payroll_date)}`,
@@ -124,10 +128,7 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
               {
                 name: 'edit',
                 label: 'Edit',
-                act(payment) {
-                  chosen = payment
-                  close()
-                },
+                act: edit,
               },
               {
                 name: 'delete',
@@ -142,6 +143,7 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
             ],
             empty: payments ? 'No payments for this payroll date' : why?.isUnknown ? why.message : 'Couldn’t load the payments: the server did not respond.',
           },
+          open: { label: 'Edit', act: edit },
           entries: payments ?? [],
           buttons: payments || why?.isUnknown ? [] : [{ id: 'payHistoryRetry', label: 'Retry', main: true, act: () => (isAnew = true) }],
         })
