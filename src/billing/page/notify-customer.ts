@@ -1,5 +1,6 @@
 // Opens a WhatsApp chat with a message about the finished bill, which the user can send.
 import { settingsOf } from '../../core/rules/settings.ts'
+import { phoneOf } from '../../masters/rules/party.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { plainFromRich } from '../../toolkit/page/rich-text.ts'
 import { money } from '../../toolkit/rules/inr.ts'
@@ -12,7 +13,8 @@ const usual = 'Hello {name},\nYour invoice {inv_no} is ready.\nAmount: ₹{amoun
  * doesn't want such messages. `owes` reads what the customer owes after this bill.
  */
 export async function notifyCustomer({ party, number, total }: Due, owes = () => ask('getCustomerPendingAmount', party.id)) {
-  if (!party.cus_phone) return
+  const phone = phoneOf(party)
+  if (!phone) return
   const { send_whatsapp, whatsapp_rtf } = settingsOf(await ask('getSettings'))
   if (!send_whatsapp) return
   const { success, final_credit } = await owes() // where it can't be read, the message leaves it out instead of saying 0
@@ -25,6 +27,6 @@ Customer : ${party.cus_name}
 Invoice No : ${number}
 Amount : ₹${money(total)}
 ${success ? `Pending: ₹${money(final_credit)}\n` : ''}`
-  const phone = party.cus_phone.replace(/\D/g, '').slice(-10) // imported lists have "+91 98450 22222"
-  window.open(`https://wa.me/91${phone}?text=${encodeURIComponent(text)}`)
+  const called = phone.replace(/\D/g, '').slice(-10) // imported lists have "+91 98450 22222"
+  window.open(`https://wa.me/91${called}?text=${encodeURIComponent(text)}`)
 }

@@ -1,7 +1,7 @@
 // The record of a sales bill as it is sent to be saved, made from the bill on the screen.
 
 import type { Party } from '../../masters/operations.ts'
-import { isWalkIn } from '../../masters/rules/party.ts'
+import { isWalkIn, phoneOf } from '../../masters/rules/party.ts'
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { areaExtra } from '../../trade/rules/area-price.ts'
@@ -70,7 +70,7 @@ export const noTransport: Transport = {
 export const shipTo = (party: Party) => ({
   shippingName: party.cus_name || '',
   shippingGst: party.gst_num || '',
-  shippingNumber: party.cus_phone || '',
+  shippingNumber: phoneOf(party),
   shippingCity: party.cus_city || '',
   shippingState: party.state_name || '',
   shippingStateCode: party.state_code || '',

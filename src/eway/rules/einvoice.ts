@@ -1,5 +1,6 @@
 // A sales bill as the invoice registration portal takes it: the government's schema, version 1.1.
 import { isService } from '../../books/portal-units.ts'
+import { phoneOf } from '../../masters/rules/party.ts'
 import { type Day, slashedDay } from '../../toolkit/rules/calendar.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
@@ -69,7 +70,7 @@ export function invoiceJson({ invoice, items, org }: EinvoiceData) {
       Loc: invoice.cus_city || 'N/A',
       Pin: Number(invoice.cus_pin),
       Stcd: invoice.cus_state_code,
-      Ph: invoice.cus_phone,
+      Ph: phoneOf(invoice) || null,
       Em: invoice.cus_email || null,
     },
     DispDtls: { Nm: org.org_name, ...seller },

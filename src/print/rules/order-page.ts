@@ -1,6 +1,7 @@
 // Draws a sales order for the customer, or a purchase order for the supplier.
 
 import type { TaxName } from '../../masters/operations.ts'
+import { phoneOf } from '../../masters/rules/party.ts'
 import type { Organisation } from '../../organisation/operations.ts'
 import { rupeesInWords } from '../../toolkit/rules/amount-words.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
@@ -88,7 +89,7 @@ export function paperOfOrder(order: PrintedOrder, org: Organisation, names: TaxN
       called,
       name: order.cus_name,
       address: [order.cus_addr, order.cus_city].filter(Boolean).join(', '),
-      phone: order.cus_phone ?? '',
+      phone: phoneOf(order),
       gstin: order.gst_num ?? '',
     },
     lines: order.items.map(item => {

@@ -1,5 +1,5 @@
 // Answers what layouts and mails ask about a bill and its company: names, GST, quantities.
-import { isWalkIn } from '../../masters/rules/party.ts'
+import { isWalkIn, phoneOf } from '../../masters/rules/party.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
 import { plainNumber, roundQuantity } from '../../toolkit/rules/inr.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
@@ -72,7 +72,7 @@ export function resolveWalkinAwareCustomerFields({ customer, walkin_name, walkin
   const isUnnamed = isWalkIn(customer)
   return {
     name: (isUnnamed && walkin_name) || customer?.cus_name || '',
-    phone: (isUnnamed && walkin_phone) || customer?.cus_phone || '',
+    phone: (isUnnamed && walkin_phone) || phoneOf(customer ?? {}),
     addr: (isUnnamed && walkin_addr) || customer?.cus_addr || '',
   }
 }

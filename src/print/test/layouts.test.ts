@@ -170,9 +170,10 @@ test('a short bill is filled up with blank rows, a long one is not; what is miss
   }
   const hidden = textOf(printed('1', {}, { org: { ...shop, hide_org_print: 1 } }))
   expect(hidden.trimStart()).toMatch(/^TAX INVOICE \(ORIGINAL\)/)
-  const walkIn = { customer: aParty({ id: 1000, cus_name: 'Walk-in Customer', gst_num: '', state_name: '', state_code: '' }), walkin_name: 'Ravi', irn: ' ' }
+  const nobody = { id: 1000, cus_name: 'Walk-in Customer', cus_phone: '0', gst_num: '', state_name: '', state_code: '' } // some servers say so that there is none
+  const walkIn = { customer: aParty(nobody), walkin_name: 'Ravi', irn: ' ' }
   const bare = textOf(printed('1', walkIn))
-  expect(bare).toContain('Bill To: Ravi Phone: 9845055555 8, Irwin Road, Mysuru GST: State: ()')
+  expect(bare).toContain('Bill To: Ravi Phone: 8, Irwin Road, Mysuru GST: State: ()')
   expect(bare).toContain('Round Off ₹0.50 Grand Total ₹263.00')
   expect(bare).not.toMatch(/IRN|undefined|null|Scan/)
   expect(layouts['9']({} as InvoiceData, { org: {} }).text).toContain('INR Zero Only')

@@ -1,6 +1,7 @@
 // The bill's customer or supplier: the search box and the party's card.
 
 import type { Party } from '../../masters/operations.ts'
+import { phoneOf } from '../../masters/rules/party.ts'
 import { classAndRoll } from '../../masters/rules/student.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
@@ -28,7 +29,7 @@ function studentCard({ cus_phone, cus_address, roll_no, class_name, open = 0, op
 }
 
 function card(found: PartyCard, side: Bill['side']) {
-  const { cus_phone, gst_number, cus_address, state } = found
+  const { gst_number, cus_address, state } = found
   const { buys, cardHasState, fees } = side
   if (fees) return studentCard(found, side)
   const known = (text: string) => html`<span title="${text}">${text}</span>
@@ -36,7 +37,7 @@ function card(found: PartyCard, side: Bill['side']) {
   return buys || cardHasState
     ? html`<div title="${cus_address}">Address: ${cus_address || '-'}</div>
       <div class="muted known">${known(`GST: ${gst_number || '-'} · State: ${state || '-'}`)}</div>`
-    : html`<div class="known">${known([cus_phone, gst_number].filter(Boolean).join(' · ') || '-')}</div><div class="muted" title="${cus_address}">${cus_address}</div>`
+    : html`<div class="known">${known([phoneOf(found), gst_number].filter(Boolean).join(' · ') || '-')}</div><div class="muted" title="${cus_address}">${cus_address}</div>`
 }
 
 /**
@@ -67,7 +68,7 @@ export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
     rows: typed => bill.lookUp(() => find(typed)),
     text: party => party.cus_name,
     line: party =>
-      html`${party.cus_name} <small class="muted">${bill.side.fees ? classAndRoll(party) : [party.cus_phone, party.cus_city].filter(Boolean).join(' · ')}</small>`,
+      html`${party.cus_name} <small class="muted">${bill.side.fees ? classAndRoll(party) : [phoneOf(party), party.cus_city].filter(Boolean).join(' · ')}</small>`,
     key: party => party.id,
     nothing: 'No match',
     wrap: true,
