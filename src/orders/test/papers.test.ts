@@ -90,11 +90,12 @@ test('a saved challan can be corrected only as a challan, printed as it was, and
 })
 
 test('a proforma is printed with the terms for quotations; the bill that is made from it has its id', async () => {
-  const { page, party, add, setting, payloads, sent, printed, choose, origin, generate, text } = await openCounter()
+  const { page, party, add, setCell, setting, payloads, sent, printed, choose, origin, generate, text } = await openCounter()
   await setting('use_quotation_terms', '1')
   await setting('quotation_terms_rtf', '<b>Valid for 7 days</b>')
   await party('Ganesh')
   await add('Tata Salt', 3)
+  await setCell(1, 'discPercentage', 10)
   await page.keyboard.press('F6')
   await printed(1)
   expect(payloads[0]).toMatchObject({ docType: 'PROFORMA', invoiceNo: expect.stringMatching(/^PI\//), terms_rtf: '<b>Valid for 7 days</b>' })
@@ -106,7 +107,7 @@ test('a proforma is printed with the terms for quotations; the bill that is made
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#invoiceNo')!.value)
   expect([await text('h1'), await text('#invoiceNo')]).toEqual(['Sales Bill', expect.stringMatching(/^SLT\/\d/)])
   await generate()
-  expect(sent('generateInvoice_desk')[0]).toMatchObject({ invoiceId: null, existingPerformaId: expect.any(Number), items: [{ qty: 3 }] })
+  expect(sent('generateInvoice_desk')[0]).toMatchObject({ invoiceId: null, existingPerformaId: expect.any(Number), items: [{ qty: 3, discPercentage: 10 }] })
   expect(sent('generateInvoice_desk')[0].existingPerformaId).toBeGreaterThan(0)
 })
 

@@ -185,7 +185,8 @@ const discounted = ({ prod_price, qty }: BillingItem, { discountOn }: Pricing) =
 /** Returns the line's discount in rupees as its box shows it: for the whole line or for one unit, as `discountOn` says. */
 export const shownDiscount = (line: BillingItem, { discountOn }: Pricing) => (discountOn === 'line' ? line.productDiscount : unitDiscount(line))
 
-const percentOf = (part: number, whole: number) => (whole > 0 ? roundMoney((part / whole) * 100) : 0)
+/** Returns how many percent of `whole` are `part`, with two decimals. */
+export const percentOf = (part: number, whole: number) => (whole > 0 ? roundMoney((part / whole) * 100) : 0)
 
 /**
  * Returns the `line` after the user has typed an amount into one of its cells. `warning`: tells the user that the amount was too high and was reduced. NaN or

@@ -4,7 +4,7 @@ import type { Product } from '../../masters/operations.ts'
 import { roundMoney, roundToRupee } from '../../toolkit/rules/inr.ts'
 import type { BatchRow, Catalogue, SavedBill, SavedLine } from '../operations.ts'
 import { noSellingPrices, productsOfKind } from './assets.ts'
-import { type BillingItem, withFigures } from './line.ts'
+import { type BillingItem, percentOf, withFigures } from './line.ts'
 import type { BillTotals } from './trade-math.ts'
 
 /** Returns a product that is no longer in the list, as far as the saved line tells of it. */
@@ -79,7 +79,7 @@ export function reopenedLines(bill: SavedBill, { products, batches }: Pick<Catal
         mrp: line.mrp || (inclusive ? 0 : product.mrp || 0),
         prod_price: line.price || 0,
         productDiscount: line.productDiscount || 0,
-        discPercentage: line.disc_percentage || 0,
+        discPercentage: line.disc_percentage || percentOf(line.productDiscount || 0, line.qty * line.price), // a proforma keeps only the rupees
         groupDiscount: 0,
         discountReason: '',
         part: line.part || 0,
