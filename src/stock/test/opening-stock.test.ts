@@ -75,6 +75,8 @@ test('opening stock can be typed, or read from the filled template', async () =>
   await workbook.xlsx.writeFile(file)
   await page.waitForSelector('.swal2-container', { hidden: true })
   await page.type('[data-rk="product:8"] input', '-5')
+  await page.select('#showFilter', 'entered')
+  await page.waitForFunction(() => document.querySelectorAll('#tableBody [data-rk]').length === 1)
   await page.click('#btnUpload')
   await shows('You typed quantities for 1 product that are not saved yet')
   const [chooser] = await Promise.all([page.waitForFileChooser(), page.click('.swal2-confirm')])

@@ -202,7 +202,7 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
   const filter = the<HTMLSelectElement>('#showFilter')
   filter.addEventListener('change', () => {
     const stays: Record<string, (row: Row) => boolean> = {
-      entered: row => typeof entryOf(row) === 'object',
+      entered: row => entryOf(row) !== undefined,
       existing: hasOpening,
       none: row => !hasOpening(row),
     }
