@@ -5,7 +5,7 @@ import { printPage } from '../../print/page/print-page.ts'
 import { download } from '../../print/page/report-files.ts'
 import { reportCsv, reportPageMarkup } from '../../print/rules/report-document.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
-import { the } from '../../toolkit/page/dom.ts'
+import { enterValue, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { type Choice, choiceFilter, dayFilter, partyFilter, type ReportFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
@@ -241,13 +241,17 @@ list.body.addEventListener('click', ({ target }) => {
   if (row && !(target as Element).closest('button')) void openRow(row)
 })
 
-whenScanned(the<HTMLInputElement>('#productSearch'), async code => {
+const search = the<HTMLInputElement>('#tableSearch')
+async function scanned(code: string) {
   const found = await ask('getProductByBarcode', code)
   if (found) product.choose(found)
   else await ui.alert('Not found', `No product found for barcode "${code}"`)
+}
+whenScanned(the<HTMLInputElement>('#productSearch'), scanned, {
+  names: { box: search, isCode: text => /\d/.test(text), scanned, untype: () => enterValue(search, '') },
 })
 
-suggest<Offered>(the<HTMLInputElement>('#tableSearch'), {
+suggest<Offered>(search, {
   free: true,
   pause: 200,
   wrap: true,

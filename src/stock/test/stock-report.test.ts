@@ -107,6 +107,10 @@ test('the closing stock is that of the balance sheet; a scan shows how many of a
   await scan(page, code)
   await until(page, `Shree Lakshmi Traders ${await stockOf(db, 8, now, { place: 0 })} · 🏬 Hebbal Godown ${await stockOf(db, 8, now, { place: 1 })}`)
   expect(await page.$$eval('.report-list tr[data-rk]', rows => rows.length)).toBe(1)
+  await page.type('#tableSearch', 'dal', { delay: 90 })
+  await until(page, 'Nothing found')
+  await scan(page, code)
+  await until(page, 'Tata Salt')
 
   await page.click('.report-list tr[data-rk] td')
   await page.waitForSelector('#stockModal.show')
