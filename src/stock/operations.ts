@@ -198,7 +198,8 @@ export interface StockNewProduct {
   category: string
   model_name: string
   opening: number
-  closing?: number
+  /** Without it, the closing stock is worked out from the opening stock and the movements. */
+  closing?: number | null
   closing_amt: number
 }
 export interface StockNewLine {
