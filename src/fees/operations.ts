@@ -39,8 +39,8 @@ export interface FeeReportRow {
 export interface FoundStudent {
   id: number
   cus_name: string
-  roll_no: string
-  class_name: string
+  roll_no?: string
+  class_name?: string
 }
 
 export interface FeeReportFilter {

@@ -18,6 +18,11 @@ export interface PaperRow {
   /** Not 0: deleted. */
   del_flag: number
 }
+/** A saved proforma for a school's fees. */
+export interface FeeProformaRow extends PaperRow {
+  /** The id of the bill that was made from it; 0 without one. */
+  bill_hardware_id: number | null
+}
 export interface ChallanRow extends PaperRow {
   item_count: number
   /** The number of its e-way bill; empty without one. */
@@ -261,7 +266,7 @@ export const orders = {
       otherwise: (message, reply) => ({ success: false, message: whyUnsaved(message, reply) }),
     },
   ),
-  getPerformaReport: read<PaperRow[], PaperFilter & { checktable?: number }>('getPerformaReport_desk', {
+  getPerformaReport: read<(PaperRow | FeeProformaRow)[], PaperFilter & { checktable?: number }>('getPerformaReport_desk', {
     send: asked => ({ ...ofSales, ...asked }),
     otherwise: [],
   }),

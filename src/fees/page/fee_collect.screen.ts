@@ -6,6 +6,7 @@ import { ask, must } from '../../toolkit/page/ask.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { compareMoney } from '../../toolkit/rules/inr.ts'
 import { printAgain, printSaved } from './fee-receipts.ts'
+import { toldApart } from './told-apart.ts'
 
 await pendingScreen({
   ...receivables,
@@ -15,9 +16,9 @@ await pendingScreen({
     {
       async read({ cus_id, fd, td }) {
         const bills = await must('getFeepenList', { cus_id: cus_id || null, fd: fd || '1970-01-01', td: td || today(new Date()) })
-        return { rows: bills.map(bill => billEntry(bill)) }
+        return { rows: (await toldApart(bills, ({ cus_id }) => cus_id)).map(bill => billEntry(bill)) }
       },
-      find: typed => ask('getFeeCustomers', typed),
+      find: async typed => toldApart(await ask('getFeeCustomers', typed), ({ id }) => id),
       heads: ['Students', 'Receipt'],
       noun: 'Invoice(s)',
       dateLabel: 'Inv',

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { saveOpening } from '../../books/openings.ts'
 import { pending } from '../../books/pending.ts'
 import { settle } from '../../books/settlements.ts'
+import { otherCloud } from '../../test/system.ts'
 import { addDays, formatDisplayDate, today } from '../../toolkit/rules/calendar.ts'
 import { spacedRupees, sumOf } from '../../toolkit/rules/inr.ts'
 import { openDesk } from './desk.ts'
@@ -18,7 +19,7 @@ test('a fee bill is made and paid by keys alone, with tax, a concession, and the
   const open = sumOf((await pending(db, 'feeBill', { party: student!.id })).map(({ final_credit }) => final_credit))
   expect(await text('#customerDetails')).toMatch(/Class 5/)
   expect(await text('#customerDetails')).toContain(
-    `Billed already, and open: ${spacedRupees(open)}. It is received on Fee Collection, with ${formatDisplayDate(ahead)} in the box To.`,
+    `Billed already, and open: ${spacedRupees(open)}. It is received on Fee Collection${otherCloud ? '' : `, with ${formatDisplayDate(ahead)} in the box To`}.`,
   )
   await desk.fee('Computer Lab')
   await desk.fee('School Bus', 250)

@@ -38,7 +38,6 @@ test('an amount is spread over the fees of one student, also where two have the 
   expect(paper![3]).toContain('₹ 300.00 | ₹ 0.00 | ₹ 300.00')
   expect((await owed(first!.cus_id))[0]).toBe(300)
 
-  if (otherCloud) return // another server's list doesn't tell two students of the same name apart
   // Two students of this name are in the list: the user is asked who pays, and only that student's fees are taken.
   const namesakes = others.filter(({ cus_name }) => cus_name === 'Ananya Rao')
   await page.waitForFunction(() => document.querySelector('.pending-list tr.current'))

@@ -4,19 +4,18 @@ import { templateAside } from '../../print/page/template-aside.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import type { PaperRow } from '../operations.ts'
+import type { FeeProformaRow, PaperRow } from '../operations.ts'
 import { isProformaInclusive } from '../rules/saved-paper.ts'
 import { paperList, printAction } from './paper-list.ts'
 
-/** `bill_hardware_id`: the bill that was made from the proforma. */
-type ProformaRow = PaperRow & { bill_hardware_id?: number | string | null }
+type ProformaRow = PaperRow & Partial<FeeProformaRow>
 
 /** Shows the page with the list of saved proformas for sales. `fees`: lists a school's proformas for fees instead. */
 export function proformaList({ fees }: { fees?: true } = {}) {
   const screen = fees ? 'educationbill' : 'billing'
   const series = fees ? { checktable: 2 } : {}
-  /** A proforma for fees can't change any more once it is billed. */
-  const isOpen = ({ bill_hardware_id }: ProformaRow) => !fees || !(Number(bill_hardware_id) > 0)
+  /** A proforma for fees can't change any more once it is billed, or when the server doesn't say whether it is: it would be billed twice. */
+  const isOpen = ({ bill_hardware_id }: ProformaRow) => !fees || Number(bill_hardware_id) <= 0
   const edit = (row: ProformaRow) => isOpen(row) && guardEditDelete(() => go(screen, { performaEdit: row.id }))
 
   const cancel = ({ id }: ProformaRow): Promise<unknown> =>
