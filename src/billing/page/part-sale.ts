@@ -6,6 +6,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import { parseCurrency } from '../../toolkit/rules/read-amount.ts'
 import { NotYet } from '../../trade/page/save-bill.ts'
+import { editLine } from '../../trade/rules/line.ts'
 import type { SaleBill } from './sale.ts'
 
 const valueIn = (box: HTMLInputElement) => Math.max(parseCurrency(box.value, true) || 0, 0)
@@ -63,7 +64,8 @@ export function showPartSale(bill: SaleBill) {
     if (!line.block_id || !tick.checked) return
     const part_wdv = valueIn(value)
     clear()
-    return { index, line: { ...line, part: 1, part_wdv } }
+    const priced = bill.side.fees && part_wdv > 0 ? editLine(line, 'prod_price', part_wdv, bill.pricing()).line : line // a school's part begins at its worth
+    return { index, line: { ...priced, part: 1, part_wdv } }
   })
 
   async function change(index: number) {
