@@ -3,7 +3,6 @@ import { saleFromSaved } from '../../billing/rules/saved-sale.ts'
 import { customerFilter } from '../../masters/page/customer-filter.ts'
 import { quotationTermsOf, readSettings, termsOf } from '../../print/page/bill-settings.ts'
 import { InvoiceDirectPrint } from '../../print/page/direct-print.ts'
-import { templateFor } from '../../print/page/open-bill.ts'
 import type { InvoiceData } from '../../print/rules/document.ts'
 import { printPayload } from '../../print/rules/print-payload.ts'
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
@@ -63,7 +62,7 @@ export const printAction =
         const payload = saved && settings && (await payloadOf(saved, id, pricesIncludeGst(saved, settings.gstPriceMode), fees))
         if (!payload) return { isGone: settings !== null }
         const terms_rtf = await (docType === 'DC' ? termsOf(settings) : quotationTermsOf(settings))
-        return { templateId: templateFor({ side: { fees } }, settings.template_id), payload: { ...payload, ...printedAs(docType, saved.inv_num), terms_rtf } }
+        return { templateId: settings.template_id, payload: { ...payload, ...printedAs(docType, saved.inv_num), terms_rtf } }
       })
       if (made.payload) await InvoiceDirectPrint.printInvoice(made.templateId, made.payload, { forcePdf })
       else if (made.isGone) await ui.alert('Error', gone, 'error')
