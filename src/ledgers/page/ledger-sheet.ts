@@ -136,9 +136,8 @@ export function ledgerSheet<Row extends object>({
   function show(sheet: Sheet<Row>, { anew = true, none = emptyText } = {}) {
     shown = sheet
     head(sheet.title, sheet.period, sheet.says)
-    places.clear()
-    let place = 0
-    for (const row of sheet.rows) places.set(row as Row, place++)
+    if (anew) places.clear() // else each row keeps its place, and the cursor its row
+    for (const row of sheet.rows) if (!places.has(row as Row)) places.set(row as Row, places.size)
     for (const button of files) button.disabled = false
     list.show(sheet.rows, { anew, empty: none })
   }

@@ -107,9 +107,10 @@ test('lines of a ledger can be hidden and shown again, and the totals follow', a
   const foot = () => page.$$eval('#sectionBsVoucherRegister tfoot .amount', cells => cells.map(cell => cell.textContent))
   const count = () => page.$$eval('#bsVoucherRegisterBody tr[data-rk]', rows => rows.length)
   const [before, rows] = [await foot(), await count()]
-  await press(page, 'Home', 'ArrowDown', 'Space', 'Space')
+  await press(page, 'Home', 'ArrowDown', 'Space')
+  const next = await text(page, '#bsVoucherRegisterBody .current')
   await alt(page, 'r')
-  expect(await count()).toBe(rows - 2)
+  expect([await count(), await text(page, '#bsVoucherRegisterBody .current')]).toEqual([rows - 1, next])
   expect(await foot()).not.toEqual(before)
   await press(page, 'Home')
   await alt(page, 'r') // the balance brought down is no entry
