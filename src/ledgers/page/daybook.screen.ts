@@ -183,7 +183,9 @@ addKeys([
   },
 ])
 
-offerReportFiles(page.list, () => dayBookDocument(recordsOf(page.list.found()), asked, new Date()))
+/** The entries on show, in the order of the book, whichever way the list is sorted. */
+const inBookOrder = () => recordsOf(page.list.found()).toSorted((one, other) => places.get(one)! - places.get(other)!)
+offerReportFiles(page.list, () => dayBookDocument(inBookOrder(), asked, new Date()))
 
 async function restore({ type, user, search, page: at, row }: State['daybook']) {
   await users
