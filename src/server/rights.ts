@@ -425,7 +425,7 @@ export const rights: Record<Exclude<Endpoint, `${HrRequest}_desk`>, Right> = {
   deleteAdvance_desk: 'advance',
   getCustomersadvance_desk: 'advance',
   searchParticularadv_desk: 'advance',
-  getAdvanceById_desk: ['advance', 'expense'],
+  getAdvanceById_desk: ['advance', 'expense', ...statements],
   getExpenses_desk: 'expense',
   addExpenseFull_desk: 'expense',
   updateExpenseFull_desk: 'expense',

@@ -121,8 +121,9 @@ export interface UnusedAdvance {
   /** 1: an opening balance. */
   op_stat: number
   adv_no: string
-  cus_id: number
-  side: SetOffSide
+  /** The party and its side. Some servers name these otherwise: `unusedAdvances` finds them then. */
+  cus_id?: number
+  side?: SetOffSide
 }
 export type SetOffSide = 'sale' | 'purchase'
 

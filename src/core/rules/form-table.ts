@@ -3185,7 +3185,7 @@ export const records: Record<string, string> = {
   TypedLine: 'nature_id number, cgst any, igst any, other_amt any, sgst any',
   UnmappedExpense: 'id number, exp_date day, exp_descr text, exp_amt number',
   UnpaidBill: 'bill_id number, inv_no text, cus_name text, table_id number, party_no number, total number, mins number, waiter_name text',
-  UnusedAdvance: 'id number, amt number, adv_day day, op_stat number, adv_no text, cus_id number, side text',
+  UnusedAdvance: 'id number, amt number, adv_day day, op_stat number, adv_no text, cus_id? number, side? text',
   Uom: 'id number, uom_name text',
   UsedProduct: 'id number, prod_name text, available_stock number',
   UserOtp: 'org_name text?, secure_code text, name text, username text, email_id text, mobile text, designation text, desk_otp text?, app_otp text?, logged_in yes',

@@ -1,9 +1,10 @@
 // Reads what the ledger pages show. Throws when something can't be read: a ledger that lacks entries would be a wrong one.
+import { heads } from '../../books/heads.ts'
 import type { FinancialYear } from '../../core/operations.ts'
 import { readResultParts } from '../../frame/page/result-parts.ts'
 import { netResult } from '../../frame/rules/net-result.ts'
 import type { UnusedAdvance } from '../../settlements/operations.ts'
-import { must } from '../../toolkit/page/ask.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
 import { addDays, type Day } from '../../toolkit/rules/calendar.ts'
 import type { LedgerTransactions, Period } from '../operations.ts'
 import { type Account, accountOf, broughtDown, byCounterparty, heldWithin, withoutUnused } from '../rules/entries.ts'
@@ -42,8 +43,18 @@ export const ownerType = () =>
     throw error
   }))
 
-/** Reads the advances of all customers and suppliers that are still unused on the day `to`. */
-export const unusedAdvances = async (to: Day) => (await must('getPartyUnusedAdvances', { to })) ?? []
+/** The parties of advances whose server names them only with the advance itself, by the advance's id. */
+const partyOf = new Map<number, Pick<UnusedAdvance, 'cus_id' | 'side'>>()
+async function withParty(advance: UnusedAdvance): Promise<UnusedAdvance> {
+  const { id, cus_id, side } = advance
+  if (cus_id && side) return advance
+  const saved = partyOf.has(id) ? null : await ask('getAdvanceById', id)
+  if (saved) partyOf.set(id, { cus_id: saved.cus_id, side: saved.per_sub_id === heads.advanceReceived ? 'sale' : 'purchase' })
+  return { ...advance, ...partyOf.get(id) }
+}
+
+/** Reads the advances of all customers and suppliers that are still unused on the day `to`, each with its party. */
+export const unusedAdvances = async (to: Day) => Promise.all(((await must('getPartyUnusedAdvances', { to })) ?? []).map(withParty))
 
 /**
  * Reads a ledger's entries in the form that the server sends, with the opening balance among them. Throws when they can't be read. `advances`: the unused
