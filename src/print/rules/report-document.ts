@@ -6,6 +6,7 @@
 //     columns: [{ head: 'Customer Name' }, { head: 'Amount', align: 'right' }],
 //     rows: [{ cells: ['Anand Stores', 6950] }, { kind: 'total', cells: [{ text: 'Grand Total' }, 6950] }],
 //   }
+import { daysFrom, sheetStart } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import { type Align, cellOf, type TableRow } from './table-row.ts'
@@ -94,9 +95,7 @@ const rowsOf = ({ columns, rows }: Pick<ReportDocument, 'columns' | 'rows'>, com
       at += span
       const isText = typeof text === 'string' // "=1+1" is no formula, and 0012 not 12
       const indent = place === 0 && depth > 0 && html`; padding-left: ${4 + 12 * depth}pt; mso-char-indent-count: ${depth}`
-      const taken = day
-        ? sheetFormat(formats.day, Date.parse(day) / 86_400_000 + 25_569)
-        : sheetFormat(formats[isText ? 'text' : format], isText ? undefined : text)
+      const taken = day ? sheetFormat(formats.day, daysFrom(sheetStart, day)) : sheetFormat(formats[isText ? 'text' : format], isText ? undefined : text)
       const look = [bad && 'bad', !company && String(text).length <= short && 'short']
       return html`<td class="${look.filter(Boolean).join(' ')}" colspan="${span}"${taken.marks} style="text-align: ${align}; ${taken.style}${indent}">${
         isText ? text : figureText(text, format, onPaper)
