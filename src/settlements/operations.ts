@@ -88,12 +88,13 @@ export interface CreditorSettlement extends Partial<Received>, Entered {
   group_id: number | null
 }
 
-/** One receipt for several entries of other income: it is the sum of `payments`. */
+/** One receipt for several entries of other income: it is the sum of `payments`. Without these, the server divides `amount` among what the party owes. */
 export interface IncomeSettlement extends Partial<Received>, Entered {
   cus_id: number
   mode: 'cash' | 'bank'
-  payments: { oi_id: number; amount: number }[]
-  group_id: number | null
+  payments?: { oi_id: number; amount: number }[]
+  amount?: number
+  group_id?: number | null
 }
 
 export interface SetOffDone {

@@ -2742,7 +2742,7 @@ export const records: Record<string, string> = {
   'Inbox.recent': 'from_code text, party_name text, status text, txn_date? day?, direction? text, item_count? number, target_ref? number?, id number, source_inv_no text, grand_total number, responded_at text?',
   'Inbox.updates': 'id number',
   IncomePayment: 'oi_id number, cus_id number, group_id number?, in_cash number, in_bank number, entry_date day, org_bank_id number, bank_ref_no? text?, remarks? text?',
-  IncomeSettlement: 'cus_id number, mode text, payments [IncomeSettlement.payments], group_id number?, in_cash? number, in_bank? number, entry_date day, org_bank_id number, bank_ref_no? text?, remarks? text?',
+  IncomeSettlement: 'cus_id number, mode text, payments? [IncomeSettlement.payments], amount? number, group_id? number?, in_cash? number, in_bank? number, entry_date day, org_bank_id number, bank_ref_no? text?, remarks? text?',
   'IncomeSettlement.payments': 'oi_id number, amount number',
   IncomeType: 'id number, income_name text',
   InputDocument: 'type text, gst_num text, cus_name text, inv_num text, inv_date day, invoice_value number, taxable number, igst number, cgst number, sgst number',

@@ -30,7 +30,7 @@ interface Receipt {
   type?: string
   discounts?: { amount: number }[]
   entry_date: string
-  group_id: number | null
+  group_id?: number | null
 }
 
 const content = (day: string, cash: unknown, bank: unknown, documents: number[]) =>
@@ -184,7 +184,7 @@ export function receipts(unfinished: Unfinished, origins: OriginTable): Record<s
     saveOtherReceivablePayment: savedReceipt(unfinished, 'incomeReceipt', saveOtherReceivablePayment, { ...income, documents: ({ oi_id }) => [oi_id] }),
     saveOtherReceivableFullSettlement: savedReceipt(unfinished, 'incomeReceipts', saveOtherReceivableFullSettlement, {
       ...income,
-      documents: ({ payments }) => paidOf(payments.map(({ oi_id, amount }) => ({ acc_id: oi_id, amount }))),
+      documents: ({ payments }) => (payments ? paidOf(payments.map(({ oi_id, amount }) => ({ acc_id: oi_id, amount }))) : [0]),
     }),
   }
 }

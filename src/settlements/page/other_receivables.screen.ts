@@ -2,6 +2,7 @@
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { roundToRupee } from '../../toolkit/rules/inr.ts'
+import { receivedIn } from '../../trade/rules/money-split.ts'
 import type { OpenIncome } from '../operations.ts'
 import { pendingScreen } from './pending-list.ts'
 import { receivables, receiving } from './receivables.ts'
@@ -43,7 +44,11 @@ await pendingScreen({
           ? undefined
           : ['Amount Mismatch', 'Entered amount must equal the amount used across selected entries (no advance allowed).'],
       async payOne({ id, party, discount: _none, ...payment }) {
-        const { success, error } = await ask('saveOtherReceivablePayment', { oi_id: id, cus_id: party, ...payment })
+        const { in_cash, in_bank: _rest, group_id: _new, ...entered } = payment
+        const { success, error } = id
+          ? await ask('saveOtherReceivablePayment', { oi_id: id, cus_id: party, ...payment })
+          : // Some servers list an amount without an entry of its own.
+            await ask('saveOtherReceivableFullSettlement', { cus_id: party, mode: in_cash > 0 ? 'cash' : 'bank', amount: receivedIn(payment), ...entered })
         return { success, why: error || 'Failed to save payment' }
       },
       async payMany({ payments, amount: _typed, discounts: _none, in_cash, in_bank, ...settlement }) {

@@ -128,7 +128,7 @@ export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBo
     list: {
       bodyId: 'debtorTableBody',
       columns: columnsOf(kind),
-      record: ({ id }) => `pending:${id}`,
+      record: ({ id, ownerId }) => `pending:${ownerId}:${id}`,
       ownCreated: true,
       menu: false,
       grows: true,

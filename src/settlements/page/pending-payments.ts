@@ -67,9 +67,9 @@ export function pendingPayments(kinds: readonly PendingKind[], { words, listed, 
     /** The latest saved payment of each document, by the document's id, for printing its receipt. */
     receipts,
     /** Opens the pop-up for one document. */
-    async payDocument({ id }: OpenEntry) {
+    async payDocument({ id, ownerId: whose }: OpenEntry) {
       const { kind, cards } = await listed()
-      const row = rowsOf(cards).find(row => row.id === id)
+      const row = rowsOf(cards).find(row => row.id === id && row.ownerId === whose)
       if (!row) return
       const { title: number, name, ownerId, place, less } = row
       return payOne({ ...kind, says: place || kind.says }, { id, number, name, party: ownerId, due: openNow(row), less })
