@@ -90,7 +90,8 @@ async function save(cloud: UserCloud, record: Saving, asked: DayOfWages) {
       const [was, is] = [textOf(before), textOf(now)]
       before = now
       if (was !== is) continue
-      await write('The payroll', payroll.savePayroll, { date, rows }, { mark, was, is: textOf(after), says })
+      // The others' wages go along: some servers replace the whole day.
+      await write('The payroll', payroll.savePayroll, { date, rows: after }, { mark, was, is: textOf(after), says })
       return
     }
   })

@@ -39,7 +39,7 @@ async function openWages() {
 }
 
 test('saving wages moves the accounts by the difference, and recovers advances', async () => {
-  const { save, left, db } = await openWages()
+  const { save, left, db, cloud } = await openWages()
   const none = ['33 0', '34 0', '35 0', '36 0', '47 0', '32 0', '25 0']
   expect(await save([2, 10_000, 500], [3, 8_000, 0])).toEqual({
     why: '',
@@ -48,7 +48,13 @@ test('saving wages moves the accounts by the difference, and recovers advances',
   expect((await save([2, 10_000, 500], [3, 8_000, 0])).moved).toEqual(none)
   expect((await save([2, 10_000, 300], [3, 8_000, 0])).moved).toEqual(['advance 2 -200', '33 200', '34 0', '35 0', '36 0', '47 0', '32 200', '25 0'])
   expect(await left()).toBe(500)
-  expect(await save([3, 8_000, 0])).toEqual({ why: '', moved: none }) // employees who aren't named keep their wages
+  // Employees who aren't named keep their wages, also on a server that replaces the whole day.
+  expect(await save([3, 8_000, 0])).toEqual({ why: '', moved: none })
+  const sent = cloud.log.findLast(({ endpoint }) => endpoint === 'savePayroll')!.request.rows
+  expect(sent.map(({ emp_id, net }: { emp_id: number; net: number }) => [emp_id, net])).toEqual([
+    [2, 9_700],
+    [3, 8_000],
+  ])
   expect(await disagreements(db)).toEqual([])
 })
 
