@@ -157,12 +157,20 @@ export async function returnEntry(profile: ReturnProfile, part: ReturnPart) {
   }
   const choice = billChoice(profile, {
     read(which?: WhichBills) {
+      const before = now
       begin()
-      loading = load(async () => {
+      const reading: Promise<void> = load(async () => {
         const loaded = which && (await profile.lines(which))
         return { loaded, saved: loaded?.saved, joins: loaded?.saved }
-      }).catch((error: Error) => void ui.toast('Not loaded', 'error', error.message))
-      return loading
+      })
+        .catch((error: Error) => void ui.toast('Not loaded', 'error', error.message))
+        .then(() => {
+          // What was read takes the place of the saved return that the address names. If nothing was read, that return stays, with its day.
+          if (now !== before) history.replaceState(null, '', location.pathname)
+          else if (now.header && reading === loading) date.value = now.header.salesrt_date
+        })
+      loading = reading
+      return reading
     },
     lastRead: () => loading,
   })
