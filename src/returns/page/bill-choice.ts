@@ -25,6 +25,12 @@ export function billChoice({ words, side, bills: readBills, billText }: ReturnPr
   const partyBox = the<HTMLInputElement>('#customerSearch')
   const billBox = the<HTMLInputElement>('#invoiceSearch')
   let customer: OpenReturn['customer']
+  /** True from a choice on, while its lines are still being read. */
+  let isChosen = false
+  function choose(which: WhichBills) {
+    isChosen = true
+    void read(which)
+  }
 
   let areThere = false
   let findParty = (_typed: string): readonly Party[] => []
@@ -39,7 +45,7 @@ export function billChoice({ words, side, bills: readBills, billText }: ReturnPr
     pick(party) {
       partyBox.select() // another name takes its place
       bills.settle('')
-      void read({ invoiceId: 0, customerId: party.id })
+      choose({ invoiceId: 0, customerId: party.id })
     },
   })
   let findBill = (_typed: string): readonly ReturnableBill[] => []
@@ -53,21 +59,22 @@ export function billChoice({ words, side, bills: readBills, billText }: ReturnPr
     eager: true,
     pick(bill) {
       billBox.select()
-      void read({ invoiceId: bill.id, customerId: 0 })
+      choose({ invoiceId: bill.id, customerId: 0 })
     },
   })
   // A name that was typed and not chosen gives way to the party on the page.
   partyBox.addEventListener('blur', () => void lastRead().then(() => customer && document.activeElement !== partyBox && parties.settle(customer.cus_name)))
-  partyBox.addEventListener('input', () => partyBox.value.trim() === '' && customer && void read().then(() => bills.settle('')))
+  partyBox.addEventListener('input', () => partyBox.value.trim() === '' && isChosen && void read().then(() => bills.settle('')))
   billBox.addEventListener('input', () => {
-    if (billBox.value.trim() !== '' || !customer) return
-    void read(partyBox.value.trim() ? { invoiceId: 0, customerId: customer.id } : undefined)
+    if (billBox.value.trim() !== '' || !isChosen) return
+    void read(partyBox.value.trim() && customer?.id ? { invoiceId: 0, customerId: customer.id } : undefined)
   })
 
   return {
     /** Shows the party of a return, and the bill of a saved one. */
     show(open: OpenReturn) {
       customer = open.customer
+      isChosen = customer !== undefined
       const isHere = document.activeElement === partyBox
       if (!isHere || partyBox.value === '') parties.settle(customer?.cus_name ?? '') // the next name may be typed already
       if (isHere && partyBox.value === customer?.cus_name) partyBox.select()
