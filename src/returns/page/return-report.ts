@@ -85,6 +85,7 @@ export async function returnReport(profile: RefundedProfile) {
     create: { label: 'New Return', act: () => go(screen) },
   })
   the<HTMLInputElement>('#invoiceSearch').placeholder = 'Invoice number'
+  the('.page-head .figure').id = 'reportGrandTotal' // add-ons of other makers look for it
   addKeys([
     { key: 'Alt+C', label: words.party, act: '#customerSearch' },
     { key: 'Alt+I', label: 'Invoice', act: '#invoiceSearch' },
