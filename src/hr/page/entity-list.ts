@@ -27,6 +27,8 @@ interface Editing<R> {
   choices?: Partial<Record<keyof R, readonly Option[]>>
   /** The title, if it isn't "New …" or "Edit …". */
   title?: string
+  /** The question before the record is deleted, if it isn't "Delete this …?". */
+  deletes?: string
   note?: Markup
   placed?: Placed
 }
@@ -38,9 +40,10 @@ interface Editing<R> {
 export async function editEntity<Name extends EntityName>(
   name: Name,
   row?: Partial<RowOf<Name>>,
-  { startValues, sentInstead, checks, choices = {}, title, note, placed }: Editing<RowOf<Name>> = {},
+  { startValues, sentInstead, checks, choices = {}, title, deletes, note, placed }: Editing<RowOf<Name>> = {},
 ): Promise<'saved' | 'deleted' | undefined> {
   const { word, icon, fields } = entityOf(name)
+  const question = deletes ?? `Delete this ${word.toLowerCase()}?`
   const id = (row as Row | undefined)?.id ?? 0
   const values = { ...startValues, ...row } as Partial<Row>
   const sent_as = crypto.randomUUID() // what one form sends twice is saved once
@@ -58,7 +61,7 @@ export async function editEntity<Name extends EntityName>(
     saved: `${word} saved`,
     ...(id &&
       can('hr') && {
-        remove: { question: `Delete this ${word.toLowerCase()}?`, act: () => ask('harloDelete', { entity: name, id }), removed: `${word} deleted` },
+        remove: { question, act: () => ask('harloDelete', { entity: name, id }), removed: `${word} deleted` },
       }),
   })
   if (!done) return

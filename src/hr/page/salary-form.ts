@@ -38,6 +38,7 @@ export async function salaryForm(row: Partial<Structure>, wage: number, revision
   let sent: Structure | undefined
   const done = await editEntity('salary_struct', row, {
     title: row.id ? 'Edit salary structure' : 'Salary structure',
+    deletes: 'Delete this salary structure revision?',
     note: html`Gross / month <b id="grossNow"></b><br>Used for the payslip break-up and the attendance-based salary sheet. Actual payroll is saved in NIVRA Payroll.`,
     placed(_form, popup) {
       const boxes = Object.keys(earningNames).map(name => [name, the<HTMLInputElement>(`[name=${name}]`, popup)] as const)
