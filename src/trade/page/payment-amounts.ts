@@ -61,6 +61,7 @@ export function paymentAmounts({ boxes, due, changed, autoAdvance, advanceBoxes,
    * it is what the advance leaves.
    */
   function payAllBy(chosen: keyof Typed) {
+    isEntered = true
     const amount = chosen === 'credit' || fillsRest ? needed() : total()
     for (const way of boxes.names) boxes.box(way).value = way === chosen ? amount.toFixed(2) : '0'
     boxes.tick(chosen)
@@ -69,15 +70,21 @@ export function paymentAmounts({ boxes, due, changed, autoAdvance, advanceBoxes,
 
   /** While the user hasn't typed the cash of a walk-in bill, it is what the bank didn't get. Where both share the amount, each gets what the other didn't. */
   let cashTyped = false
+  /** The user, or somebody for him, has entered how the document is paid. */
+  let isEntered = false
   for (const [way, other] of [['cash', 'bank'] as const, ['bank', 'cash'] as const])
     boxes.box(way).addEventListener('input', () => {
+      isEntered = true
       cashTyped ||= way === 'cash'
       if (!hasCredit() && (sharing || !cashTyped)) boxes.box(other).value = Math.max(needed() - amountIn(way), 0).toFixed(2)
       advances.cover()
       if (boxes.isEmpty()) changed()
       else fillCredit()
     })
-  boxes.box('credit').addEventListener('input', changed)
+  boxes.box('credit').addEventListener('input', () => {
+    isEntered = true
+    changed()
+  })
 
   return {
     advances,
@@ -88,9 +95,12 @@ export function paymentAmounts({ boxes, due, changed, autoAdvance, advanceBoxes,
     reset,
     showCredit,
     payAllBy,
+    /** False while the boxes have only what the pop-up has filled in by itself. */
+    isEntered: () => isEntered,
     /** Begins with another document, of which an advance may have paid a part already. `split`: how it is paid, where that is known. */
     begin(used: Advances, split?: Typed) {
       cashTyped = false
+      isEntered = split !== undefined
       advances.start(used)
       reset()
       if (!split) return
@@ -99,6 +109,7 @@ export function paymentAmounts({ boxes, due, changed, autoAdvance, advanceBoxes,
     },
     /** Fills several boxes at once, the others with 0. Credit that isn't given is what they and the advance leave. */
     fill(amounts: Partial<Typed>) {
+      isEntered = true
       cashTyped ||= amounts.cash !== undefined
       write(amounts)
       boxes.tick()
