@@ -1,10 +1,7 @@
 // Turns a saved sales bill into the bill that the screen shows and paper prints.
-import type { Product } from '../../masters/operations.ts'
 import type { Catalogue } from '../../trade/operations.ts'
-import { productsOfKind } from '../../trade/rules/assets.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
-import { billFromSaved, wasTaxed } from '../../trade/rules/saved-bill.ts'
-import { lineRate } from '../../trade/rules/trade-math.ts'
+import { billFromSaved, keptGst } from '../../trade/rules/saved-bill.ts'
 import type { SavedInvoice } from '../operations.ts'
 import { newSale, noTransport, type Registered, type Transport } from './sales-invoice.ts'
 import { quantitiesByProduct } from './stock-plan.ts'
@@ -13,18 +10,6 @@ import { quantitiesByProduct } from './stock-plan.ts'
 function withArea<Bill extends { lines: BillingItem[] }>(bill: Bill, { dine_info, items }: SavedInvoice): Bill {
   if (!dine_info?.table || items.some(({ area_extra }) => area_extra !== undefined)) return bill
   return { ...bill, lines: bill.lines.map(line => ({ ...line, areaPrice: { base: 0, extra: 0 } })) }
-}
-
-/**
- * Returns whether a saved bill charges GST. False: it has none, although its `products` have a GST rate today. Null: that can't be told, as for an estimate, or
- * when no product has a rate.
- */
-function keptGst(saved: SavedInvoice, products: readonly Product[]) {
-  if (wasTaxed(saved)) return true
-  const isTold = [saved, ...saved.items].some(({ tot_cgst }) => tot_cgst != null)
-  const known = productsOfKind(saved, products)
-  const hasRate = saved.items.some(({ prod_id }) => lineRate(known.get(prod_id) ?? { cgst: 0, sgst: 0 }) > 0)
-  return isTold && hasRate && saved.est_stat !== 1 ? false : null
 }
 
 /**

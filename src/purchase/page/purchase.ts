@@ -26,15 +26,15 @@ export type PurchaseBill = Bill<PurchaseState, PurchaseToSave['bill']>
 const group: Column = { head: 'Group disc ₹', width: 104, show: () => html`<div class="rate-discount"></div>` }
 
 /**
- * Returns how a purchase prices its lines: without GST when the supplier has no GSTIN. `taxedBy`: the id of the supplier who charged GST on the saved purchase.
- * With this supplier, lines keep their GST.
+ * Returns how a purchase prices its lines: without GST when the supplier has no GSTIN. A saved purchase stays as it is, with or without GST, until it gets
+ * another supplier.
  */
-export const purchasePricing = ({ inclusive, party, taxedBy }: BillState & Partial<Pick<PurchaseState, 'taxedBy'>>): Pricing => ({
+export const purchasePricing = ({ inclusive, party, chargesGst, savedSupplier }: BillState & Partial<Pick<PurchaseState, 'savedSupplier'>>): Pricing => ({
   inclusive,
   mrpPricing: false,
   customerType: 0,
   taxFree: false,
-  untaxed: party !== null && !hasGst(party.gst_num) && party.id !== taxedBy,
+  untaxed: party !== null && !((party.id === savedSupplier ? chargesGst : null) ?? hasGst(party.gst_num)),
   rates: inclusive ? ['cp', 'prod_price'] : ['cp'],
   discountOn: 'line',
 })

@@ -44,12 +44,12 @@ export interface PurchaseState {
   /** The supplier's invoice that was saved with the purchase, as a data URL. */
   paper: string
   offered: string
-  /** The supplier who charged GST on the saved purchase, even if he has no GSTIN any more; 0 for none. */
-  taxedBy: number
+  /** The id of the supplier on the saved purchase; 0 for none. With this supplier, the purchase has GST or not as it was saved (`chargesGst`). */
+  savedSupplier: number
   /** A purchase of another year with the same number and total, after the user has said that this is another invoice; 0 for none. */
   isNot: number
 }
-export const newPurchase: PurchaseState = { paper: '', offered: '', taxedBy: 0, isNot: 0 }
+export const newPurchase: PurchaseState = { paper: '', offered: '', savedSupplier: 0, isNot: 0 }
 
 type Beside = Pick<PurchaseRecord, 'autoInvNum' | 'uploaded_invoice_base64'>
 

@@ -3,8 +3,9 @@ import { sharedParts } from '../../books/shared-discount.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
 import { roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import type { Catalogue } from '../../trade/operations.ts'
+import { productsOfKind } from '../../trade/rules/assets.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
-import { billFromSaved, wasTaxed } from '../../trade/rules/saved-bill.ts'
+import { billFromSaved, keptGst } from '../../trade/rules/saved-bill.ts'
 import { rateGroup } from '../../trade/rules/trade-math.ts'
 import type { CopiedPurchase, OpenedPurchase, PurchaseReportRow, SavedPurchase } from '../operations.ts'
 
@@ -55,20 +56,26 @@ function sharedIn({ items, tot_amt, tot_cgst = 0, tot_sgst = 0, discount_amt: di
   return sharedParts(sharing, { taxable: tot_amt ?? sumOf(sharing.map(({ amount }) => amount)), tax: tot_cgst + tot_sgst, discount })
 }
 
+const ratesOf = ({ cgst, sgst }: Pick<BillingItem, 'cgst' | 'sgst'>) => ({ cgst, sgst })
+
 /**
  * Returns a saved purchase as fields of its page. `gone`: the places of lines whose product is no longer listed. Without a catalogue, products have the saved
  * names and rates.
  */
 export function purchaseFromSaved(saved: ReturnType<typeof purchaseAsBill>, catalogue?: Catalogue) {
   const party = catalogue?.customers.find(({ id }) => id === saved.customer_id) ?? saved.customer
-  const bill = billFromSaved(saved, catalogue, !wasTaxed(saved) && !hasGst(party?.gst_num))
+  const chargesGst = keptGst(saved, catalogue?.products ?? [])
+  const bill = billFromSaved(saved, catalogue, !(chargesGst ?? hasGst(party?.gst_num)))
   const parts = sharedIn(saved, bill.lines)
+  const products = productsOfKind(saved, catalogue?.products ?? [])
+  // Lines of a new purchase have their products' rates, too, where the supplier charges no GST.
+  const rated = chargesGst === false ? bill.lines.map(line => ({ ...line, ...ratesOf(products.get(line.id) ?? line) })) : bill.lines
   // A product's GST rate may have changed: its lines keep their part of the discount, under the new rate.
   const onGroups = new Map<string, number>()
-  for (const [place, line] of bill.lines.entries()) onGroups.set(rateGroup(line), roundMoney((onGroups.get(rateGroup(line)) ?? 0) + parts[place]!))
+  for (const [place, line] of rated.entries()) onGroups.set(rateGroup(line), roundMoney((onGroups.get(rateGroup(line)) ?? 0) + parts[place]!))
   const given = parts.reduce((sum, part) => sum + part, 0)
   // Without a batch, the same product joins this line when it is picked again.
-  const lines = bill.lines.map(line => ({ ...line, batch_id: null, cp: line.prod_price, groupDiscount: onGroups.get(rateGroup(line))! }))
+  const lines = rated.map(line => ({ ...line, batch_id: null, cp: line.prod_price, groupDiscount: onGroups.get(rateGroup(line))! }))
   return {
     ...bill,
     lines,
@@ -76,7 +83,8 @@ export function purchaseFromSaved(saved: ReturnType<typeof purchaseAsBill>, cata
     held: new Map<number, number>(),
     paper: saved.uploaded_invoice_base64 || '',
     offered: '',
-    taxedBy: bill.chargesGst ? saved.customer_id : 0,
+    chargesGst,
+    savedSupplier: saved.customer_id,
     isNot: 0,
   }
 }

@@ -5,7 +5,7 @@ import { roundMoney, roundToRupee } from '../../toolkit/rules/inr.ts'
 import type { BatchRow, Catalogue, SavedBill, SavedLine } from '../operations.ts'
 import { noSellingPrices, productsOfKind } from './assets.ts'
 import { type BillingItem, percentOf, withFigures } from './line.ts'
-import type { BillTotals } from './trade-math.ts'
+import { type BillTotals, lineRate } from './trade-math.ts'
 
 /** Returns a product that is no longer in the list, as far as the saved line tells of it. */
 function goneProduct(line: SavedLine): Product {
@@ -112,6 +112,18 @@ const contentOf = ({ customer_id, inv_date, discount_amt, spec_note, items }: Sa
 /** True when the saved bill has GST, in its totals or on one of its lines. */
 export const wasTaxed = ({ tot_cgst, tot_sgst, items }: SavedBill) =>
   [{ tot_cgst, tot_sgst }, ...items].some(kept => Number(kept.tot_cgst) + Number(kept.tot_sgst) > 0)
+
+/**
+ * Returns whether a saved bill charges GST. False: it has none, although its `products` have a GST rate today. Null: that can't be told, as for an estimate, or
+ * when no product has a rate.
+ */
+export function keptGst(saved: SavedBill, products: readonly Product[]) {
+  if (wasTaxed(saved)) return true
+  const isTold = [saved, ...saved.items].some(({ tot_cgst }) => tot_cgst != null)
+  const known = productsOfKind(saved, products)
+  const hasRate = saved.items.some(({ prod_id }) => lineRate(known.get(prod_id) ?? { cgst: 0, sgst: 0 }) > 0)
+  return isTold && hasRate && saved.est_stat !== 1 ? false : null
+}
 
 /**
  * Returns a saved bill as fields of the page. `gone`: the places of lines whose product is no longer sold. Without a `catalogue` the lines have the saved
