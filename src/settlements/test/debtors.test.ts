@@ -27,9 +27,14 @@ test('a customer pays by keys alone; the receipt is opened again and corrected',
   await page.waitForFunction(() => document.activeElement?.id === 'fs_amount')
   await page.keyboard.type(String(first + 1))
   await page.waitForFunction(() => document.querySelector('#fs_outcome')!.textContent!.startsWith('1 bill is settled'))
-  await page.keyboard.down('Alt')
-  await page.keyboard.press('s')
-  await page.keyboard.up('Alt')
+  await page.focus('#fs_date')
+  await page.keyboard.type(addDays(today(new Date()), 1).split('-').reverse().join(''))
+  await press(page, 'Alt+S')
+  await page.waitForSelector('.swal2-popup ::-p-text(Future Date Not Allowed)')
+  await press(page, 'Enter')
+  await page.waitForFunction(() => !document.querySelector('.swal2-popup'))
+  expect(await owed()).toEqual(before) // nothing is saved with a day that the user hasn't seen
+  await press(page, 'Alt+S')
   await page.waitForFunction(() => !document.querySelector('#fullSettlementModal.show'))
   expect(await owed()).toEqual([second - 1, ...before.slice(2)])
 

@@ -98,7 +98,14 @@ export function installEntryDates() {
   const noLater = ({ target: box }: Event) => {
     if (!(box instanceof HTMLInputElement) || !dates.includes(box.id) || !('untilToday' in box.dataset) || box.value <= now.day) return
     enterValue(box, now.day)
-    void ui.alert('Future Date Not Allowed', 'You cannot select a future date.')
+    // The press that has left the box, such as one on Save, does nothing: the user hasn't seen the other day yet.
+    const stop = (event: Event) => {
+      if ((event.target as Element).closest('.swal2-container')) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+    }
+    addEventListener('click', stop, true)
+    void ui.alert('Future Date Not Allowed', 'You cannot select a future date.').finally(() => removeEventListener('click', stop, true))
   }
   document.addEventListener('blur', noLater, true)
 
