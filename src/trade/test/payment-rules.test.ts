@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { saleHeads } from '../../billing/rules/sale-money.ts'
 import type { OldInvoiceDetails } from '../operations.ts'
 import { balanceDeltas, holdings, type Posted } from '../rules/balance-deltas.ts'
-import { extraFigures, moneySplit, spendExcess, spreadAdvance, typedBefore, useAdvance, whyNoSplit, whyStays } from '../rules/money-split.ts'
+import { extraFigures, moneySplit, spendExcess, spreadAdvance, typedBefore, useAdvance, whyNoSplit, whyStays, withAdvance } from '../rules/money-split.ts'
 
 test.each([
   ['all on credit', 1000, [0, 0, 1000], [0, 0, 1000, 0, 0]],
@@ -72,4 +72,12 @@ test('each ledger head moves by the difference; tax leaves the heads that it sto
   expect(moved(cash, credit)).toEqual({ 1: 1000, 2: 0, 3: -1180, 4: 0, 22: 0, 23: 0, 13: -180 })
   expect(moved({ ...cash, taxType: 1 }, cash)).toEqual({ 1: 0, 2: 0, 3: 0, 4: 0, 22: -90, 23: -90, 24: 180 })
   expect(moved({ ...credit, assets: 1 })).not.toHaveProperty('4')
+})
+
+test('the advance of a fee bill that was overpaid is found where the server tells nothing of it', async () => {
+  const open = [3, 4].map(id => ({ id, adv_no: `ADV/${id}`, cus_name: 'Varun Shetty', rem_adv_amt: 30, in_cash: 50, in_bank: 0 }))
+  const read = async ({ exclude_invoice_adv_id: bill }: { exclude_invoice_adv_id: number | null }) => open.filter(({ id }) => id === 3 || bill !== 72)
+  const old = { acc_id: 72, cus_id: 1039 } as OldInvoiceDetails
+  expect((await withAdvance(old, 72, read)).linkedAdvance).toEqual({ adv_id: 4, rem_adv_amt: 30, in_cash: 50, in_bank: 0 })
+  expect((await withAdvance(old, 73, read)).linkedAdvance).toBeNull()
 })
