@@ -68,8 +68,9 @@ export function whenScanned(
     clearTimeout(quiet)
     const search = searchBox()
     const isName = target === names?.box
-    // A busy PC lets a code stop in its midst. Among names a phone number may stand before it.
-    const isCut = /^\d+$/.test(held) && (target === search || (isName && goods?.name(held + burst.text) !== undefined))
+    // A busy PC lets a code stop in its midst. Among names a phone number may stand before it. What was selected is gone: the code has replaced it.
+    const isReplaced = (target as HTMLInputElement | null)?.value === burst.text
+    const isCut = /^\d+$/.test(held) && !isReplaced && (target === search || (isName && goods?.name(held + burst.text) !== undefined))
     const text = isCut ? held + burst.text : burst.text
     if (target === search) tell(burst, at, follows === feedFollows)
     const isOther = () => {
