@@ -171,6 +171,7 @@ test('Enter alone leads through a purchase, also to what is missing; a walk-in s
 test('a company without a GSTIN can enter its supplier’s on the purchase, and the GST that it pays is part of the cost of the goods', async () => {
   const till = await openTill('login')
   const { page, db, origin } = till
+  const [company] = await db.query<{ org_gst: string }>('SELECT org_gst FROM org_mas')
   await db.update('org_mas', {}, { org_gst: '' })
   await page.goto(`${origin}/purchaseorder`)
   await page.waitForSelector('.sc-row[data-key=F3]')
@@ -202,6 +203,13 @@ test('a company without a GSTIN can enter its supplier’s on the purchase, and 
   expect(files.find(({ number }) => number === 'NM/7')!.lines).toMatchObject([{ rate: 0, taxable: 519.2, cgst: 0, sgst: 0 }])
 
   const [{ id }] = (await db.query('SELECT MAX(id) AS id FROM pur_order_mas')) as [{ id: number }]
+  await db.update('org_mas', {}, company!) // a GSTIN of today claims no GST of earlier purchases, also when they are corrected
+  const later = await openTill(`purchaseorder?edit=${id}`, { cloud: till.cloud })
+  await later.page.waitForSelector('#billingTableBody tr')
+  await later.generate()
+  await later.pay()
+  expect(await booked()).toEqual(after)
+
   const [of] = await returnable(db, 'purchaseReturn', ofBills([id]))
   const one = { tot_price: of!.tot_price / 10, tot_cgst: of!.tot_cgst / 10, tot_sgst: of!.tot_sgst / 10 }
   const items = [{ invoice_id: id, prod_id: of!.prod_id, qty: 1, price: one.tot_price, ...one }]

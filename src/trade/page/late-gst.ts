@@ -16,7 +16,7 @@ export function askForGst(bill: Bill) {
     isAsked = answer !== undefined
     if (answer !== 'other') return isAsked
     const rates = new Map(bill.catalogue.products.map(({ id, cgst, sgst }) => [id, { cgst, sgst }]))
-    bill.change({ chargesGst: true })
+    bill.change({ chargesGst: null })
     bill.change({ lines: bill.now.lines.map(line => withFigures({ ...line, ...(!line.block_id && rates.get(line.id)) }, bill.pricing())) })
   })
 }

@@ -102,7 +102,7 @@ export interface Payments {
   owed(due: Due): Promise<number>
   save(payment: SalePayment): Promise<PaymentAnswer>
   /** True when the company can't claim the tax back: it is part of the goods' cost then, and no tax is booked. */
-  bearsTax?(bill: Pick<Bill, 'now' | 'facts'>): boolean
+  bearsTax?(bill: Pick<Bill, 'now' | 'facts'>, old: OldInvoiceDetails | null): boolean
   /** The popup's main button. */
   finish: Finish
 }
