@@ -115,13 +115,14 @@ export const wasTaxed = ({ tot_cgst, tot_sgst, items }: SavedBill) =>
 
 /**
  * Returns whether a saved bill charges GST. False: it has none, although its `products` have a GST rate today. Null: that can't be told, as for an estimate, or
- * when no product has a rate.
+ * when no product that was paid for has a rate.
  */
 export function keptGst(saved: SavedBill, products: readonly Product[]) {
   if (wasTaxed(saved)) return true
   const isTold = [saved, ...saved.items].some(({ tot_cgst }) => tot_cgst != null)
   const known = productsOfKind(saved, products)
-  const hasRate = saved.items.some(({ prod_id }) => lineRate(known.get(prod_id) ?? { cgst: 0, sgst: 0 }) > 0)
+  const isRated = (id: number) => lineRate(known.get(id) ?? { cgst: 0, sgst: 0 }) > 0
+  const hasRate = saved.items.some(({ prod_id, price, tot_price }) => Number(tot_price ?? price) > 0 && isRated(prod_id)) // free goods have no GST anyway
   return isTold && hasRate && saved.est_stat !== 1 ? false : null
 }
 

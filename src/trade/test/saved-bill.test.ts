@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import type { Product } from '../../masters/operations.ts'
+import type { SavedBill, SavedLine } from '../operations.ts'
+import { keptGst } from '../rules/saved-bill.ts'
+
+const [soap, rice] = [1, 2]
+const products = [soap, rice].map(id => ({ id, cgst: id === soap ? 9 : 0, sgst: id === soap ? 9 : 0 })) as Product[]
+
+test.each([
+  ['soap that was sold without GST', [[soap, 100, 0]], false],
+  ['soap with GST', [[soap, 100, 9]], true],
+  [
+    'soap that was given free with rice',
+    [
+      [rice, 100, 0],
+      [soap, 0, 0],
+    ],
+    null,
+  ],
+] as const)('whether a saved bill charges GST is told by %s: %j', (_, lines, charges) => {
+  const items = lines.map(([prod_id, price, tax]) => ({ prod_id, qty: 1, price, tot_price: price, tot_cgst: tax, tot_sgst: tax }) as SavedLine)
+  expect(keptGst({ salesType: 0, est_stat: 0, items } as unknown as SavedBill, products)).toBe(charges)
+})
