@@ -168,11 +168,11 @@ test('with Stock Check a bill takes no more than there is; a saved bill can use 
   await till.page.waitForNetworkIdle() // the page doesn't read the stock again: from now on it uses these figures
   await till.setting('stock_check_enabled', '1')
   await till.party('Ganesh')
-  await till.add('Prestige Pressure Cooker', 2)
-  const left = await till.stock('Prestige Pressure Cooker')
+  await till.add('Syska LED Bulb', 2)
+  const left = await till.stock('Syska LED Bulb')
   await till.setCell(1, 'qty', left + 1)
   await till.page.click('#generateInvoiceBtn')
-  const [{ id }] = (await till.db.query("SELECT id FROM prod_mas WHERE prod_name LIKE 'Prestige Pressure%'")) as [{ id: number }]
+  const [{ id }] = (await till.db.query("SELECT id FROM prod_mas WHERE prod_name LIKE 'Syska LED Bulb%'")) as [{ id: number }]
   expect(await till.told()).toContain(`Out of Stock: Product ${id} only ${left} available`)
   expect(await till.wrong()).toEqual([])
 
@@ -182,7 +182,7 @@ test('with Stock Check a bill takes no more than there is; a saved bill can use 
   await till.save()
   await till.setCell(1, 'qty', left)
   await till.save()
-  expect(await till.stock('Prestige Pressure Cooker')).toBe(0)
+  expect(await till.stock('Syska LED Bulb')).toBe(0)
   expect(await till.wrong()).toEqual([])
 })
 
