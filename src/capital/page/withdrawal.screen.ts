@@ -188,9 +188,9 @@ async function leftOf({ invest_own_id, id }: Withdrawal) {
   return roundMoney((found ? found.invest_amt : cash + bank) + before)
 }
 
-/** Locks type, asset and bank of a saved withdrawal, as its amounts were moved there. */
+/** Locks type, asset and bank of a saved withdrawal, as its amounts were moved there. A bank account that no longer exists can be replaced. */
 function lock(isSaved: boolean) {
-  for (const id of ['invest_withdrawal_id', 'asset', 'bankDropdown']) select(id).disabled = isSaved
+  for (const id of ['invest_withdrawal_id', 'asset', 'bankDropdown']) select(id).disabled = isSaved && select(id).value !== ''
 }
 
 const page = voucherPage<SavedWithdrawal, Withdrawal>({
