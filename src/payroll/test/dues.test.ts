@@ -95,6 +95,18 @@ test.skipIf(otherCloud)('a due that a journal pays is no longer asked for, and c
   expect(await state()).toEqual({ open: [150], cost: 0 })
 })
 
+test('a due that was entered under a wrong day, and is 0 now, leaves no cost with the right one', async () => {
+  const { db, must } = await openTill()
+  await must('savePayroll', { date: '2026-12-20', rows: [{ emp_id: 1, gross: 10_000, pf: 0, esi: 0, rfd: 0, lwf: 400, pf2: 0, net: 9_600 }] })
+  const [{ id: nature_id }] = (await must('getNatureSupplies', { statutory_id: '6' })).data
+  const enter = (date: string, amount: number) =>
+    must('saveStatutory', { date, statutory_id: '6', net: String(amount), subData: [{ nature_id, other_amt: String(amount) }] })
+  await enter('2026-12-21', 400)
+  await enter('2026-12-22', 400)
+  await enter('2026-12-21', 0)
+  expect(await db.find('payable_mas', { pay_date: '2026-12-22', per_sub_id: heads.labourWelfare })).toMatchObject([{ amount: 400, extra: 0 }])
+})
+
 test('GST that no customer has paid is a cost: a late fee, and a composition dealer’s tax after that of the regular days is cleared', async () => {
   const { db, must } = await openTill()
   const [outward, reverse, late] = (await must('getNatureSupplies', { statutory_id: '1' })).data.map(({ id }: { id: number }) => id)
