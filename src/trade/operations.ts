@@ -328,8 +328,8 @@ export interface SalePayment {
 export type PaymentAnswer =
   | {
       success: true
-      /** What the customer owes on all other bills; negative: paid in advance. */
-      oldBalance: number
+      /** What the customer owes on all other bills; negative: paid in advance. Missing when it couldn't be read. */
+      oldBalance?: number
       /** Why the advance from the overpayment is not as it should be. */
       advanceProblem?: string
     }

@@ -143,7 +143,7 @@ export async function savePayment(cloud: UserCloud, record: Saving, asked: SaleP
   if (!advance || advance.status !== undefined) keep(record, { isPaid: true }) // sent again when it got no answer: it is set, not added
   return {
     success: true,
-    oldBalance: Number(balance.final_credit) || 0,
+    oldBalance: balance.success === false ? undefined : Number(balance.final_credit) || 0,
     advanceProblem: advance && !isDone(advance) ? advance.message || 'unknown error' : undefined,
   }
 }

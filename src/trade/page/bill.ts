@@ -51,8 +51,8 @@ export interface SavedSale {
 /** A bill whose payment has been recorded. */
 export interface PaidSale extends Split {
   invoiceId: number
-  /** What the customer owes on all other bills; negative: paid in advance. */
-  oldBalance: number
+  /** What the customer owes on all other bills; negative: paid in advance. Undefined when it couldn't be read. */
+  oldBalance: number | undefined
 }
 
 /**

@@ -47,7 +47,7 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
       await ui.alert(title, message, isOver ? 'info' : 'error')
       return isOver === true
     }
-    publish({ __lastOldBalance: answer.oldBalance })
+    publish({ __lastOldBalance: answer.oldBalance ?? 0 })
     if (answer.advanceProblem) await ui.alert('Advance Not Updated', money.words.notKept(answer.advanceProblem), 'error')
     await bill.paid.run({ ...payment.split, invoiceId: id, oldBalance: answer.oldBalance }).catch(console.error) // the payment stands
     ui.toast('Accounting entry saved!', 'success', '', 1500)
