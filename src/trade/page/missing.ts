@@ -81,7 +81,7 @@ export function saverOf(bill: Bill, { typed, next }: ProductBox) {
     isWanted = false
   }
   document.addEventListener('pointerdown', goOn, { capture: true, signal: untilEnd() })
-  // Of a press, too, and not only of the key: a disabled button has no clicks, but tells of the pointer.
+  // A press on the disabled button counts, too: the browser sends no click for it, but the pointer's events.
   generate.addEventListener('pointerup', () => generate.disabled && setTimeout(save), { signal: untilEnd() })
   bill.whenChanged(refresh)
   refresh()

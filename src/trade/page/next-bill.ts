@@ -59,7 +59,7 @@ export function endingOf(next: (typeOn: TypeOn) => unknown) {
   let reopened = Promise.resolve()
   let goOn = () => {}
   /** Keeps what is typed from now on. */
-  const hold = () => void (held ??= typeAhead({ ignoresRepeat: true, outlastsMessages: () => isClosed && !topModal() })) // once it is paid, the next one comes
+  const hold = () => void (held ??= typeAhead({ ignoresRepeat: true, outlastsMessages: () => isClosed && !topModal() })) // after the payment the next bill comes
   /** Types the kept keys where the cursor is; with false, forgets them. */
   function typeOn(isWanted?: boolean) {
     held?.(isWanted)

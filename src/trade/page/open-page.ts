@@ -165,9 +165,9 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
     if (!isRight) return
     isRight = false
     await bill.opening
-    await nothingOpen(() => bill.isAtWork || mayBeScanning() || areKeysHeld()) // what was begun here, as a save, ends here; one that is refused for this is put right
+    await nothingOpen(() => bill.isAtWork || mayBeScanning() || areKeysHeld()) // a save that was begun on this page ends on it
     if (bill.isClosed) return
-    const here = document.activeElement as HTMLElement // comes last, and once: its list is open again for the key that picks
+    const here = document.activeElement as HTMLElement // filled last, so that its list is open again for the key that picks
     const boxes = [...[the('#customerSearch'), the('#productSearch')].filter(box => box !== here), here].map(typedBox)
     next(new URL(location.href), { typeOn: typeAhead(), same: { bill, entry: productEntry.left(), boxes } })
   }

@@ -33,7 +33,7 @@ export function scannedGoods(bill: Bill, { box, clear, pick, say, anyStock }: Ar
     if (!usable(box)) return ui.toast('Not scanned', 'warning', `This ${words.document.toLowerCase()} can't be changed any more.`)
     if (!isLate) clear()
     await bill.opening
-    const product = await bill.lookUp(() => find().scanned(code)) // whose name was typed by then is on the bill
+    const product = await bill.lookUp(() => find().scanned(code)) // by then a customer whose name was typed before the scan is on the bill
     if (!bill.now.party) {
       await ui.alert(`Select ${words.party}`, `Please select a ${party} before scanning products.`)
       return the(bill.view.party).focus()

@@ -43,7 +43,7 @@ export function productFinder<P extends Findable, B extends Pick<BatchRow, 'batc
     batchesWithCode(code).flatMap(({ batch_id, prod_id, ...prices }: B): FoundIn<P>[] => {
       const product = byId.get(prod_id)
       if (!product || !pins) return product ? [product] : []
-      // One that has a product code comes twice: with its barcode, then with the code in its place.
+      // A batch with a product code is in the list twice: with its barcode, then with the code in its place.
       const { barcode } = batches.find(batch => batch.batch_id === batch_id)!
       return [{ ...product, ...prices, barcode, fromBatch: batch_id }]
     })

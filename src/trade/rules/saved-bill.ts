@@ -58,7 +58,7 @@ export function reopenedLines(bill: SavedBill, { products, batches }: Pick<Catal
   const known = productsOfKind(bill, products)
   const soldFrom = new Set(bill.items.map(({ batch_id }) => batch_id))
   const ofBatch = new Map<number | null, BatchRow>()
-  // One that has a product code comes twice: with its barcode, then with the code in its place.
+  // A batch with a product code is in the list twice: with its barcode, then with the code in its place.
   for (const batch of batches) if (soldFrom.has(batch.batch_id) && !ofBatch.has(batch.batch_id)) ofBatch.set(batch.batch_id, batch)
   const gone: number[] = []
   const lines = bill.items.map((line, place) => {
