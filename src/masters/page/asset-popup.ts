@@ -9,7 +9,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { assetForm } from './asset-form.ts'
 
-/** Builds the pop-up for a new fixed asset. `create` opens the pop-up, and returns the id of the saved asset, or undefined. */
+/** Builds the pop-up for a new fixed asset. `create` opens the pop-up, and returns whether an asset was saved. */
 export function assetPopup() {
   const form = assetForm('Fill all fields')
   const modal = addElement(html`<div class="modal" id="blockQuickModal" tabindex="-1" aria-labelledby="blockQuickTitle"><div class="modal-dialog modal-lg">
@@ -17,14 +17,14 @@ export function assetPopup() {
       <button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
       <div class="modal-body">${form.markup}</div><div class="form-foot"><button class="btn btn-primary" data-hint="ALT+S">Save</button></div></form></div></div>`)
   form.placed?.()
-  let saved: number | undefined
+  let isSaved = false
   const save = once(async () => {
     await form.known?.()
     const asset = form.collect()
     if (!(await form.approved(asset))) return
-    const { success, message, insertId } = await ui.busy('Saving…', () => ask('insertBlockSub', asset))
+    const { success, message } = await ui.busy('Saving…', () => ask('insertBlockSub', asset))
     if (!success) return ui.alert('Error', message || 'The item could not be saved.', 'error')
-    saved = Number(insertId) || 0
+    isSaved = true
     ui.toast('Saved!', 'success', 'Block item added successfully', 1500)
     form.reset()
     closeModal(modal)
@@ -37,12 +37,12 @@ export function assetPopup() {
     { key: 'Alt+S', label: 'Save', group: 'This item', when: () => isOpen(modal.id), act: () => the<HTMLFormElement>('#blockQuickForm').requestSubmit() },
   ])
   return {
-    /** Opens the pop-up, and returns the new asset's id; undefined when none was saved. Unsaved entries are still there the next time. */
+    /** Opens the pop-up, and returns true when an asset was saved. Unsaved entries are still there the next time. */
     async create() {
-      if (isOpen(modal.id)) return
-      saved = undefined
+      if (isOpen(modal.id)) return false
+      isSaved = false
       await openModal(modal)
-      return saved
+      return isSaved
     },
   }
 }
