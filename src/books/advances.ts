@@ -105,7 +105,10 @@ export async function saveAdvance(db: Database, id: number | null, { in_cash, in
   return saved
 }
 
-/** Deletes an advance and moves the balances. Throws a `Refusal` when bills use the advance. */
+/**
+ * Deletes an advance and moves the balances. What it has beyond its own amount is left of the party's other advances. Throws a `Refusal` when bills use the
+ * advance.
+ */
 export async function deleteAdvance(db: Database, id: number) {
   const advance = await findAdvance(db, id)
   if (used(advance) > 0)

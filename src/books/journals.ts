@@ -2,7 +2,7 @@
 import { type Day, isDay } from '../toolkit/rules/calendar.ts'
 import { compareMoney, money, roundMoney, sumOf } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
-import { advanceNumber, freeAdvances, givenBack, useAdvances } from './advances.ts'
+import { advanceNumber, deleteAdvance, freeAdvances, givenBack, useAdvances } from './advances.ts'
 import { rebook } from './balances.ts'
 import { among, type Database, type Row } from './database.ts'
 import { documents, dueKinds, type Trade } from './documents.ts'
@@ -292,7 +292,7 @@ const unsettle = async (db: Database, id: number) => {
 async function close(db: Database, opened: Opened[]) {
   for (const { table, id, used } of opened) {
     if (roundMoney(used) > 0) throw new Refusal('A bill or an advance that this journal has opened is paid or used already')
-    await db.update(table, { id }, { del_flag: 1 })
+    await (table === 'adv_pay' ? deleteAdvance(db, id) : db.update(table, { id }, { del_flag: 1 }))
   }
 }
 

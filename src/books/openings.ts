@@ -3,7 +3,7 @@
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { compareMoney, money, roundMoney } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
-import { advanceKind, advanceNumber } from './advances.ts'
+import { advanceKind, advanceNumber, deleteAdvance } from './advances.ts'
 import { rebook } from './balances.ts'
 import type { Database } from './database.ts'
 import { CAPITAL, type OtherLedger } from './documents.ts'
@@ -103,8 +103,7 @@ export async function removeOpening(db: Database, cus_id: number, side: PartySid
   if (why) throw new Refusal(`The opening balance is used: ${why}`)
   for (const { id } of await db.find<{ id: number }>(header, { cus_id, inv_id: 0, del_flag: 0 }))
     await rebook(db, kind, id, () => db.update(header, { id }, { del_flag: 1 }))
-  for (const { id } of await db.find('adv_pay', { cus_id, opening: 1, per_sub_id: advance, del_flag: 0 }))
-    await rebook(db, advanceKind({ per_sub_id: advance }), id, () => db.update('adv_pay', { id }, { del_flag: 1 }))
+  for (const { id } of await db.find('adv_pay', { cus_id, opening: 1, per_sub_id: advance, del_flag: 0 })) await deleteAdvance(db, id)
 }
 
 /* ---- of ledgers ---- */

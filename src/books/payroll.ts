@@ -3,7 +3,7 @@ import type { Day } from '../toolkit/rules/calendar.ts'
 import { compareMoney, money, roundMoney } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { allocate } from '../toolkit/rules/received.ts'
-import { advanceNumber, freeAdvances, useAdvances } from './advances.ts'
+import { advanceNumber, deleteAdvance, freeAdvances, useAdvances } from './advances.ts'
 import { rebook } from './balances.ts'
 import type { Database } from './database.ts'
 import { heads } from './heads.ts'
@@ -238,7 +238,7 @@ export async function saveSalaryOpening(
   const isPaid = owed && (await db.find('payroll_pay', { payroll_id: owed.id, entry_stat: 1, del_flag: 0 })).length > 0
   if (isPaid || (given && compareMoney(given.adv_amt, given.rem_adv_amt) > 0)) throw new Refusal('The opening balance is used already')
   if (owed) await rebook(db, 'payroll', owed.id, () => db.update('payroll', { id: owed.id }, { del_flag: 1 }))
-  if (given) await rebook(db, 'employeeAdvance', given.id, () => db.update('adv_pay', { id: given.id }, { del_flag: 1 }))
+  if (given) await deleteAdvance(db, given.id)
   if (credit > 0)
     await rebook(db, 'payroll', null, async () => {
       const payroll_id = await db.insert('payroll', { pay_date: date, emp_id, opening: 1, net_wages: credit, created_usr })
