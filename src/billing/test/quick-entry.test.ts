@@ -34,8 +34,7 @@ test('a product can be entered, sold and corrected on the bill; entered again it
   await fill({ q_prod_name: 'Amul Butter 500 g', q_hsn_code: '0405' })
   await choose('q_uom_id', 'Pkt')
   await choose('q_tax_id', '12')
-  await page.focus('[data-step-next]')
-  await page.keyboard.press('Tab') // past the last stop of a step lies the next step
+  await page.click('[data-step-next]')
   await fill({ q_cost_price: '200', q_prod_price: '250' })
   await page.keyboard.press('ArrowUp') // leads to the box before, and changes no price
   await save()

@@ -119,10 +119,7 @@ export function formSteps(form: HTMLFormElement, foot: HTMLElement) {
     { at: 'input:not([type=radio], [type=date], [data-for])', Enter: onward, ArrowDown: onward, ArrowUp: backward },
     { at: 'input, select', Enter: onward },
   ])
-  addKeys([
-    { key: 'Tab', when: () => document.activeElement === next, act: () => go(steps.now + 1) },
-    { key: 'Shift+Tab', when: () => steps.now > 0 && document.activeElement === stops()[0], act: () => put(backward(stops()[0]!)) },
-  ])
+  addKeys([{ key: 'Shift+Tab', when: () => steps.now > 0 && document.activeElement === stops()[0], act: () => put(backward(stops()[0]!)) }])
 
   back.addEventListener('click', () => go(steps.now - 1))
   next.addEventListener('click', () => go(steps.now + 1))
