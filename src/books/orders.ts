@@ -35,8 +35,16 @@ export async function missingProducts(db: Database, id: number, day: Day) {
   return short
 }
 
-/** Saves a sales order with its lines and reserves its goods. `id`: null for a new order. Returns the order's id and number. */
+/** True when an order has its bill. If the bill's save was cut off, the order isn't closed yet. */
+const hasBill = async (db: Database, id: number) =>
+  (await db.query('SELECT b.id FROM so_mas o JOIN bill_mas b ON b.id = o.bill_id AND b.del_flag = 0 WHERE o.id = ?', id)).length > 0
+
+/**
+ * Saves a sales order with its lines and reserves its goods. `id`: null for a new order. Returns the order's id and number. Throws a `Refusal` when the order is
+ * billed already.
+ */
 export async function saveOrder(db: Database, id: number | null, rows: Rows, created_usr: number) {
+  if (id && (await hasBill(db, id))) throw new Refusal('This sales order is billed already')
   const saved = await savePaper(db, 'salesOrder', id, rows, created_usr)
   await unbookStock(db, 'hold', 'doc = ?', saved.id)
   const day = rows.header.inv_date
@@ -108,8 +116,8 @@ export async function reopenOrder(db: Database, which: { id: number } | { bill_i
  */
 export async function billSalesOrder<Saved extends { invoiceId: number }>(db: Database, id: number, save: () => Promise<Saved>) {
   const [order] = await db.find('so_mas', { id })
-  const isOpen = order?.del_flag === 0 && (await db.find('bill_mas', { id: order.bill_id, del_flag: 0 })).length === 0
-  if (!isOpen) throw new Refusal('The sales order of this bill is no longer open. It may have already been converted or cancelled.')
+  if (order?.del_flag !== 0 || (await hasBill(db, id)))
+    throw new Refusal('The sales order of this bill is no longer open. It may have already been converted or cancelled.')
   const saved = await save()
   await db.update('so_mas', { id }, { bill_id: saved.invoiceId })
   return saved
