@@ -2,6 +2,8 @@
 import { ask, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
 import type { Fault } from '../../toolkit/page/record-form.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
@@ -64,6 +66,9 @@ export async function saveEntry<Kind extends OwnersKind>(kind: Kind, entry: Owne
 /** Makes Enter in a form's last box save the form. */
 export const saveOnEnter = (form: string, last: string) =>
   focusFlow(form, [{ at: last, Enter: (_from, within) => void (within as HTMLFormElement).requestSubmit() }])
+
+/** Makes Esc empty the form wherever the cursor is, as its Cancel button does. */
+export const emptyOnEsc = () => void addKeys([{ key: 'Escape', when: () => !topModal(), act: () => the('#cancelBtn').click() }])
 
 /** Returns the body of a form: the boxes on the left, and the amount on the right. */
 export const entryBody = (parts: readonly Markup[], more?: Markup) =>

@@ -5,7 +5,7 @@ import { recordForm } from '../../toolkit/page/record-form.ts'
 import { grouped } from '../../toolkit/rules/inr.ts'
 import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page.ts'
 import type { FundTransToSave, ReserveFundTrans } from '../operations.ts'
-import { saveOnEnter } from './entry-form.ts'
+import { emptyOnEsc, saveOnEnter } from './entry-form.ts'
 
 type Typed = Pick<FundTransToSave, 'id' | 'fund_id'> & { fund_amt: number | null }
 const noFund = { value: '', text: 'Select Reserve Fund' } as const
@@ -58,6 +58,7 @@ const page = voucherPage<ReserveFundTrans, Typed & Pick<FundTransToSave, 'fund_d
     collect: () => ({ ...form.collect(), fund_date: dateBox('fund_date').value }),
   },
   lists: [{ tab: 'List', pane: 'listFund', search: 'fundSearch', body: 'fundTableBody' }],
+  searchedFirst: true,
   list: {
     columns: [
       { name: 'fund_date', head: 'Date', kind: 'date' },
@@ -65,6 +66,7 @@ const page = voucherPage<ReserveFundTrans, Typed & Pick<FundTransToSave, 'fund_d
       { name: 'fund_amt', head: 'Amount', kind: 'amount', sum: 'main' },
     ],
     record: ({ id }) => `reserve:${id}`,
+    unfound: 'No transactions found.',
     notRead: 'Failed to load transactions.',
   },
   load: () => must('getReserveFundTrans'),
@@ -77,5 +79,6 @@ const page = voucherPage<ReserveFundTrans, Typed & Pick<FundTransToSave, 'fund_d
   says: 'Saved successfully!',
   remove: id => ask('deleteReserveFundTrans', { id }),
 })
+emptyOnEsc()
 await page.reload()
 await page.openNamed(async open => open())

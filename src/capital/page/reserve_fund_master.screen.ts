@@ -7,7 +7,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { sameName } from '../../toolkit/rules/name-master.ts'
 import { doneOrWhy } from '../../vouchers/page/voucher-page.ts'
 import type { ReserveFund } from '../operations.ts'
-import { saveOnEnter } from './entry-form.ts'
+import { emptyOnEsc, saveOnEnter } from './entry-form.ts'
 
 let funds: readonly ReserveFund[] = []
 const form = recordForm<ReserveFund>(
@@ -41,9 +41,11 @@ const page = recordPage<ReserveFund>({
   },
   form: { ...form, placed: () => saveOnEnter('#fundForm', '#fund_name') },
   lists: [{ tab: 'List', pane: 'listFund', search: 'fundSearch', body: 'fundTableBody' }],
+  searchedFirst: true,
   list: {
     columns: [{ name: 'fund_name', head: 'Reserve fund', rest: true }],
     record: ({ id }) => `reserve-fund:${id}`,
+    unfound: 'No Reserve Funds found.',
     notRead: 'Failed to load Reserve Funds.',
   },
   gate: guardEditDelete,
@@ -59,4 +61,5 @@ const page = recordPage<ReserveFund>({
   },
   remove: async ({ id }) => doneOrWhy(await ask('deleteReserveFundMaster', { id })),
 })
+emptyOnEsc()
 await page.reload()

@@ -23,8 +23,13 @@ test('an asset takes rate and tax of its sub-block, and is deleted only when the
   await choose('block_sub_mas_id', part!.block_sub_name)
   await page.type('#q_item_name', 'Counter Scale')
   await page.type('#q_item_amount', '175300.5')
+  cloud.misbehave('getBlockSubList_desk', 'far', 1)
   await press(page, 'Alt+s')
+  // Saved again while the list is read: the form is empty by then, which is no mistake.
+  await page.waitForFunction(() => !document.querySelector<HTMLInputElement>('#q_item_name')!.value && !document.querySelector('form')!.requestSubmit())
   await said('Block item added successfully')
+  await page.waitForSelector('#listBlock:not([hidden])')
+  expect(await page.$('.swal2-popup ::-p-text(Please fill all fields)')).toBeNull()
   const saved = () => db.query("SELECT dep_rate, prod_price, cgst > 0 AS taxed, del_flag FROM block_sub WHERE item_name = 'Counter Scale'")
   const asset = { dep_rate: part!.block_sub_dep_rate, prod_price: 175300.5, taxed: 1, del_flag: 0 }
   expect(await saved()).toEqual([asset])
@@ -84,6 +89,13 @@ test('two reserve funds cannot have one name, and amounts are set aside into a f
   await page.type('#fund_name', ' new shop ')
   await press(page, 'Alt+s')
   await said('A Reserve Fund with this name already exists.')
+  await press(page, 'Escape')
+  await page.waitForSelector('.swal2-container', { hidden: true })
+  await press(page, 'Escape') // which empties the form, so that nothing is asked
+  for (const key of ['Alt+l', 'ArrowDown', 'Enter']) await press(page, key)
+  await said('Update Fund')
+  await press(page, 'Escape')
+  await said('Add Fund')
   page.on('dialog', dialog => void dialog.accept()) // it isn't kept
 
   await page.goto(`${origin}/reserve_fund`)
