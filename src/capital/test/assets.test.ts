@@ -26,7 +26,11 @@ test('an asset takes rate and tax of its sub-block, and is deleted only when the
   cloud.misbehave('getBlockSubList_desk', 'far', 1)
   await press(page, 'Alt+s')
   // Saved again while the list is read: the form is empty by then, which is no mistake.
-  await page.waitForFunction(() => !document.querySelector<HTMLInputElement>('#q_item_name')!.value && !document.querySelector('form')!.requestSubmit())
+  await page.waitForFunction(() => {
+    const isEmpty = !document.querySelector<HTMLInputElement>('#q_item_name')!.value
+    if (isEmpty) document.querySelector<HTMLFormElement>('#blockForm')!.requestSubmit()
+    return isEmpty
+  })
   await said('Block item added successfully')
   await page.waitForSelector('#listBlock:not([hidden])')
   expect(await page.$('.swal2-popup ::-p-text(Please fill all fields)')).toBeNull()

@@ -7,6 +7,7 @@ import { along, focusFlow, formStops } from './focus-flow.ts'
 import { addKeys } from './keys.ts'
 import type { ListTableOptions } from './list-table.ts'
 import { topModal } from './modals.ts'
+import { once } from './once.ts'
 import { tellOpenRecord } from './open-record.ts'
 import type { Fault } from './record-form.ts'
 import { formSaver, tellFault } from './record-life.ts'
@@ -194,7 +195,8 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
   }
 
   const send = formSaver(form, options.save)
-  async function save() {
+  /** Saves what is in the form. Another press does nothing until the list is there: the form is empty by then. */
+  const save = once(async () => {
     const isNew = !editing
     const sent = await send(isNew)
     if (!sent) return
@@ -214,7 +216,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     await reload()
     openList(changed)
     dropTypedAhead()
-  }
+  })
 
   /** Reads a record again, for others may have changed it since the list was read. Undefined when it is deleted, null when the list can't be read. */
   async function readAgain(id: number | string | undefined) {
