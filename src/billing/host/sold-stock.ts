@@ -11,8 +11,7 @@ import type { SaleKept } from './save-sale.ts'
  */
 export function moveStock({ now: { own } }: SaveRecord<SaleKept>, write: Write, prod_id: number, qty: number, checked = false) {
   const { bill, names } = own.asked!
-  const check = checked && { checked, ...ownGoods(bill) }
-  const taken = { prod_id, qty, date: bill.invDate, created_usr: own.after?.created_usr, ...check }
+  const taken = { prod_id, qty, date: bill.invDate, created_usr: own.after?.created_usr, ...(checked && { checked }), ...ownGoods(bill) }
   const moved = qty < 0 ? `${-qty} more` : `${qty} less`
   return write(`The stock of ${names[prod_id] ?? `product ${prod_id}`} (${moved})`, billing.saveStockSales, taken, { mark: `stock ${prod_id}`, by: qty })
 }

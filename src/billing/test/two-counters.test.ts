@@ -72,6 +72,12 @@ test('whoever corrects a bill, its goods leave from where it was made, and only 
   const correct = (qty: number) => saveSale(host, aSale(1001, [[1, qty, 100]], made.invoiceId))
   expect(await correct(there + 2)).toMatchObject({ message: `Product 1 only ${there} available` })
   expect([await correct(there + 1), await left(), await disagreements(db)]).toMatchObject([{ success: true }, 0, []])
+  await db.update('app_settings', { name: 'stock_check_enabled' }, { value: '0' })
+  await db.update('user_mas', { id: 1 }, { godown_id: 1 }) // who made the bill
+  const elsewhere = () => stockOf(db, 8, day, { place: 1 })
+  const salt = await elsewhere()
+  await saveSale(host, aSale(1001, [[8, 1, 100]], made.invoiceId)) // other goods in place of all
+  expect([await left(), await elsewhere()]).toEqual([there + 1, salt])
 })
 
 test('of two corrections at the same moment one is saved, with its stock; the other counter is asked to save again', async () => {
