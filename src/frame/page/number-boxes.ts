@@ -51,6 +51,11 @@ function fillBlank(target: EventTarget | null) {
   return true
 }
 
+/** Forgets the removed 0 when a form is emptied: the box stays empty, too. */
+function reset() {
+  emptied = undefined
+}
+
 function typed({ target, isTrusted }: Event) {
   if (emptied?.box === target) emptied = undefined
   if (isTrusted) edited = target
@@ -94,7 +99,7 @@ function released({ target }: Event) {
  * cursor leaves.
  */
 export function installNumberBoxes() {
-  const listeners = { focus: entered, blur: left, input: typed, change: changed, mousedown: press, click: released }
+  const listeners = { focus: entered, blur: left, input: typed, change: changed, reset, mousedown: press, click: released }
   for (const [name, told] of Object.entries(listeners)) document.addEventListener(name, told, true)
   addKeys([
     {
