@@ -31,7 +31,7 @@ const markup = entryBody(
 let editing: SavedDepositWithdrawal | undefined
 let open: readonly OpenDeposit[] = []
 let banks: ReturnType<typeof payingBank>
-const types = ask('getDepositTypes')
+const types = keysWaitFor(ask('getDepositTypes'))
 
 /** Returns the balance of the chosen deposit, including what this entry has taken before. */
 function available() {

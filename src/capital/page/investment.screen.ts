@@ -36,7 +36,7 @@ const markup = entryBody([
   html`${part.markup}${part.account}`,
 ])
 
-const lists = Promise.all([ask('getInvestTypes'), ask('getInvestors')])
+const lists = keysWaitFor(Promise.all([ask('getInvestTypes'), ask('getInvestors')]))
 function showWho() {
   const isCapital = select('invest_type').value === CAPITAL
   the('#investorBlock').hidden = !isCapital

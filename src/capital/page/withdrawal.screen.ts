@@ -32,7 +32,7 @@ const typeNow = () => Number(select('invest_withdrawal_id').value)
 const isLoanNow = () => typeNow() > 0 && typeNow() !== CAPITAL
 const ofInvestment = (id: number) => `i${id}`
 const ofName = (name: string) => `n${name}`
-const lists = Promise.all([ask('getInvestTypes'), ask('getWithdrawalAssets')])
+const lists = keysWaitFor(Promise.all([ask('getInvestTypes'), ask('getWithdrawalAssets')]))
 const showAmount = () => void (the('#sumTotal').textContent = money(amountIn('amount')))
 
 /** Returns the investments of a type that aren't used up. For capital, it also has all other owners, as they may draw, too. */

@@ -94,8 +94,10 @@ test('capital is corrected after its owner and its type were switched off, and s
 })
 
 test('an owner cannot draw more than is left, and deleting a drawing gives its amount back', async () => {
-  const { page, cloud, db, choose, type, save, answered, open, gone } = await entries('withdrawal')
-  await page.waitForFunction(() => document.querySelectorAll('#invest_withdrawal_id option').length > 2)
+  const { page, cloud, db, choose, type, save, answered, open, gone } = await entries('home')
+  cloud.misbehave('getInvestTypes_desk', 'far')
+  await open('withdrawal')
+  await page.waitForSelector('[data-for=invest_withdrawal_id]:focus')
   const cash = () => db.query('SELECT * FROM per_mas WHERE id = 1')
   const before = await cash()
   for (const typed of ['cap', 'ash', 'cash in']) {
