@@ -86,6 +86,7 @@ const form: Editor<SavedDeposit, Deposit> = {
   async approved(deposit) {
     if (await isMissing({ deposit_date: 'Date', deposit_type: 'Deposit Type', depositor_name: 'Depositor Name', deposit_amt: 'Amount' })) return false
     const fault =
+      part.signFault(deposit) ??
       (deposit.in_bank > 0 ? await part.bankFault() : undefined) ??
       (part.fits(deposit) ? undefined : { title: 'Mismatch', text: 'Cash + Bank must equal Total Deposit Amount', icon: 'error' as const })
     if (fault) await ui.alert(fault.title, fault.text, 'icon' in fault ? fault.icon : 'warning')

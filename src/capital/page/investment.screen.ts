@@ -116,6 +116,7 @@ const form: Editor<SavedInvestment, Investment> = {
     const names = { invest_date: 'Date', invest_type: 'Investment Type', investor_id: 'Investor', investor_name: 'Investor Name', invest_amt: 'Amount' }
     if (await isMissing(names)) return false
     const fault =
+      part.signFault(investment) ??
       (await part.bankFault()) ??
       (part.fits(investment) ? undefined : { title: 'Mismatch', text: 'Cash + Bank must equal Total Investment Amount', icon: 'error' as const })
     if (fault) await ui.alert(fault.title, fault.text, 'icon' in fault ? fault.icon : 'warning')

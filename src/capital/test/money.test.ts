@@ -127,7 +127,9 @@ test('an owner cannot draw more than is left, and deleting a drawing gives its a
 test('a deposit is entered, and more than was paid in comes back, as interest', async () => {
   const { page, db, choose, type, save, answered, open, gone } = await entries('deposit')
   await choose('deposit_type', 'Pigmy')
-  await type({ depositor_name: 'Canara Deposit', deposit_amt: '900', in_cash: '900' })
+  await type({ depositor_name: 'Canara Deposit', deposit_amt: '900', in_cash: '-100' }) // the bank would pay 1,000
+  await answered('below 0')
+  await type({ in_cash: '900' })
   await save('Deposit saved')
   await gone()
   await press(page, 'Alt+l')
