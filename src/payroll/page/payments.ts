@@ -69,6 +69,7 @@ export function wagePayments({
 }) {
   const record = ({ emp_id }: WagesDue) => `pay:${emp_id}`
   let rows: readonly WagesDue[] = []
+  let shared = sharedNames(rows)
   /** The day whose wages are listed. While the next day is being read, `date` already holds that one. */
   let dayOf = ''
   let cursor: GridCursor
@@ -101,7 +102,7 @@ export function wagePayments({
         name: 'emp_name',
         head: 'Employee',
         rest: true,
-        show: row => who(row.emp_name, (sharedNames(rows).has(row.emp_name) && phoneOf(row.emp_id)) || 'Employee'),
+        show: row => who(row.emp_name, (shared.has(row.emp_name) && phoneOf(row.emp_id)) || 'Employee'),
       },
       { name: 'total', head: 'Net Wages', kind: 'amount' },
       { name: 'paid', head: 'Paid', kind: 'amount' },
@@ -145,6 +146,7 @@ export function wagePayments({
     const answer = day ? must('getPayrollPaymentList', { date: day }) : Promise.resolve([])
     if (!(await list.read(answer, { orNone: true }))) return
     rows = await answer
+    shared = sharedNames(rows)
     dayOf = day
     // Ticks stay only on employees who can be paid for this day, too.
     for (const [row] of ticks.typed()) if (!rows.some(other => record(other) === record(row) && open(other) > 0)) ticks.clear(row)

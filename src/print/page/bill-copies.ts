@@ -10,7 +10,7 @@ import type { InvoiceData } from '../rules/document.ts'
 import { templateOf } from '../rules/templates.ts'
 import { noMailServer } from '../rules/unsent.ts'
 import { offerCopies } from './offer-copies.ts'
-import { owedBefore } from './old-balance.ts'
+import { readOldBalance } from './old-balance.ts'
 import { printDataOf, printOpen, printWithBalance, templateFor } from './open-bill.ts'
 
 /**
@@ -39,7 +39,7 @@ export function offerBillCopies({ bill, payment, settings: known }: Pick<OpenedS
   async function payload(settings: Settings, isPrinted: boolean) {
     if (!isPrinted || bill.side.fees) return printDataOf(bill, settings)
     const { savedId, party } = bill.now
-    const owed = oldBalance === undefined ? await owedBefore(savedId!, party!, settings.template_id) : { pending: oldBalance }
+    const owed = oldBalance === undefined ? await readOldBalance(savedId!, party!, settings.template_id) : { pending: oldBalance }
     return owed && printDataOf(bill, settings, owed.pending)
   }
   offerCopies(payment, { share: 'saveShareInvoiceBtn', print: 'printInvoiceBtn2' }, payload, id => templateFor(bill, id))

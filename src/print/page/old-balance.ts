@@ -8,7 +8,7 @@ import { ui } from '../../toolkit/page/ui.ts'
  * Reads what the customer owed before the bill, for its print data. If that can't be read, `pending` is missing. Returns undefined when the bill would then
  * show a wrong "Net Balance", and the user doesn't want that.
  */
-export async function owedBefore(invoiceId: number, party: Pick<Party, 'id' | 'cus_name'>, template: string): Promise<{ pending?: number } | undefined> {
+export async function readOldBalance(invoiceId: number, party: Pick<Party, 'id' | 'cus_name'>, template: string): Promise<{ pending?: number } | undefined> {
   const { success, final_credit } = await ask('getCustomerPendingAmountSigned', { cus_id: party.id, exclude_inv_id: invoiceId })
   if (success) return { pending: final_credit }
   if (template !== '9' || isWalkIn(party)) return {} // no other template has a "Net Balance"

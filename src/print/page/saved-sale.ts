@@ -8,7 +8,7 @@ import type { InvoiceData } from '../rules/document.ts'
 import { printPayload } from '../rules/print-payload.ts'
 import { readSettings, termsOf } from './bill-settings.ts'
 import { InvoiceDirectPrint } from './direct-print.ts'
-import { owedBefore } from './old-balance.ts'
+import { readOldBalance } from './old-balance.ts'
 import { shareInvoice } from './share.ts'
 
 async function savedPayload(invoiceId: number): Promise<{ templateId: string; payload: InvoiceData } | undefined> {
@@ -16,7 +16,7 @@ async function savedPayload(invoiceId: number): Promise<{ templateId: string; pa
   if (!settings) return
   if (!saved?.customer) throw new Unanswered('Invoice not found')
   const bill = saleFromSaved(saved)
-  const owed = await owedBefore(invoiceId, saved.customer, settings.template_id)
+  const owed = await readOldBalance(invoiceId, saved.customer, settings.template_id)
   if (!owed) return
   const billed = { userId: saved.created_usr ?? 0, customerType: saved.cus_pr_type ?? 0, totals: savedTotals(saved, bill.lines) }
   const payload = printPayload({ ...bill, party: saved.customer }, billed, { terms: await termsOf(settings), ...owed })
