@@ -83,8 +83,11 @@ export function openHidden(file: (path: string) => Served | undefined, folder = 
     const page = await browser.newPage()
     const died = new Promise<never>((_, fail) => page.once('error', ({ message }) => fail(new Died(message))))
     died.catch(() => {}) // a page that dies while nobody uses it is no fault
-    await useIndianDates(await page.createCDPSession())
-    await page.goto(`${home}/document`)
+    const prepare = async () => {
+      await useIndianDates(await page.createCDPSession())
+      await page.goto(`${home}/document`)
+    }
+    await Promise.race([prepare(), died]) // a dead page answers nothing, for minutes
     return { page, died }
   }
 
@@ -115,7 +118,7 @@ export function openHidden(file: (path: string) => Served | undefined, folder = 
     try {
       const opened = await (ready?.catch(openPage) ?? openPage())
       page = opened.page
-      return await Promise.race([fill(page), opened.died]) // a dead page answers nothing, for minutes
+      return await Promise.race([fill(page), opened.died])
     } finally {
       servers.delete(frame)
       void page?.close().catch(() => {}) // nobody waits for it

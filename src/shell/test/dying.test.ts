@@ -2,9 +2,9 @@ import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 
-/** Makes the browser end the page's process. */
+/** Makes the browser end the page's process, unless the page closes first. */
 async function end(page: Page) {
-  const died = new Promise(done => page.once('error', done))
+  const died = new Promise(done => page.once('error', done).once('close', done))
   const control = await page.createCDPSession()
   control.send('Page.crash').catch(() => {}) // nobody is left to answer
   await died
@@ -38,6 +38,14 @@ test('a document whose page dies is laid out once more, also when the page died 
     })
   expect(await print(true)).toBe('Bill 7')
   expect(pages).toHaveLength(2)
-  await Promise.allSettled((await pages[1]!.browser().pages()).map(end)) // one of them closes just now
+  const browser = pages[1]!.browser()
+  const ready = () => browser.pages().then(all => all.find(page => page.url().endsWith('/document') && !pages.includes(page)))
+  await expect.poll(ready).toBeDefined()
+  await end((await ready())!)
+  expect(await print(false)).toBe('Bill 7')
+  // The next page dies while it opens.
+  const dying = new Promise<void>(done => browser.once('targetcreated', async target => done(end((await target.page())!))))
+  expect(await print(false)).toBe('Bill 7')
+  await dying
   expect(await print(false)).toBe('Bill 7')
 })
