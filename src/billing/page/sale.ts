@@ -4,10 +4,9 @@ import { must } from '../../toolkit/page/ask.ts'
 import { cachedFirst, freshCopy } from '../../toolkit/page/cached-first.ts'
 import type { Bill } from '../../trade/page/bill.ts'
 import type { Face } from '../../trade/page/bill-actions.ts'
-import { columnsOf } from '../../trade/page/line-columns.ts'
+import { columnsOf, showsFree } from '../../trade/page/line-columns.ts'
 import type { Side } from '../../trade/page/side.ts'
 import { blockAmounts } from '../../trade/rules/balance-deltas.ts'
-import { hasFree } from '../../trade/rules/bill-state.ts'
 import type { SaleToSave, SavedInvoice } from '../operations.ts'
 import { priceModeOfOrder, salePricing } from '../rules/pricing.ts'
 import { newSale, noContact, notRegistered, type SaleState, salesInvoice, shipTo } from '../rules/sales-invoice.ts'
@@ -61,7 +60,7 @@ export const sale: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
   columns(bill) {
     const { place, product, qty, unit, free, mrp, priceAfter, price, percent, discount, tax, amount } = columnsOf(bill)
     const prices = bill.pricing().mrpPricing ? [mrp, priceAfter] : [price]
-    return [place, product, qty, unit, ...(bill.facts.freeQuantity || hasFree(bill.now) ? [free] : []), ...prices, percent, discount, tax, amount]
+    return [place, product, qty, unit, ...(showsFree(bill) ? [free] : []), ...prices, percent, discount, tax, amount]
   },
   joins: 'plain',
   order: 'added',

@@ -142,7 +142,7 @@ const rows = {
   },
   e_invoice_enabled: { ...prices, label: 'E-Invoices', about: 'Bills are registered with the tax office, which gives them their IRN.' },
 
-  free_qty_enabled: { ...bills, label: 'Free Qty Column', about: 'Bills have a column for what is given free with a line.' },
+  free_qty_enabled: { ...bills, label: 'Free Qty Column', about: 'Bills and purchases have a column for what is given free with a line.' },
   party_last_price_enabled: { ...bills, label: 'Customer Last Price', about: 'A product that the customer bought before comes at the price of then.' },
   secondary_discount_enabled: {
     ...bills,

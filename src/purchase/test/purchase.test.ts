@@ -37,6 +37,7 @@ test('a purchase can be typed from the supplier’s paper and paid; a correction
     'Maggi 2-Minute Noodles 280 g',
     'Tata Salt 1 kg',
   ])
+  expect(await page.$('[data-field=free_qty]')).toBeNull() // the company hasn't switched this column on
   await till.setCell(1, 'prod_price', 50)
   await till.setCell(1, 'productDiscount', 20)
   await till.generate()
@@ -84,6 +85,7 @@ test('a purchase gets a number from the company, keeps the supplier’s paper, a
   const till = await openTill('purchaseorder')
   const { page, db, origin } = till
   await till.setting('purchase_auto_inv_enabled', '1')
+  await till.setting('free_qty_enabled', '1')
   await page.goto(`${origin}/purchaseorder`)
   const chooser = page.waitForFileChooser()
   await page.click('.file-choose')
