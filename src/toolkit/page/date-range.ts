@@ -65,9 +65,11 @@ function limit(box: HTMLInputElement, end: 'min' | 'max', other: string) {
   setLimit(box, end, day)
 }
 
-function limitBoth({ from, to }: Pair) {
-  limit(from, 'max', 'follows' in to.dataset ? '' : to.value)
-  limit(to, 'min', from.value)
+const limitFrom = ({ from, to }: Pair) => limit(from, 'max', 'follows' in to.dataset ? '' : to.value)
+const limitTo = ({ from, to }: Pair) => limit(to, 'min', from.value)
+function limitBoth(pair: Pair) {
+  limitFrom(pair)
+  limitTo(pair)
 }
 
 /** The value of each box when the cursor came into it. */
@@ -107,12 +109,9 @@ export function installDateRange() {
   document.addEventListener('focusin', enter, true)
   document.addEventListener('focusout', leave, true)
   document.addEventListener('daypicked', leave, true)
-  for (const type of ['input', 'change'])
-    document.addEventListener(
-      type,
-      forPairs((_box, pair) => limitBoth(pair)),
-      true,
-    )
+  // Only the other box is limited: a new limit would empty a date that is half typed.
+  const limitOther = forPairs((box, pair) => (box === pair.from ? limitTo : limitFrom)(pair))
+  for (const type of ['input', 'change']) document.addEventListener(type, limitOther, true)
   // Enter often starts the report: the range is put right before anyone sees the key. Right behind a digit it ends a scanned code, which leaves the box again.
   let typedAt = 0
   document.addEventListener('keydown', ({ key, timeStamp }) => void (key.length === 1 && (typedAt = timeStamp)), true)

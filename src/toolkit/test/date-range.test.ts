@@ -44,6 +44,13 @@ test('a box that was empty or wrong before gets the date of the other box instea
   await page.focus('#txFrom')
   await leave()
   expect(await boxes()).toEqual(['2026-05-01', '2026-05-01'])
+
+  const fill = (day: string) => page.$eval('#txTo', (box, day) => void ((box as HTMLInputElement).value = day), day)
+  await fill('')
+  await page.focus('#txFrom')
+  await fill('2026-05-01') // by the screen, which has just been read
+  await page.keyboard.type('02042026')
+  expect(await boxes()).toEqual(['2026-04-02', '2026-05-01'])
 })
 
 test('each calendar ends where the other box begins, within the limits of the page', async () => {
