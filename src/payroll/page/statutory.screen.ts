@@ -115,7 +115,9 @@ const entry = dayEntry<Row[]>({
   key: () => (date.value && head.value ? `${date.value} ${head.value}` : ''),
   async read() {
     const key = { date: date.value, statutory_id: head.value }
-    const [natures, stored] = await ui.busy('Please wait...', () => Promise.all([must('getNatureSupplies', key.statutory_id), must('getStatutoryData', key)]))
+    const both = Promise.all([must('getNatureSupplies', key.statutory_id), must('getStatutoryData', key)])
+    // The message would take the cursor from a date that is half typed.
+    const [natures, stored] = await (document.activeElement === date ? both : ui.busy('Please wait...', () => both))
     return natures.map(row => ({ ...row, stored: stored.find(({ nature_id }) => nature_id === row.id) }))
   },
   show: found => place(found ?? []),
