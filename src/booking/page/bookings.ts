@@ -63,6 +63,10 @@ export function showBookings(open: (id: number) => unknown) {
     const asked = { from: from.value, to: to.value, stat: stat.value === '' ? '' : (Number(stat.value) as BookingFilter['stat']) } as const
     return list.read(must('hotelBookingList', asked))
   }
-  for (const box of [from, to, stat]) box.addEventListener('change', () => void load())
+  stat.addEventListener('change', () => void load())
+  for (const box of [from, to]) {
+    box.addEventListener('change', () => box.value && void load()) // a half-typed date is empty, and must not be filled
+    box.addEventListener('blur', () => !box.value && void load())
+  }
   return { load }
 }

@@ -118,13 +118,21 @@ export function guestStep(wizard: Stepped, { desk, view, openFacilities, openAdv
     input('checkOut').value = outDate
     if (document.activeElement !== input('nights')) input('nights').value = String(nightsOf(datesOf(wizard.now)))
   }
-  for (const [id, changed] of Object.entries(datesIn))
-    input(id).addEventListener(id === 'nights' ? 'input' : 'change', () => {
-      wizard.change(withDates(wizard.now, changed(input(id).value)))
+  for (const [id, changed] of Object.entries(datesIn)) {
+    const box = input(id)
+    /** The dates when the cursor came into the box: on its way to 05/01/2027 a date is 05/12/2026 for a moment, and must not move the check-out. */
+    let before: Pick<Draft, 'inDate' | 'outDate'> | undefined
+    box.addEventListener('focus', () => {
+      before = { inDate: wizard.now.inDate, outDate: wizard.now.outDate }
+    })
+    box.addEventListener(id === 'nights' ? 'input' : 'change', () => {
+      if (id !== 'nights' && !box.value) return // to fill the box again would take the rest of the date from the typist
+      wizard.change(withDates({ ...wizard.now, ...before }, changed(box.value)))
       showDates()
       clashes.check()
     })
-  input('nights').addEventListener('blur', showDates)
+    box.addEventListener('blur', showDates)
+  }
 
   // ---- the rest
 
