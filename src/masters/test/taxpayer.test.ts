@@ -40,6 +40,15 @@ test('in the pop-up of a party, Alt+G fills the form from the typed GSTIN', asyn
   await page.waitForFunction(() => document.activeElement?.id === 'q_gst_num')
   expect(await held('q_gst_num')).toBe(number)
 
+  // An answer for a number that was typed over meanwhile isn't offered.
+  await page.$eval('#q_gst_num', box => {
+    ;(box.nextElementSibling as HTMLElement).click()
+    ;(box as HTMLInputElement).value = '29'
+  })
+  await page.waitForSelector('.fetches button:enabled')
+  expect([await held('q_gst_num'), await page.$('.swal2-popup')]).toEqual(['29', null])
+  await page.$eval('#q_gst_num', (box, number) => Object.assign(box, { value: number }), number)
+
   await press(page, 'Alt+G')
   await page.waitForSelector('.taxpayer')
   await page.keyboard.press('Enter')

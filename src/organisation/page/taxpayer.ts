@@ -52,17 +52,19 @@ const shown = (taxpayer: Taxpayer) =>
 
 /** Asks the portal and fills the form. Only one request runs at a time, also with several forms on the page. */
 const fetchFor = once(async ({ gstin, boxes, next, also }: TaxpayerForm, button: HTMLButtonElement) => {
-  gstin.value = gstin.value.replace(/\s/g, '').toUpperCase()
-  if (!rule.complete(gstin.value)) {
+  const asked = gstin.value.replace(/\s/g, '').toUpperCase()
+  gstin.value = asked
+  if (!rule.complete(asked)) {
     await ui.alert('Enter a valid GSTIN', 'Type the 15-character GSTIN, then Fetch.')
     return empty(gstin)
   }
   button.disabled = true
   button.innerHTML = waiting.text
-  const answer = await ask('gstSearchTaxpayer', gstin.value).finally(() => {
+  const answer = await ask('gstSearchTaxpayer', asked).finally(() => {
     button.disabled = false
     button.innerHTML = label.text
   })
+  if (gstin.value !== asked || !gstin.checkVisibility()) return // meanwhile the user has typed another number, or opened another record
   const taxpayer = answer.success ? answer.data : null
   if (!taxpayer) {
     const message = answer.message || 'No details found for this GSTIN'
