@@ -56,6 +56,13 @@ test('IGST on a meal is named as a fault, and IGST on goods for another state is
   expect((await named(db)).map(taxes)).toEqual([['served', 0, 0, 50]])
 })
 
+test('a bill of more than a lakh to a consumer in another state is named, and no other', async () => {
+  const { db, sell } = await emptyShop()
+  for (const party of ['A', 'B', 'C', 'D'] as const) await sell(party, [['charger', 85, 1000]])
+  await sell('D', [['charger', 84, 1000]])
+  expect((await named(db)).map(({ reason, value }) => [reason, value])).toEqual([['large', 100_300]])
+})
+
 test('document numbers that are too long are named as the return shortens them, and so are those that are equal then', async () => {
   const { db, sell } = await emptyShop()
   for (const inv_num of ['MEENAKSHI/26-27/1', '26-27/1', 'MEENAKSHI/26-27/2']) {

@@ -37,6 +37,11 @@ export const reasons = {
     title: 'Sold to Other Territory',
     way: 'The return has them as sales to consumers. If they are exports, take them out there at the GST portal, and enter them as exports (GSTR-1: Table 6A, GSTR-3B: 3.1(b)).',
   },
+  large: {
+    title: 'Sold to consumers in other states for more than ₹1,00,000',
+    way: 'The return adds these bills to the other sales to consumers. GST wants each by itself: take them out there at the GST portal, and enter them in Table 5, and what came back of them in Table 9B.',
+    only: 'GSTR1',
+  },
   entry: {
     title: 'Entries on the tax heads',
     way: 'A return is made of bills. What such an entry corrects must be corrected on the bill, or entered at the GST portal.',
@@ -119,6 +124,13 @@ const abroad = (documents: readonly TaxedDocument[], sign: 1 | -1) =>
     document.gstin || document.pos.slice(0, 2) !== OTHER_TERRITORY ? [] : [{ reason: 'abroad', ...asNamed(document), value: sign * document.value }],
   )
 
+/** Bills with IGST to buyers without a GSTIN, of more than a lakh. */
+const large = (bills: readonly TaxedDocument[], ownState: string) =>
+  bills.flatMap((bill): Beside[] => {
+    const isLarge = !bill.gstin && bill.value > 100_000 && taxOf(bill).igst > 0 && ![ownState, OTHER_TERRITORY].includes(bill.pos.slice(0, 2))
+    return isLarge ? [{ reason: 'large', ...asNamed(bill), value: bill.value }] : []
+  })
+
 const textOf = (number: string) => parseInvStartText(number)?.prefix ?? number
 /** The numbers that the return has to shorten: the first and the last of each series. */
 const shortened = (documents: readonly TaxedDocument[]) =>
@@ -179,6 +191,7 @@ export const besideReturn = (workbook: GstWorkbook, entries: readonly TaxEntry[]
   ...served(workbook.returns, gstin.slice(0, 2), -1),
   ...abroad(workbook.sales, 1),
   ...abroad(workbook.returns, -1),
+  ...large(workbook.sales, gstin.slice(0, 2)),
   ...shortened(workbook.sales),
   ...shortened(workbook.returns),
   ...twice(workbook.sales),
