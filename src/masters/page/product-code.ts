@@ -35,8 +35,6 @@ export function productCode(form: Pick<RecordForm<Coded>, 'box' | 'showField'>, 
   /** True while a new code is proposed when the name changes. */
   let follows = true
   let touched = false
-  /** True when the box began with the saved code, so that an emptied box deletes it. */
-  let isKnown = false
   let batch = 0
   /** Counts the changes: an answer is dropped when something has changed since the question. */
   let turn = 0
@@ -74,11 +72,11 @@ export function productCode(form: Pick<RecordForm<Coded>, 'box' | 'showField'>, 
     if (isOn && follows) void suggest()
   }
 
-  function start(state: { follows: boolean; isKnown?: boolean; batch?: number }) {
+  function start(state: { follows: boolean; batch?: number }) {
     turn++
     clearTimeout(waiting)
     touched = false
-    ;({ follows, isKnown = false, batch = 0 } = state)
+    ;({ follows, batch = 0 } = state)
     say()
     if (!isOn) void open()
     else if (follows) void suggest()
@@ -114,13 +112,13 @@ export function productCode(form: Pick<RecordForm<Coded>, 'box' | 'showField'>, 
     },
     /** Shows the code of the saved batch with this id. */
     show({ prod_code }: Coded, id: number) {
-      start({ follows: false, isKnown: prod_code !== undefined, batch: id })
+      start({ follows: false, batch: id })
       box().value = prod_code ?? ''
-      if (isKnown && !prod_code) say('No code yet — type one or press Suggest.')
+      if (prod_code === '') say('No code yet — type one or press Suggest.')
     },
     /** Proposes a code for the changed name, unless the user has typed one. */
     nameChanged: () => isOn && follows && later(suggest, nameRests),
-    /** Returns the code to save; undefined when the saved one isn't known and must stay. */
-    toSave: () => (isOn && (follows || touched || isKnown) ? box().value.trim() : undefined),
+    /** Returns the code to save; undefined when the user hasn't changed it. Sent again, it would replace the code of a batch that was added meanwhile. */
+    toSave: () => (isOn && (follows || touched) ? box().value.trim() : undefined),
   }
 }

@@ -241,6 +241,7 @@ test('a failed read empties neither the list nor a product', async () => {
   await (await (await row('Tata Salt 1 kg')).$('[data-action=edit]'))!.click()
   await page.waitForFunction(id => (document.querySelector('#prod_id') as HTMLInputElement).value === String(id), {}, salt!.id)
   await page.type('#prod_name', ' (Iodised)')
+  await books.update('prod_batch', { prod_id: salt!.id }, { prod_code: 'TS9' }) // meanwhile, on another PC
   await page.keyboard.down('Alt')
   await page.keyboard.press('s')
   await page.keyboard.up('Alt')
@@ -248,6 +249,7 @@ test('a failed read empties neither the list nor a product', async () => {
   expect(await books.query('SELECT * FROM prod_mas WHERE id = ?', salt!.id)).toEqual([
     { ...salt, prod_name: 'Tata Salt 1 kg (Iodised)', brand_name: expect.anything() },
   ])
+  expect(await books.query('SELECT prod_code FROM prod_batch WHERE prod_id = ?', salt!.id)).toEqual([{ prod_code: 'TS9' }])
   cloud.behave()
   await open(`?edit=${salt!.id}`)
   await page.waitForFunction(() => (document.querySelector('#prod_name') as HTMLInputElement).value.endsWith('(Iodised)'))
