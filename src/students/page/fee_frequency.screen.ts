@@ -9,6 +9,7 @@ import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { refused } from '../../toolkit/rules/operations.ts'
 import type { FeeFrequency } from '../operations.ts'
 import { frequencyName, frequencyOf, offered } from '../rules/frequencies.ts'
 import '../../toolkit/page/grid.css'
@@ -77,14 +78,23 @@ async function load() {
   count()
 }
 
+/** Saves these settings. Whether a fee has one already is read again: an earlier try may have saved it without an answer. A second one would bill it twice. */
+async function send(rows: Omit<FeeFrequency, 'id'>[]) {
+  const saved = new Map((await must('getProductFrequencies')).map(({ id, prod_id }) => [prod_id, id]))
+  return ask(
+    'saveProductFrequencies',
+    rows.map(row => ({ ...row, id: saved.get(row.prod_id) ?? null })),
+  )
+}
+
 const save = once(async () => {
   const rows = fees.flatMap(fee => {
     const { freq, descr } = boxes.textsOf(fee)
     const freq_id = frequencyOf(freq)
-    return freq_id ? { id: fee.saved?.id ?? null, prod_id: fee.id, freq_id, descr } : []
+    return freq_id ? { prod_id: fee.id, freq_id, descr } : []
   })
   if (rows.length === 0) return ui.alert('Nothing to Save', 'Select a frequency for at least one item before saving.', 'info')
-  const { success, message } = await ui.busy('Saving changes...', () => ask('saveProductFrequencies', rows))
+  const { success, message } = await ui.busy('Saving changes...', () => send(rows)).catch((error: Unanswered) => refused(error.message))
   if (!success) return ui.alert('Failed', message || 'Could not save changes', 'error')
   await load()
   ui.toast('Saved', 'success', `${counted(rows.length, 'fee item')} updated successfully`, 1500)

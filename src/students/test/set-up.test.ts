@@ -50,6 +50,17 @@ test('a class is set up from its first student to its fees, and billed only once
     batch_id: 2,
   })
 
+  // A frequency whose answer got lost is no second one when it is saved again.
+  await page.goto(`${origin}/fee_frequency`)
+  await page.waitForSelector('#fees [data-box=freq]')
+  await (await page.$$('#fees [data-box=freq]')).at(-1)!.select('Yearly')
+  cloud.misbehave('saveProductFrequencies_desk', 'lost', 1)
+  await press(page, 'Alt+S')
+  await agree('Failed')
+  await press(page, 'Alt+S')
+  await page.waitForSelector('.say-toast ::-p-text(updated successfully)')
+  expect(await db.query('SELECT prod_id FROM prd_freq WHERE del_flag = 0 GROUP BY prod_id HAVING COUNT(*) > 1')).toEqual([])
+
   // Two fees for them, with amounts.
   await page.goto(`${origin}/fee_assign`)
   await choose({ classSelect: 'Class 6', batchSelect: '2026-27' })
