@@ -221,15 +221,21 @@ test('a company without a GSTIN can enter its supplier’s on the purchase, and 
   expect(await till.wrong()).toEqual([])
 })
 
-test('a purchase without GST gets it only if the user wants that, though its supplier has a GSTIN by now', async () => {
+test.each([
+  ['without GST', 0, 1000, { 'Keep Without GST': 1000, 'Add GST': 1050 }],
+  ['at 18%', 18, 1050, { 'Keep Old GST': 1180, 'Take New GST': 1050 }],
+])('a purchase that was saved %s gets the GST of today only if the user wants that', async (_saved, taxPercent, opened, answers) => {
   const till = await openTill('home')
   const { page, db, origin } = till
   const { stock: _stock, autoInvNum: _isOffered, ...bill } = aPurchase(1010, 'OLD/7', [15, 10, 100]).bill
-  const { invoiceId: id } = await saveBill(db, 'purchase', bill)
-  for (const [answer, total] of Object.entries({ 'Keep Without GST': 1000, 'Add GST': 1050 })) {
+  const half = taxPercent * 5
+  const items = bill.items.map(line => ({ ...line, taxPercent, p_tot_cgst: half, p_tot_sgst: half }))
+  const totals = { ...bill.totals, cgst: half, sgst: half, grandTotal: 1000 + 2 * half }
+  const { invoiceId: id } = await saveBill(db, 'purchase', { ...bill, items, totals })
+  for (const [answer, total] of Object.entries(answers)) {
     await page.goto(`${origin}/purchaseorder?edit=${id}`)
     await page.waitForSelector('#billingTableBody tr')
-    expect(await till.text('#roundedGrandTotal')).toBe('1000.00')
+    expect(await till.text('#roundedGrandTotal')).toBe(`${opened}.00`)
     await page.click('#generateInvoiceBtn')
     await page.locator(`.swal2-actions ::-p-text(${answer})`).click()
     await page.waitForSelector('#accountingModal.show')

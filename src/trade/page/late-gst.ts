@@ -1,6 +1,7 @@
-// A document that was saved without GST, as before the seller had a GSTIN, gets GST only when the user wants that.
+// A saved document gets other GST only when the user wants that: GST at all, when the seller had no GSTIN before, or the rates that its products have today.
 import { ui } from '../../toolkit/page/ui.ts'
-import { withFigures } from '../rules/line.ts'
+import { type BillingItem, withFigures } from '../rules/line.ts'
+import { lineRate } from '../rules/trade-math.ts'
 import type { Bill } from './bill.ts'
 
 /** Asks, when a saved bill without GST is first saved again, whether to add the GST that a new one would have. Call this once the bill is on the page. */
@@ -18,5 +19,33 @@ export function askForGst(bill: Bill) {
     const rates = new Map(bill.catalogue.products.map(({ id, cgst, sgst }) => [id, { cgst, sgst }]))
     bill.change({ chargesGst: null })
     bill.change({ lines: bill.now.lines.map(line => withFigures({ ...line, ...(!line.block_id && rates.get(line.id)) }, bill.pricing())) })
+  })
+}
+
+/**
+ * Asks, when a saved bill is first saved again, whether to keep the GST rates that it was saved with, if its products have other rates today. Call this once the
+ * bill is on the page. `saved`: its lines with their old rates.
+ */
+export function askForRates(bill: Bill, saved: readonly BillingItem[]) {
+  if (!bill.now.chargesGst || saved.every(line => lineRate(line) === 0)) return // not every server sends the rates
+  const opened = bill.now.lines
+  let isAsked = false
+  bill.wanted.on(async isWanted => {
+    const lines = [...bill.now.lines]
+    const changes = new Set<string>()
+    for (const [nth, { cgst, sgst, groupDiscount }] of saved.entries()) {
+      const place = bill.placeOf(opened[nth]!)
+      const line = lines[place]
+      if (!line) continue
+      if (lineRate(line) !== cgst + sgst) changes.add(`${cgst + sgst}% → ${lineRate(line)}%`)
+      const isShared = line.groupDiscount === opened[nth]!.groupDiscount // the user hasn't changed the discount on the rate
+      lines[place] = withFigures({ ...line, cgst, sgst, ...(isShared && { groupDiscount }) }, bill.pricing())
+    }
+    if (!isWanted || isAsked || changes.size === 0 || bill.pricing().untaxed) return
+    const text = `The GST of some products has changed since this ${bill.side.words.document.toLowerCase()} was saved: ${[...changes].join(', ')}.`
+    const answer = await ui.choose({ title: 'Keep the old GST?', text, yes: 'Keep Old GST', other: 'Take New GST', no: 'Cancel' })
+    isAsked = answer !== undefined
+    if (answer === 'yes') bill.change({ lines })
+    return isAsked
   })
 }

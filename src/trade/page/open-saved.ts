@@ -9,7 +9,7 @@ import { asProduct } from '../rules/assets.ts'
 import { type BillingItem, withFigures } from '../rules/line.ts'
 import type { Bill } from './bill.ts'
 import { fillBill, kinds } from './fill-bill.ts'
-import { askForGst } from './late-gst.ts'
+import { askForGst, askForRates } from './late-gst.ts'
 import { noteOpened } from './may-update.ts'
 
 interface Opener {
@@ -98,6 +98,8 @@ export async function openSaved(bill: Bill, read: () => Promise<SavedBill | null
   })
   noteOpened(bill)
   askForGst(bill)
+  // Orders and new bills take today's rates. Without their products, lines have those that they were saved with.
+  if (bill.side.payments && bill.now.savedId) askForRates(bill, bill.side.fromSaved(saved, { ...bill, catalogue: { ...bill.catalogue, products: [] } }).lines)
   focusQuietly(the(bill.view.product))
   return true
 }
