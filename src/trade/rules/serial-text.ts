@@ -66,7 +66,7 @@ export function fromEditor(markup: string) {
     .replace(/<div><br><\/div>/g, '<br>')
     .replace(/(<br>|\s)+$/, '')
     .trim()
-  if (isRich(text)) return text
+  if (isRich(text)) return plainLines(text).length > 0 ? text : '' // of a list that was emptied, the browser leaves a point
   return readBack(text.replace(/<br>|<div>/g, '\n').replaceAll('</div>', ''))
     .replace(/[^\S\n]+$/gm, '')
     .replace(/^\n+|\n+$/g, '')

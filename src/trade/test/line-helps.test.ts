@@ -30,6 +30,7 @@ test.each([
   ['<strong style="x">A1</strong><div>B2</div>', '<b>A1</b><div>B2</div>'],
   ['<ol><li>A</li><li>B</li></ol>', '<ol><li>A</li><li>B</li></ol>'],
   ['<span style="color:red">A1</span>', 'A1'],
+  ['<ul><li><br></li></ul>', ''],
 ])('serial numbers written as %j are kept as %j', (written, kept) => expect(fromEditor(written)).toBe(kept))
 
 test('kept serial numbers are shown as they were written', () => {
