@@ -120,7 +120,9 @@ export function historyPanel(bill: Bill, answerOf: (party: Party) => HistoryAnsw
     say(doing)
     view.drawFoot(choices())
     try {
-      return await addBought(bill, wanted, productOf, say)
+      const added = addBought(bill, wanted, productOf, say)
+      void bill.arrive(added.then(({ notAdded }) => notAdded.size === 0))
+      return await added
     } finally {
       isAdding = false
       draw()

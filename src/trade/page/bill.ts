@@ -109,7 +109,7 @@ export function openBill<Own extends object, Sent>(
     isSaving: false,
     /** Resolves once a saved bill is on the page, with its party and its lines. */
     opening: undefined as Promise<void> | undefined,
-    /** Resolves once the scanned goods are on the bill. False: some aren't, and the user was told why. */
+    /** Resolves once the goods of `arrive` are on the bill. False: some aren't, and the user was told why. */
     arriving: undefined as Promise<boolean> | undefined,
     /** The bill is being saved, or goods are being added: another page would lose them. */
     get isAtWork() {
@@ -167,8 +167,21 @@ export function openBill<Own extends object, Sent>(
       coming++
       return adding(() => addProduct(plain(), entry)).finally(() => void coming--)
     },
+    /** Lets a save wait for several goods that are being added. `goods` resolves to false when some can't be added: then the bill isn't saved. */
+    arrive(goods: Promise<boolean>) {
+      const arriving: Promise<boolean> = Promise.all([bill.arriving, goods])
+        .then(parts => !parts.includes(false))
+        .finally(() => {
+          if (bill.arriving === arriving) bill.arriving = undefined
+        })
+      bill.arriving = arriving
+      return arriving
+    },
     /** Resolves once all lines that are being added are there. */
-    added: () => adding(async () => {}),
+    async added() {
+      await bill.arriving
+      await adding(async () => {})
+    },
     /** Types an amount into a cell of a line. False when it is no amount or changes nothing. What is too much is cut, and the user told. */
     editCell(index: number, cell: LineCell, typed: number) {
       const line = state.now.lines[index]!

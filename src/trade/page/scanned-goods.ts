@@ -49,16 +49,8 @@ export function scannedGoods(bill: Bill, { box, clear, pick, say, anyStock }: Ar
   }
 
   /** Puts the products of several codes onto the bill. A save that is pressed meanwhile waits for them. */
-  function arrive(codes: string[], isLate: boolean) {
-    const all = Promise.all([bill.arriving, ...codes.map(async code => typeof (await put(code, isLate)) === 'number')])
-    const arriving = all
-      .then(parts => !parts.includes(false))
-      .finally(() => {
-        if (bill.arriving === arriving) bill.arriving = undefined
-      })
-    bill.arriving = arriving
-    return arriving
-  }
+  const arrive = (codes: string[], isLate: boolean) =>
+    bill.arrive(Promise.all(codes.map(async code => typeof (await put(code, isLate)) === 'number')).then(parts => !parts.includes(false)))
 
   /** Codes that were scanned before there is a party. */
   const waiting: string[] = []
