@@ -181,7 +181,8 @@ export function historyPanel(bill: Bill, answerOf: (party: Party) => HistoryAnsw
     addLast: () => repeat(history()?.bills[0]),
     addBill: at => repeat(history()?.bills.find(({ bill_id }) => bill_id === Number(at.closest<HTMLElement>('[data-bill]')!.dataset.bill))),
   }
-  dock.addEventListener('click', ({ target }) => {
+  dock.addEventListener('click', ({ target, detail }) => {
+    if (detail > 1) return // who clicks twice wants the goods once
     const at = (target as Element).closest<HTMLElement>('[data-does], [data-tab]')
     if (at?.dataset.does) void does[at.dataset.does]!(at)
     else if (at) {

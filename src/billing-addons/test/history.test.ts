@@ -72,7 +72,7 @@ test('the history opens beside the bill without taking the cursor; its last bill
 
   const before = await quantities()
   till.cloud.misbehave('getTotalPlateByProduct_desk', 'far')
-  await page.click('[data-does=addLast]')
+  await page.click('[data-does=addLast]', { count: 2 }) // who clicks twice wants the goods once
   await press(page, 'Alt+s') // the bill waits until all of them are on it
   await page.waitForSelector('#accountingModal.show')
   expect(await quantities()).toEqual(before.map((qty, place) => qty + bought[place]!))
