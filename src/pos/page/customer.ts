@@ -47,11 +47,15 @@ export function showCustomer(bill: SaleBill, { toSearch }: { toSearch: () => unk
     eager: true,
     best: true,
     pick(party) {
-      close()
-      toSearch()
+      leave()
       return bill.setParty(party)
     },
+    escape: leave,
   })
+  function leave() {
+    close()
+    toSearch()
+  }
   function close() {
     list.close()
     popover.hidden = true

@@ -60,6 +60,8 @@ export interface Suggestions<Row> {
   tabTakes?: true
   /** What Enter does when there is no row to take. Without this an open list keeps the key, and a closed or free one leaves it to the page. */
   enter?: () => unknown
+  /** What Esc does besides closing the list. */
+  escape?: () => unknown
 }
 
 export interface SuggestionList {
@@ -227,7 +229,11 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
       if (offer.isUndecided) list.draw()
       return of.enter ? of.enter() : keeps
     },
-    escape: () => (list.isOpen() ? close() : false),
+    escape() {
+      if (!list.isOpen()) return false
+      close()
+      of.escape?.()
+    },
     tab() {
       const index = of.tabTakes ? taken() : -1
       if (index >= 0) take(index, true)
