@@ -96,7 +96,7 @@ export function cartSums(bill: SaleBill, drawSoon: () => void) {
     /** Takes over the percentage with which an order was held. */
     setDiscountPercent(typed: number | undefined) {
       setPercent(typed)
-      drawSoon()
+      draw()
     },
   }
 }
