@@ -1,5 +1,6 @@
 // Shows a bank line in a drawer, with its matches and the entries that it can be matched with.
 import { ask } from '../../toolkit/page/ask.ts'
+import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { isBuilt } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -161,7 +162,9 @@ export function matchDrawer({
       },
       enter: picks.selectFirstAmount,
     })
-    box.focus()
+    const isThere = candidates[0]?.isSameSide && compareMoney(candidates[0].pending, line!.remaining) === 0
+    if (isThere) box.focus()
+    else focusQuietly(box) // the open list would cover the buttons that create a missing entry
   }
 
   const match = once(async () => {

@@ -44,6 +44,11 @@ test('an accountant uploads the statement, matches most of it in one go and the 
   await page.waitForSelector('.swal2-popup ::-p-text(Partial:)')
   await page.keyboard.press('Enter')
   await page.waitForFunction(() => document.querySelector('[data-state=partial] b')!.textContent === '1')
+  await page.click('[data-state=open]')
+  await page.keyboard.press('End')
+  await page.keyboard.press('Enter') // opens the line, and doesn't press the tab once more
+  await page.waitForSelector('#matchPick:focus')
+  expect(await page.$('.suggest-row')).toBeNull() // nothing fits the bank's charges, and no list covers the buttons that enter them
 
   await page.goto(`${origin}/bank_recon_report`)
   await page.waitForSelector('.brs .difference')
