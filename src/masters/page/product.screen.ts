@@ -112,7 +112,7 @@ const page: RecordPage<Product> = recordPage<Product, ProductToSave>({
     }
     ui.toast('Product Added', 'success', barcode && `Barcode ${barcode}`)
     form.next()
-    return page.reload()
+    void page.reload() // nobody waits for the list before the next product
   },
   async keep({ id }, doing) {
     if (doing === 'edit') return

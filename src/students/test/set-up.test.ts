@@ -182,3 +182,21 @@ test('students from a workbook are imported once, without an error, when the but
   expect(cloud.log.filter(({ endpoint }) => endpoint === 'bulkImportStudents_desk')).toHaveLength(1)
   expect(await cloud.books('NIVRA4').query("SELECT class_id FROM cus_mas WHERE cus_name = 'Asha Rao' AND roll_no = '31'")).toEqual([{ class_id: 1 }])
 })
+
+test('students are entered one after the other without a pause, however far the server is', async () => {
+  const { page, cloud } = await openScreen('batch_students', { company: 'NIVRA4' })
+  await page.waitForFunction(() => ['classSelect', 'batchSelect'].every(id => (document.getElementById(id) as HTMLSelectElement).options.length > 1))
+  for (const id of ['classSelect', 'batchSelect']) await page.select(`#${id}`, '1')
+  await page.waitForFunction(() => document.querySelector('#listOf')?.textContent?.includes('LKG'))
+  cloud.misbehave('getStudentsByBatch_desk', 'far')
+  await page.focus('#cus_name')
+  for (const text of ['Asha Rao', '31', 'Ravi', '9845011111', 'Mysuru', '', '', 'Zoya Khan', '32', 'Imran', '9845022222', 'Mysuru', '', '']) {
+    await page.keyboard.type(text)
+    await page.keyboard.press('Enter') // the last one of each is on the button
+  }
+  const entered = () => cloud.books('NIVRA4').query("SELECT cus_name, father_name FROM cus_mas WHERE roll_no IN ('31', '32') ORDER BY id")
+  await expect.poll(entered).toEqual([
+    { cus_name: 'Asha Rao', father_name: 'Ravi' },
+    { cus_name: 'Zoya Khan', father_name: 'Imran' },
+  ])
+})

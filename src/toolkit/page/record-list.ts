@@ -12,6 +12,7 @@ import { isOpen, topModal } from './modals.ts'
 import { once } from './once.ts'
 import { openModal } from './open-modal.ts'
 import type { Editor } from './record-page.ts'
+import { keysWaitFor } from './type-ahead.ts'
 import { ui } from './ui.ts'
 import { mayReplace } from './unsaved.ts'
 
@@ -103,7 +104,7 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
     await Promise.all([reload(), options.changed?.()])
   }
 
-  const save = once(async () => {
+  async function saveNow() {
     if (options.isLocked?.()) return
     const entry = form.collect()
     if (!(await form.approved(entry))) return
@@ -112,9 +113,11 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
     if (answer !== true) return tellFault('Not Saved', answer)
     open()
     ui.toast(isNew ? 'Added' : 'Updated', 'success', `${word} ${isNew ? 'added' : 'updated'} successfully`, 1300)
-    await Promise.all([reload(), options.changed?.()])
+    void Promise.all([reload(), options.changed?.()])
     form.focus()
-  })
+  }
+  /** Saves what is in the form. What is typed meanwhile is meant for the next record. */
+  const save = once(() => keysWaitFor(saveNow(), { ignoresRepeat: true }))
   element.addEventListener('submit', event => {
     event.preventDefault()
     void save()

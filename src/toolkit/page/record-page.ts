@@ -13,7 +13,7 @@ import type { Fault } from './record-form.ts'
 import { formSaver, tellFault } from './record-life.ts'
 import { type ListPane, recordTabs } from './record-tabs.ts'
 import type { RowAction } from './row-menu.ts'
-import { dropTypedAhead } from './type-ahead.ts'
+import { dropTypedAhead, keysWaitFor } from './type-ahead.ts'
 import { ui } from './ui.ts'
 import { mayReplace } from './unsaved.ts'
 
@@ -195,8 +195,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
   }
 
   const send = formSaver(form, options.save)
-  /** Saves what is in the form. Another press does nothing until the list is there: the form is empty by then. */
-  const save = once(async () => {
+  async function saveNow() {
     const isNew = !editing
     const sent = await send(isNew)
     if (!sent) return
@@ -216,7 +215,12 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     await reload()
     openList(changed)
     dropTypedAhead()
-  })
+  }
+  /**
+   * Saves what is in the form. Another press does nothing until the list is there: the form is empty by then. What is typed meanwhile is meant for the next
+   * record.
+   */
+  const save = once(() => keysWaitFor(saveNow(), { ignoresRepeat: true }))
 
   /** Reads a record again, for others may have changed it since the list was read. Undefined when it is deleted, null when the list can't be read. */
   async function readAgain(id: number | string | undefined) {
