@@ -65,6 +65,7 @@ const page = paperList<ChallanRow>({
       head: 'DC No',
       show: ({ inv_num, eway_bill_no }) => html`${inv_num}${eway_bill_no && html` <span class="badge-soft" title="E-Way Bill">🚚 EWB ${eway_bill_no}</span>`}`,
       words: ({ inv_num }) => inv_num,
+      wide: true,
     },
     { name: 'cus_name', head: 'Customer', party: true, rest: true },
     { name: 'item_count', head: 'Items', kind: 'count' },
