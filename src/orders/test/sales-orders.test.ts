@@ -17,8 +17,15 @@ test('an order reserves its goods, and after a correction the new ones', async (
   const { page, db, origin } = till
   const [shelf, here] = [await till.stock('Tata Salt'), await stockOf(db, 8, today(new Date()), { place: 0 })]
   const latest = async () => (await db.query<{ id: number }>('SELECT * FROM so_mas ORDER BY id DESC LIMIT 1'))[0]!
-  const isFresh = () =>
-    page.waitForFunction(() => document.querySelector<HTMLInputElement>('#customerSearch')?.value === '' && document.querySelector('#soRoute'))
+  /** Waits for the next order, and at once presses the button once more that has saved the last one. */
+  async function isFresh() {
+    await page.waitForFunction(() => {
+      const isEmpty = document.querySelector<HTMLInputElement>('#customerSearch')?.value === '' && document.querySelector('#soRoute') !== null
+      if (isEmpty) document.querySelector('#generateInvoiceBtn')!.dispatchEvent(new PointerEvent('pointerup'))
+      return isEmpty
+    })
+    expect(await page.$('.swal2-popup ::-p-text(can’t be saved yet)')).toBeNull()
+  }
   await till.party('Ganesh')
   await till.add('Tata Salt', 4)
   await page.evaluate(() => (document.activeElement as HTMLElement).blur())
