@@ -39,6 +39,7 @@ export const feeBill: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
     save: 'Generate bill',
     update: '📝 Update Invoice',
     saved: (number, wasSaved) => `Invoice ${wasSaved ? 'updated' : 'generated'} successfully: ${number}`,
+    short: () => 'Product currently out of stock!',
   },
   screen: 'educationbill',
   list: 'fees_report',

@@ -21,7 +21,7 @@ import './orders.css'
 
 const stockModes = {
   check: "Stock Check is ON — out of stock products can't be ordered. Saved orders reserve their stock until converted or cancelled.",
-  skip: 'Saved orders reserve their stock until converted or cancelled. Don’t Allow Negative Stock is ON — the invoice made from an order takes no stock, same as billing.',
+  skip: "Saved orders reserve their stock until converted or cancelled. Don't Allow Negative Stock is ON — the invoice made from an order takes no stock, same as billing.",
   free: 'Saved orders reserve their stock until converted to an invoice or cancelled. Stock may go negative (Stock Check is OFF).',
 }
 
@@ -38,8 +38,7 @@ const checkQuantity =
     const { id, qty } = order.now.lines[place] ?? {}
     if (left >= 0 || id !== line.id || qty !== line.qty) return // the quantity was changed again meanwhile
     order.editCell(place, 'qty', old.qty)
-    const available = roundQuantity(left + line.qty)
-    await ui.alert('Out of Stock', available > 0 ? `${line.prod_name} — only ${available} available.` : `${line.prod_name} is out of stock.`)
+    await ui.alert('Out of Stock', salesOrder.words.short!(line.prod_name, roundQuantity(left + line.qty)))
   }
 
 /** The buttons that convert a saved order into a bill, or cancel it. */

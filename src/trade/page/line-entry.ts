@@ -31,15 +31,16 @@ export interface Entry {
 export async function addProduct(bill: Bill, { product: picked, qty, batchId = null, rate, anyStock = false, refused }: Entry) {
   const product = onBill(picked)
   const available = anyStock ? Number.POSITIVE_INFINITY : await availableFor(bill, product)
+  const { joins, words } = bill.side
+  const same = product.block_id && !bill.side.buys ? -1 : lineOf(bill.now.lines, { ...product, batchId }, joins) // of an asset a part may be sold
   if (qty > available) {
-    const why = bill.side.fees ? 'Product currently out of stock!' : `${product.prod_name} is out of stock. Available: ${Math.max(available, 0)}`
+    const inStock = roundQuantity(available + (bill.now.lines[same]?.qty ?? 0))
+    const why = words.short?.(product.prod_name, inStock) ?? `${product.prod_name} is out of stock. Available: ${Math.max(available, 0)}`
     refused?.(`Out of Stock — ${why}`)
     const stop = message.whenShown(awaitRest) // lines are typed without a look at the screen
     await ui.alert('Out of Stock', why).finally(stop)
     return
   }
-  const { joins, words } = bill.side
-  const same = product.block_id && !bill.side.buys ? -1 : lineOf(bill.now.lines, { ...product, batchId }, joins) // of an asset a part may be sold
   if (same < 0) {
     const line = newLine(product, qty, batchId, bill.pricing())
     return bill.appendLine(rate ? editLine(line, 'prod_price', rate, bill.pricing()).line : line)
