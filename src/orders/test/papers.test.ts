@@ -28,22 +28,25 @@ async function openCounter() {
   return { ...till, payloads, sent, printed, choose }
 }
 
-test('the lines of a bill can be saved as a challan; saved again, they correct it', async () => {
-  const { page, party, add, told, payloads, sent, printed } = await openCounter()
+test('the lines of a bill can be saved as a challan; saved again, they correct it, also while the printer is at work', async () => {
+  const { page, party, add, told, payloads, sent, printed, host } = await openCounter()
   await press(page, 'Alt+d')
   expect(await told()).toBe('Incomplete: Select a customer and add at least one item to generate a DC.')
   await party('Walk')
   await page.type('#walkinPhone', '9845012345')
   await add('Tata Salt', 3)
+  const { ask } = host
+  host.ask = (name, args, from) => (name === 'print-invoice' ? new Promise(() => {}) : ask(name, args, from))
   await press(page, 'Alt+d')
-  await printed(1)
   await page.waitForSelector('#addGenDc ::-p-text(Update DC)')
-  await press(page, 'Alt+d')
-  await printed(2)
+  host.ask = ask
+  const savedAgain = () => press(page, 'Alt+d').then(() => sent('saveDC').length > 1)
+  await vi.waitUntil(savedAgain, { timeout: 15_000, interval: 300 })
+  await printed(1)
   const [first, again] = sent('saveDC')
   expect(first).toMatchObject({ invoiceId: null, srcPage: 'hardwarebillincludegst', walkin_phone: '9845012345', totals: { grandTotal: expect.any(Number) } })
   expect(again).toEqual({ ...first, invoiceId: expect.any(Number) })
-  expect(payloads[1]).toMatchObject({ docType: 'DC', invoiceNo: expect.stringContaining('/DC/'), pending_amount: 0, walkin_phone: '9845012345' })
+  expect(payloads[0]).toMatchObject({ docType: 'DC', invoiceNo: expect.stringContaining('/DC/'), pending_amount: 0, walkin_phone: '9845012345' })
 })
 
 test('a saved challan can be corrected only as a challan, printed as it was, and deleted', async () => {
