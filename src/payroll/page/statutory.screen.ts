@@ -111,13 +111,16 @@ function place(found: readonly Row[]) {
   )
 }
 
+/** The head whose lines were read last. */
+let lastHead = ''
 const entry = dayEntry<Row[]>({
   key: () => (date.value && head.value ? `${date.value} ${head.value}` : ''),
   async read() {
     const key = { date: date.value, statutory_id: head.value }
     const both = Promise.all([must('getNatureSupplies', key.statutory_id), must('getStatutoryData', key)])
-    // The message would take the cursor from a date that is half typed.
-    const [natures, stored] = await (document.activeElement === date ? both : ui.busy('Please wait...', () => both))
+    // For another day there is no message: it would take the cursor from a date that is half typed.
+    const [natures, stored] = await (lastHead === head.value ? both : ui.busy('Please wait...', () => both))
+    lastHead = key.statutory_id
     return natures.map(row => ({ ...row, stored: stored.find(({ nature_id }) => nature_id === row.id) }))
   },
   show: found => place(found ?? []),

@@ -1,3 +1,4 @@
+import type { KeyInput } from 'puppeteer-core'
 import { expect, test, vi } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openTill } from '../../../practice-cloud/test/till.ts'
@@ -138,6 +139,8 @@ test('the amounts of a due are entered by keys, and saved for the chosen day', a
   const text = (selector: string) => page.$eval(selector, one => one.textContent)
   await page.waitForSelector('#pay_date:focus')
   await page.waitForSelector('#dueRows [data-box=igst]')
+  for (const digit of '02112026') await page.keyboard.press(digit as KeyInput, { delay: 20 })
+  expect(await page.$eval('#pay_date', box => (box as HTMLInputElement).value)).toBe('2026-11-02')
   for (const key of ['Enter', 'Enter']) await press(page, key)
   await page.waitForSelector('#dueRows [data-box=igst]:focus')
   await page.keyboard.type('100\n50\n50')
