@@ -1,6 +1,7 @@
 // The front desk of a hotel: the board with the rooms of a day, the bookings, and the rooms and facilities themselves.
 import { leaveBox } from '../../toolkit/page/controls.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
+import { ignoreSecondClick } from '../../toolkit/page/double-tap.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { timeText, today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -31,6 +32,7 @@ let now: Tab | undefined
 /** Shows a tab; without a name the wizard. */
 function showPane(name: Tab | undefined) {
   now = name
+  ignoreSecondClick()
   for (const pane of document.querySelectorAll<HTMLElement>('.pane')) pane.hidden = pane.id !== `${name ?? 'wizard'}Pane`
   for (const other of names) the(`[data-tab=${other}]`).classList.toggle('active', other === name)
   day.hidden = name !== 'board'

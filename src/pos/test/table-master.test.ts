@@ -1,5 +1,6 @@
 import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
+import { doubleClick } from '../../test/double-click.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 
@@ -13,6 +14,10 @@ const heads = (page: Page) => page.$$eval('#tableAreas h2', heads => heads.map(h
 test('a manager can set up a new floor with keys alone, and move a table there', async () => {
   const { page, cloud } = await openScreen('table_master', { company: 'NIVRA3' })
   await page.waitForSelector('.table-card')
+  await doubleClick(page, '.table-card')
+  await page.waitForSelector('#tableModal.show') // the second click hasn't closed it
+  await press(page, 'Escape')
+  await page.waitForSelector('#tableModal', { hidden: true })
   await press(page, 'Alt+n')
   await page.waitForSelector('#tableModal.show')
   await page.keyboard.type('R1')

@@ -1,6 +1,7 @@
 // Stops presses that would hit something else than they were meant for.
 //
 //   viewChanged()                  // call it when a view takes the place of another one: the second of two quick taps then counts for nothing
+//   ignoreSecondClick()            // the same, but only for the second click of a double click
 //   opensUnasked(dock, showDock)   // shows what opens by itself: a press that was on its way still goes to what was there before
 import { consume } from './keys.ts'
 
@@ -10,6 +11,13 @@ const SAME_PX = 24
 let turnedAt = Number.NEGATIVE_INFINITY
 /** Call it when one view has taken the place of another: if a click led there, a second quick click at the same place is ignored. */
 export const viewChanged = () => void (turnedAt = performance.now())
+
+let replacedAt = Number.NEGATIVE_INFINITY
+/**
+ * Call it when something else may be under the mouse now, such as a pop-up or the next step of a form. If a double click led there, its second click is
+ * ignored. Unlike after `viewChanged`, two separate clicks count.
+ */
+export const ignoreSecondClick = () => void (replacedAt = performance.now())
 
 let hand = { x: 0, y: 0 }
 document.addEventListener('pointermove', ({ clientX: x, clientY: y }) => void (hand = { x, y }), { capture: true, passive: true })
@@ -37,12 +45,16 @@ function redirect(event: MouseEvent) {
 }
 
 let last = { x: 0, y: 0, at: Number.NEGATIVE_INFINITY }
+/** True for the second of two quick taps when the first one has put something else there. */
+const isStray = ({ clientX: x, clientY: y, timeStamp: at, detail }: MouseEvent) =>
+  at - last.at < TWICE_MS && Math.hypot(x - last.x, y - last.y) < SAME_PX && (detail > 1 ? Math.max(turnedAt, replacedAt) : turnedAt) > last.at
+document.addEventListener('mousedown', event => isStray(event) && event.preventDefault(), true) // the cursor stays where the new view has put it
 document.addEventListener(
   'click',
   event => {
     const { clientX: x, clientY: y, timeStamp: at, detail } = event
     if (detail === 0) return // a key, or a script
-    const isSecond = at - last.at < TWICE_MS && Math.hypot(x - last.x, y - last.y) < SAME_PX && turnedAt > last.at
+    const isSecond = isStray(event)
     last = { x, y, at }
     if (isSecond) consume(event)
     else redirect(event)

@@ -3,6 +3,7 @@
 import { html, type Markup } from '../rules/html.ts'
 import { focusQuietly, usable } from './controls.ts'
 import { the } from './dom.ts'
+import { ignoreSecondClick } from './double-tap.ts'
 import { stopAtNoChoice } from './fields.ts'
 import { focusFlow, formStops } from './focus-flow.ts'
 import { addKeys } from './keys.ts'
@@ -40,6 +41,7 @@ export function stepPanels(form: HTMLElement, mayLeave: (step: number) => boolea
     /** Opens a step without asking `mayLeave`. */
     show(step: number) {
       steps.now = Math.max(0, Math.min(step, panels.length - 1))
+      ignoreSecondClick() // the last step saves where the one before it had Next
       panels.forEach((panel, index) => void panel.classList.toggle('q-step-hide', index !== steps.now))
       heads.forEach((head, index) => {
         head.classList.toggle('active', index === steps.now)

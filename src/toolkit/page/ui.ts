@@ -4,6 +4,7 @@ import { escaped, html, type Markup } from '../rules/html.ts'
 import { explained } from '../rules/operations.ts'
 import { focusQuietly } from './controls.ts'
 import { the } from './dom.ts'
+import { ignoreSecondClick } from './double-tap.ts'
 import { addKeys, toFocus } from './keys.ts'
 import { topModal } from './modals.ts'
 import { areKeysHeld, holdKeys } from './type-ahead.ts'
@@ -72,9 +73,11 @@ async function open<T>(swal: Kit, { title, ...options }: SweetAlertOptions) {
   const cursor = document.activeElement
   const target = topModal() ?? document.body // a modal keeps the focus inside itself
   const answered = swal.fire<T>({ ...look, target, titleText: title, ...options } as SweetAlertOptions) // names stand in titles, too: as text
+  ignoreSecondClick()
   const now = shown.size > 0 && messageOf(swal)
   for (const tell of now ? shown : []) tell(now as Message)
   const answer = await answered
+  ignoreSecondClick()
   // The kit would put it back a moment later, and take it from where the screen wants it by then.
   if (cursor instanceof HTMLElement) focusQuietly(cursor)
   return answer
