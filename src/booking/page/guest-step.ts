@@ -131,7 +131,7 @@ export function guestStep(wizard: Stepped, { desk, view, openFacilities, openAdv
       showDates()
       clashes.check()
     })
-    box.addEventListener('blur', showDates)
+    box.addEventListener('blur', () => wizard.isOpen && showDates()) // the wizard may just have closed
   }
 
   // ---- the rest
