@@ -8,7 +8,17 @@ import { entriesOf, kinds, postingsOf, trades } from '../books/documents.ts'
 import { heads } from '../books/heads.ts'
 import { balanceOn, isNominal, type LedgerKey, ledgerAccount, type PartySide, partyBalances, partySides } from '../books/ledgers.ts'
 import { returnedIn } from '../books/returns.ts'
-import { balanceSheet, type Ledger, onGroupSide, openingAndClosingStock, ownerType, resultParts, type Span, trialBalance } from '../books/statements.ts'
+import {
+  allLedgers,
+  balanceSheet,
+  type Ledger,
+  onGroupSide,
+  openingAndClosingStock,
+  ownerType,
+  resultParts,
+  type Span,
+  trialBalance,
+} from '../books/statements.ts'
 import type { Year } from '../books/years.ts'
 import { student } from '../masters/rules/party.ts'
 import { roundMoney } from '../toolkit/rules/inr.ts'
@@ -149,11 +159,10 @@ export const statements: Subsystem = {
       const owed = balances ? await partyBalances(db, toDate) : undefined
       const left = async (key: LedgerKey, side: 1 | -1) => (balances ? { per_amt: (await balanceOn(db, key, toDate)) * side + 0 } : {})
       return done([
-        ...(await trialBalance(db, span)).map(ledger => ({
+        ...(await allLedgers(db, span)).map(ledger => ({
           ...onOwnSide(ledger),
           id: ledger.id,
           ...(ledger.kind === 'investment' && { ord_id: ledger.id, is_invest: 1, p_name: ledger.name.split('\n')[0] }),
-          ...(ledger.kind === 'stock' && { p_name: 'Stock' }),
         })),
         ...parties.map(({ id, cus_name: p_name, cus_cat, sales, purchases }) => ({
           id,
