@@ -32,7 +32,7 @@ export function ledgerList({ into, open, openCategory, search, ...options }: Led
   })
   const cursor = listCursor(list, {
     active: () => !into.closest('[hidden]'),
-    leave: () => search?.focus(),
+    isRing: search !== undefined,
     search,
     open: { label: 'Open ledger', act: open },
   })
@@ -76,6 +76,7 @@ export function ledgerList({ into, open, openCategory, search, ...options }: Led
       places.clear()
       for (const row of all) places.set(row, places.size)
       list.show(entries(), { anew: true })
+      cursor.markRow()
     },
   }
 }

@@ -87,7 +87,6 @@ const load = latest(
   ({ fault, ...read }) => {
     shown = read
     list.show(read.lines, read.byGroups)
-    list.cursor.markRow()
     for (const button of files) button.disabled = fault !== ''
     if (!fault) return
     list.list.showUnread(fault)

@@ -71,7 +71,6 @@ const load = latest(
     }
     lines = read
     list.show(lines, false)
-    list.cursor.markRow()
   },
 )
 for (const box of boxes) box.addEventListener('change', load)

@@ -143,6 +143,7 @@ const load = latest(
     }
     banks = answer.accounts
     for (const name of ['sectionBS', 'sectionPL'] as const) views[name].show((shown[name] = answer[name]))
+    views[segment].selectFirst()
     showResult(answer.result)
     for (const button of files) button.disabled = false
   },
@@ -184,4 +185,3 @@ await load()
 if (left?.section && hasPages) activate(left.section)
 else if (new URLSearchParams(location.search).has('pl')) activate('sectionPL')
 if (left && hasPages) await pages.resume(left)
-else views[segment].selectFirst()

@@ -8,14 +8,18 @@ const inTextBox = () => document.activeElement?.matches('input:not([type=checkbo
 
 /** How many rows PageUp and PageDown move. */
 const leap = 10
+/** How many rows End and Home move at most: to build more at once keeps the user waiting. */
+const farthest = 2000
 
 export interface ListCursorOptions<Row> {
   /** True while the keys are for this list. Behind a pop-up they never are. */
   active?: () => boolean
-  /** Where Up leads from the first row. */
+  /** Where Up leads from the first row. Without it the cursor stays there. */
   leave?: () => void
-  /** Where Down leads from the last row. */
+  /** Where Down leads from the last row. Without it the cursor stays there. */
   past?: () => void
+  /** After the last row the first one follows, and the last one before the first. */
+  isRing?: boolean
   /** The search box from which Enter and ↓ lead into the list. */
   search?: HTMLInputElement
   /** What Enter does with a row; without it Enter leads to the row's buttons. */
@@ -29,7 +33,7 @@ export interface ListCursorOptions<Row> {
 
 /** Lets the arrows, Enter, Esc, Home and End walk through a list. Returns functions that mark a row, return the marked group, and remove the keys. */
 export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions<Row>) {
-  const { leave = () => {}, past, search, open, foldsInPlace } = options
+  const { leave, past, isRing, search, open, foldsInPlace } = options
   const modal = list.into.closest<HTMLElement>('.modal') ?? undefined
   const active = () => topModal() === modal && (options.active?.() ?? true)
   const { rows, current, buttons, pointed, point, mark, markButton } = marksIn(list.body)
@@ -56,10 +60,17 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     const next = list.beside(now, by)
     if (next && keyOf(next) !== undefined && keyOf(now) === undefined && list.searched() === '') return leaveGroup(next, Math.sign(by))
     if (next) return mark(next)
+    if (isRing && Math.abs(by) === 1) return markEnd(-by)
     const out = by > 0 ? past : leave
     if (!out) return
     mark(undefined)
     out()
+  }
+
+  /** Moves to the last row of the list, or to the first when `by` is below 0; also to a row that isn't built yet. */
+  function markEnd(by: number) {
+    const now = rows()[0]
+    mark(now && (list.beside(now, by * farthest) ?? now))
   }
 
   /** Moves from a record to the head of its group. */
@@ -75,8 +86,8 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     ArrowUp: () => step(-1),
     PageDown: () => step(leap),
     PageUp: () => current() && list.beside(current()!, -1) && step(-leap),
-    Home: () => mark(rows()[0]),
-    End: () => mark(rows().at(-1)),
+    Home: () => markEnd(-1),
+    End: () => markEnd(1),
     ArrowRight() {
       const all = buttons()
       markButton(all[(all.indexOf(pointed()!) + 1) % all.length])
