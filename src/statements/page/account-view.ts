@@ -1,6 +1,7 @@
 // Draws a two-sided statement. Both sides scroll as one; a press on a line opens its ledger, one on the heading of a group its category.
 
 import { withGrouping } from '../../ledgers/rules/names.ts'
+import { leaveBox } from '../../toolkit/page/controls.ts'
 import { consume } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
@@ -89,6 +90,7 @@ export function accountView(into: HTMLElement, { open, tooltip, canFold }: Does)
     row?.scrollIntoView({ block: 'nearest' })
   }
   function step(by: number) {
+    leaveBox(document.activeElement) // Enter then opens the ledger, and doesn't press a button again that was used before
     const all = names()
     const now = all.findIndex(row => row.classList.contains('current'))
     current(all[Math.min(Math.max(now + by, 0), all.length - 1)])
