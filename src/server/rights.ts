@@ -139,7 +139,7 @@ export const rights: Record<Exclude<Endpoint, `${HrRequest}_desk`>, Right> = {
   getAuditEditLog_desk: 'audit_trail',
 
   // Customers, suppliers, students
-  getCustomers_desk: parties,
+  getCustomers_desk: [...parties, ...statements],
   getCustomersstud_desk: parties,
   addCustomer_desk: parties,
   updateCustomer_desk: parties,

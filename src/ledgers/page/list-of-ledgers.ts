@@ -1,0 +1,19 @@
+// Reads the list of ledgers. Servers send names alone, and two customers may have the same one.
+import { ask, must } from '../../toolkit/page/ask.ts'
+import { groupsOf } from '../../toolkit/rules/groups.ts'
+import type { StatementRow } from '../operations.ts'
+
+const isParty = ({ is_customer, is_student }: StatementRow) => is_customer === 1 || is_student === 1
+
+/** Returns all ledgers of a period. Parties with the same name are told apart: students by class and roll number, others by phone. */
+export async function readLedgers(asked: Parameters<typeof must<'getLedgerBalance'>>[1]): Promise<readonly StatementRow[]> {
+  const rows = await must('getLedgerBalance', asked)
+  const byName = groupsOf(rows.filter(isParty), ({ p_name }) => p_name)
+  const alike = new Set([...byName.values()].filter(({ length }) => length > 1).flat())
+  if (alike.size === 0) return rows
+  const parties = new Map((await ask('getCustomers')).map(party => [party.id, party]))
+  return rows.map(row => {
+    const { class_name, roll_no, cus_phone } = parties.get(row.id ?? 0) ?? {}
+    return alike.has(row) ? { ...row, p_name: `${row.p_name} (${[class_name, roll_no].filter(Boolean).join(' ') || cus_phone || row.id})` } : row
+  })
+}
