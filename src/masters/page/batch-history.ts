@@ -6,6 +6,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { type ListTable, listTable } from '../../toolkit/page/list-table.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
+import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { createdText } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
@@ -104,7 +105,7 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
   }
   const closeForm = () => void (element.hidden = true)
 
-  const save = once(async () => {
+  async function saveNow() {
     // The user may open another product while the barcode is checked.
     const [of, corrected] = [product, editing]
     if (!of) return
@@ -122,7 +123,9 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
     closeForm()
     await load(of)
     if (list.rows()[0]) changed(list.rows()[0]!)
-  })
+  }
+  /** Saves the batch. Pressed twice, Alt+S doesn't go on to save the product and leave it. */
+  const save = once(() => keysWaitFor(saveNow(), { ignoresRepeat: true }))
 
   the('#addBatchBtn').addEventListener('click', () => openForm())
   the('#closeBatchForm').addEventListener('click', closeForm)
