@@ -9,7 +9,7 @@ import { type Burst, isOver, isScan, noBurst, quietAfter, withCharacter } from '
 /** Boxes for words, such as the buyer's name or a note. What is scanned there is for the bill if goods have that code. */
 const takesWords = 'input:not([type], [inputmode=decimal], .modal *)'
 /** Where scanned codes are taken, beside the search box. In a quantity, a price or a date a code would become one, and on a button its Enter would press it. */
-const takesCodes = `[inputmode=decimal], [type=date], :not(input, textarea, [contenteditable]), ${takesWords}`
+const takesCodes = `[inputmode=decimal], [type=date], :not(input:not([type=checkbox]), textarea, [contenteditable]), ${takesWords}`
 /** True when a burst in one of these places came from a scanner. No amount is as long as a code; a date is, but nobody types one at a scanner's pace. */
 const isScanBeside = (box: Element | null, burst: Burst, at: number) =>
   box?.matches('[type=date]') ? isScan(burst, at, 9) || isScan(burst, at, 4, 40) : isScan(burst, at, 8)
@@ -85,7 +85,8 @@ export function whenScanned(
     if (target === search) search.value = ''
     else if (isName) names!.untype(isCut ? '' : held)
     // In a select, the digits of a code may have chosen another option.
-    else if (target instanceof HTMLInputElement || (target instanceof HTMLSelectElement && target.value !== held)) enterValue(target, held)
+    else if ((target instanceof HTMLInputElement && target.type !== 'checkbox') || (target instanceof HTMLSelectElement && target.value !== held))
+      enterValue(target, held)
     if (topModal()) void ui.toast('Not scanned', 'warning', `Finish what is open first: ${goods?.name(text) ?? text}`, 8000)
     else (isName ? names! : { scanned }).scanned(text.trim())
     return true
