@@ -199,6 +199,13 @@ test('an order for more than there is in stock isn’t saved, and names the shor
   expect(await till.text('#billingTableBody [data-field=qty]')).toBe('5')
 })
 
+test('an order tells which of its lines are services, whose quantity isn’t printed', async () => {
+  const { db, must } = await openCounter()
+  const [service] = await db.find<{ id: number }>('prod_mas', { ledg_stat: 1 })
+  await db.update('so_det', { bill_mas_id: 1, prod_id: 8 }, { prod_id: service!.id })
+  expect((await must('soGet_desk', { soMasId: 1 })).data.items).toMatchObject([{ ledg_stat: 1 }, { ledg_stat: 0 }])
+})
+
 test('the lines of an order keep their promised prices and amounts on the bill', () => {
   const pricing: Pricing = { inclusive: true, mrpPricing: false, customerType: 0, taxFree: false }
   const product = { id: 1, prod_price: 150, mrp: 160, cgst: 9, sgst: 9 } as Product
