@@ -311,7 +311,7 @@ test('under MRP pricing the type of customer decides the discount', async () => 
 })
 
 test('a bill takes no more than there is, and a reopened one what it has', async () => {
-  const { page, db, origin, scan, code, bill, told, save, at } = await openCounter({ settings: { stock_check_enabled: '1' }, customer: 'gps' })
+  const { page, db, cloud, origin, scan, code, bill, told, save, at } = await openCounter({ settings: { stock_check_enabled: '1' }, customer: 'gps' })
   const [[cooker], [salt]] = [await code('Prestige'), await code('Tata Salt')]
   const [{ prod_id } = { prod_id: 0 }] = await db.query<{ prod_id: number }>('SELECT prod_id FROM prod_batch WHERE id = ?', cooker!.id)
   await db.update('stock_mas', { prod_id }, { qty: 0 })
@@ -334,6 +334,11 @@ test('a bill takes no more than there is, and a reopened one what it has', async
   await scan(cooker!.barcode)
   await bill(2, 4)
   await at('#productSearch')
+  cloud.misbehave('getTotalPlateByProduct_desk', 'drop', 1)
+  await scan(cooker!.barcode)
+  await bill(2, 5) // no answer doesn't mean that none is left: the save looks again
+  await page.click('#generateInvoiceBtn')
+  expect(await told()).toMatch(/^Out of Stock: Product \d+ only \d available/)
 })
 
 test('lines that are typed without a look neither close "Out of Stock" nor land in its quantity', async () => {
