@@ -68,4 +68,8 @@ test('a press on a school’s fees says so when they can’t be read', async () 
   await page.waitForSelector('.swal2-popup', { hidden: true })
   await page.locator(fees).click()
   await page.waitForSelector('.fee-breakup.show tfoot')
+  await page.keyboard.down('Alt')
+  await page.keyboard.press('g')
+  await page.keyboard.up('Alt')
+  expect(await page.$eval('#btnPL', tab => tab.ariaSelected)).toBe('true') // the key doesn't reach what lies behind the pop-up
 })
