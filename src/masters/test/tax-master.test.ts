@@ -60,6 +60,26 @@ test('taxes are added, renamed, switched off and deleted by keys and mouse, and 
   await told("Can't delete")
 })
 
+test('what is typed while a tax is being saved becomes the next one, and a second Alt+S does nothing', async () => {
+  const { page, cloud } = await openScreen('tax_master')
+  const added = () => cloud.books().query('SELECT tax_name, tax_val FROM tax_mas WHERE tax_val IN (7, 11) ORDER BY id')
+  cloud.misbehave('saveTax_desk', 'far')
+  await page.waitForSelector('#taxName:focus')
+  await page.type('#taxValue', '7')
+  await press(page, 'Enter')
+  await page.keyboard.type('Luxury')
+  await press(page, 'Tab')
+  await page.keyboard.type('11')
+  await press(page, 'Alt+s')
+  await press(page, 'Alt+s')
+  await expect.poll(added).toEqual([
+    { tax_name: '7%', tax_val: 7 },
+    { tax_name: 'Luxury', tax_val: 11 },
+  ])
+  await page.waitForFunction(() => document.activeElement!.id === 'taxName')
+  expect(await page.$('.swal2-popup ::-p-text(Enter the tax value)')).toBeNull()
+})
+
 test('when a filter hides the tax that is being changed, the form adds a new one', async () => {
   const { page, cloud } = await openScreen('tax_master')
   await (await page.waitForSelector('#taxRows [data-action=edit]'))!.click()

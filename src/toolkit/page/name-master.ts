@@ -18,6 +18,7 @@ import { topModal } from './modals.ts'
 import { addingBoxes, addingForm, cleanFigure, figureBox } from './name-boxes.ts'
 import { closeModal, openModal } from './open-modal.ts'
 import { type SavedNames, savedNames } from './saved-names.ts'
+import { keysWaitFor } from './type-ahead.ts'
 import { ui } from './ui.ts'
 import './name-master.css'
 
@@ -235,7 +236,7 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
 
   // ---- what the user does
 
-  async function add() {
+  async function addNow() {
     const typed = adding.typed()
     if (isBusy() || (searches ? !adding.isNew(names.rows()) : !names.mayManage()) || (await tellLack(master, typed, true, adding.boxes))) return
     if (master.mayAdd && !(await master.mayAdd())) return
@@ -243,6 +244,10 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
     if (!(await names.change({ send: () => master.save(null, typed), refused: notAdded, told }))) return
     adding.clear()
     adding.boxes.name.focus()
+  }
+  /** Adds the typed name. What is typed meanwhile is meant for the next one. */
+  function add() {
+    return keysWaitFor(addNow(), { ignoresRepeat: true })
   }
 
   const rename = (row: Row, typed: Typed, refused: string) =>
@@ -266,11 +271,14 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
     list.draw()
     if (was) lineOf(was.id)?.focus()
   }
-  async function save(row: Row) {
+  async function saveNow(row: Row) {
     const boxes = { name: the<HTMLInputElement>('[data-edit=name]', list.body), figure: list.body.querySelector<HTMLInputElement>('[data-edit=figure]') }
     const typed = { name: plainName(boxes.name.value), figure: boxes.figure?.value ?? '' }
     if (isBusy() || (await tellLack(master, typed, false, boxes))) return
     if (await rename(row, typed, notSaved)) lineOf(row.id)?.focus()
+  }
+  function save(row: Row) {
+    return keysWaitFor(saveNow(row), { ignoresRepeat: true })
   }
 
   form.addEventListener('submit', event => {
