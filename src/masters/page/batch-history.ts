@@ -65,6 +65,7 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
         name: 'create_date',
         head: 'Made',
         kind: 'date',
+        wide: true,
         show: batch => html`${createdText(batch.create_date) || '-'}${batch === list.rows()[0] && html` <span class="badge-soft">Current</span>`}`,
       },
       price('cp', 'Cost'),
