@@ -162,7 +162,8 @@ export const filing = {
   'gst-filed-pdf': read<FiledPdf, PdfRequest, FiledPdf>('gstFiledPdf_desk', {
     patience: 60_000,
     done: ({ success }) => success === true,
-    answer: ({ pdf_base64, file_name }) => ({ pdf_base64, file_name }),
+    // The server may have no name for the file.
+    answer: ({ pdf_base64 = '', file_name = '' }) => ({ pdf_base64, file_name }),
     otherwise: { pdf_base64: '', file_name: '' },
   }),
   /** Saves the copy of a filed return where the user wants it. */

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 import { shownDetail } from '../rules/portal.ts'
 
-test('a login by OTP is valid on all pages of the GSTIN, and the log has no OTP', async () => {
+test('a login by OTP is valid on all pages of the GSTIN, and the log has no OTP; the PDF of a filed return is saved also without a name', async () => {
   const { page, cloud } = await openScreen('connection')
   const says = (selector: string, text: string) =>
     page.waitForFunction((selector, text) => document.querySelector(selector)?.textContent?.includes(text), {}, selector, text)
@@ -36,6 +36,10 @@ test('a login by OTP is valid on all pages of the GSTIN, and the log has no OTP'
   const other = await openScreen('connection', { cloud })
   await other.page.waitForFunction(() => /^Connected/.test(document.querySelector('#sessPill')!.textContent!))
   expect(await other.host.ask('gstFiling', { action: 'toString', fields: {} }, other.windows.main)).toContain('Unknown GST filing action')
+
+  cloud.misbehave('gstFiledPdf_desk', { success: true, pdf_base64: btoa('%PDF-1.7') }) // without a name for the file
+  const filed = { gstin: '29ABCPL1234F1Z0', ret_period: '112026', return_type: 'GSTR1' }
+  expect(await other.host.ask('gstFiledPdfSave', filed, other.windows.main)).toContain('GST_Return.pdf')
 })
 
 test('JSON in the details of a step is laid out, and very long details are cut off', () => {
