@@ -26,7 +26,7 @@ function priced({ qty: pieces, unit_price: price, productDiscount: Discount, tot
   const TotAmt = roundMoney(pieces * price)
   const beyond = roundMoney(TotAmt - Discount - taxable)
   const isRounding = taxable !== 0 && Math.abs(beyond) > 0.5 && Math.abs(beyond) <= roundMoney(pieces * 0.0005)
-  if (!isRounding) return { UnitPrice: price, TotAmt, Discount, AssAmt: taxable || TotAmt }
+  if (!isRounding) return { UnitPrice: price, TotAmt, Discount, AssAmt: taxable || roundMoney(TotAmt - Discount) }
   const UnitPrice = beyond < 0 ? Number((price + 0.001).toFixed(3)) : price
   const all = roundMoney(pieces * UnitPrice)
   return { UnitPrice, TotAmt: all, Discount: roundMoney(all - taxable), AssAmt: taxable }
