@@ -1,6 +1,7 @@
 // The steps from a saved document to its e-way bill: transport, login, the portal's reply, the PDF; and how the e-way bill is cancelled.
 import { ask } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { isUnsaved } from '../../toolkit/page/unsaved.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Accepted } from '../../toolkit/rules/operations.ts'
 import type { EwayMade } from '../operations.ts'
@@ -22,6 +23,17 @@ export interface FlowEnd extends EwayMade {
 }
 
 const notDone: FlowEnd = { success: false }
+
+/** True when all on the page is saved. Else asks the user whether the portals may get the document as it was saved. */
+export const goesAsSaved = async () =>
+  !isUnsaved() ||
+  ui.ask({
+    title: 'Send without your changes?',
+    text: 'What you have changed on this page is not saved yet. The tax office gets the document as it was last saved.',
+    yes: 'Send as saved',
+    no: 'Back',
+    isFinal: true,
+  })
 
 /** Opens a web address in this PC's browser, and nothing else. */
 const browse = (url: string) => void (/^https?:/i.test(url) && window.open(url))
@@ -107,7 +119,7 @@ export function ewayFlow(kind: EwayKind, isEnabled: () => Promise<boolean>, succ
   }
 
   async function sendOut(id: number): Promise<FlowEnd> {
-    if (kind.isSaved && !(await kind.isSaved())) return notDone
+    if ((kind.isSaved && !(await kind.isSaved())) || !(await goesAsSaved())) return notDone
     const { login } = popups(kind)
     const reply = await login.send(
       'Generating the E-Way Bill…',

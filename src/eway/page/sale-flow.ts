@@ -11,7 +11,7 @@ import { allCombinations } from '../rules/combinations.ts'
 import { type EwayData, shownTime, whyNotNumbered } from '../rules/documents.ts'
 import { transportOf, wayOfBill } from '../rules/transport.ts'
 import { enterEinvoice, makeEwayByIrn } from './einvoice-forms.ts'
-import { downloadPaper, ewayFlow, sayMade } from './flow.ts'
+import { downloadPaper, ewayFlow, goesAsSaved, sayMade } from './flow.ts'
 import type { EwayKind } from './kinds.ts'
 import { mayRegister, type PortalLoginPopup, portalLoginPopup } from './portal-login.ts'
 import { showEwayError } from './refused.ts'
@@ -145,6 +145,7 @@ export function saleFlow(bill: SaleBill, { refresh, hasEway }: { refresh: Refres
     if (!(await isSaved()) || !(await mayRegister(true))) return
     const tooLong = whyNotNumbered(bill.now.number, 'bill')
     if (tooLong) return ui.alert('Number too long', tooLong)
+    if (!(await goesAsSaved())) return
     const invoiceId = id()
     const reply = await einvoiceLogin().send(
       'Registering the invoice…',

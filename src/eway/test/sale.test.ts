@@ -57,14 +57,16 @@ test('a bill gets its e-way bill after payment, and goods scanned meanwhile go o
 })
 
 test('a saved bill is registered, and keeps the numbers of the tax office when it is corrected', async () => {
-  const { page, db, row, open, told, text } = await openCounter()
+  const { page, db, row, open, told, text, setCell } = await openCounter()
   const [{ id }] = (await db.query(`SELECT MAX(b.id) AS id FROM bill_mas b JOIN cus_mas c ON c.id = b.cus_id WHERE c.gst_num <> ''`)) as [{ id: number }]
   const made = { ewb_no: '181000000001', ewb_date: '2026-12-24 10:00:00', vehicle_no: 'KA09B1207' }
   await db.update('bill_mas', { id }, made)
   await open(`billing?edit=${id}`)
   await page.waitForSelector('#billingTableBody tr')
   expect(await text('#showEwbNo')).toBe(made.ewb_no)
+  await setCell(1, 'qty', 1)
   await page.keyboard.press('F8')
+  await page.locator('.swal2-confirm::-p-text(Send as saved)').click() // the changed quantity stays here
   await page.waitForSelector('.swal2-popup ::-p-text(IRN)')
   const { irn } = await row(id)
   expect(await told()).toContain(irn)
