@@ -35,6 +35,11 @@ type Credit = Awaited<ReturnType<Reader['credit']>>
 const fillFromBooks = (form: Gstr3bForm, sales: Sales, credit: Credit) =>
   ('why' in sales ? 0 : fillSales(form, sales)) + ('why' in credit ? 0 : 'itc' in credit ? fillCredit(form, credit) : fillBought(form, credit.taxes))
 
+/** Warns of credit that may be claimed twice: an amended document has its whole tax, also what was claimed before. */
+const amendedSaid = (amended: number) =>
+  amended > 0 &&
+  html`<li class="warn">Amended documents (${amended}) count with their whole tax. If you have claimed the earlier ones, get the values from the GST portal instead.</li>`
+
 /** Where sales and credit were read, or why they couldn't be. `span`: "month" or "quarter". */
 const sourcesSaid = (sales: Sales, credit: Credit, span: string) =>
   html`<ul>${[
@@ -44,7 +49,7 @@ const sourcesSaid = (sales: Sales, credit: Credit, span: string) =>
     'why' in credit
       ? html`<li class="bad">${credit.what} could not be read: ${credit.why}</li>`
       : 'itc' in credit
-        ? html`<li>ITC (Table 4A) and reverse charge (3.1(d)) from your saved <b>GSTR-2B</b> (${credit.count} document(s)).</li>`
+        ? html`<li>ITC (Table 4A) and reverse charge (3.1(d)) from your saved <b>GSTR-2B</b> (${credit.count} document(s)).</li>${amendedSaid(credit.amended)}`
         : html`<li class="warn"><b>GSTR-2B not downloaded</b> for this ${span} — ITC 4(A)(5) taken from ${credit.count} purchase / expense document(s) in Nivra. <a href="/gstr2b_download">Download GSTR-2B</a> for the correct ITC.</li>`,
   ]}</ul>`
 

@@ -241,6 +241,8 @@ export function creditOf(statement: Statement) {
     reverse: { txval: sumOf(reverse, ({ txval }) => txval), ...amountsOf(reverse) },
     /** The number of documents. */
     count: rows.length,
+    /** The number of documents that amend earlier ones. */
+    amended: statement.amended.length,
   }
 }
 

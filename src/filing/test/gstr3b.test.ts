@@ -106,6 +106,7 @@ test('the credit of a GSTR-2B is split by its kind, without blocked credit and l
     itc: { OTH: { iamt: 112 }, ISRC: { iamt: 5 }, ISD: { iamt: 5 }, IMPG: { iamt: 60, csamt: 6 } },
     reverse: { txval: 80, iamt: 8 },
     count: 13,
+    amended: 1,
   })
   const form = emptyForm()
   fillCredit(form, credit)
