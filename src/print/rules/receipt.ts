@@ -171,7 +171,8 @@ const stampRows = (created: string, by: string | undefined): Row[] => [
   ...(by ? [{ text: `Created by: ${by}`, align: 'center', small: true, for: 'printers' } as Row] : []),
 ]
 
+/** A long reason is cut, never the amount. */
 function savedRow(sum: string, reason: string): Row {
-  const text = `You Saved${reason ? ` - ${reason}` : ''}: Rs.${sum}`
-  return { cells: [text], lines: ({ cols }) => [cut(clean(text), cols)] }
+  const [said, amount] = [`You Saved${reason ? ` - ${reason}` : ''}`, `: Rs.${sum}`]
+  return { cells: [said + amount], lines: ({ cols }) => [cut(clean(said), cols - amount.length).trimEnd() + amount] }
 }

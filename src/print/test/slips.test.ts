@@ -90,6 +90,7 @@ test.each<[Partial<InvoiceData>, Partial<PrintMeta>, string[]]>([
     ['GSTIN: 29X', 'BILL OF SUPPLY', 'Declaration:- "Composition taxable person, not'],
   ],
   [{ items: [aLine({ free_qty: 2, productDiscount: 12.5, discPercentage: 5 })] }, {}, ['Free Qty 2', 'Disc 5%', 'You Saved: Rs.12.50']],
+  [{ totals: { ...aBill().totals, discount: 150, discountReason: 'Festival offer for members' } }, {}, ['You Saved - Festival offer for memb: Rs.150.00']],
   [
     { terms_rtf: '<p>No <b>returns</b></p><p><br></p>' },
     { created_time: '2026-11-12 09:30:00' },
