@@ -3,6 +3,7 @@ import type { SaleBill } from '../../billing/page/sale.ts'
 import { salesPage } from '../../billing/page/sales-page.ts'
 import { settingsOf } from '../../core/rules/settings.ts'
 import { quotationTermsOf } from '../../print/page/bill-settings.ts'
+import { printedOrLate } from '../../print/page/direct-print.ts'
 import { printOpen } from '../../print/page/open-bill.ts'
 import type { InvoiceData } from '../../print/rules/document.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
@@ -37,9 +38,6 @@ async function recordFor(bill: SaleBill, name: string) {
 
 /** Prints a copy. If that fails, the document is saved all the same. */
 const printCopy = (bill: SaleBill, own: Partial<InvoiceData>) => printOpen(bill, own).catch(error => console.error(error))
-
-/** Resolves when the copy is printed, or after a second: a printer may take long, and what is changed meanwhile can be saved. */
-const printedOrLate = (copy: Promise<unknown>) => Promise.race([copy, new Promise(done => setTimeout(done, 1000))])
 
 async function saveChallan(bill: SaleBill) {
   const record = await recordFor(bill, 'DC')

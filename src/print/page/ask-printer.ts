@@ -1,5 +1,6 @@
 // Asks which printer bills go to, when the host can't tell or the printer doesn't answer.
-import { ui } from '../../toolkit/page/ui.ts'
+import { isAsking } from '../../toolkit/page/type-ahead.ts'
+import { isTyping, ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
 export interface PrinterQuestion {
@@ -11,8 +12,8 @@ export interface PrinterQuestion {
 
 let asked: Promise<unknown> = Promise.resolve()
 /**
- * Asks the user for the bill printer. Returns the printer's name, and in `remember` whether to use it always. Undefined when the user wants the PDF instead. A
- * second question waits for the first.
+ * Asks the user for the bill printer, as soon as he pauses: he may be at the next bill. Returns the printer's name, and in `remember` whether to use it always.
+ * Undefined when the user wants the PDF instead. A second question waits for the first.
  */
 export const askBillPrinter = (question: PrinterQuestion) => {
   const answer = asked.then(() => choose(question))
@@ -20,8 +21,9 @@ export const askBillPrinter = (question: PrinterQuestion) => {
   return answer
 }
 
-const choose = ({ printers, failed, preselect }: PrinterQuestion) =>
-  ui.form({
+async function choose({ printers, failed, preselect }: PrinterQuestion) {
+  while (isTyping() || isAsking()) await new Promise(done => setTimeout(done, 100))
+  return ui.form({
     title: 'Select Invoice Printer',
     icon: failed ? 'warning' : undefined,
     yes: 'Print Bill',
@@ -40,3 +42,4 @@ const choose = ({ printers, failed, preselect }: PrinterQuestion) =>
       remember: popup.querySelector<HTMLInputElement>('#alwaysPrinter')!.checked,
     }),
   })
+}

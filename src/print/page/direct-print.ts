@@ -18,3 +18,6 @@ async function printInvoice(templateId: string | undefined, invoiceData: Invoice
 /** Prints a document. Add-ons replace `printInvoice` here to learn of a print, so always call it on this object. */
 export const InvoiceDirectPrint = { printInvoice }
 publish({ InvoiceDirectPrint })
+
+/** Resolves when the document is printed, or after a second: a printer may take long, and the user goes on meanwhile. */
+export const printedOrLate = (print: Promise<unknown>) => Promise.race([print, new Promise(done => setTimeout(done, 1000))])

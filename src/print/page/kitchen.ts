@@ -1,7 +1,7 @@
 // Does what all screens need that send kitchen tickets: asks for the printer, counts the day's numbers, and tells the user when a ticket wasn't printed.
 import { ask } from '../../toolkit/page/ask.ts'
 import { publish } from '../../toolkit/page/publish.ts'
-import { ui } from '../../toolkit/page/ui.ts'
+import { isTyping, ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { inTurn } from '../../toolkit/rules/in-turn.ts'
@@ -63,7 +63,7 @@ const telling = inTurn()
 const told = new Set<string>()
 
 async function tell(ticket: FailedTicket) {
-  while (document.querySelector('.swal2-container')) await new Promise(done => setTimeout(done, 100)) // one message takes the other's place
+  while (isTyping() || document.querySelector('.swal2-container')) await new Promise(done => setTimeout(done, 100)) // one message takes the other's place
   const { title, text } = unprinted(ticket, ticket.why)
   const again = await ui.ask({
     title,

@@ -7,7 +7,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import type { PaymentPopup } from '../../trade/page/payment-popup.ts'
 import type { InvoiceData } from '../rules/document.ts'
 import { readSettings } from './bill-settings.ts'
-import { InvoiceDirectPrint } from './direct-print.ts'
+import { InvoiceDirectPrint, printedOrLate } from './direct-print.ts'
 import { shareInvoice } from './share.ts'
 
 /**
@@ -50,7 +50,7 @@ export function offerCopies(
       const payload = await payloadOf(settings!, true)
       if (!payload) return
       void ui.toast('Printing…', 'info')
-      await InvoiceDirectPrint.printInvoice(template(settings!.template_id), payload)
+      await printedOrLate(InvoiceDirectPrint.printInvoice(template(settings!.template_id), payload))
     },
   })
 
