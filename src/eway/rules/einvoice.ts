@@ -9,13 +9,23 @@ import type { Company, DataOf, Travelling } from './documents.ts'
 type Texts<Fields extends string> = Record<Fields, string>
 type Figures<Fields extends string> = Record<Fields, number>
 
-/** A bill in the server's reply for an e-invoice. Prices and discounts are without GST, whatever the bill's are. */
+/** A bill in the server's reply for an e-invoice. Where the bill's prices contain GST, some servers take it off the prices and discounts; others don't. */
 export interface EinvoiceData {
   invoice: { inv_date: Day } & Figures<'tax_type' | 'tot_amt' | 'tot_cgst' | 'tot_sgst' | 'discount_amt' | 'grand_tot_amt'> &
     Texts<'inv_num' | 'gst_num' | 'cus_name' | 'cus_addr' | 'cus_city' | 'cus_pin' | 'cus_state_code' | 'cus_phone' | 'cus_email'>
   /** The rate may end in "%". */
   items: (Figures<'qty' | 'unit_price' | 'tot_price' | 'tot_cgst' | 'tot_sgst' | 'productDiscount'> & Texts<'prod_name' | 'hsn_code' | 'uom' | 'tax_percent'>)[]
   org: Company & Texts<'org_addr' | 'org_city' | 'org_pin' | 'org_phone' | 'org_email'>
+}
+
+const rateOf = ({ tax_percent }: Pick<EinvoiceData['items'][number], 'tax_percent'>) => Number.parseFloat(tax_percent) || 0
+
+/** Returns a line with its price and discount without GST. They contain GST if the taxable value only comes out when it is taken off. */
+function withoutGst(line: EinvoiceData['items'][number]) {
+  const { qty, unit_price, productDiscount, tot_price } = line
+  const [amount, gst] = [qty * unit_price - productDiscount, 1 + rateOf(line) / 100]
+  if (tot_price === 0 || Math.abs(amount / gst - tot_price) >= Math.abs(amount - tot_price)) return line
+  return { ...line, unit_price: Number((unit_price / gst).toFixed(3)), productDiscount: roundMoney(productDiscount / gst) }
 }
 
 /**
@@ -76,7 +86,7 @@ export function invoiceJson({ invoice, items, org }: EinvoiceData) {
     DispDtls: { Nm: org.org_name, ...seller },
     ItemList: items.map((line, place) => {
       const { igst, cgst, sgst } = taxes(line)
-      const { UnitPrice, TotAmt, Discount, AssAmt } = priced(line)
+      const { UnitPrice, TotAmt, Discount, AssAmt } = priced(withoutGst(line))
       return {
         SlNo: String(place + 1),
         IsServc: isService(line.hsn_code.trim()) ? 'Y' : 'N',
@@ -90,7 +100,7 @@ export function invoiceJson({ invoice, items, org }: EinvoiceData) {
         Discount,
         PreTaxVal: 0,
         AssAmt,
-        GstRt: Number.parseFloat(line.tax_percent) || 0,
+        GstRt: rateOf(line),
         IgstAmt: igst,
         CgstAmt: cgst,
         SgstAmt: sgst,
