@@ -112,20 +112,11 @@ export function contentBands(content: string, pageHeight: number) {
   return bands
 }
 
-/**
- * Returns the height at which to cut a page between two rows of text, in points. `read` must return the page's drawing commands. Without them the cut is in the
- * middle.
- */
-export function findCutY({ box: [, y0, , y1] }: PdfPage, read: () => string | undefined) {
+/** Returns the height at which to cut a page between two rows of text, in points. Without `content`, the page's drawing commands, the cut is in the middle. */
+export function findCutY({ box: [, y0, , y1] }: PdfPage, content = '') {
   const height = y1 - y0
   const middle = y0 + height / 2
-  let bands: Band[]
-  try {
-    bands = contentBands(read() ?? '', height)
-  } catch (error) {
-    console.error('half-page cut search failed — cutting at the middle:', error)
-    return middle
-  }
+  const bands = contentBands(content, height)
   const isBlocked = (y: number) => bands.some(([low, high]) => low - CUT_MARGIN < y && y < high + CUT_MARGIN)
   const range = CUT_SEARCH * height
   for (let distance = 0; distance <= range; distance += STEP)
@@ -137,4 +128,10 @@ export function findCutY({ box: [, y0, , y1] }: PdfPage, read: () => string | un
       return (low + high) / 2
     }
   return middle
+}
+
+/** True when all texts and pictures of a page lie above the cut. False for a page without any: its commands may not have been understood. */
+export function endsAbove(cut: number, content = '') {
+  const bands = contentBands(content, Number.POSITIVE_INFINITY)
+  return bands.length > 0 && bands.every(([low]) => low >= cut)
 }

@@ -1,7 +1,7 @@
 // Saves paper: makes two PDFs of a document, one with the upper halves of its pages and one with the lower halves, each on the upper half of a sheet. The
 // pages' content is only clipped and moved. A PDF that isn't as the browser writes it is printed as it is.
 import { inflateSync } from 'node:zlib'
-import { findCutY } from './half-page-cut.ts'
+import { endsAbove, findCutY } from './half-page-cut.ts'
 
 /** In points. The upper edge of a sheet can't be printed, and its middle stays free: printers feed unevenly. */
 const [SHEET_W, SHEET_H, PAD_TOP, PAD_BOTTOM] = [595.28, 841.89, 14, 12]
@@ -32,18 +32,19 @@ type Part = 'top' | 'bottom' | 'fit' | 'blank'
 const isLandscape = ({ box: [x0, y0, x1, y1] }: PdfPage) => x1 - x0 >= y1 - y0
 
 /**
- * Returns the PDFs that print a document on half sheets: first the upper halves of its pages, then the lower halves. If all pages are landscape, there is only
- * one PDF, because each page fits half a sheet. Undefined when the document can't be cut.
+ * Returns the PDFs that print a document on half sheets: first the upper halves of its pages, then the lower halves. There is only one PDF if each page fits
+ * half a sheet: a landscape page, or a short bill. Undefined when the document can't be cut.
  */
 export function makeHalfPageJobs(bytes: Uint8Array): Buffer[] | undefined {
   try {
     const pdf = readPdf(Buffer.from(bytes).toString('latin1'))
     if (!pdf) return
     const { pages } = pdf
-    if (pages.every(isLandscape)) return [buildJob(pdf, () => ['fit', 0])]
-    const cuts = new Map(pages.map(page => [page, isLandscape(page) ? 0 : findCutY(page, () => streamsOf(pdf, page))]))
+    const drawn = new Map(pages.map(page => [page, streamsOf(pdf, page)]))
+    const cuts = new Map(pages.map(page => [page, isLandscape(page) ? 0 : findCutY(page, drawn.get(page))]))
     const job = (upright: Part, wide: Part) => buildJob(pdf, page => [isLandscape(page) ? wide : upright, cuts.get(page)!])
-    return [job('top', 'fit'), job('bottom', 'blank')]
+    const isShort = pages.every(page => isLandscape(page) || endsAbove(cuts.get(page)!, drawn.get(page)))
+    return isShort ? [job('top', 'fit')] : [job('top', 'fit'), job('bottom', 'blank')]
   } catch (error) {
     console.error('half-page PDF compose failed — printing full page:', error)
   }
@@ -110,8 +111,12 @@ const references = (text: string) => [...text.matchAll(/(\d+)\s+\d+\s+R/g)].map(
 
 /** Returns the page's drawing commands; undefined when part of them can't be read. */
 function streamsOf(pdf: Pdf, { contents }: PdfPage) {
-  const streams = references(contents).map(number => readStream(pdf, number))
-  return streams.includes(undefined) ? undefined : streams.map(stream => `${stream}\n`).join('')
+  try {
+    const streams = references(contents).map(number => readStream(pdf, number))
+    return streams.includes(undefined) ? undefined : streams.map(stream => `${stream}\n`).join('')
+  } catch (error) {
+    console.error('half-page cut search failed — cutting at the middle:', error)
+  }
 }
 
 function readStream({ text, offsets }: Pdf, number: number) {

@@ -89,6 +89,15 @@ test.each([
 })
 
 test.each([
+  ['that ends in the upper half', row(600), 1],
+  ['that goes on below', row(600) + row(50), 2],
+  ['with a large picture', `${row(600)}q 595 0 0 842 0 0 cm /Im0 Do Q`, 2],
+  ['that is empty', '', 2],
+])('a page %s needs as many prints as it has filled halves', (_name, content, jobs) => {
+  expect(makeHalfPageJobs(aPdf({ pages: [[content, upright]] }))).toHaveLength(jobs)
+})
+
+test.each([
   ['turned', { extra: '/Rotate 90' }],
   ['locked', { trailer: '/Encrypt 5 0 R' }],
   ['updated before', { trailer: '/Prev 9' }],
