@@ -12,12 +12,12 @@ import { shareInvoice } from './share.ts'
 
 /**
  * Adds the buttons "Save & Share", "Save & Print" and "Template" to the payment pop-up. `ids`: the ids of the first two. `payloadOf` is called after the save,
- * and must return the print data, or undefined for no copy. `isPrinted` is false for sharing. When the settings can't be read, nothing is saved.
+ * and must return the print data, or undefined for no copy. When the settings can't be read, nothing is saved.
  */
 export function offerCopies(
   payment: PaymentPopup,
   ids: { share: string; print: string },
-  payloadOf: (settings: Settings, isPrinted: boolean) => InvoiceData | Promise<InvoiceData | undefined>,
+  payloadOf: (settings: Settings) => InvoiceData | Promise<InvoiceData | undefined>,
   /** Returns the id of the template to print with. `chosen`: the id of the company's template. */
   template = (chosen: string) => chosen,
 ) {
@@ -34,7 +34,7 @@ export function offerCopies(
     key: 'Ctrl+H',
     before: isReady,
     async next() {
-      const payload = await payloadOf(settings!, false)
+      const payload = await payloadOf(settings!)
       return (payload && (await shareInvoice(settings!.template_id, payload))) || 'stays' // to be shared again
     },
   })
@@ -47,7 +47,7 @@ export function offerCopies(
       return isReady()
     },
     async next() {
-      const payload = await payloadOf(settings!, true)
+      const payload = await payloadOf(settings!)
       if (!payload) return
       void ui.toast('Printing…', 'info')
       await printedOrLate(InvoiceDirectPrint.printInvoice(template(settings!.template_id), payload))

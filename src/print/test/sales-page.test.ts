@@ -11,7 +11,8 @@ async function billed() {
   const payloads: InvoiceData[] = []
   const { ask } = till.host
   till.host.ask = (name, args, from) => {
-    if ((args as InvoiceData | undefined)?.invoiceNo) payloads.push(args as InvoiceData)
+    const payload = (args as { invoiceData?: InvoiceData } | undefined)?.invoiceData ?? (args as InvoiceData | undefined)
+    if (payload?.invoiceNo) payloads.push(payload)
     return ask(name, args, from)
   }
   await till.party('Ganesh')
@@ -66,7 +67,7 @@ test('a paid bill prints, and the next one begins while the printer is at work; 
 })
 
 test('a paid bill is shared, and mailed where the company wants that', async () => {
-  const { page, press, isFresh, cloud, desktop, inv_num, wants, told, text, generate } = await billed()
+  const { page, press, isFresh, cloud, desktop, inv_num, wants, told, text, generate, payloads } = await billed()
   cloud.misbehave('getPrintInvoiceMeta', 'refuse')
   await press('h')
   expect(await told()).toContain('Could not prepare the invoice for sharing.')
@@ -87,6 +88,7 @@ test('a paid bill is shared, and mailed where the company wants that', async () 
   ])
   await vi.waitUntil(() => cloud.outbox.length > 0, 10_000)
   expect(cloud.outbox).toMatchObject([{ to: expect.stringContaining('@'), files: [{ name: `Invoice_${inv_num}.pdf` }] }])
+  expect(new Set(payloads.map(({ pending_amount }) => pending_amount))).toEqual(new Set([expect.any(Number)])) // each copy names the same old balance
 })
 
 test('the customer gets a message about a paid bill; the user is told when the mail fails, also for want of the settings', async () => {
