@@ -60,7 +60,7 @@ test('taxes are added, renamed, switched off and deleted by keys and mouse, and 
   await told("Can't delete")
 })
 
-test('what is typed while a tax is being saved becomes the next one, and a second Alt+S does nothing', async () => {
+test('what is typed while a tax is being saved becomes the next one, and Alt+S pressed again does nothing', async () => {
   const { page, cloud } = await openScreen('tax_master')
   const added = () => cloud.books().query('SELECT tax_name, tax_val FROM tax_mas WHERE tax_val IN (7, 11) ORDER BY id')
   cloud.misbehave('saveTax_desk', 'far')
@@ -70,8 +70,7 @@ test('what is typed while a tax is being saved becomes the next one, and a secon
   await page.keyboard.type('Luxury')
   await press(page, 'Tab')
   await page.keyboard.type('11')
-  await press(page, 'Alt+s')
-  await press(page, 'Alt+s')
+  for (let times = 0; times < 8; times++) await press(page, 'Alt+s') // the last ones after the save
   await expect.poll(added).toEqual([
     { tax_name: '7%', tax_val: 7 },
     { tax_name: 'Luxury', tax_val: 11 },

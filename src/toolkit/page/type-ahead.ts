@@ -11,6 +11,8 @@ import { topModal } from './modals.ts'
 const rest = 400
 /** Two presses of one key within so many milliseconds are one: the key has bounced. */
 const bounce = 30
+/** For so many milliseconds after a save, a combination such as Alt+S is still meant for what it has saved. */
+const again = 1000
 
 /** Ends the waiting, and presses the kept keys where the cursor is by then; `false` drops them, because nothing has come of the work. */
 export type TypeOn = (isWanted?: boolean) => void
@@ -90,7 +92,7 @@ export function holdKeys({
 
 /**
  * Returns the result of `work`. What the user types meanwhile waits, and is typed afterwards where the cursor is by then. If `work` fails, those keys are
- * dropped.
+ * dropped. With `ignoresRepeat`, a combination such as Alt+S that began `work` does nothing for another second, unless the user does something else first.
  */
 export async function keysWaitFor<T>(work: Promise<T>, how?: Parameters<typeof holdKeys>[0]) {
   const typeOn = holdKeys(how)
@@ -101,6 +103,7 @@ export async function keysWaitFor<T>(work: Promise<T>, how?: Parameters<typeof h
     return result
   } finally {
     typeOn(isDone)
+    if (isDone && how?.ignoresRepeat && last.name.includes('+')) endedAt += again
   }
 }
 
