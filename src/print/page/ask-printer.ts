@@ -1,6 +1,5 @@
 // Asks which printer bills go to, when the host can't tell or the printer doesn't answer.
-import { isAsking } from '../../toolkit/page/type-ahead.ts'
-import { isTyping, ui } from '../../toolkit/page/ui.ts'
+import { ui, userPaused } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
 export interface PrinterQuestion {
@@ -22,7 +21,7 @@ export const askBillPrinter = (question: PrinterQuestion) => {
 }
 
 async function choose({ printers, failed, preselect }: PrinterQuestion) {
-  while (isTyping() || isAsking()) await new Promise(done => setTimeout(done, 100))
+  await userPaused()
   return ui.form({
     title: 'Select Invoice Printer',
     icon: failed ? 'warning' : undefined,

@@ -1,7 +1,7 @@
 // Prints a document from any screen: with the company's template, straight to the printer unless this PC shows a preview first.
 import { ask } from '../../toolkit/page/ask.ts'
 import { publish } from '../../toolkit/page/publish.ts'
-import { ui } from '../../toolkit/page/ui.ts'
+import { ui, userPaused } from '../../toolkit/page/ui.ts'
 import type { PrintReply } from '../operations.ts'
 import type { InvoiceData } from '../rules/document.ts'
 import { templateOf } from '../rules/templates.ts'
@@ -11,7 +11,10 @@ async function printInvoice(templateId: string | undefined, invoiceData: Invoice
   const isDirect = !forcePdf && !(await ask('get-invoice-print-preview')).preview
   if (isDirect) invoiceData.directPrint = true
   const reply = await ask(templateOf(templateId).print, isDirect ? invoiceData : { ...invoiceData, directPrint: false })
-  if (!reply.success && reply.error) await ui.alert('Print Failed', reply.error, 'error')
+  if (!reply.success && reply.error) {
+    await userPaused() // he may be at the next bill
+    await ui.alert('Print Failed', reply.error, 'error')
+  }
   return reply
 }
 

@@ -7,7 +7,7 @@ import { the } from './dom.ts'
 import { ignoreSecondClick } from './double-tap.ts'
 import { addKeys, toFocus } from './keys.ts'
 import { topModal } from './modals.ts'
-import { areKeysHeld, holdKeys } from './type-ahead.ts'
+import { areKeysHeld, holdKeys, isAsking } from './type-ahead.ts'
 
 type Kit = typeof import('sweetalert2').default
 let loaded: Promise<Kit> | undefined
@@ -407,6 +407,10 @@ const aMoment = () => new Promise(done => setTimeout(done, 100))
 /** Resolves 0.6 seconds after the last key. Resolves at once when the user isn't typing. */
 export async function typingEnded() {
   while (isTyping()) await aMoment()
+}
+/** Call it before a message that the user doesn't expect: resolves when he isn't typing, and no other message waits for his answer. */
+export async function userPaused() {
+  while (isTyping() || isAsking()) await aMoment()
 }
 
 /** Adds the warning to an open message of the page that says the same already; false when there is none. */
