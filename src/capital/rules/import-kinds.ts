@@ -81,7 +81,9 @@ export interface ImportLine extends SheetLine {
  */
 export function importLines(kind: ImportKind, cells: readonly SheetCell[][], records: readonly ImportedRecord[]): ImportLine[] | undefined {
   const { name: field, sheet: says } = kindsOfImport[kind]
-  const byName = new Map(records.map(record => [String(record[field] ?? '').toLowerCase(), record]))
+  const nameOf = (record: ImportedRecord) => String(record[field] ?? '').toLowerCase()
+  const byName = new Map(records.map(record => [nameOf(record), record]))
+  const shared = new Set(records.filter(record => byName.get(nameOf(record)) !== record).map(nameOf))
   return recordsIn(sheet, cells)
     ?.filter(({ cells }) => [cells.name, cells.debit, cells.credit].some(cell => comparableCell(cell) !== ''))
     .map(({ cells }, place) => {
@@ -94,6 +96,7 @@ export function importLines(kind: ImportKind, cells: readonly SheetCell[][], rec
         !(debit >= 0) && 'Invalid debit',
         !(credit >= 0) && 'Invalid credit',
         !record && says!.unknown,
+        shared.has(name.toLowerCase()) && 'More than one has this name — enter it in the list instead',
       ].filter(fault => typeof fault === 'string')
       const item = faults.length === 0 &&
         record && {

@@ -55,12 +55,15 @@ test('the plain import takes plain numbers only, and sends liabilities for expen
   const records = [
     { id: 4, p_name: 'Rent' },
     { id: 5, p_name: 'Tea' },
+    { id: 6, p_name: 'Fuel' },
+    { id: 7, p_name: 'fuel' },
   ]
-  const cells = [['Expenses'], [], ['Name', 'Debit', 'Credit'], ['RENT', 500, 200], ['Tea', '1,000', ''], ['Gas', '', 3]]
+  const cells = [['Expenses'], [], ['Name', 'Debit', 'Credit'], ['RENT', 500, 200], ['Tea', '1,000', ''], ['Gas', '', 3], ['Fuel', 5, '']]
   expect(importLines('expense', cells, records)!.map(({ faults, item }) => item ?? faults)).toEqual([
     { cus_id: 4, exp_name: 'RENT', debit: 500, credit: 200, ledger_type: 0 },
     ['Invalid debit'],
     ['Expense not available'],
+    ['More than one has this name — enter it in the list instead'],
   ])
   expect(rowToImport({ id: 4 }, { debit: '500', credit: 'none' })).toMatchObject({ debit: 500, credit: 0 })
   const row = (ledger_type: number) => ({ cus_id: 1, debit: 0, credit: 5, ledger_type })
