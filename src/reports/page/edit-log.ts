@@ -35,6 +35,8 @@ export function editLog(leave: (to: 'trail' | 'screen') => unknown) {
     for (const name of ['trail', 'log', 'diff']) the(`#${name}View`).hidden = name !== to
     leaveBox(document.activeElement)
   }
+  const inLog = () => view === 'log'
+  const inDiff = () => view === 'diff'
   const place = (version: EditLogVersion) => versions.indexOf(version)
   const keyOf = ({ v }: EditLogVersion) => `version:${v}`
 
@@ -68,7 +70,7 @@ export function editLog(leave: (to: 'trail' | 'screen') => unknown) {
     differences.show(versions, [older, newer])
   }
   const withPrevious = (version: EditLogVersion) => compare(place(version) - 1, place(version))
-  const cursor = listCursor(log, { active: () => view === 'log', open: { label: 'Differences', act: withPrevious } })
+  const cursor = listCursor(log, { active: inLog, open: { label: 'Differences', act: withPrevious } })
   const current = () => log.rowOf(log.body.querySelector<HTMLElement>('tr.current'))
 
   function mark(version: EditLogVersion | undefined) {
@@ -120,17 +122,16 @@ export function editLog(leave: (to: 'trail' | 'screen') => unknown) {
     return leave(isFromTrail ? 'trail' : 'screen')
   }
   for (const button of document.querySelectorAll('[data-back]')) button.addEventListener('click', back)
-  const inDiff = () => view === 'diff'
   addKeys([
     { key: 'Alt+B', label: 'Back', group: 'Go to', act: () => back() },
     { key: 'Escape', when: inDiff, act: () => back() },
     { key: 'ArrowLeft', label: 'Older', when: inDiff, act: () => differences.move(-1) },
     { key: 'ArrowRight', label: 'Newer', when: inDiff, act: () => differences.move(1) },
-    { key: 'Space', label: 'Select Version', when: () => view === 'log' && current() !== undefined, act: () => mark(current()) },
+    { key: 'Space', label: 'Select Version', when: inLog, act: () => mark(current()) },
     {
       key: 'Alt+D',
       label: 'Compare selected versions',
-      when: () => view === 'log' && versions.length > 0,
+      when: inLog,
       act() {
         const [one, other] = marked.toSorted((a, b) => a - b)
         const version = current()
