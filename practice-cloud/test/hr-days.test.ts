@@ -115,7 +115,8 @@ test('leave takes only working days from its balance, is entered once, and is de
     Array(2).fill(`Your first day is ${slashedDay(addMonths(now, 1))}`),
   )
 
-  // HR can enter past leave, and the day shows it.
+  // HR can enter past leave, and the day shows it if she didn't work.
+  await db.remove('harlo_attendance', { emp_id: rekha, att_date: tuesday })
   expect(await apply(owner, { emp_id: rekha, lt_id: earned.lt_id, from_date: tuesday, to_date: tuesday, approve_now: 1 })).toEqual({ days: 1 })
   expect(await dayOf(rekha)).toMatchObject({ status: 'L', leave: 'Earned Leave' })
   expect(await apply(lead, { emp_id: deepika, from_date: addDays(later, 1), to_date: addDays(later, 1), approve_now: 1 })).toEqual({ days: 1 })

@@ -183,15 +183,16 @@ export function judged(day: Day, { plan: { off, shift }, isHoliday, entry, leave
   function codeOf(): Code {
     if (entry?.status) return entry.status as Code
     if (free) return times?.code === 'P' ? 'P' : free
-    if (leave && !half && !Number(entry?.by_hand)) return 'L'
-    if (times) return times.code
+    if (times && (!leave || half || times.code !== 'A')) return times.code // whoever came in spite of leave has worked
+    if (leave && !half) return 'L'
     const passed = since(day, now)
     return passed < 0 ? '' : passed < Math.max(DAY, shift ? hours(shift).to : 0) ? 'NM' : 'A'
   }
 
   const code = codeOf()
   const [worked, rest] = [parts[code] ?? 0, code === 'WO' || code === 'H' ? 1 : 0]
-  const away = code === 'L' ? 1 : half && !rest ? 0.5 : 0
+  const onLeave = !leave || rest ? 0 : half ? 0.5 : code === 'A' ? 0 : 1
+  const away = Math.min(onLeave, 1 - worked)
   const paidLeave = away * (leave?.is_paid ?? 0)
   const { work_min = 0, late_min = 0, early_min = 0, ot_min = 0 } = times ?? {}
   return { code, work_min, late_min, early_min, ot_min, worked, leave: away, paidLeave, pays: Math.min(worked + paidLeave + rest, 1) }
