@@ -88,6 +88,9 @@ test('a new employee whose answer was lost is completed by the next try, not ent
   await page.waitForSelector('.record-popup [name=emp_name]:focus')
   await page.type('.record-popup [name=emp_name]', 'Meera D’Souza')
   await page.type('.record-popup [name=phone]', '9880040037') // another employee has this number
+  await page.focus('.record-popup .weekdays [type=checkbox]')
+  await page.keyboard.press('Enter') // leads on, and saves nothing yet
+  await page.waitForSelector('.record-popup [name=probation_end]:focus')
   await press(page, 'Control+Enter')
   await page.waitForSelector('.swal2-popup ::-p-text(Mobile 9880040037 is already used by Padmavathi Srinivasan)')
   await page.keyboard.press('Enter')

@@ -47,7 +47,7 @@ const outcome = (answer: SaveOutcome | Accepted): SaveOutcome =>
   typeof answer === 'object' && 'success' in answer ? (answer.success ? true : (answer.message ?? '')) : answer
 
 let opened = 0
-focusFlow('.record-popup form', [{ at: 'input:not([type=checkbox]), select', Enter: along(formStops) }])
+focusFlow('.record-popup form', [{ at: 'input, select', Enter: along(formStops) }])
 
 /** Opens a record's form in a pop-up. Returns the saved record, 'removed' after a deletion, or undefined when the user gave up. */
 export async function popupForm<R extends object>(options: PopupForm<R>): Promise<R | 'removed' | undefined> {

@@ -2,9 +2,12 @@
 import { weekdays } from '../rules/calendar.ts'
 import { html, type Markup } from '../rules/html.ts'
 
-/** The markup of a box with the days of the week to tick. `marks`: attributes of the hidden input, which holds the value, such as "0,6". */
+/**
+ * The markup of a box with the days of the week to tick. `marks`: attributes of the hidden input, which holds the value, such as "0,6". Enter stops only at the
+ * first day.
+ */
 export const weekdaysBox = (marks: Markup) =>
-  html`<div class="weekdays"><input type="hidden" ${marks}>${weekdays.map((name, day) => html`<label><input type="checkbox" class="form-check-input" value="${day}"> ${name}</label>`)}</div>`
+  html`<div class="weekdays"><input type="hidden" ${marks}>${weekdays.map((name, day) => html`<label><input type="checkbox" class="form-check-input" value="${day}"${day > 0 && html` data-beside`}> ${name}</label>`)}</div>`
 
 const ticks = (box: Element) => [...box.closest('.weekdays')!.querySelectorAll<HTMLInputElement>('[type=checkbox]')]
 
