@@ -192,7 +192,7 @@ const shift: Entity<Shift> = {
       show: ({ shift_name, color, is_night }) =>
         html`<i class="swatch" style="--tint: ${color}"></i> <b>${shift_name}</b>${is_night === 1 && html` ${pill('Night', 'violet')}`}`,
     },
-    { name: 'timing', head: 'Timing', value: ({ start_time, end_time }) => `${timeOfDay(start_time)} – ${timeOfDay(end_time)}` },
+    { name: 'timing', head: 'Timing', wide: true, value: ({ start_time, end_time }) => `${timeOfDay(start_time)} – ${timeOfDay(end_time)}` },
     { name: 'grace', head: 'Grace', value: ({ grace_min, early_grace_min }) => `${grace_min}m late · ${early_grace_min}m early` },
     { name: 'break_min', head: 'Break', value: ({ break_min }) => `${break_min}m` },
     { name: 'full', head: 'Full / half day', value: ({ full_day_min, half_day_min }) => `${hoursAndMinutes(full_day_min)} / ${hoursAndMinutes(half_day_min)}` },
