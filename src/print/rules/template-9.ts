@@ -39,7 +39,7 @@ ${bannerStyle}
 .summary .strong td { font-weight: 700 }
 .composition-declaration { margin: 0; padding-left: 6px; border-bottom: 0 }
 .foot { line-height: 1.25 }
-.sign { display: flex; flex-direction: column; justify-content: space-between; align-items: center; min-height: 62px; padding: 4px 6px }
+.sign { display: flex; flex-direction: column; justify-content: space-between; align-items: center; min-height: 62px; padding: 4px 6px; text-align: center }
 .sign img { height: 30px }
 `
 
