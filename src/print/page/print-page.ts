@@ -29,19 +29,23 @@ async function openPrintDialog({ html }: { html: string }) {
   frame.remove()
 }
 
+/** Adds the stamp `text` to the end of a page, and returns its element; undefined when the page has a stamp already. `printOnly`: the screen doesn't show it. */
+function stamp(page: Document, text: string, printOnly = false) {
+  if (!text || page.querySelector('[data-nivra-stamp]')) return
+  const line = page.createElement('div')
+  line.innerHTML = stampMarkup(text).text
+  if (printOnly) line.className = 'print-line'
+  page.body.append(line)
+  return line
+}
+
 /** Prints a line with the user and the time whenever the screen itself is printed, by Ctrl+P or Alt+P. Every screen runs this already. */
 export function installPrintStamp() {
   requestIdleCallback(async () => {
     user = await ask('docStamp:me')
   })
-  let line: HTMLElement | undefined
-  addEventListener('beforeprint', () => {
-    line = document.createElement('div')
-    line.className = 'print-line'
-    line.innerHTML = stampMarkup(printedText()).text
-    document.body.append(line)
-  })
-  addEventListener('afterprint', () => line?.remove())
+  addEventListener('beforeprint', () => void stamp(document, printedText(), true))
+  addEventListener('afterprint', () => document.querySelector('.print-line')?.remove())
   publish({ openPrintDialog }) // the host asks for it
-  publish({ DocStamp: { text: stampText, html: (text: string) => stampMarkup(text).text } })
+  publish({ DocStamp: { text: stampText, html: (text: string) => stampMarkup(text).text, stamp, printedText } })
 }
