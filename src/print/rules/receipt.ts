@@ -122,7 +122,11 @@ export function receiptRows(data: InvoiceData, meta: PrintMeta): Row[] {
     rule,
     {
       cells: [number, by],
-      lines: ({ cols, isCompact }) => (isCompact ? [number, by].flatMap(text => wrap(text, cols, { splits: true })) : [sides(number, by, cols)]),
+      /** On one line only where nothing of the number is cut. */
+      lines: ({ cols, isCompact }) =>
+        isCompact || widthInCells(clean(`${number} ${by}`)) > cols
+          ? [number, by].flatMap(text => wrap(text, cols, { splits: true }))
+          : [sides(number, by, cols)],
     },
     { text: `Date: ${formatDisplayDate(data.invoiceDate)}` },
     ...(dine ? [{ ...long(dine), bold: true, marks: 'data-nivra-dine' } as Row] : []),

@@ -82,6 +82,7 @@ test.each<[Partial<InvoiceData>, Partial<PrintMeta>, string[]]>([
       'Tax                                      12.50',
     ],
   ],
+  [{}, { user: { f_name: 'Lakshminarayanan', l_name: 'Iyengar' } }, ['Inv No.: SLT/26-27/1', 'By: Lakshminarayanan Iyengar']],
   [{ docType: 'PROFORMA' }, {}, ['PI No.: SLT/26-27/1                  By: Admin', 'PROFORMA INVOICE']],
   [{ docType: 'PURCHASE' }, {}, ['Inv No.: SLT/26-27/1                 By: Admin', 'PURCHASE INVOICE', 'Supplier: Hotel Mayura']],
   [
