@@ -28,7 +28,7 @@ export function openSlipStreams({ dots }: Host['hidden']) {
     const key = `${kind} ${step} ${source}`
     const found =
       known.get(key) ??
-      dots.picture(source.startsWith('data:') ? source : `data:image;base64,${source}`, { height: heights[kind], step }).catch(error => {
+      dots.picture(source.startsWith('data:') ? source : `data:image;base64,${source}`, { height: heights[kind], step, edge: 0 }).catch(error => {
         console.error(kind, error.message)
         known.delete(key) // the next receipt tries again
         return undefined

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 import { rowsOf } from '../../toolkit/rules/one-bit.ts'
 import { imagePdf, oneBitPng } from '../host/one-bit-files.ts'
+import { openSlipStreams, type Slip } from '../host/slip-streams.ts'
 import { drawingOf } from '../rules/esc-pos.ts'
 import { receiptSheet, rollOf } from '../rules/roll.ts'
 import { drawingOfPage } from '../rules/tspl.ts'
@@ -17,6 +18,10 @@ test('a page, a logo and texts become dots, and the PNG has the same dots', asyn
   expect(await hidden.dots.picture(png, { height: 80, edge: 0 })).toEqual(logo)
   expect(await hidden.dots.picture(square.replace('300', '100').replace('height="100"', 'height="300"'), { height: 80, step: 8 })).toMatchObject({ width: 24 })
   await expect(hidden.dots.picture('data:image/png;base64,AAAA', { height: 80 })).rejects.toThrow()
+
+  const slip: Slip = { rows: [{ picture: 'logo' }], sheet: receiptSheet(rollOf('80')), styling: 'each', pictures: { logo: square } }
+  const receipt = await openSlipStreams(hidden)(slip, 'escpos', 'classic')
+  expect([...receipt.subarray(13, 28)]).toEqual(Array(15).fill(0xff)) // the logo is black from its very edge
 
   // longer than one picture of the browser
   const page = await hidden.dots.page('<body style="margin:0"><div style="height:2500px"></div><div style="height:10px;background:#000">', 50)
