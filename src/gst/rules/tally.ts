@@ -151,7 +151,7 @@ const nameOf = ({ id, name }: TallyParty) => (name ?? '').trim() || `Party ${id}
 function ledgerBook(parties: ReadonlySet<string>) {
   const masters = new Map<string, string>()
   const named = new Map<string, string>()
-  const owners = new Map<string, string>()
+  const taken = new Set<string>()
 
   function add(name: string, content: () => string) {
     const head = () => `<LEDGER NAME="${escaped(name)}" RESERVEDNAME=""><NAME.LIST TYPE="String">${element('NAME', name)}</NAME.LIST>`
@@ -192,10 +192,9 @@ function ledgerBook(parties: ReadonlySet<string>) {
       const known = named.get(id)
       if (known) return known
       const base = nameOf(party)
-      const owner = owners.get(base.toLowerCase())
-      const isTaken = isOwn(base.toLowerCase()) || (owner !== undefined && owner !== id)
-      const name = isTaken ? `${base} (${(party.gstin ?? '').trim() || id})` : base
-      owners.set(name.toLowerCase(), id)
+      const isFree = (name: string) => !isOwn(name.toLowerCase()) && !taken.has(name.toLowerCase())
+      const name = [base, `${base} (${(party.gstin ?? '').trim() || id})`].find(isFree) ?? `${base} (${id})` // branches share a GSTIN
+      taken.add(name.toLowerCase())
       named.set(id, name)
       const [state, gstin, pin] = [stateOf(party), gstinOf(party), party.pin ?? '']
       const lines = [party.addr, [party.city, pin].filter(Boolean).join(' - ')].map(line => (line ?? '').trim()).filter(Boolean)

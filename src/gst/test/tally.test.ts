@@ -52,6 +52,8 @@ test('each party has a ledger of its own, even if its name is taken or missing',
   const named = (id: number, name: string, gstin = '') => bill({ party: { id, name, gstin } })
   const names = Object.keys(balancesOf(named(5, 'ABC Traders'), named(9, 'abc traders'), named(10, 'Round Off'), named(11, ''), named(12, 'नमक & Co')))
   expect(names).toEqual(expect.arrayContaining(['ABC Traders', 'abc traders (9)', 'Round Off (10)', 'Party 11', 'नमक & Co', 'Round Off']))
+  const branches = Object.keys(balancesOf(...[5, 6, 7].map(id => named(id, 'ABC Traders', '29AAACA1111A1Z5'))))
+  expect(branches).toEqual(expect.arrayContaining(['ABC Traders', 'ABC Traders (29AAACA1111A1Z5)', 'ABC Traders (7)']))
 })
 
 test('a block of assets with the name of a party or of cash has a ledger of its own', () => {
