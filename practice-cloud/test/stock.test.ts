@@ -254,15 +254,27 @@ test('last year’s goods that are returned to the supplier this year leave the 
   expect(await disagreements(db)).toEqual([])
 })
 
-test('the stock’s ledger doesn’t lose parts of a paisa from before its period', async () => {
+test('the balance of the stock’s ledger is the value of the stock on every day, to the paisa, also when goods come back in a later month', async () => {
   const { db } = await openTill()
   const day = today(new Date())
+  const from = addDays(day, -60)
   const prod_id = await db.insert('prod_mas', { prod_name: 'Cloves' })
-  await inThePast(db, () => bookStock(db, 'entry', { prod_id, qty: 1, cost: 5.004, day: addDays(day, -1) }))
-  await bookStock(db, 'entry', { prod_id, qty: 1, cost: 5.002, day })
-  const { debit, credit } = await ledgerAccount(db, { kind: 'stock', id: 0 }, { from: day, to: day })
-  const sum = (lines: typeof debit) => lines.reduce((all, { amount }) => all + amount, 0)
-  expect(roundMoney(sum(debit) - sum(credit))).toBe(await stockValue(db, day))
+  const moved: [kind: 'entry' | 'use' | 'salesReturn' | 'purchaseReturn', qty: number, cost: number, daysAgo: number][] = [
+    ['entry', 1, 5.004, 61],
+    ['entry', 9, 146.002, 50],
+    ['use', 6, 0, 40],
+    ['salesReturn', -2, 0, 9],
+    ['purchaseReturn', -3, 0, 5],
+    ['entry', 1, 5.002, 0],
+  ]
+  await inThePast(db, async () => {
+    for (const [kind, qty, cost, daysAgo] of moved) await bookStock(db, kind, { prod_id, qty, cost, day: addDays(day, -daysAgo) })
+  })
+  const { debit, credit } = await ledgerAccount(db, { kind: 'stock', id: 0 }, { from, to: day })
+  for (let on = from; on <= day; on = addDays(on, 1)) {
+    const sum = (lines: typeof debit) => lines.reduce((all, { sort_date, amount }) => (sort_date.slice(0, 10) <= on ? all + amount : all), 0)
+    expect([on, roundMoney(sum(debit) - sum(credit))]).toEqual([on, await stockValue(db, on)])
+  }
 })
 
 test('a godown with goods that were brought there can’t be deleted, and nothing is brought to one that is gone', async () => {

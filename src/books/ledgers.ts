@@ -240,7 +240,7 @@ export async function ledgerAccount(db: Database, key: LedgerKey, span: Required
   const eve = addDays(span.from, -1)
   if (key.kind === 'stock') {
     const { lines, before } = await stockLines(db, span)
-    return withBalance(lines, Math.abs(before) < 1e-6 ? 0 : before, span.from)
+    return withBalance(lines, before, span.from)
   }
   const isCapital = key.kind === 'investment' && key.id === CAPITAL
   const opened = isCapital ? await openedCapital(db, span) : []

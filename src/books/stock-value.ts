@@ -108,7 +108,7 @@ export async function stockValues(db: Database, days: Day[]): Promise<number[]> 
   for (let from = 0, to = 0; from < rows.length; from = to) {
     while (rows[to]?.id === rows[from]!.id) to++
     const moves = rows.slice(from, to)
-    const valueAfter = moves.some(({ qty }) => qty < 0) ? (count: number) => stockAfter(moves.slice(0, count)).closing_amt : oldestFirst(moves)
+    const valueAfter = valuesOf(moves)
     let value = 0
     for (let at = 0, done = 0; at < days.length && done < moves.length; at++) {
       const before = done
@@ -123,10 +123,45 @@ export async function stockValues(db: Database, days: Day[]): Promise<number[]> 
   return changes.map(change => roundMoney((sum += change)))
 }
 
-/**
- * Returns a function that gives a product's value after its first `count` movements; ask for ever more of them. Only for a product of which nothing came back.
- */
-function oldestFirst(moves: Move[]) {
+/** Returns a function that gives a product's value after its first `count` movements. Ask for ever more of them. `moves`: the oldest first. */
+export const valuesOf = (moves: readonly Layered[]) => (moves.some(({ qty }) => qty < 0) ? whenGoodsComeBack(moves) : oldestFirst(moves))
+
+/** Does the work of `valuesOf` for a product of which something came back. The value is that of `stockAfter`, which counts all movements anew each time. */
+function whenGoodsComeBack(moves: readonly Layered[]) {
+  const ins: { qty: number; cost: number; pur_id: number }[] = []
+  let [done, used] = [0, 0]
+  /** True once customers have brought back more than they had bought. */
+  let isOdd = false
+  /** Takes goods that go back to their supplier off what came in: first off their own purchase, then off the latest. Returns what is missing. */
+  function takeBack(need: number, pur_id: number) {
+    const latest = ins.toReversed()
+    for (const row of [...latest.filter(row => pur_id > 0 && row.pur_id === pur_id), ...latest]) {
+      const part = Math.min(row.qty, need)
+      row.qty -= part
+      need -= part
+    }
+    return need
+  }
+  return (count: number) => {
+    for (; done < count; done++) {
+      const { flow, qty, cost, pur_id } = moves[done]!
+      if (flow === -1) used += qty
+      else if (qty < 0) used += takeBack(-qty, pur_id)
+      else ins.push({ qty, cost, pur_id })
+      isOdd ||= used < 0
+    }
+    if (isOdd) return stockAfter(moves.slice(0, count)).closing_amt
+    let gone = used
+    return ins.reduce((value, { qty, cost }) => {
+      const taken = Math.min(qty, gone)
+      gone -= taken
+      return value + (qty - taken) * cost
+    }, 0)
+  }
+}
+
+/** Does the work of `valuesOf` for a product of which nothing came back. */
+function oldestFirst(moves: readonly Layered[]) {
   let [done, oldest, missing, value] = [0, 0, 0, 0]
   const rests: { qty: number; cost: number }[] = []
   return (count: number) => {
