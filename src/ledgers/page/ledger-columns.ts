@@ -24,13 +24,11 @@ export const nameColumn = <Row>(head: string, nameOf: (row: Row) => string): Col
     return html`<span class="name">${withGrouping(text)}</span>${parts.map(part => html`<span class="part"><span>${part.text}</span><span>${part.amount !== undefined && money(part.amount)}</span></span>`)}`
   },
 })
-/** Returns a column of amounts. An amount of 0 is blank. */
-export const amountColumn = <Row>(name: keyof Row & string, head: string): Column<Row> => ({
-  name,
-  head,
-  kind: 'amount',
-  show: row => (Number(row[name]) ? money(Number(row[name])) : ''),
-})
+/** Returns a column of amounts. An amount of 0 is blank, also in files. */
+export function amountColumn<Row>(name: keyof Row & string, head: string): Column<Row> {
+  const text = (row: Row) => (Number(row[name]) ? money(Number(row[name])) : '')
+  return { name, head, kind: 'amount', words: text, show: text }
+}
 /** Returns a column of balances, each with Dr or Cr. */
 export const balanceColumn = <Row>(name: keyof Row & string, head: string): Column<Row> => ({
   name,
