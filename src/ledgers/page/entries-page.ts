@@ -5,7 +5,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { money, roundMoney } from '../../toolkit/rules/inr.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import type { Period } from '../operations.ts'
-import { type Account, type Line, openingFrom, voucherNumber, voucherType, withReturns, withTaxes } from '../rules/entries.ts'
+import { type Account, type KnownBalance, type Line, openingFrom, voucherNumber, voucherType, withReturns, withTaxes } from '../rules/entries.ts'
 import type { LedgerRef } from '../rules/ledger-kinds.ts'
 import { shortName } from '../rules/names.ts'
 import type { FootRow } from '../rules/sheets.ts'
@@ -13,12 +13,6 @@ import { addLineHiding } from './hidden-lines.ts'
 import { ledgerSheet } from './ledger-sheet.ts'
 import { canOpenSource, openSource, recordKeyOf } from './open-source.ts'
 import { readAccount } from './read-ledger.ts'
-
-/** The balance at the start of a day, for ledgers of which the server sends no opening balance. */
-export interface KnownBalance {
-  day: string
-  balance: number
-}
 
 interface EntriesPage {
   screen: ScreenName

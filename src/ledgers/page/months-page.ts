@@ -4,11 +4,10 @@ import { nearest } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { Line as ListLine } from '../../toolkit/rules/list-lines.ts'
 import type { Period } from '../operations.ts'
-import { type Bucket, bucketsOf, closingOf } from '../rules/entries.ts'
+import { type Bucket, bucketsOf, closingOf, type KnownBalance } from '../rules/entries.ts'
 import type { LedgerRef } from '../rules/ledger-kinds.ts'
 import { shortName } from '../rules/names.ts'
 import { balanceMarkup } from '../rules/sheets.ts'
-import type { KnownBalance } from './entries-page.ts'
 import { amountColumn, balanceColumn } from './ledger-columns.ts'
 import { ledgerSheet } from './ledger-sheet.ts'
 import { readAccount } from './read-ledger.ts'
@@ -50,7 +49,8 @@ export function monthsPage({ period: periodNow, periodChosen, openEntries, back 
       ({ from, to, before }) =>
       () => {
         const { period, isNominal } = shown
-        return openEntries({ ...ledger, unusedOn: period.to }, { from, to }, isNominal ? undefined : { day: nearest(period.from, from, to), balance: before })
+        const known = { day: nearest(period.from, from, to), balance: before, counts: ledger.kind === 'invest' || ledger.kind === 'surplus' }
+        return openEntries({ ...ledger, unusedOn: period.to }, { from, to }, isNominal ? undefined : known)
       },
     enterLabel: 'Open entries',
     back,

@@ -88,7 +88,11 @@ test('a ledger begins with the balance brought down, and each month begins with 
   expect(cutToPeriod(account, { from: '2026-06-01', to: '2026-06-30' })).toMatchObject({ opening: 2_500, debit: 0, credit: 300 })
   // A month that begins before the period opens with the balance of its first day, not with that of the later one.
   const may = accountOf(ledger([entry('2026-05-03', 100), entry('2026-05-20', 500)]))
-  expect(openingFrom(may, { day: '2026-05-15', balance: 2_100 })).toBe(2_000)
+  const known = { day: '2026-05-15', balance: 2_100 }
+  expect(openingFrom(may, known)).toBe(2_000)
+  // The server's own counts, except for the owners' capital, where it has this year's earnings in it.
+  const carried = { ...may, opening: 700 }
+  expect([openingFrom(carried, known), openingFrom(carried, { ...known, counts: true })]).toEqual([700, 2_000])
 })
 
 test('an advance that no bill has used is left out of what its party owes; a server may send nothing when there is none', () => {
