@@ -55,7 +55,8 @@ export const valueLabels = (text: (value: number) => string): Plugin => ({
   afterDatasetsDraw(chart) {
     const { ctx } = chart
     ctx.save()
-    ctx.font = `600 11px ${Chart.defaults.font.family}`
+    const isTight = chart.width < 40 * (chart.data.labels?.length ?? 0) // the values of neighbouring bars would touch
+    ctx.font = `600 ${isTight ? 9 : 11}px ${Chart.defaults.font.family}`
     ctx.textAlign = 'center'
     ctx.lineJoin = 'round'
     ctx.lineWidth = 4
