@@ -79,9 +79,10 @@ test('what is typed while a tax is being saved becomes the next one, and Alt+S p
   expect(await page.$('.swal2-popup ::-p-text(Enter the tax value)')).toBeNull()
 })
 
-test('when a filter hides the tax that is being changed, the form adds a new one', async () => {
+test('a double click opens a tax to be changed, and when a filter hides the tax that is being changed, the form adds a new one', async () => {
   const { page, cloud } = await openScreen('tax_master')
-  await (await page.waitForSelector('#taxRows [data-action=edit]'))!.click()
+  await (await page.waitForSelector('#taxRows [data-action=edit]'))!.click({ count: 2 })
+  expect(await page.$('#taxRows [data-edit=name]')).not.toBeNull()
   await press(page, 'Alt+F12')
   await page.waitForSelector('.tf-dialog')
   await page.type('.tf-row [data-does=v1]', '28%')

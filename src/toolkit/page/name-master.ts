@@ -12,6 +12,7 @@ import { counted } from '../rules/counted.ts'
 import { html, type Markup } from '../rules/html.ts'
 import { type Hint, isOff, type NameAnswer, type NameRow, plainName, sameName, usageOf } from '../rules/name-master.ts'
 import { show, the } from './dom.ts'
+import { ignoreSecondClick } from './double-tap.ts'
 import { addKeys } from './keys.ts'
 import { type ListTable, listTable } from './list-table.ts'
 import { topModal } from './modals.ts'
@@ -261,6 +262,7 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
     }
     names.edit(row)
     list.draw()
+    ignoreSecondClick() // Save and Cancel now stand where Edit was
     const named = the<HTMLInputElement>('[data-edit=name]', list.body)
     named.focus()
     named.select()
