@@ -4,6 +4,7 @@ import type { Product } from '../../masters/operations.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { stopAtWrongBox } from '../../toolkit/page/fields.ts'
 import { addKeys, type KeyRow } from '../../toolkit/page/keys.ts'
 import { untilEnd } from '../../toolkit/page/lifetime.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
@@ -130,12 +131,14 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
 
   const group = 'This bill'
   const here = () => document.activeElement
+  /** A wrong phone number stops these keys, as it stops their buttons. */
+  const unlessWrong = (act: () => unknown) => () => void (stopAtWrongBox(the('.order')) || act())
   const own: KeyRow[] = [
     { key: 'F2', label: 'Products', says: 'Search products, or scan', act: () => search.select() },
     { key: 'F3', label: 'Tables', says: 'Back to the tables', act: () => void seating.toFloor() },
     { key: 'F4', label: 'Customer', says: 'Change the customer', act: customer.open },
-    { key: 'F6', label: 'KOT', says: 'Print a KOT and put the order aside', act: () => void held.hold() },
-    { key: 'F8', label: 'Generate', says: 'Generate Invoice', makes: 'the invoice', act: () => void generate() },
+    { key: 'F6', label: 'KOT', says: 'Print a KOT and put the order aside', act: unlessWrong(held.hold) },
+    { key: 'F8', label: 'Generate', says: 'Generate Invoice', makes: 'the invoice', act: unlessWrong(generate) },
     { key: 'Ctrl+D', label: 'Discount', says: 'Discount of the bill', act: () => the<HTMLInputElement>('#posDiscount').select() },
   ]
   addKeys([

@@ -52,6 +52,10 @@ test('before a bill is made, the kitchen is told about removed dishes; pressed t
   await page.click('tr:nth-child(2) .pieces [data-by="-1"]')
   await answer('Yes, remove')
   await expect.poll(lines).toEqual(['1 Masala Dosa'])
+  await page.type('#posWalkinPhone', '98450')
+  await page.keyboard.press('F8')
+  await page.waitForSelector('.say-toast ::-p-text(Invalid Mobile Number)')
+  await page.keyboard.type('9845012345') // the wrong number is selected
   await page.keyboard.press('F8')
   await answer('Cancel')
   await Promise.all([page.keyboard.press('F8'), page.keyboard.press('F8')])
