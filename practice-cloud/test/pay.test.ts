@@ -286,6 +286,21 @@ test('a bonus doesn’t replace a wage; on the day of the wage both are one entr
   expect(await sheet('2026-10')).toMatchObject({ rows: [{ emp_id: devi, gross: 21_600 }], paid: [{ emp_name: 'Asha', day: '2026-10-28', gross: 21_000 }] })
 })
 
+test('whoever joins without a day of joining is paid from the first day that HR has of him, and not for the Sundays before', async () => {
+  const { db, hire, came, sheet, paidLeave } = await open()
+  const [asha, babu, devi] = [
+    await hire('Asha', { wage_rate: 30_000, doj: '' }),
+    await hire('Babu', { wage_rate: 30_000, doj: '' }),
+    await hire('Devi', { wage_rate: 30_000, doj: '' }),
+  ]
+  await came(asha, '2026-11-23', '2026-11-30')
+  await came(babu, '2026-11-23', '2026-11-30')
+  await db.insert('harlo_leave', { emp_id: babu, lt_id: paidLeave, from_date: '2026-11-01', to_date: '2026-11-22', days: 22, status: 1 })
+  await came(devi, '2026-10-01', '2026-11-30')
+  itIs('2026-12-01')
+  expect((await sheet('2026-11')).rows.map(({ gross }) => gross)).toEqual([8_000, 30_000, 30_000])
+})
+
 test('what somebody gets for leaving depends on his wage, and replaces none of his wages', async () => {
   const { db, must, hire, came, sheet, hint, enter } = await open()
   const settled = async (emp_id: number) => (await must('harloExitSettlementCalc_desk', { emp_id, lwd: '2026-11-14' })).data

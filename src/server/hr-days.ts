@@ -77,6 +77,19 @@ export async function lastDays(db: Database) {
   }
 }
 
+/**
+ * Returns, for employees whose day of joining isn't entered, the first day that HR has of them, by employee id: whoever came after the company had begun to
+ * keep attendance isn't paid for the Sundays before.
+ */
+async function firstDays(db: Database) {
+  const undated = "emp_id IN (SELECT emp_id FROM emp_profile WHERE doj = '' AND del_flag = 0) AND del_flag = 0 GROUP BY emp_id"
+  const rows = await db.query<{ emp_id: number; day: Day }>(
+    `SELECT emp_id, MIN(att_date) AS day FROM harlo_attendance WHERE ${undated}
+     UNION ALL SELECT emp_id, MIN(from_date) AS day FROM harlo_leave WHERE status = 1 AND ${undated} ORDER BY day DESC`,
+  )
+  return new Map(rows.map(({ emp_id, day }) => [emp_id, day])) // of two rows the last one counts, which is the earlier day
+}
+
 /** The leave of a day. Two halves that are different leaves are joined. */
 function leaveOf(found: readonly LeaveOn[] = []): LeaveOn | undefined {
   const [one, other] = found
@@ -93,7 +106,7 @@ const byEmployee = <Row extends { emp_id: number }>(rows: readonly Row[]) => gro
  */
 export async function daysBetween(db: Database, from: Day, to: Day, { employee = 0, now = momentNow() } = {}) {
   const his = (table: string) => (employee ? `AND ${table}emp_id = ${Number(employee)}` : '')
-  const [staff, shifts, settings, holidays, entries, roster, leaves, lastDay, [first]] = await Promise.all([
+  const [staff, shifts, settings, holidays, entries, roster, leaves, lastDay, firstDay, [first]] = await Promise.all([
     staffOf(db),
     listOf<Shift & { id: number }>(db, 'shift'),
     hrSettings(db),
@@ -107,6 +120,7 @@ export async function daysBetween(db: Database, from: Day, to: Day, { employee =
       from,
     ),
     lastDays(db),
+    firstDays(db),
     db.query<{ att_date: Day }>('SELECT att_date FROM harlo_attendance WHERE del_flag = 0 ORDER BY att_date LIMIT 1'),
   ])
   const begun = first?.att_date ?? ''
@@ -115,13 +129,15 @@ export async function daysBetween(db: Database, from: Day, to: Day, { employee =
 
   /** Returns a function that works out one day of an employee. Undefined: he hadn't joined yet. */
   function daysOf(person: HrEmployee) {
-    const { emp_id, branch_id, doj } = person
+    const { emp_id, branch_id } = person
+    const came = firstDay.get(emp_id) ?? ''
+    const joined = person.doj || (came > begun ? came : '')
     const planOn = planOf(person)
     const entryOn = new Map(entriesOf.get(emp_id)?.map(entry => [entry.att_date, entry]))
     const rosterOn = new Map(rosterOf.get(emp_id)?.map(row => [row.roster_date, row]))
     const last = lastDay(person) ?? '9999-12-31'
     return (day: Day): DayFound | undefined => {
-      if (day < doj) return
+      if (day < joined) return
       const hasLeft = day > last // nothing is paid after that: no Sunday, and no day for which everybody was marked at once
       const { shift_id, free } = planOn(day)
       const plan = planned(day, { shift_id, free: hasLeft ? [] : free }, shiftsOn(day), hasLeft ? undefined : rosterOn.get(day))
