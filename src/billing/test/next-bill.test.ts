@@ -182,6 +182,7 @@ test.each([
 
   await till.press('s') // the next one is there, and nothing typed on it
   expect(await page.$('.swal2-popup')).toBeNull()
+  await new Promise(done => setTimeout(done, 1000)) // from now on the key is meant for this one
   await press(page, 'Alt+s')
   expect(await till.told()).toMatch(/Please (fill|enter)/)
 })

@@ -23,7 +23,7 @@ test.each([
       document.querySelector<HTMLFormElement>('#quickProductForm')!.requestSubmit()
     }, name)
   }
-  const line = () => page.$$eval('#billingTableBody tr', rows => rows.map(row => [...row.querySelectorAll('input')].slice(0, 3).map(({ value }) => value)))
+  const line = () => page.$$eval('#billingTableBody tr', rows => rows.map(row => [...row.querySelectorAll('input')].slice(0, 2).map(({ value }) => value)))
 
   await page.focus('#productSearch')
   await page.keyboard.sendCharacter('Amul Butter') // looked for first
@@ -37,12 +37,12 @@ test.each([
   }
   await page.keyboard.press('Escape')
   await page.waitForSelector('#productQuickModal', { hidden: true })
-  expect([await line(), await till.text('#productSearch')]).toEqual([[['6', '', '200.00']], ''])
+  expect([await line(), await till.text('#productSearch')]).toEqual([[['6', '200.00']], ''])
 
   await enter('amul butter 500 g')
   if (severalBatches === '1') await page.locator('.swal2-actions ::-p-text(Add Purchase Qty)').click()
   await page.waitForSelector('.swal2-popup ::-p-text(already in this purchase with qty 6)')
   await page.click('.swal2-confirm')
   await page.waitForSelector('#productQuickModal', { hidden: true })
-  expect(await line()).toEqual([['12', '', '200.00']])
+  expect(await line()).toEqual([['12', '200.00']])
 })
