@@ -39,6 +39,7 @@ test('the history opens beside the bill without taking the cursor; its last bill
   const till = await openTill('home')
   const { page, party, lines, text } = till
   await till.setting('stock_check_enabled', '1') // then each product waits for the server
+  await page.waitForNetworkIdle() // requests that a page leaves behind would count as running for ever
   await page.goto(`${till.origin}/billing`)
   const cursor = () => page.evaluate(() => document.activeElement!.id)
   await party('Fathima')
