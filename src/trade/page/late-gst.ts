@@ -31,6 +31,7 @@ export function askForRates(bill: Bill, saved: readonly BillingItem[]) {
   const opened = bill.now.lines
   let isAsked = false
   bill.wanted.on(async isWanted => {
+    if (!isWanted || isAsked || bill.pricing().untaxed) return
     const lines = [...bill.now.lines]
     const changes = new Set<string>()
     for (const [nth, { cgst, sgst, groupDiscount }] of saved.entries()) {
@@ -41,7 +42,7 @@ export function askForRates(bill: Bill, saved: readonly BillingItem[]) {
       const isShared = line.groupDiscount === opened[nth]!.groupDiscount // the user hasn't changed the discount on the rate
       lines[place] = withFigures({ ...line, cgst, sgst, ...(isShared && { groupDiscount }) }, bill.pricing())
     }
-    if (!isWanted || isAsked || changes.size === 0 || bill.pricing().untaxed) return
+    if (changes.size === 0) return
     const text = `The GST of some products has changed since this ${bill.side.words.document.toLowerCase()} was saved: ${[...changes].join(', ')}.`
     const answer = await ui.choose({ title: 'Keep the old GST?', text, yes: 'Keep Old GST', other: 'Take New GST', no: 'Cancel' })
     isAsked = answer !== undefined
