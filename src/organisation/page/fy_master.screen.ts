@@ -128,6 +128,9 @@ function preview() {
   the<HTMLButtonElement>('#saveFyBtn').disabled = !start
 }
 
+/** Resolves when the dialog has closed, and the cursor is back where it was. */
+let dialogClosed: Promise<void> | undefined
+
 function openAdd(preferred?: number) {
   if (!canManage || isOpen('fyModal')) return
   const { offered, chosen } = yearsToAdd(years.map(startYearOf), currentStart, preferred)
@@ -137,7 +140,7 @@ function openAdd(preferred?: number) {
   startList.value = String(chosen ?? '')
   makeActive.checked = false
   preview()
-  void openModal(the('#fyModal'))
+  dialogClosed = openModal(the('#fyModal'))
 }
 
 async function saveAdd() {
@@ -147,6 +150,7 @@ async function saveAdd() {
   const reply = await during('Adding financial year…', () => ask('addFy', { start_year, make_active }))
   if (!reply.success) return ui.alert('Could not add', reply.message, 'error')
   closeModal(the('#fyModal'))
+  await dialogClosed
   changed(reply, reply.data?.id, `FY ${reply.data?.fy} added${make_active ? ' and made active' : ''}`)
 }
 

@@ -52,7 +52,9 @@ test('a missing year can be added, but not by users who may only see the years',
   await page.keyboard.press('s')
   await page.keyboard.up('Alt')
   await told(page, 'added')
-  expect(await cloud.books().query('SELECT active FROM fy_mas WHERE from_dt = ?', `${wanted}-04-01`)).toEqual([{ active: 0 }])
+  const [added] = await cloud.books().query<{ fy: string; active: number }>('SELECT fy, active FROM fy_mas WHERE from_dt = ?', `${wanted}-04-01`)
+  expect(added!.active).toBe(0)
+  await onYear(page, added!.fy)
 
   await cloud.books().update('user_mas', { id: 1 }, { user_type: 3 })
   await page.reload()
