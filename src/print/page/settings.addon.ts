@@ -48,7 +48,7 @@ settingsPage.on(async ({ choices, preferences }) => {
     {
       id: 'thermalPaperSize',
       section: 'template',
-      label: 'Receipt Paper',
+      label: 'Thermal Receipt Paper Size',
       about: 'the width of its roll.',
       value: paperSize,
       options: widths,
@@ -57,7 +57,7 @@ settingsPage.on(async ({ choices, preferences }) => {
     {
       id: 'thermalFont',
       section: 'template',
-      label: 'Receipt Font',
+      label: 'Thermal Receipt Font',
       about: "the printer's own letters print fastest.",
       value: font,
       options: fonts,
