@@ -151,7 +151,7 @@ addKeys([
   {
     key: 'Enter',
     act() {
-      if (document.activeElement?.matches('button')) return false // which presses it
+      if (document.activeElement?.matches('button, a')) return false // which presses it
       if (document.activeElement === box('username')) return box('password').focus()
       shownStep().querySelector<HTMLElement>('.btn-primary')?.click()
     },

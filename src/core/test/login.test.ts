@@ -83,6 +83,13 @@ test('what is typed while the server is asked goes into the next steps of the lo
   expect([await value(page, '#secureCode'), await value(page, '#username')]).toEqual(['NIVRA1', 'asha@nivra.test'])
 })
 
+test('Enter on the link to another login opens that login', async () => {
+  const { page } = await openScreen('login', { as: null })
+  await page.focus('[href="/auditor"]')
+  await page.keyboard.press('Enter')
+  await page.waitForFunction(() => location.pathname === '/auditor')
+})
+
 test('two presses of a button send one request', async () => {
   const { page, cloud } = await openScreen('login', { as: null })
   await page.type('#secureCode', 'nivra1')
