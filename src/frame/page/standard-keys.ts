@@ -142,6 +142,8 @@ const quietKeys: KeyRow[] = [
   { key: '*', layer: 'dialog', when: () => topModal()?.id === 'accountingModal', act: event => altOnly(event) && event.key !== 'Alt', keeps: /^Alt\+/ },
   // F5 and F11 are left to the browser.
   { key: '*', layer: 'last', act: ({ key }: KeyboardEvent) => /^F\d+$/.test(key) && key !== 'F5' && key !== 'F11' },
+  // The browser would go back a page. The menu and some screens use these keys.
+  ...['Alt+ArrowLeft', 'Alt+ArrowRight'].map((key): KeyRow => ({ key, layer: 'last', act: () => {} })),
   ...[...'TBLEGKMUDI'].map((letter): KeyRow => ({ key: `Ctrl+${letter}`, layer: 'last', when: () => !topModal() && !messageShown(), act: () => {} })),
 ]
 

@@ -52,9 +52,9 @@ test('Alt and a letter press the matching control of the screen', async () => {
   expect(await seen()).toBe('gone')
 })
 
-test('function keys and the browser’s Ctrl letters do nothing', async () => {
+test('function keys, the browser’s Ctrl letters and its Alt+← do nothing', async () => {
   const { page, seen } = await screenWith('<input id="cash">')
-  for (const keys of ['F1', 'F12', 'Alt+F3', 'Ctrl+d', 'Ctrl+b']) await press(page, keys)
+  for (const keys of ['F1', 'F12', 'Alt+F3', 'Ctrl+d', 'Ctrl+b', 'Alt+ArrowLeft']) await press(page, keys)
   expect(await seen()).toBe('')
   await press(page, 'Ctrl+Shift+T')
   expect(await seen()).toBe('(T)')
