@@ -85,7 +85,8 @@ const page = (data: InvoiceData, meta: PrintMeta, style: Markup, body: Markup) =
   printedPage(`${called(data, meta).title} ${data.invoiceNo}`, html`${shared}${style}`, body)
 
 export const invoiceTemplate2: Template = (data, meta) => {
-  const base = size(data.items.length, 14, [8, 12], [15, 10])
+  const lines = data.items.length
+  const base = size(lines, 14, [8, 12], [15, 10])
   const { title, number, party } = called(data, meta)
   const style = html`
 @page { size: A4; margin: 15mm }
@@ -94,7 +95,7 @@ header, .thanks { background: #1f6f8b; color: #fff; padding: 12px 16px; font-siz
 header img { height: 60px }
 .heading { margin: 14px 0 }
 h1 { margin: 14px 0 0; font-size: ${base + 3}px; text-align: center }
-.lines > * > tr > * { padding: 6px; border-bottom: 1px solid #ddd }
+.lines > * > tr > * { padding: ${size(lines, 6, [8, 4], [15, 2])}px 6px; border-bottom: 1px solid #ddd }
 .lines > thead th { background: #eee }
 .totals { width: 45% }
 .totals tr:last-child { background: #dcecf2; font-size: ${base + 2}px }
