@@ -56,6 +56,26 @@ test('a saved bill opens as it was typed, though its products have changed or ar
   expect(sent(till)).toEqual({ ...first, invoiceId: id, vehicle_no: 'KA 09 C 4411', transactionType: '2', shippingName: 'Godown' })
 })
 
+test('goods that were scanned or removed count as changes of a saved bill until it is saved again', async () => {
+  const { till, id } = await walkInBill()
+  const isUnsaved = () => till.page.evaluate(() => (window as unknown as { __unsavedGuardIsDirty(): boolean }).__unsavedGuardIsDirty())
+  const open = async () => {
+    await reopen(till, `edit=${id}`)
+    await till.page.waitForFunction(() => document.querySelector<HTMLButtonElement>('#generateInvoiceBtn')?.textContent?.includes('Update'))
+    expect(await isUnsaved()).toBe(false)
+  }
+  const lines = (count: number) => till.page.waitForSelector(`#billingTableBody:not(:has(tr:nth-child(${count + 1}))) tr:nth-child(${count})`)
+  await open()
+  await till.scan('8900010331441')
+  await lines(3)
+  expect(await isUnsaved()).toBe(true)
+  await till.save()
+  await open()
+  await till.page.click('#billingTableBody tr .bi-x-lg')
+  await lines(2)
+  expect(await isUnsaved()).toBe(true)
+})
+
 test('changes that another counter has made since the bill was opened are overwritten only if the user agrees', async () => {
   const till = await openTill()
   await till.party('Ganesh')

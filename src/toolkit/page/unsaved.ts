@@ -68,6 +68,9 @@ interface Guarded {
 const stoppedInside = () => (framedWindows() as Guarded[]).find(inside => inside.nivraIsStopped?.())
 const isStopped = () => isDirty() || isHeld() || isBusy() || stoppedInside() !== undefined
 
+/** Counts `element` as changed by the user until its part of the page is saved. For changes that type into no box, such as a removed line. */
+export const markChanged = (element: Element) => void marks.set(element, ++changes)
+
 /** True when leaving the page would lose something, or something must be saved first. */
 export const isUnsaved = () => isDirty() || isHeld()
 

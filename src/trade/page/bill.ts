@@ -2,9 +2,11 @@
 // button, key, scan and add-on goes through here; what shows the bill subscribes with `whenChanged`.
 import { warnCap } from '../../frame/page/number-boxes.ts'
 import type { Party } from '../../masters/operations.ts'
+import { the } from '../../toolkit/page/dom.ts'
 import { hook } from '../../toolkit/page/hook.ts'
 import type { TypeOn } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { markChanged } from '../../toolkit/page/unsaved.ts'
 import { inTurn } from '../../toolkit/rules/in-turn.ts'
 import type { OldInvoiceDetails } from '../operations.ts'
 import { atOwnPrice } from '../rules/area-price.ts'
@@ -165,6 +167,7 @@ export function openBill<Own extends object, Sent>(
       if (bill.isSaving || bill.isClosed)
         return void ui.toast(`${entry.product.prod_name} is not on the ${name}`, 'warning', `It came while the ${name} was being saved.`, 8000)
       coming++
+      markLines()
       return adding(() => addProduct(plain(), entry)).finally(() => void coming--)
     },
     /** Lets a save wait for several goods that are being added. `goods` resolves to false when some can't be added: then the bill isn't saved. */
@@ -204,7 +207,10 @@ export function openBill<Own extends object, Sent>(
       const place = bill.placeOf(line)
       if (place >= 0) bill.putLine(place, { ...state.now.lines[place]!, ...changes })
     },
-    removeLine: (index: number) => state.change({ lines: state.now.lines.toSpliced(index, 1) }),
+    removeLine(index: number) {
+      markLines()
+      state.change({ lines: state.now.lines.toSpliced(index, 1) })
+    },
     /** Appends a line and lets others change it, as a last price does. Returns its place. */
     async appendLine(line: BillingItem) {
       state.change({ lines: [...state.now.lines, line] })
@@ -253,6 +259,11 @@ export function openBill<Own extends object, Sent>(
 
   /** The bill for modules that take one of any kind. */
   const plain = (): Bill => bill as unknown as Bill
+
+  /** Lets a saved bill count as changed: a scan or a removed line types into no box. */
+  function markLines() {
+    if (state.now.savedId !== null) markChanged(the('#billingTableBody'))
+  }
 
   /** Gives the lines the prices of the present customer type. `promised`: also those that were ordered at their price. */
   function reprice({ promised }: { promised: boolean }) {
