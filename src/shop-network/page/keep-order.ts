@@ -8,6 +8,7 @@ import { ui, unbroken } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { isBookable, money, roundMoney } from '../../toolkit/rules/inr.ts'
 import { namesDocument } from '../../trade/page/open-saved.ts'
+import { waitForLines } from '../../trade/page/save-bill.ts'
 import { keptBefore, keptBill, type OfflineOrder, type Received } from '../rules/offline-order.ts'
 
 /** True when the bill can be kept on this PC. Saved documents, copies, estimates and fixed assets wait on their page. */
@@ -63,6 +64,7 @@ async function print(bill: SaleBill, { so_no }: OfflineOrder) {
  * wasn't kept, and "normal" when the user wants to try the usual save.
  */
 export async function keepOrder(bill: SaleBill): Promise<'normal' | boolean> {
+  await waitForLines(bill as never)
   if (await ask('isBillBegun', bill.draft)) {
     await ui.alert(
       'Shop Server is offline',
