@@ -145,9 +145,8 @@ ${table('otpRows', 'One-time passwords without internet', ['For', 'Password', 'G
     const on = handover.checked
     const isWanted = !on || (await ui.ask(handoverText))
     const reply = isWanted ? await ask('setAutoHandover', { on }) : undefined
-    if (reply?.success) return
-    handover.checked = !on
-    if (reply) await notice(reply)
+    handover.checked = reply?.success ? on : !on // while the user was asked, `refresh` has shown the former state
+    if (reply && !reply.success) await notice(reply)
   })
   return { refresh, every: EVERY_MS }
 }
