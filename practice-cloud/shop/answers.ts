@@ -1,8 +1,6 @@
 // Answers PCs that ask the cloud about their company's Shop Server.
 import type { CloudSubsystem } from '../shared.ts'
 
-const _managers = [1, 2, 4]
-
 export const shopServers: CloudSubsystem = {
   tables: {},
   open: {
