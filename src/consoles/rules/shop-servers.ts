@@ -1,11 +1,11 @@
 // The clients' Shop Servers, as Nivra's support team sees them.
 export interface ShopRow {
   secure_code: string
-  allowed: boolean | number
+  allowed: boolean
   /** 0 not set up, 1 being set up, 2 live, 3 the cloud has taken over. */
   status: number
   takeover_by?: string
-  connected: boolean | number
+  connected: boolean
   server_name?: string
   server_ip?: string
   app_version?: string

@@ -3085,7 +3085,7 @@ export const records: Record<string, string> = {
   SheetTemplate: 'name text, widths [number], codes [yes], rows [[any]]',
   Shift: 'id number, shift_name text, start_time text, end_time text, grace_min number, early_grace_min number, break_min number, full_day_min number, half_day_min number, ot_after_min number, color text, is_night number',
   ShopEvent: 'at text, kind text, msg text',
-  ShopRow: 'secure_code text, allowed number, status number, takeover_by? text, connected number, server_name? text, server_ip? text, app_version? text, last_seen? text?',
+  ShopRow: 'secure_code text, allowed yes, status number, takeover_by? text, connected yes, server_name? text, server_ip? text, app_version? text, last_seen? text?',
   Short: 'prod_name text, need number, available number',
   'SingleParticular.data': 'id number, p_name text, status number, acc_map_id number',
   'SingleParticular.sub': 'id number, per_sub_name text',
