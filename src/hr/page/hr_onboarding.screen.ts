@@ -23,7 +23,7 @@ const joiner = (one: Joiner, shown: number) => {
 
 const task = ({ id, task_name, done, done_at, due_date }: OnboardingTask) => {
   const when = done ? `Done ${dayText(done_at)}` : due_date && `Due ${dayText(due_date)}`
-  return html`<label><input type="checkbox" class="form-check-input" data-task="${id}" data-no-unsaved${done === 1 && html` checked`}><span>${task_name}</span>${when && html`<small>${when}</small>`}</label>`
+  return html`<label><input type="checkbox" class="form-check-input" id="task${id}" data-task="${id}" data-no-unsaved${done === 1 && html` checked`}><span>${task_name}</span>${when && html`<small>${when}</small>`}</label>`
 }
 
 function checklist(emp_id: number, tasks: readonly OnboardingTask[]) {

@@ -36,8 +36,12 @@ test('hiring continues where it was cut off: the employee is saved once, and the
   const db = cloud.books('NIVRA2')
   const [candidate] = await db.query("SELECT c.stage, e.emp_name FROM harlo_candidate c JOIN emp_mas e ON e.id = c.emp_id WHERE c.cand_name = 'Veena Lobo'")
   expect(candidate).toEqual({ stage: 'hired', emp_name: 'Veena Lobo' })
-  await page.click('[data-task]')
+  await page.focus('[data-task]')
+  await page.keyboard.press('Space')
   await says(page, '1 of 4 done')
+  await page.keyboard.press('Tab') // the cursor is still on the first task
+  await page.keyboard.press('Space')
+  await says(page, '2 of 4 done')
 })
 
 test('cycles follow the financial year, the manager’s score decides a review, and a rise is in % of the old pay', () => {
@@ -66,6 +70,7 @@ test('an employee updates a goal, HR enters the results of a training box by box
 
   const hr = await openScreen('hr_training', { company: 'NIVRA2', as: owner, cloud })
   const score = await hr.page.waitForSelector('.enrolled [name=score]')
+  await hr.page.keyboard.press('ArrowDown') // typed too early: everybody's status stays
   await score!.type('8')
   await hr.page.keyboard.press('Tab')
   await says(hr.page, 'Saved')
@@ -81,7 +86,13 @@ test('an employee updates a goal, HR enters the results of a training box by box
     ...[1, 2, 3].map(() => ({ attend_status: 'enrolled', score: '' })),
   ])
 
-  await hr.page.goto(hr.page.url().replace('hr_training', 'hr_assets'))
+  await hr.page.locator('.enrolled [name=feedback]').click()
+  await hr.page.keyboard.type('Quick to learn')
+  await press(hr.page, 'Alt+O') // leaves the page with the cursor still in the box
+  await hr.page.waitForFunction(() => location.pathname === '/hr_org')
+  await expect.poll(() => db.query("SELECT score FROM harlo_training_emp WHERE feedback = 'Quick to learn'")).toEqual([{ score: '8' }])
+
+  await hr.page.goto(hr.page.url().replace('hr_org', 'hr_assets'))
   const button = async (text: string) => {
     await hr.page.locator('tr[data-rk="asset:4"]').hover()
     await hr.page.locator(`tr[data-rk="asset:4"] button ::-p-text(${text})`).click()
