@@ -127,13 +127,28 @@ async function draw(at: At) {
     } else if (does && (await (does === 'edit' ? editEntity('training', shown) : enrol(shown!, there)))) await screen.reload()
   })
   the('#one', into).addEventListener('change', async ({ target }) => {
-    const { name, value } = target as HTMLInputElement
-    const id = Number((target as Element).closest<HTMLElement>('[data-enrolment]')?.dataset.enrolment)
-    const { success, message } = await ask('harloSave', { entity: 'training_emp', row: { id, [name]: value } })
+    const box = target as HTMLInputElement
+    const { success, message } = await keep(box)
     if (success) return ui.toast('Saved')
     await ui.alert('Not saved', message || 'Please try again.', 'error')
-    if (name === 'attend_status') await screen.reload() // shows the old status again; a typed score or feedback stays
+    if (box.name === 'attend_status') await screen.reload() // shows the old status again; a typed score or feedback stays
   })
 }
 
+/** Saves a participant's status, score or feedback: what stands in its box. */
+async function keep(box: HTMLInputElement) {
+  const { name, value } = box
+  const id = Number(box.closest<HTMLElement>('[data-enrolment]')!.dataset.enrolment)
+  const answer = await ask('harloSave', { entity: 'training_emp', row: { id, [name]: value } })
+  if (answer.success) box.defaultValue = value
+  return answer
+}
+
+if (can('hr')) {
+  document.body.dataset.kbdNofocus = '' // a key typed too early must not change somebody's status
+  addEventListener('pagehide', () => {
+    const typed = document.activeElement as HTMLInputElement | null
+    if (typed?.matches('.enrolled input') && typed.value !== typed.defaultValue) void keep(typed) // the box reports no change when a key leads away
+  })
+}
 const screen = hrScreen({ tabs: { all: { label: 'Training', draw } } })
