@@ -93,8 +93,8 @@ const stay: Origin<NonNullable<Origins['stay']>> = {
     const text = `${names} of ${others[0]!.cus_name} was saved since this bill was opened, and has Room ${saved.room_no}, too. Check the guest out anew from the room board: then only what is left is billed.`
     record.ask(`room of stay ${id}`, { title: `Room ${saved.room_no} is on ${names} by now`, text, ways: { same: 'This bill is right as it is' } })
   },
-  close: (cloud, { id, clean, bill_id, bills = [] }, made) =>
-    cloud.send(booking.hotelBookingCheckout, { id, bill_id: bill_id ?? made, bills: [...bills, made], clean }),
+  close: async (cloud, { id, clean, bill_id, bills = [], isPart }, made) =>
+    isPart ? { success: true } : cloud.send(booking.hotelBookingCheckout, { id, bill_id: bill_id ?? made, bills: [...bills, made], clean }),
 }
 
 /**

@@ -14,6 +14,7 @@ import type { BilledStay } from '../operations.ts'
 import { chargesBeside, stayLines, stayText } from '../rules/bill.ts'
 import { isClosed } from '../rules/stay.ts'
 import { type StayToBill, toBill } from './hand-offs.ts'
+import { askForRest } from './rest-of-stay.ts'
 import './stay-on-bill.css'
 
 const toMend = 'Rooms and meals have CGST and SGST: change the tax on the customer’s card.'
@@ -36,7 +37,8 @@ function say(stay: BilledStay, bill: SaleBill, missing: readonly string[] = []) 
   sayTax(bill)
 }
 
-async function billStay(bill: SaleBill, { id, clean, seen, bills, beside }: StayToBill) {
+async function billStay(bill: SaleBill, handedOver: StayToBill) {
+  const { id, clean, seen, bills, beside } = handedOver
   focusQuietly(the(bill.view.product)) // what is typed or scanned now must not replace the guest
   const stay = await must('hotelBookingGet', id).catch((error: Error) => error)
   if (stay instanceof Error || !stay) return ui.alert('Booking not found', stay?.message || 'It may have been cancelled.', 'error')
@@ -55,6 +57,7 @@ async function billStay(bill: SaleBill, { id, clean, seen, bills, beside }: Stay
     },
   })
   say(stay, bill, missing)
+  askForRest(bill, stay, handedOver)
   if (!party) await ui.alert('Customer not found', 'Please select the customer manually before generating the invoice.')
   if (missing.length === 0)
     ui.toast(

@@ -2882,7 +2882,7 @@ export const records: Record<string, string> = {
   OrganisationRecord: 'org_name? text, org_addr? text, org_city? text, org_pin? text, org_phone? text, org_email? text, org_gst? text, org_gst_display? text, org_gst_type? text, is_composition? number, org_pan? text, state_code? number, org_type? number?, ownership_type? text, org_logo? text, org_signature? text, hide_org_print? number, comp_inv? text, inv_start_from? number, inv_start_pattern? text, b2c_series_on? number, b2c_start_pattern? text, dc_start_pattern? text, fpi_start_pattern? text, inv_no_prefix_off? number, pi_start_pattern? text, pr_start_pattern? text, rc_start_pattern? text, sr_start_pattern? text, org_id number, banks [OrgBank], deletedBankIds [number]',
   Origins: 'salesOrder? number, purchaseOrder? number, stay? Origins.stay, collection? CollectionOrigin, heldOrder? SaleToSave.bill.heldOrder, tableVisit? number, sharedBill? Origins.sharedBill, offlineOrder? text',
   'Origins.sharedBill': 'txn_id number, update_at text?, isPurchase? number',
-  'Origins.stay': 'id number, clean number, total? number, bill_id? number, bills? [number], seen? [number]',
+  'Origins.stay': 'id number, clean number, total? number, bill_id? number, bills? [number], seen? [number], isPart? yes',
   OtherIncome: 'id number?, other_date day, inc_id number?, inc_descr text, other_amt number, in_credit number, cus_id number, other_cus_name text, income_name? text?, cus_name? text?, in_cash number, in_bank number, org_bank_id number, bank_ref_no? text, tax_type number, tax_id number, cgst number, sgst number',
   OtherIncomeRow: 'income_name text, total_amt number',
   OtpAnswer: 'challenge text, otp text',

@@ -1,0 +1,50 @@
+// A stay that two bills pay: the firm its nights, for example, and the guest his meals.
+import type { SaleBill } from '../../billing/page/sale.ts'
+import { pickOne } from '../../toolkit/page/pick-one.ts'
+import { few } from '../../toolkit/rules/counted.ts'
+import { sumOf, trimmedRupees } from '../../toolkit/rules/inr.ts'
+import type { Booking } from '../operations.ts'
+import { chargesBeside } from '../rules/bill.ts'
+import { type StayToBill, toBill } from './hand-offs.ts'
+
+/**
+ * Before the bill of a stay is saved: asks what becomes of the charges that the user has taken off it, for after the check-out nobody would bill them. The next
+ * bill can begin with them; then that one checks the guest out. Call it when the stay's lines are on the bill. `taken`: what the front desk has handed over.
+ */
+export function askForRest(bill: SaleBill, stay: Booking, taken: StayToBill) {
+  const filled = new Set(bill.now.lines.map(({ id }) => id))
+  const billed = () => [...(taken.beside?.items ?? []), ...bill.now.lines.map(({ id, qty }) => ({ prod_id: id, qty }))]
+
+  bill.wanted.on(async isWanted => {
+    const { origins, savedId } = bill.now
+    if (!isWanted || !origins.stay || savedId !== null) return isWanted
+    const rest = chargesBeside(stay, billed()).filter(({ prod_id }) => filled.has(prod_id))
+    const way =
+      rest.length === 0
+        ? 'none'
+        : await pickOne({
+            title: 'A part of the stay is not on this bill',
+            text: `${few(rest.map(({ name, qty }) => `${name} × ${qty}`))}: ${trimmedRupees(sumOf(rest.map(({ qty, rate }) => qty * rate)))}`,
+            ways: [
+              { value: 'next', title: 'Bill it next', hint: `The next bill begins with it, for ${stay.cus_name}, and checks the guest out` },
+              { value: 'none', title: 'Check out without it', hint: 'Nobody pays for it' },
+            ],
+          })
+    if (!way) return false
+    bill.change({ origins: { ...origins, stay: { ...origins.stay, isPart: way === 'next' } } })
+    return true
+  })
+
+  // Before the payment, for after that the next bill looks for what it begins with.
+  bill.saved.first(({ invoiceId }) => {
+    if (!bill.now.origins.stay?.isPart) return
+    const { seen, bills = [], beside } = taken
+    const hasRoom = bill.now.lines.some(({ id }) => id === stay.room_prod_id)
+    toBill.leave({
+      ...taken,
+      seen: seen && [...seen, invoiceId],
+      bills: [...bills, invoiceId],
+      beside: { bill_id: beside?.bill_id ?? (hasRoom ? invoiceId : undefined), items: billed() },
+    })
+  })
+}
