@@ -142,7 +142,7 @@ export function installTitleBar() {
   the('#logoutBtn').addEventListener('click', logout)
   if (isBuilt('settings')) {
     the('#settingsTitlebarBtn').addEventListener('click', goToSettings)
-    addKeys([{ key: 'Alt+Shift+S', says: 'Settings', layer: 'frame', act: '#settingsTitlebarBtn' }])
+    addKeys([{ key: 'Alt+Shift+S', says: 'Settings', layer: 'frame', act: () => void goToSettings() }])
   }
   publish({ logout, goToSettings })
   void askWhoIsHere()

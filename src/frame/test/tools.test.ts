@@ -7,7 +7,7 @@ import { detailsPage, isNews } from '../rules/release-notes.ts'
 
 const text = (page: Page, selector: string) => page.$eval(selector, element => element.textContent)
 
-test('the calculator opens by a key, takes all keys while it is open, and puts the cursor back', async () => {
+test('the calculator opens by a key, takes all keys while it is open, and puts the cursor back, as Settings do', async () => {
   const { page } = await openScreen('billing')
   await page.waitForSelector('#productSearch')
   await page.focus('#productSearch')
@@ -31,6 +31,10 @@ test('the calculator opens by a key, takes all keys while it is open, and puts t
   await page.keyboard.press('Escape')
   await page.waitForSelector('#calculatorModal', { hidden: true })
   expect(await page.evaluate(() => document.activeElement!.id)).toBe('productSearch')
+  await press(page, 'Alt+Shift+S')
+  await page.waitForSelector('.swal2-input:focus')
+  await press(page, 'Escape')
+  await page.waitForSelector('#productSearch:focus')
 })
 
 const shows = (page: Page, selector: string, part: string) =>
