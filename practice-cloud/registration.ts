@@ -21,6 +21,9 @@ const sendOtp = ({ send, told }: Desk, reg_token: string, business: Request) => 
   told(reg_token, business)
 }
 
+/** The codes of the companies that registrations have led to. Whoever didn't get the answer asks again, and learns the same code. */
+const founded = new WeakMap<Request, Promise<string>>()
+
 /** Requests from before there is a company. */
 export const registration: Record<string, (request: Request, desk: Desk) => ApiReply | Promise<ApiReply>> = {
   selfRegSendOtp_desk({ password, ...business }, desk) {
@@ -39,9 +42,9 @@ export const registration: Record<string, (request: Request, desk: Desk) => ApiR
     const business = desk.waiting.get(reg_token)
     if (!business) return refuse('Please start the registration again')
     if (otp !== practiceOtp) return refuse('Invalid OTP')
-    desk.waiting.delete(reg_token)
     const { f_name, l_name, mobile, email_id, password } = business
-    const secure_code = await desk.found({ id: 1, user_type: 1, f_name, l_name, mobile, email_id, password })
+    if (!founded.has(business)) founded.set(business, desk.found({ id: 1, user_type: 1, f_name, l_name, mobile, email_id, password }))
+    const secure_code = await founded.get(business)
     desk.told(reg_token, { secure_code })
     return done(undefined, { secure_code })
   },
