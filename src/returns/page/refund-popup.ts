@@ -7,6 +7,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { isOpen } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
+import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui, unbroken } from '../../toolkit/page/ui.ts'
 import { saveFirst } from '../../toolkit/page/unsaved.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -84,7 +85,8 @@ export function refundPopup() {
 
   for (const way of ['cash', 'bank'] as const) boxes.box(way).addEventListener('input', fillCredit)
   boxes.placed({ isUsed, fill })
-  the('#saveReturnAcc').addEventListener('click', () => void unbroken(Promise.resolve(pay())))
+  // What is typed meanwhile is for the next return.
+  the('#saveReturnAcc').addEventListener('click', () => void unbroken(keysWaitFor(pay(), { ignoresRepeat: true })))
   addKeys([{ key: 'Alt+S', layer: 'payment', label: 'Save Refund', when: isUsed, act: '#saveReturnAcc' }])
   focusFlow('#returnAccModal', [{ at: 'input', Enter: along('#retCash, #retBank, #retCredit, #saveReturnAcc') }])
   saveFirst(() => isOpen(modal.id) && (wasTried ? 'ask' : true))

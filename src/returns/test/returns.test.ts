@@ -274,6 +274,27 @@ test('a customer’s goods are returned and refunded; the return is found in its
   expect([own, await disagreements(db)]).toEqual([[{ grand_tot_amt: 29 }], []])
 })
 
+test('an amount that is typed while the return is saved is refunded whole, and the next customer can be typed while the refund is saved', async () => {
+  const { page, cloud } = await openScreen('sales_return')
+  const refunds = () => cloud.books().query('SELECT in_cash, in_credit FROM sales_return_acc WHERE id > 2')
+  await page.waitForSelector('#customerSearch:focus')
+  await page.type('#customerSearch', 'ganesh')
+  await page.waitForSelector('#customerDropdown [data-value]')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('#returnTableBody ::-p-text(Colgate)')
+  await page.focus('#returnTableBody input') // the latest bill has 6 of them
+  await page.keyboard.type('2')
+  cloud.misbehave('saveSalesReturn_desk', 'slow', 1)
+  await press(page, 'Alt+g')
+  await page.keyboard.type('250', { delay: 100 })
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#retCash')!.value === '250')
+  cloud.misbehave('saveSalesReturnAcc_desk', 'slow', 1)
+  await press(page, 'Alt+s')
+  await page.keyboard.type('kaveri', { delay: 100 })
+  await page.waitForSelector('#customerDropdown ::-p-text(Kaveri)')
+  expect(await refunds()).toEqual([{ in_cash: 250, in_credit: 86 }])
+})
+
 test('while a saved return is open, another customer who can’t be loaded leaves it its day, and one who can begins a new return', async () => {
   const { page, cloud } = await openScreen('sales_return?editReturn=1')
   const value = (selector: string) => page.$eval(selector, box => (box as HTMLInputElement).value)
