@@ -11,6 +11,8 @@ export interface FilterField<Row> {
   type: FieldType
   /** A text or several, an amount, or a day; null when there is none. */
   value: (row: Row) => string | readonly string[] | number | null
+  /** The date as the list shows it. */
+  shown?: (row: Row) => string
   /** The field is in the saved record, but not in the list. */
   detail?: true
 }
@@ -224,12 +226,18 @@ type Test<Row> = (row: Row) => readonly string[] | null
 function anyField<Row>({ op, v1 }: Condition, fields: FilterField<Row>[], today: Day, how: TextComparison): Test<Row> {
   const spoken = valuesOf(op) > 0 ? spokenAmount(v1) : undefined
   const asked = fields.filter(({ type, detail }) => (spoken ? type === 'number' && !detail : !detail || type === 'text'))
-  const bare = /^[\d,.]+$/.test(v1.trim()) ? v1.replaceAll(',', '') : v1 // "1,000" is found in 1000.00
-  const holds = spoken ? comparing(spoken.op, spoken.amount, spoken.end) : reading(op === 'not_contains' ? 'contains' : (op as TextOperator), bare, today, how)
-  const textOf = (value: Value, type: FieldType) =>
-    spoken ? value : typeof value === 'number' ? value.toFixed(2) : type === 'date' && value ? [String(value), formatDisplayDate(value)] : value
+  const reads = (typed: string) => reading(op === 'not_contains' ? 'contains' : (op as TextOperator), typed, today, how)
+  const inTexts = reads(v1)
+  const inFigures = reads(/\d/.test(v1) ? v1.replace(/[₹,]/g, '') : v1) // "₹1,000" is found in 1000.00
+  const isMeant = spoken && comparing(spoken.op, spoken.amount, spoken.end)
+  const holds = (row: Row, { type, value, shown }: FilterField<Row>) => {
+    const held = value(row)
+    if (isMeant) return isMeant(held as number | null)
+    if (type === 'number') return inFigures(typeof held === 'number' ? held.toFixed(2) : held)
+    return inTexts(type === 'date' && held ? [String(held), formatDisplayDate(held), shown?.(row) ?? ''] : held)
+  }
   return row => {
-    const hits = asked.filter(({ value, type }) => holds(textOf(value(row), type) as never)).map(({ name }) => name)
+    const hits = asked.filter(field => holds(row, field)).map(({ name }) => name)
     if (op === 'not_contains' && !spoken) return hits.length > 0 ? null : []
     return hits.length > 0 ? hits : null
   }

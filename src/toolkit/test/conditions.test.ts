@@ -39,6 +39,8 @@ test.each<[Condition, Bill, boolean]>([
   [when('goods', 'empty'), { goods: [] }, true],
   [when('gone', 'empty'), {}, false],
   [when('', 'contains', '1,000'), { sum: 21_000 }, true],
+  [when('', 'contains', '₹1,000.00'), { sum: 1000 }, true],
+  [when('', 'contains', '1,000'), { party: 'Advance of 1,000' }, true],
   [when('', 'contains', 'above 1000'), { sum: 900, no: '1500' }, false],
   [when('', 'not_contains', 'cash'), { party: 'Cash sale' }, false],
 ])('whether condition %o matches %o: %s', (condition, bill, holds) => expect(match([condition]).stays(bill)).toBe(holds))
