@@ -3,7 +3,8 @@ import { indiaDay, today } from '../rules/calendar.ts'
 import { cellAmount, cellText, cellValue } from '../rules/columns.ts'
 import { type Condition, conditionTests, conditionText, type FilterField, typedDay } from '../rules/conditions.ts'
 import { html } from '../rules/html.ts'
-import { rupees } from '../rules/inr.ts'
+import { rupees, sumOf } from '../rules/inr.ts'
+import { recordsOf } from '../rules/list-lines.ts'
 import { screenAt } from '../rules/screens.ts'
 import { addKeys, type KeyRow } from './keys.ts'
 import { type AnyList, whenListed } from './list-table.ts'
@@ -171,13 +172,20 @@ export function filterText(list: AnyList): [conditions: string, details: string]
   return [conditions.length > 0 ? `Filtered: ${says} (${list.count()} of ${list.rows().length})` : '', labels.length > 0 ? `With ${labels.join(', ')}` : '']
 }
 
-/** Returns the sums of a list's amount columns, each with its heading. Adds up only the records that search and filter have found. */
-export const sumsOf = (list: AnyList): { head: string; sum: number }[] => {
+/** True for the heading of amounts that say nothing when they are added up, such as prices and running balances. */
+const isUnsummable = (head: string) => /rate|price|mrp|%|disc|balance/i.test(head)
+
+/**
+ * Returns the sums of a list's amount columns, each with its heading, also of columns that the list itself doesn't sum. Adds up only the records that search
+ * and filter have found, without cancelled ones.
+ */
+export function sumsOf(list: AnyList): { head: string; sum: number }[] {
   const sums = list.sums()
+  const counted = recordsOf(list.found()).filter(row => !list.whyOff(row))
   return list
     .columns()
-    .filter(({ name, kind }) => kind === 'amount' && name in sums)
-    .map(({ name, head }) => ({ head, sum: sums[name]! }))
+    .filter(({ name, head, kind, fileOnly }) => kind === 'amount' && !fileOnly && (name in sums || !isUnsummable(head)))
+    .map(column => ({ head: column.head, sum: sums[column.name] ?? sumOf(counted.map(row => cellAmount(column, row))) }))
 }
 
 // ---- the bar
