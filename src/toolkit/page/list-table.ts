@@ -49,8 +49,8 @@ export interface ListTableOptions<Row> {
   number?: ((row: Row) => number) | false
   /** Why a record doesn't count, such as "Cancelled": it is listed, but not summed, and has no actions. False for all others. */
   whyOff?: (row: Row) => string | false
-  /** True for rows that only add something to another record: they aren't summed. */
-  uncounted?: (row: Row) => boolean
+  /** True for rows that aren't summed, because they only add something to another record, or bring a balance down. */
+  uncounted?: (row: Row) => boolean | undefined
   search?: HTMLInputElement
   /** The text that a search looks through, when that isn't what the columns show. */
   words?: (row: Row) => string
