@@ -8,6 +8,7 @@ import type { MenuAccessRow } from '../../core/operations.ts'
 import type { PermissionSet } from '../../organisation/operations.ts'
 import { done, type Request } from '../../server/answers.ts'
 import { tileRights } from '../../server/frame.ts'
+import { addDays } from '../../toolkit/rules/calendar.ts'
 import { closedBy, lackedWith, offWithout } from '../../toolkit/rules/cloud-only.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { ApiReply } from '../../toolkit/rules/operations.ts'
@@ -18,7 +19,7 @@ import { headLines, shownDate } from './ledgers.ts'
 import { soldByClass } from './more.ts'
 import { hasOwnSeries, nextPurchaseNumber, nextSaleNumber, numberToSave, type Series } from './numbers.ts'
 import { investmentWording, lendersText, prepaidWording, type Wording } from './owners.ts'
-import { ledgerWithTotals, type PartyLine, partyAccount } from './parties.ts'
+import { balancesBefore, ledgerWithTotals, type PartyLine, partyAccount } from './parties.ts'
 import type { OwnAnswer as Answer, Differently, Own } from './profile.ts'
 
 /** Makes an answer that changes the data of the usual one; a refusal stays as it is. */
@@ -225,6 +226,15 @@ async function headAccount(data: Lines & Request, { args }: Request, db: Databas
 /** True when ledgers of parties and incomes start with their opening balance, as the second kind of program had it. */
 const bringsDown = ({ profile }: Own) => profile === 'second'
 
+/** Lists parties with the balances of their ledgers, in which an unused advance isn't. */
+const withPartyBalances = changed<Row[]>(async (rows, { toDate, balances }, db) => {
+  if (!balances) return rows
+  const next = addDays(toDate, 1)
+  const [sold, bought] = [await balancesBefore(db, 'sale', next), await balancesBefore(db, 'purchase', next)]
+  const balanceOf = ({ id, categ }: Row) => (categ === 1 ? 0 : sold(Number(id))) + (categ === 0 ? 0 : bought(Number(id)))
+  return rows.map(row => (row.is_customer ? { ...row, per_amt: roundMoney(balanceOf(row) * (row.status ? 1 : -1)) } : row))
+})
+
 const party: Answer = async ({ args }, at) => done({ ...(await partyAccount(at.db, args, bringsDown(at))), nominal: false })
 
 /** Answers the ledger of an income. Its lines have the name of the income's type, however the money came in. */
@@ -334,6 +344,7 @@ export const differently: Differently = {
   ),
   getBalanceSheet_desk: changed(balanceRows),
   getDayBook_desk: changed(wholeDocuments),
+  getLedgerBalance_desk: withPartyBalances,
 
   ...Object.fromEntries(['orgbnak', 'block', 'employee', 'newstud'].map(kind => [`getParticularTransactionsl${kind}_desk`, entries])),
   getParticularTransactionslinvest_desk: worded(investmentWording, { per_name: 'Investment', ord_id: null, status: 0 }),

@@ -70,27 +70,38 @@ const paidBy = {
   advance: atFirst('h.adv_inv_amt'),
 }
 const moneyOf = (trade: PartySide) =>
-  `FROM ${documents[trade].header} h JOIN ${documents[trade].money} d ON d.acc_id = h.id AND d.del_flag = 0 WHERE h.cus_id = ? AND h.del_flag = 0`
+  `FROM ${documents[trade].header} h JOIN ${documents[trade].money} d ON d.acc_id = h.id AND d.del_flag = 0 WHERE h.del_flag = 0`
 
 /** Returns the payments of a party's bills, and each bill with its first payment. */
 const paymentsOf = (db: Database, trade: PartySide, party: number, from: string, before: string) =>
   db.query<Money>(
     `SELECT d.entry_date AS at, d.entry_stat, d.group_id, h.inv_id, COALESCE(h.ref_no, '') AS ref_no, d.discount, ${billed} AS billed,
        ${Object.entries(paidBy).map(([name, amount]) => `${amount} AS ${name}`)}
-     ${moneyOf(trade)} AND d.entry_date >= ? AND d.entry_date < ? ORDER BY d.entry_date, d.id`,
+     ${moneyOf(trade)} AND h.cus_id = ? AND d.entry_date >= ? AND d.entry_date < ? ORDER BY d.entry_date, d.id`,
     party,
     from,
     before,
   )
 
-/** Returns what was still owed of the bills before a day. The database adds it up: a walk-in customer may have a hundred thousand. */
-async function unpaidBefore(db: Database, trade: PartySide, party: number, day: string) {
-  const [sum] = await db.query<{ left: number | null }>(
-    `SELECT SUM(${[billed, ...Object.values(paidBy)].join(' - ')}) AS "left" ${moneyOf(trade)} AND d.entry_date < ?`,
-    party,
-    day,
+/**
+ * Returns a function that gives the balance which a party's ledger has before a day, below 0 on the credit side. `party`: the only party that it is for; without
+ * it, it is for all. The database adds it up: a walk-in customer may have a hundred thousand bills.
+ */
+export async function balancesBefore(db: Database, trade: PartySide, day: string, party?: number) {
+  const { back, bill } = words[trade]
+  const { header, refund } = returnKinds[back]
+  const [which, asked] = party === undefined ? ['', [day]] : ['AND h.cus_id = ?', [day, party]]
+  const rows = await db.query<{ party: number; left: number }>(
+    `SELECT party, SUM(owed) AS "left" FROM (
+       SELECT h.cus_id AS party, ${[billed, ...Object.values(paidBy)].join(' - ')} AS owed ${moneyOf(trade)} AND d.entry_date < ? ${which}
+       UNION ALL SELECT h.cus_id, -a.in_credit FROM ${header} h JOIN ${refund} a ON a.sales_rt_id = h.id AND a.del_flag = 0
+       WHERE h.del_flag = 0 AND h.salesrt_date < ? ${which}
+     ) entries GROUP BY party`,
+    ...asked,
+    ...asked,
   )
-  return sum!.left ?? 0
+  const known = new Map(rows.map(row => [row.party, bill === 'debit' ? row.left : -row.left]))
+  return (party: number) => known.get(party) ?? 0
 }
 
 async function billLines(db: Database, trade: PartySide, party: number, from: string, before: string) {
@@ -175,10 +186,7 @@ export async function partyAccount(
     const span = [from || '0000-01-01', to ? addDays(to, 1) : '9999-12-31'] as const
     for (const own of [await billLines(db, trade, party, ...span), await returnLines(db, trade, party, ...span)])
       for (const side of ['debit', 'credit'] as const) lines[side].push(...own[side])
-    if (!from) continue
-    const unpaid = await unpaidBefore(db, trade, party, from)
-    const returned = await returnLines(db, trade, party, '0000-01-01', from)
-    before += (words[trade].bill === 'debit' ? unpaid : -unpaid) + sumOf(returned.debit) - sumOf(returned.credit)
+    if (from) before += (await balancesBefore(db, trade, from, party))(party)
   }
   const opening = roundMoney(before)
   return withBefore ? ledgerWithTotals('Customer', party, lines, opening) : { ...ledgerWithTotals('Customer', party, lines, 0), opening }
