@@ -1,12 +1,11 @@
 // The choice of the order's customer. Without a choice it is the walk-in customer.
 import type { SaleBill } from '../../billing/page/sale.ts'
-import type { Party } from '../../masters/operations.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { nameMatch, nameSort } from '../../toolkit/rules/names.ts'
 import { follow } from '../../trade/page/follow.ts'
+import { partyFinder } from '../../trade/page/party-finder.ts'
 
 const MOST = 60
 
@@ -31,14 +30,10 @@ export function showCustomer(bill: SaleBill, { toSearch }: { toSearch: () => unk
   follow(bill, '#posWalkinPhone', { read: now => now.contact.phone, type: phone => ({ contact: { ...bill.now.contact, phone } }) })
   follow(bill, '#posWalkinName', { read: now => now.contact.name, type: name => ({ contact: { ...bill.now.contact, name } }) })
 
-  function find(typed: string) {
-    const fits = ({ cus_name, cus_phone }: Party) => nameMatch(cus_name, typed) || (cus_phone ?? '').includes(typed)
-    const { customers } = bill.catalogue
-    return typed.trim() ? nameSort(customers.filter(fits), party => party.cus_name, typed) : customers
-  }
+  const find = partyFinder(bill)
   const list = suggest(search, {
     id: 'posCustomers',
-    rows: find,
+    rows: typed => (typed.trim() ? find(typed) : bill.catalogue.customers),
     text: party => party.cus_name,
     line: party => html`<b class="${party.id === bill.now.party?.id && 'good'}">${party.cus_name}</b> <small class="muted">${party.cus_phone}</small>`,
     key: party => party.id,

@@ -7,9 +7,9 @@ import { the } from '../../toolkit/page/dom.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { spacedRupees } from '../../toolkit/rules/inr.ts'
-import { nameMatch, nameSort } from '../../toolkit/rules/names.ts'
 import type { PartyCard } from '../operations.ts'
 import type { Bill } from './bill.ts'
+import { partyFinder } from './party-finder.ts'
 import { isCode } from './product-finder.ts'
 import type { Words } from './side.ts'
 
@@ -55,17 +55,14 @@ export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
   const box = the<HTMLInputElement>('#customerSearch')
   const details = the('#customerDetails')
 
-  function find(typed: string) {
-    const fits = ({ cus_name, cus_phone }: Party) => nameMatch(cus_name, typed) || (cus_phone ?? '').includes(typed)
-    return nameSort(bill.catalogue.customers.filter(fits), party => party.cus_name, typed)
-  }
+  const find = partyFinder(bill)
   const pick = async (party: Party) => {
     picked()
     await bill.setParty(party)
   }
   const list = suggest(box, {
     id: 'customerDropdown',
-    rows: typed => bill.lookUp(() => find(typed)),
+    rows: find,
     text: party => party.cus_name,
     line: party =>
       html`${party.cus_name} <small class="muted">${bill.side.fees ? classAndRoll(party) : [phoneOf(party), party.cus_city].filter(Boolean).join(' · ')}</small>`,
