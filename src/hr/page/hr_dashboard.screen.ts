@@ -7,7 +7,7 @@ import { wholeRupees } from '../../toolkit/rules/inr.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import { celebrations, type Dashboard, needsAttention } from '../rules/dashboard.ts'
 import { holidayType } from '../rules/entities.ts'
-import { inBrief, type WaitingLeave } from '../rules/requests.ts'
+import { inBrief, requests, type WaitingLeave } from '../rules/requests.ts'
 import { dayText, monthLabel } from '../rules/words.ts'
 import { addressOf, barChart, card, columnChart, figureList, figureTable, type Way } from './cards.ts'
 import { readFirst } from './first-read.ts'
@@ -158,7 +158,7 @@ async function draw({ into, isOver }: At) {
   into.querySelector('#waiting')?.addEventListener('click', async ({ target }) => {
     const button = (target as Element).closest('.answer')
     const id = Number(button?.closest<HTMLElement>('[data-leave]')?.dataset.leave)
-    if (id && (await decide('leave', id, button!.matches('.yes')))) await screen.reload()
+    if (id && (await decide('leave', id, button!.matches('.yes'), { ...requests.leave, reject: '' }))) await screen.reload()
   })
   into.querySelector('#trendTable')?.addEventListener('click', () => void showTrend(day.trend))
 }

@@ -28,10 +28,10 @@ type Said = Pick<RequestKind<never>, 'approved' | 'rejected' | 'reject'>
 
 /**
  * Approves or rejects a request; before a rejection the user is asked for the reason. Resolves to true when the request is decided, also if somebody else was
- * faster. `said` replaces the usual messages.
+ * faster. `said` replaces the usual messages; with an empty `reject`, nobody is asked for a reason.
  */
 export const decide = once(async (name: RequestName, id: number, approve: boolean, said: Said = requests[name]) => {
-  const remarks = approve ? '' : await reasonFor(said.reject)
+  const remarks = approve || !said.reject ? '' : await reasonFor(said.reject)
   if (remarks === undefined) return false
   const { success, message } = await ui.busy('Please wait…', () => ask(requests[name].decide, { id, approve: approve ? 1 : 0, remarks }))
   if (!success) {

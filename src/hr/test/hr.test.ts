@@ -213,6 +213,9 @@ test('an employee clocks in once although the answer was lost, and a manager dec
   await asked.page.waitForFunction((id: string) => !document.querySelector(`[data-leave="${id}"]`), {}, first!)
   expect(await rows()).toEqual(others)
   expect(await db.query('SELECT status, approver_name FROM harlo_leave WHERE id = ?', Number(first))).toEqual([{ status: 1, approver_name: 'Vikram Shetty' }])
+  await asked.page.click('#waiting .no') // rejected at once: only the lists of requests ask for a reason
+  await asked.page.waitForFunction((id: string) => !document.querySelector(`[data-leave="${id}"]`), {}, others[0]!)
+  expect(await db.query('SELECT status FROM harlo_leave WHERE id = ?', Number(others[0]))).toEqual([{ status: 2 }])
 })
 
 test('an announcement reaches everybody’s notifications', async () => {
