@@ -14,6 +14,7 @@ import { listTable } from '../../toolkit/page/list-table.ts'
 import { needed } from '../../toolkit/page/needed.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { publish } from '../../toolkit/page/publish.ts'
+import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { saveFirst } from '../../toolkit/page/unsaved.ts'
 import { formatDisplayDate, today } from '../../toolkit/rules/calendar.ts'
@@ -121,7 +122,7 @@ function resetPicker() {
   quantity.value = ''
 }
 
-const add = once(async () => {
+async function addChosen() {
   const product = choice.chosen()
   if (!product) return ui.alert('Select Product', 'Please select a product from the list')
   const qty = Number(quantity.value)
@@ -138,7 +139,9 @@ const add = once(async () => {
   drawCart()
   resetPicker()
   focusQuietly(search) // the cart shows, not the list of products
-})
+}
+/** Adds the chosen product. What is typed or scanned meanwhile is the next one. */
+const add = once(() => keysWaitFor(addChosen(), { ignoresRepeat: true }))
 
 whenScanned(search, async code => {
   choice.close()

@@ -115,9 +115,10 @@ test('goods can be moved to another place by keys alone, and no more than the st
   await type('salt')
   await press('Enter')
   await type('3')
+  cloud.misbehave('getTotalPlateByProduct_desk', 'slow', 1)
   await press('Enter')
+  await type('salt') // while the stock of the first line is still being read
   await page.waitForSelector('#transferCartBody tr[data-rk]')
-  await type('salt')
   await press('Enter')
   await type('9999')
   await press('Enter')
