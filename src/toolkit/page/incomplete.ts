@@ -51,7 +51,9 @@ export function showFault(box: Box, words = wordsFor(box), movesCursor = true) {
     for (const one of new Set([box, shown])) for (const event of ['input', 'change']) one.addEventListener(event, clear, { once: true })
     box.form?.addEventListener('reset', clear, { once: true })
   }
-  if (movesCursor) focusQuietly(shown)
+  if (!movesCursor) return
+  focusQuietly(shown)
+  for (const part of [shown.nextElementSibling!, shown]) part.scrollIntoView({ block: 'nearest' })
 }
 
 /** Shows the page's own messages about missing or wrong boxes, instead of the browser's bubbles. */

@@ -30,3 +30,15 @@ test('a date outside the financial year is corrected before the entry is saved',
   await press(page, 'Alt+S')
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#jv_date')!.value === '2027-03-31')
 })
+
+test('the first missing box of a long form comes into view with its message', async () => {
+  const { page } = await openScreen('organisation')
+  await page.locator('#addBankBtn').click()
+  await page.type('#org_name', 'Shree Lakshmi Exports')
+  for (const list of ['ownership_type', 'org_type']) await page.$eval(`#${list}`, box => void ((box as HTMLSelectElement).value = '2'))
+  await page.focus('#org_name')
+  await page.evaluate(() => scrollTo(0, 0))
+  await press(page, 'Alt+S')
+  const message = await page.waitForSelector('.pg-msg ::-p-text(Account Holder Name is missing)')
+  expect(await message!.isIntersectingViewport({ threshold: 1 })).toBe(true)
+})
