@@ -1,6 +1,6 @@
 // Adds the buttons and keys that export a list as a workbook, as a PDF, or as a file for a chat. Under a filter they export what it leaves.
 import { createdLine, readCreated } from '../../toolkit/page/created-lines.ts'
-import { addKeys } from '../../toolkit/page/keys.ts'
+import { addKeys, pressKey } from '../../toolkit/page/keys.ts'
 import { arrangedLists, filteredLists, filterReady, filterText, isFree, shownLists } from '../../toolkit/page/list-filter.ts'
 import { type AnyList, whenListed } from '../../toolkit/page/list-table.ts'
 import { publish } from '../../toolkit/page/publish.ts'
@@ -119,5 +119,17 @@ export function installListFiles() {
       act: () => void exportList(shownLists()[0]!, 'pdf'),
     },
   ])
-  publish({ TallyFilter: { exportFiltered: (format: string) => exportFiltered(format === 'pdf' ? 'pdf' : 'xlsx') } })
+  const wayOf = (format: string): Way => (format === 'pdf' ? 'pdf' : 'xlsx')
+  publish({
+    TallyFilter: {
+      open: () => void pressKey('Ctrl+F'),
+      isActive: () => filteredLists().length > 0,
+      exportFiltered: (format: string) => exportFiltered(wayOf(format)),
+      exportTable(format: string) {
+        const list = isFree() ? shownLists()[0] : undefined
+        if (list) void exportList(list, wayOf(format))
+        return list !== undefined
+      },
+    },
+  })
 }
