@@ -3,7 +3,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { compareMoney, money } from '../../toolkit/rules/inr.ts'
+import { compareMoney, money, roundMoney } from '../../toolkit/rules/inr.ts'
 import { cash, payModes } from '../rules/runs.ts'
 import type { Call, DayState } from './day.ts'
 import { dialog } from './dialog.ts'
@@ -22,7 +22,7 @@ export function paymentDialog(day: DayState): (call: Call) => Promise<unknown> {
       <div class="whole" id="payRefRow"><label for="payRef">Reference No. (UPI / UTR / Cheque)</label><input class="form-control" id="payRef" name="ref_no" maxlength="100"></div>
       <div class="whole"><label for="payRemarks">Remarks</label><input class="form-control" id="payRemarks" name="remarks" maxlength="500"></div></div>`,
     async submit() {
-      const [amount, pay_mode] = [Number(box('amount').value), Number(box('pay_mode').value)]
+      const [amount, pay_mode] = [roundMoney(Number(box('amount').value)), Number(box('pay_mode').value)]
       const ref_no = pay_mode === cash ? '' : box('ref_no').value // a hidden box may still have one
       const remarks = box('remarks').value
       if (!(amount > 0)) return missing('Enter the amount', 'amount')
