@@ -91,7 +91,7 @@ export function collections(into: HTMLElement, office: Office) {
       head: 'Status',
       value: ({ post_stat }) => wordOf('claim', post_stat)[0],
       show: ({ post_stat, reject_reason }) =>
-        html`${badge(wordOf('claim', post_stat))}${post_stat === rejected && html`<span class="second bad">${reject_reason}</span>`}`,
+        html`${badge(wordOf('claim', post_stat))}${post_stat === rejected && html`<span class="second"><span class="bad">${reject_reason}</span></span>`}`,
       second: ({ post_stat, posted_at }) => (post_stat === posted ? momentOf(posted_at) : ''),
     },
   ]
