@@ -65,6 +65,8 @@ interface PartyFormOptions {
   prefix?: string
   /** Other labels for some boxes. */
   labels?: PartyLabels
+  /** These boxes come first, in this order. */
+  order?: readonly (keyof Party)[]
   /** Boxes that must be filled, in addition to the usual ones. */
   needs?: readonly (keyof Boxes)[]
   /** Adds the box for how promising the party is. */
@@ -78,7 +80,16 @@ interface PartyFormOptions {
 }
 
 /** Returns the form of a party. Put its markup on the page, then call `placed`, then `begin`. `party` returns the party to be saved. */
-export function partyForm({ prefix = '', labels = {}, needs = [], classed = false, supplier = false, pupil = false, unasked = false }: PartyFormOptions = {}) {
+export function partyForm({
+  prefix = '',
+  labels = {},
+  order = [],
+  needs = [],
+  classed = false,
+  supplier = false,
+  pupil = false,
+  unasked = false,
+}: PartyFormOptions = {}) {
   focusFlow(`#${prefix}cus_cat`, [{ at: 'input', Enter: box => void box.click() }])
   let states: State[] = []
   let org: Organisation = {}
@@ -121,7 +132,8 @@ export function partyForm({ prefix = '', labels = {}, needs = [], classed = fals
       return isTaken && { title: 'Duplicate', text: 'Customer name or GST already exists', field: 'cus_name' }
     },
   ]
-  const own = fields.filter(({ name }) => (classed || name !== 'p_class') && (pupil || name !== 'batch_id'))
+  const place = ({ name }: Field<Boxes>) => (order.includes(name) ? order.indexOf(name) : order.length)
+  const own = fields.filter(({ name }) => (classed || name !== 'p_class') && (pupil || name !== 'batch_id')).sort((one, other) => place(one) - place(other))
   const form = recordForm(
     own.map(field => ({ ...field, label: labels[field.name] ?? field.label, required: field.required || needs.includes(field.name) })),
     { prefix, checks },

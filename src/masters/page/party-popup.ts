@@ -30,7 +30,7 @@ export interface PartyPopupOptions {
   cus_cat: 0 | 1 | 3
   /** Boxes that must be filled, in addition to the name. */
   needs?: readonly ('cus_phone' | 'cus_addr' | 'roll_no' | 'class_id')[]
-  /** Shows only these boxes. */
+  /** Shows only these boxes, in this order. */
   onlyBoxes?: readonly (keyof Party)[]
   /** Reads the page's own list of parties, in which the saved one is then looked up. */
   list?: () => Promise<Party[]>
@@ -69,6 +69,7 @@ export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => 
   const form = partyForm({
     prefix: ids.prefix,
     labels: words?.labels,
+    order: onlyBoxes,
     needs,
     classed: true,
     supplier: cus_cat === 1,
@@ -78,7 +79,7 @@ export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => 
   const modal = addElement(
     html`<div class="modal" id="${ids.modal}" tabindex="-1" aria-labelledby="${ids.modal}Label"><div class="modal-dialog modal-lg"><form class="modal-content" id="${ids.form}" autocomplete="off" novalidate>
       <div class="modal-header"><h2 class="modal-title" id="${ids.modal}Label"></h2><button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
-      <div class="modal-body">${form.markup}${own?.more}</div><div class="form-foot"><button class="btn btn-primary" id="saveCustomerBtn" data-hint="ALT+S"></button></div></form></div></div>`,
+      <div class="modal-body">${form.markup}${own?.more}</div><div class="form-foot">${own && html`<button type="button" class="btn btn-quiet" data-bs-dismiss="modal">Cancel</button>`}<button class="btn btn-primary" id="saveCustomerBtn" data-hint="ALT+S"></button></div></form></div></div>`,
   )
   form.placed()
   const element = the<HTMLFormElement>(`#${ids.form}`)
