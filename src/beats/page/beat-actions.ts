@@ -87,7 +87,7 @@ export function beatActions(day: DayState, leaveVisit: (call: Call, goOn: () => 
       )
     const chosen = await ui.form({
       title: 'Start another beat',
-      content: html`<select class="form-select" id="otherBeat" aria-label="Beat" data-no-unsaved><option value="">Choose a beat</option>${others.map(
+      content: html`<select class="form-select" id="otherBeat" aria-label="Beat" data-no-search="true" data-no-unsaved><option value="">Choose a beat</option>${others.map(
         ({ id, beat_name, area, cus_count }) => html`<option value="${id}">${[beat_name, area].filter(Boolean).join(' — ')} (${cus_count})</option>`,
       )}</select><small class="bad" hidden>Choose a beat</small>`,
       read(popup) {
