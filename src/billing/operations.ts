@@ -361,25 +361,17 @@ export const billing = {
       otherwise: [],
     },
   ),
-  /**
-   * Saves a receipt that clears older bills. `left`: steps that failed after it. `unsure`: nobody knows whether it is booked. `unsent`: it never left this PC.
-   */
-  saveFullSettlement: write<Accepted & { group_id?: number; left?: string[]; unsure?: true; unsent?: true }, FullSettlement, { group_id: number }>(
-    'saveFullSettlement_desk',
-    {
-      send: ({ origins, in_cash, in_bank, ...settlement }) => {
-        if (!in_cash || !in_bank) return settlement // one way of payment and the amount say it all
-        if (settlement.group_id) return { ...settlement, in_cash, in_bank } // its server has sent both amounts
-        // With a list of bills a server reads one way and the amount. Without it, it reads both amounts, and pays the oldest bills.
-        const { mode, amount, payments, discounts, group_id, ...receipt } = settlement
-        return { ...receipt, in_cash, in_bank }
-      },
-      done: succeeded,
-      answer: reply => ({ success: true, group_id: groupIn(reply) }),
-      otherwise: (message, reply) => ({
-        ...refused(whyUnsaved(message, reply)),
-        ...(reply.unsure ? { unsure: true } : Object.keys(reply).length === 0 && { unsent: true }),
-      }),
+  /** Saves a receipt that clears older bills. `left`: steps that failed after it. `unsure`: nobody knows whether it is booked. */
+  saveFullSettlement: write<Accepted & { group_id?: number; left?: string[]; unsure?: true }, FullSettlement, { group_id: number }>('saveFullSettlement_desk', {
+    send: ({ origins, in_cash, in_bank, ...settlement }) => {
+      if (!in_cash || !in_bank) return settlement // one way of payment and the amount say it all
+      if (settlement.group_id) return { ...settlement, in_cash, in_bank } // its server has sent both amounts
+      // With a list of bills a server reads one way and the amount. Without it, it reads both amounts, and pays the oldest bills.
+      const { mode, amount, payments, discounts, group_id, ...receipt } = settlement
+      return { ...receipt, in_cash, in_bank }
     },
-  ),
+    done: succeeded,
+    answer: reply => ({ success: true, group_id: groupIn(reply) }),
+    otherwise: (message, reply) => ({ ...refused(whyUnsaved(message, reply)), ...(Boolean(reply.unsure) && { unsure: true as const }) }),
+  }),
 }

@@ -63,10 +63,10 @@ export function posting({ changed, markPosted, me }: Around) {
     ),
   )
 
-  /** True when the collection is still taken by this user. If a colleague has taken it, it stays his. */
+  /** True when the collection is still taken by this user. If a colleague has taken it, it stays his. Not every server says who has taken it. */
   async function isMine({ id, coll_date }: Claim) {
     const taken = await must('beatCollectionList', { from: coll_date, to: coll_date, salesman_id: 0, post_stat: 2 }).catch(() => [])
-    return taken.some(row => row.id === id && row.posting_usr === me)
+    return taken.some(row => row.id === id && (row.posting_usr ?? me) === me)
   }
 
   async function openFor({ cus_name }: CollectionRow) {
@@ -98,7 +98,7 @@ export function posting({ changed, markPosted, me }: Around) {
             const more = "But this collection could not be marked posted. Press 'Mark posted' on its row (do NOT post it again)."
             return { success: true, ...(answer.left && { says: ['Receipt saved', more] }) }
           }
-          if (state !== 'tried') state = answer.unsent ? 'refused' : 'tried'
+          if (state !== 'tried') state = answer.unsure ? 'tried' : 'refused'
           return {
             success: false,
             why: answer.message || 'Something went wrong — nothing was posted.',

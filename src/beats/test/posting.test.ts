@@ -42,6 +42,18 @@ test('collected money is posted only once when the answer got lost, and what no 
   expect(await page.$eval('#fs_amount', amount => getComputedStyle(amount).fontSize)).toBe('32px') // the amount is the largest text here
   await page.keyboard.press('Escape') // closes nothing
 
+  // After a refusal, the collection is free again.
+  cloud.misbehave('saveFullSettlement_desk', 'refuse', 1)
+  await press(page, 'Alt+S')
+  await said('Extra Amount Found')
+  await page.keyboard.press('Enter')
+  await said('Receipt not saved')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+  await page.locator('#fullSettlementModal .btn[data-bs-dismiss]').click()
+  await expect.poll(claim).toMatchObject({ post_stat: 0 })
+  await open()
+
   cloud.misbehave('saveFullSettlement_desk', 'lost', 1)
   await press(page, 'Alt+S')
   await said('₹300.00 more than the adjusted bills')
