@@ -1,5 +1,5 @@
 // Beat Management: which shops are visited, when and by whom; how far the salesmen have got; the money and return requests that they brought back; and reports.
-import { must } from '../../toolkit/page/ask.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { go, isBuilt } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -61,6 +61,10 @@ function count() {
       },
       () => {}, // it keeps its number
     )
+  void ask('beatCollectionList', { ...all, post_stat: 2 }).then(begun => {
+    office.inPosting = begun.length
+    for (const tell of office.whenCounted) tell()
+  })
 }
 const office = openOffice(meta, count)
 

@@ -23,6 +23,8 @@ export interface Office {
   countWaiting(): void
   /** The entries that were counted, by tab; and the functions that are called after each count. */
   waiting: { [Tab in 'coll' | 'ret']?: { day: Day; salesman_name: string }[] }
+  /** The number of collections that somebody has begun to post. */
+  inPosting: number
   whenCounted: (() => void)[]
   /** Opens the editor: without an id for a new beat. */
   edit?: (id?: number) => void
@@ -40,6 +42,7 @@ export function openOffice(meta: BeatMeta, countWaiting: () => void): Office {
     whenRead: [],
     countWaiting,
     waiting: {},
+    inPosting: 0,
     whenCounted: [],
     async readBeats() {
       Object.assign(office, await must('beatList', {}))

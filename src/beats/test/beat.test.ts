@@ -149,7 +149,7 @@ test('a new line of the schedule has the weekday on which it is entered, and a m
   ])
 })
 
-test('a line below the list says how many older entries are pending, which the number on the tab counts too', async () => {
+test('a line below the list says how many older entries are pending, which the number on the tab counts too, and what somebody has begun to post', async () => {
   const { page, cloud } = await openScreen('beat')
   const db = cloud.books()
   const [visit] = await db.query<{ id: number }>('SELECT MAX(id) AS id FROM beat_visit')
@@ -163,4 +163,8 @@ test('a line below the list says how many older entries are pending, which the n
   await page.$eval('#collFrom', (box, value) => Object.assign(box, { value }).dispatchEvent(new Event('change', { bubbles: true })), addDays(first, -1))
   await press(page, 'Alt+G')
   await page.waitForSelector('#collPane .report-list + .tab-note', { hidden: true })
+  await db.update('beat_collection', { coll_date: first }, { post_stat: 2 }) // the power went while it was posted
+  await page.reload()
+  await page.click('#collTab')
+  await page.waitForSelector('#collPane ::-p-text(1 is being posted)')
 })
