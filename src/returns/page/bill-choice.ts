@@ -7,6 +7,7 @@ import { suggest } from '../../toolkit/page/suggest.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { nameSearch } from '../../toolkit/rules/names.ts'
 import type { ReturnableBill, WhichBills } from '../operations.ts'
+import type { ChoiceBoxes } from './line-search.ts'
 import type { OpenReturn } from './open-return.ts'
 import type { ReturnProfile } from './profile.ts'
 
@@ -70,7 +71,19 @@ export function billChoice({ words, side, bills: readBills, billText }: ReturnPr
     void read(partyBox.value.trim() && customer?.id ? { invoiceId: 0, customerId: customer.id } : undefined)
   })
 
+  /** Returns the box with the cursor, and its list. */
+  const used = () => (document.activeElement === billBox ? { box: billBox, list: bills } : { box: partyBox, list: parties })
+  const boxes: ChoiceBoxes = {
+    box: () => used().box,
+    untype(held) {
+      const { list } = used()
+      list.close()
+      list.settle(held)
+    },
+  }
+
   return {
+    boxes,
     /** Shows the party of a return, and the bill of a saved one. */
     show(open: OpenReturn) {
       customer = open.customer

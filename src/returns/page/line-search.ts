@@ -2,9 +2,11 @@
 import { the } from '../../toolkit/page/dom.ts'
 import type { ListTable } from '../../toolkit/page/list-table.ts'
 import { tellNotLoaded } from '../../toolkit/page/needed.ts'
+import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { whenScanned } from '../../trade/page/scanner.ts'
 import { productFinder } from '../../trade/rules/find-product.ts'
+import { isLongCode } from '../../trade/rules/scan.ts'
 import type { BillLine } from '../operations.ts'
 import type { ReturnLine } from '../rules/return-lines.ts'
 import type { Catalogue, ReturnPart, ReturnProfile } from './profile.ts'
@@ -14,11 +16,27 @@ type Batch = Catalogue['batches'][number]
 
 const asProduct = ({ prod_id: id, prod_name, barcode }: BillLine): Found => ({ id, prod_name, barcode, batch_id: null })
 
-/** Makes the search box work. `list` then shows only lines that match a typed text or a scanned barcode. Call `readCatalogue` for the barcodes. */
-export function lineSearch(list: ListTable<ReturnLine>, lines: () => readonly ReturnLine[], wordsOf: ReturnPart['wordsOf']) {
+/** The boxes for party and bill. The cursor stays there after a choice, so that goods are scanned there, too. */
+export interface ChoiceBoxes {
+  /** Returns the one with the cursor. */
+  box: () => HTMLInputElement
+  /** Puts the text `held` back into that box, in place of a scanned code. */
+  untype: (held: string) => void
+}
+
+/**
+ * Makes the search box work. `list` then shows only lines that match a typed text or a scanned barcode. Call `readCatalogue` for the barcodes. `linesRead`
+ * returns a promise that resolves when `lines` has the lines of the last choice.
+ */
+export function lineSearch(
+  list: ListTable<ReturnLine>,
+  { lines, linesRead, choice }: { lines: () => readonly ReturnLine[]; linesRead: () => Promise<unknown>; choice: ChoiceBoxes },
+  wordsOf: ReturnPart['wordsOf'],
+) {
   const box = the<HTMLInputElement>('#productFilterInput')
   let known: Catalogue = { products: [], batches: [] }
   let catalogue = productFinder<Found, Batch>(known)
+  let catalogueRead: Promise<unknown> = Promise.resolve()
   let waiting: ReturnType<typeof setTimeout>
 
   /** Searches again among `lines`. */
@@ -39,7 +57,8 @@ export function lineSearch(list: ListTable<ReturnLine>, lines: () => readonly Re
     clearTimeout(waiting)
     waiting = setTimeout(narrow, 150)
   })
-  whenScanned(box, async code => {
+  async function find(code: string) {
+    await Promise.all([linesRead(), catalogueRead])
     const product = catalogue.scanned(code)
     const isHere = product && lines().some(({ of }) => of.prod_id === product.id)
     box.value = isHere ? product.prod_name : ''
@@ -48,7 +67,18 @@ export function lineSearch(list: ListTable<ReturnLine>, lines: () => readonly Re
     box.select()
     if (!product) await ui.alert('Product Not Found', `No product found for barcode: ${code}`, 'error')
     else if (!isHere) await ui.alert('Not In This List', `${product.prod_name} isn't part of this invoice's return list.`, 'info')
-  })
+  }
+  const scanned = (code: string) => void keysWaitFor(find(code))
+  const isCode = (text: string) => text.length >= 8 && (isLongCode(text) || catalogue.scanned(text) !== undefined)
+  const names = {
+    get box() {
+      return choice.box()
+    },
+    untype: choice.untype,
+    isCode,
+    scanned,
+  }
+  whenScanned(box, scanned, { names })
 
   return {
     narrow,
@@ -69,7 +99,7 @@ export function lineSearch(list: ListTable<ReturnLine>, lines: () => readonly Re
         known = all
         catalogue = productFinder(all)
       }
-      void read(learn).then(learn, error => tellNotLoaded('The products', error))
+      catalogueRead = read(learn).then(learn, error => tellNotLoaded('The products', error))
     },
   }
 }

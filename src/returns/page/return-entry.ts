@@ -116,7 +116,6 @@ export async function returnEntry(profile: ReturnProfile, part: ReturnPart) {
   /** False on sales returns of a company without GST, unless the goods were once sold with tax. */
   const isTaxed = () => isRegistered || profile.side === 1 || now.hasTax
   const goods = quantityList(part, words, () => showTotals(now, isTaxed()))
-  const search = lineSearch(goods.list, () => now.lines, part.wordsOf)
   const number = returnNumber(profile.nextNumber, date)
   part.placed(() => ({ number: number.text(), date: date.value, customer: now.customer!, lines: now.chosen() }))
   void ask('getOrganisation').then(({ org_gst }) => {
@@ -175,6 +174,7 @@ export async function returnEntry(profile: ReturnProfile, part: ReturnPart) {
     },
     lastRead: () => loading,
   })
+  const search = lineSearch(goods.list, { lines: () => now.lines, linesRead: () => loading, choice: choice.boxes }, part.wordsOf)
   /** Empties the page, or opens the return that its address names. */
   async function open() {
     begin()

@@ -274,15 +274,19 @@ test('a customer’s goods are returned and refunded; the return is found in its
   expect([own, await disagreements(db)]).toEqual([[{ grand_tot_amt: 29 }], []])
 })
 
-test('an amount that is typed while the return is saved is refunded whole, and the next customer can be typed while the refund is saved', async () => {
+test('goods are scanned right after the customer; an amount that is typed while they are saved is refunded whole, and the next customer can follow at once', async () => {
   const { page, cloud } = await openScreen('sales_return')
   const refunds = () => cloud.books().query('SELECT in_cash, in_credit FROM sales_return_acc WHERE id > 2')
   await page.waitForSelector('#customerSearch:focus')
   await page.type('#customerSearch', 'ganesh')
   await page.waitForSelector('#customerDropdown [data-value]')
+  cloud.misbehave('getInvoiceForSalesReturn_desk', 'far', 1)
   await page.keyboard.press('Enter')
-  await page.waitForSelector('#returnTableBody ::-p-text(Colgate)')
-  await page.focus('#returnTableBody input') // the latest bill has 6 of them
+  await scan(page, '8900010340696') // while the lines are still being read
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#productFilterInput')!.value.startsWith('Colgate'))
+  expect(await page.$eval('#customerSearch', box => (box as HTMLInputElement).value)).toBe('Ganesh Provision Stores')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('#returnTableBody input:focus')
   await page.keyboard.type('2')
   cloud.misbehave('saveSalesReturn_desk', 'slow', 1)
   await press(page, 'Alt+g')
