@@ -159,6 +159,7 @@ export function recordForm<R>(all: readonly Field<R>[], { prefix = '', checks = 
     focus() {
       const first = box(fields.find(({ kind }) => kind !== 'hidden')!.name)
       focusQuietly(first)
+      first.scrollIntoView({ block: 'nearest' })
       if (first instanceof HTMLInputElement) first.select()
     },
     /** Runs the checks, and returns true when all is right. Otherwise the user is told the first fault, and the cursor goes there. */

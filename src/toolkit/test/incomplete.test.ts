@@ -31,7 +31,7 @@ test('a date outside the financial year is corrected before the entry is saved',
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#jv_date')!.value === '2027-03-31')
 })
 
-test('the first missing box of a long form comes into view with its message', async () => {
+test('in a long form, the first missing box comes into view with its message, and the first box with the cursor', async () => {
   const { page } = await openScreen('organisation')
   await page.locator('#addBankBtn').click()
   await page.type('#org_name', 'Shree Lakshmi Exports')
@@ -41,4 +41,7 @@ test('the first missing box of a long form comes into view with its message', as
   await press(page, 'Alt+S')
   const message = await page.waitForSelector('.pg-msg ::-p-text(Account Holder Name is missing)')
   expect(await message!.isIntersectingViewport({ threshold: 1 })).toBe(true)
+  await press(page, 'Alt+N')
+  const name = await page.waitForSelector('#org_name:focus')
+  expect(await name!.isIntersectingViewport({ threshold: 1 })).toBe(true)
 })
