@@ -11,7 +11,11 @@ let loaded = false
 let wanted = DEFAULT_CODE
 
 const list = () => document.querySelector<HTMLSelectElement>('#org_state_code')
-const isListed = (code: number) => [...(list()?.options ?? [])].some(({ value }) => value !== '' && Number(value) === code)
+/** True when the state can be chosen. If the states couldn't be read, that is true of each: a GSTIN then still decides. */
+function isListed(code: number) {
+  const listed = [...(list()?.options ?? [])].flatMap(({ value }) => (value ? Number(value) : []))
+  return code > 0 && (listed.length === 0 || listed.includes(code))
+}
 
 /** Returns the code of the state that the typed GSTIN begins with; undefined while it isn't complete, or when no such state is listed. */
 function stateOfGstin() {

@@ -138,6 +138,16 @@ test('a new organisation is sent with its logo as a file, after PAN, document nu
   expect(await cloud.books().query(org)).toMatchObject([{}, exports])
 })
 
+test('a GSTIN decides the state also when the list of states can’t be read', async () => {
+  const { page, cloud, origin } = await openScreen('login')
+  cloud.misbehave('getStates_desk', 'refuse')
+  await page.goto(`${origin}/organisation`)
+  await page.waitForSelector('#editOnlyOrg')
+  await page.type('#org_gst', '33ABCPL1234F1Z5')
+  await page.waitForSelector('#org_state_hint', { visible: true })
+  expect(await page.evaluate('OrgState.get()')).toBe(33)
+})
+
 test('godowns and their users are saved at once; schools have neither godowns nor logins for e-way bills', async () => {
   const { page, cloud } = await edited()
   await page.click('[data-part=godowns]')
