@@ -3,6 +3,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { listPopup } from '../../toolkit/page/list-popup.ts'
 import type { ListTable } from '../../toolkit/page/list-table.ts'
+import { once } from '../../toolkit/page/once.ts'
 import { closeModal } from '../../toolkit/page/open-modal.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { leaveFor } from '../../toolkit/page/unsaved.ts'
@@ -40,9 +41,9 @@ async function mayConvert(order: OfflineOrder, orders: readonly OfflineOrder[]) 
 /**
  * Opens the list of bills that this PC has kept. There the user can cancel a waiting bill. When the Shop Server is back, he can convert the bill to an invoice.
  */
-export async function openOfflineOrders() {
+export const openOfflineOrders = once(async () => {
   ui.stepOn()
-  const server = await ask('remoteState')
+  const server = await ui.busy('Opening…', () => ask('remoteState'))
   const isReady = !isAway(server)
   let orders: ListedOrder[] = []
   let list: ListTable<ListedOrder>
@@ -105,4 +106,4 @@ export async function openOfflineOrders() {
       void list.read(read())
     },
   })
-}
+})
