@@ -55,6 +55,7 @@ salesPage.on(({ bill, payment }) => {
   atEnd(() => inStrip(chip, false))
   const button = addBillAction({ id: 'offlineOrdersBtn', label: 'Offline Orders', press: openOfflineOrders })
   button.dataset.always = ''
+  chip.addEventListener('mousedown', event => event.preventDefault()) // the cursor stays in its box
   chip.addEventListener('click', () => void openOfflineOrders())
 
   let wasAway = false
