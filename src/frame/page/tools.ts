@@ -4,6 +4,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { renewed } from '../../toolkit/page/lifetime.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
+import { publish } from '../../toolkit/page/publish.ts'
 import { holdKeys } from '../../toolkit/page/type-ahead.ts'
 import type { StickyNote } from '../operations.ts'
 import { isNews, LAST_SEEN } from '../rules/release-notes.ts'
@@ -25,17 +26,19 @@ export const openTool = once(async (open: () => Promise<unknown>) => {
   await closed
 })
 
-const tools: [button: string, key: string, says: string, open: () => Promise<unknown>][] = [
-  ['#stickyBtn', 'Alt+Shift+N', 'Sticky notes', async () => (await import('./sticky-notes.ts')).openSticky()],
-  ['#releaseBtn', 'Alt+Shift+W', "What's New", async () => (await import('./release-notes.ts')).openReleaseNotes()],
-  ['#calculatorBtn', 'Alt+Shift+C', 'Calculator', async () => (await import('./calculator.ts')).openCalculator()],
+/** `name`: what add-ons call to open the tool. */
+const tools: [name: string, button: string, key: string, says: string, open: () => Promise<unknown>][] = [
+  ['openSticky', '#stickyBtn', 'Alt+Shift+N', 'Sticky notes', async () => (await import('./sticky-notes.ts')).openSticky()],
+  ['openReleaseNotes', '#releaseBtn', 'Alt+Shift+W', "What's New", async () => (await import('./release-notes.ts')).openReleaseNotes()],
+  ['openCalculator', '#calculatorBtn', 'Alt+Shift+C', 'Calculator', async () => (await import('./calculator.ts')).openCalculator()],
 ]
 
 const waitsForMe = ({ my_task_status }: StickyNote) => my_task_status === 0
 
 /** Makes the buttons and keys of sticky notes, What's New and the calculator work, and marks the first two when there is something new. */
 export function installTools() {
-  for (const [button, key, says, open] of tools) {
+  for (const [name, button, key, says, open] of tools) {
+    publish({ [name]: () => openTool(open) })
     the(button).addEventListener('click', () => openTool(open))
     addKeys([{ key, says, layer: 'frame', act: () => void openTool(open) }])
   }
