@@ -3,7 +3,7 @@ import { focusQuietly, rendered, usable } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
-import { watch } from '../../toolkit/page/watch.ts'
+import { watch, watchAttribute } from '../../toolkit/page/watch.ts'
 
 const boxes =
   'input:not([type=hidden], [type=button], [type=submit], [type=reset], [type=checkbox], [type=radio], [type=file], [type=image]), select, textarea, [contenteditable=true]'
@@ -55,7 +55,10 @@ export function installOpeningFocus() {
     settle()
     focusQuietly(box)
   }
-  const opened = () => watch(boxes, focus)
+  const opened = () => {
+    watch(boxes, focus)
+    watchAttribute('hidden', focus) // some screens draw their boxes first and show them later
+  }
   document.readyState === 'complete' ? opened() : window.addEventListener('load', opened)
   for (const touched of ['keydown', 'pointerdown']) window.addEventListener(touched, touch, { once: true, capture: true })
 }

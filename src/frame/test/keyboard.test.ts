@@ -128,7 +128,7 @@ test('the rail shows the keys that work at this moment, and a click on one press
   await page.waitForSelector('.sc-row[data-key="Alt+F"]')
 })
 
-test('the cursor is put into the first box, also when the boxes are drawn late', async () => {
+test('the cursor is put into the first box, also when the boxes are drawn late, and shown later still', async () => {
   const { page } = await openScreen('late')
   await page.evaluate(() => dispatchEvent(new Event('answered')))
   await page.waitForFunction(() => document.activeElement!.id === 'name')
