@@ -8,6 +8,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { isOpen } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
+import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui, unbroken } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import type { Markup } from '../../toolkit/rules/html.ts'
@@ -209,7 +210,8 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
       if (isOpen(modal.id)) cursor.focus()
     }
   })
-  the('[data-kbd=save]', modal).addEventListener('click', () => void pressed())
+  // What is typed during a save is for the next party, and not for the one that is marked in the list.
+  the('[data-kbd=save]', modal).addEventListener('click', () => void keysWaitFor(pressed(), { ignoresRepeat: true }))
   addFieldKeys(modal, words.datedFirst ? date : undefined)
 
   return {

@@ -54,6 +54,29 @@ test('a customer pays by keys alone; the receipt is opened again and corrected',
   expect(await disagreements(db)).toEqual([])
 })
 
+test('the next customer and his amount can be typed while a receipt is saved and the list is read: each receipt is whole, and his who paid', async () => {
+  const { page, cloud } = await openScreen('debtors')
+  await page.waitForSelector('.pending-list tr.current')
+  cloud.misbehave('saveFullSettlement_desk', 'slow', 1)
+  for (const [name, amount] of [
+    ['kaveri', 501],
+    ['ganesh', 302],
+  ]) {
+    await press(page, 'Alt+f')
+    await page.keyboard.type(`${name}`, { delay: 100 })
+    await page.waitForFunction(() => document.querySelector('.suggest [role=option]') || document.querySelector('.modal.show'))
+    cloud.misbehave('getDebtorsList_desk', 'slow', 1)
+    await page.keyboard.press('Enter')
+    await page.keyboard.type(`f${amount}`, { delay: 100 })
+    await press(page, 'Alt+s')
+  }
+  const receipts = () => cloud.log.flatMap(({ endpoint, request }) => (endpoint === 'saveFullSettlement_desk' ? [[request.cus_id, request.amount]] : []))
+  await expect.poll(receipts).toEqual([
+    [1004, 501],
+    [1001, 302],
+  ])
+})
+
 test('an unanswered list keeps its rows, and a receipt whose answer got lost is not booked twice', async () => {
   const { page, cloud, host } = await openScreen('debtors')
   const db = cloud.books()
