@@ -10,6 +10,7 @@ import { addKeys, type KeyRow } from './keys.ts'
 import { type AnyList, whenListed } from './list-table.ts'
 import { topModal } from './modals.ts'
 import { fieldsOf as detailFields, detailsOf, idsIn, readDetails } from './record-details.ts'
+import { holdKeys } from './type-ahead.ts'
 import { ui } from './ui.ts'
 import './list-filter.css'
 
@@ -244,16 +245,32 @@ function pressed({ target }: MouseEvent) {
 /** One condition, all conditions, or what each one matches. */
 export type FilterDialogKind = 'basic' | 'advanced' | 'details'
 
-/** Loads the dialogs early, once the page has a list and time for it: what is typed right after Ctrl+F belongs into the dialog. */
+/** Loads the dialogs early, once the page has a list and time for it. */
 const dialogs = () => import('./filter-dialog.ts')
 
-async function open(kind: FilterDialogKind) {
+/** Opens a dialog, or says why there is nothing to open; false then. */
+async function isOpened(kind: FilterDialogKind) {
   const { openFilterDialog } = await dialogs() // by then another tab may be open
   if (shownLists().length === 0) await Promise.all(lists.map(list => list.ready())) // pressed ahead of the list
   const all = shownLists()
-  if (kind === 'details' && all.length > 0 && filteredLists().length === 0) return ui.toast('No filter applied — press Ctrl+F to filter', 'info')
-  if (all.length === 0 && filteredLists().length === 0) return ui.toast('Nothing to filter on this screen', 'info')
-  openFilterDialog(kind)
+  const nothing =
+    kind === 'details' && all.length > 0 && filteredLists().length === 0
+      ? 'No filter applied — press Ctrl+F to filter'
+      : all.length === 0 && filteredLists().length === 0 && 'Nothing to filter on this screen'
+  if (nothing) ui.toast(nothing, 'info')
+  else openFilterDialog(kind)
+  return !nothing
+}
+
+/** Opens a dialog. What is typed right after its key belongs there, and not into the box that has the cursor until then. */
+async function open(kind: FilterDialogKind) {
+  const typeOn = holdKeys()
+  let isWanted = false
+  try {
+    isWanted = await isOpened(kind)
+  } finally {
+    typeOn(isWanted)
+  }
 }
 
 /** True when no pop-up or message covers the lists. */

@@ -103,6 +103,19 @@ test('a file that is asked for before the list is read waits for the list', asyn
   await until(page, `Exported ${last!.bills} row`)
 })
 
+test('what is typed right after Ctrl+F waits for the dialog, also while the list is still being read', async () => {
+  const { page, cloud, origin } = await openScreen('login')
+  cloud.misbehave('getInvoiceReport_desk', 'slow', 1)
+  await page.goto(`${origin}/invoiceReport`)
+  await page.waitForSelector('#fromDate:focus')
+  const from = await page.$eval('#fromDate', box => (box as HTMLInputElement).value)
+  await press(page, 'Control', 'f')
+  await page.keyboard.type('1204')
+  await press(page, 'Enter')
+  await until(page, 'Any field contains "1204"')
+  expect(await page.$eval('#fromDate', box => (box as HTMLInputElement).value)).toBe(from)
+})
+
 test("a column's head sorts up, then down, and then brings the first order back", async () => {
   const { page } = await openScreen('invoiceReport')
   await until(page, 'Showing 1 to 20')
