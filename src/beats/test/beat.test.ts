@@ -86,7 +86,7 @@ test('only photos that come into view are loaded, never more than three at once;
   const figures = await page.$eval('.visit-figures', figures =>
     [...figures.children].map(({ children }) => [...children].map(part => part.textContent).join(' ')).join(' '),
   )
-  expect(figures).toMatch(/^Visits 18 Visited 14 Not available 4 .*Photos 36$/)
+  expect(figures).toMatch(/^Visits 18 Visited 14 Not available 4 .*Orders 1 · ₹437.00 Collected ₹3,500.00 .*Photos 36$/)
   await press(page, 'Alt+E')
   const now = today(new Date())
   const file = join(folder, `Visit_Summary_${now.slice(0, 8)}01_to_${now}.xlsx`)
