@@ -357,11 +357,11 @@ export interface VisitCard extends VisitRow {
   photos: VisitPhoto[]
   notes: string
 }
-/** The sums of the runs in a period. */
+/** The sums of the runs in a period. Other servers may count something else: then the report leaves the column out. */
 export interface RunSums {
   salesman_name: string
-  runs: number
-  customers: number
+  runs?: number
+  customers?: number
   visited: number
   orders: number
   order_amt: number
@@ -373,10 +373,10 @@ export interface BeatSums extends RunSums {
 }
 export interface SalesmanSums extends RunSums {
   not_available: number
-  missed: number
+  missed?: number
   /** In whole per cent. */
-  coverage: number
-  minutes: number
+  coverage?: number
+  minutes?: number
 }
 export interface MissedRow {
   date: Day

@@ -39,6 +39,9 @@ interface Report {
   /** The name of the customer to whom the report is limited; '' for all customers. */
   whose: string
 }
+/** Returns the report's columns, without those that only some servers fill. */
+const columnsOf = ({ kind, rows }: Report) =>
+  tableOf(kind).columns.filter(({ name, mayLack }) => !mayLack || rows.some(row => (row as Record<string, unknown>)[name] !== undefined))
 const headlineOf = ({ kind, asked, whose }: Report) =>
   [tableOf(kind).title, `${dashedDay(asked.from)} to ${dashedDay(asked.to)}`, whose].filter(Boolean).join(' · ')
 
@@ -53,15 +56,15 @@ const sumsOf = (columns: readonly ReportColumn<object>[], rows: readonly object[
   )
 
 /** Returns the foot of the list, with the sums of the rows that it shows. */
-function footOf({ kind }: Report, rows: readonly object[]) {
-  const { columns } = tableOf(kind)
-  if (kind === 'missed') return html`<tr><td colspan="${columns.length + 1}">${totalMissed(rows)}</td></tr>`
+function footOf(report: Report, rows: readonly object[]) {
+  const columns = columnsOf(report)
+  if (report.kind === 'missed') return html`<tr><td colspan="${columns.length + 1}">${totalMissed(rows)}</td></tr>`
   return totalRow([{ name: '#', head: '#' }, ...columns], sumsOf(columns, rows))
 }
 
 /** Returns the report as a page to print. */
 function pageOf(report: Report) {
-  const { columns, note } = tableOf(report.kind)
+  const columns = columnsOf(report)
   const figure = ({ kind }: ReportColumn<object>, text: number) => ({ text, format: kind as 'count' | 'amount' })
   const rows: TableRow[] = report.rows.map(row => ({
     cells: columns.map(column => (isFigure(column) ? figure(column, cellAmount(column, row)) : cellText(column, row))),
@@ -71,15 +74,17 @@ function pageOf(report: Report) {
   if (rows.length > 0) rows.push({ kind: 'total', cells: report.kind === 'missed' ? [{ text: totalMissed(rows), span: columns.length }] : total })
   return reportPageMarkup({
     title: headlineOf(report),
-    below: [note],
+    below: [tableOf(report.kind).note],
     columns: columns.map(column => ({ head: column.head, align: isFigure(column) ? ('right' as const) : undefined })),
     rows,
   })
 }
 
 /** Returns the report as a workbook. */
-function sheetOf({ kind, rows, asked }: Report): BeatSheet {
-  const { title, columns } = tableOf(kind)
+function sheetOf(report: Report): BeatSheet {
+  const { kind, rows, asked } = report
+  const { title } = tableOf(kind)
+  const columns = columnsOf(report)
   const isNumber = ({ kind, percent }: ReportColumn<object>) => kind === 'amount' || percent
   return {
     name: title,
@@ -185,16 +190,15 @@ export function beatReport(into: HTMLElement, office: Office) {
   function draw(report: Report) {
     const { kind, rows } = report
     const isSummary = kind === 'visitSummary'
-    const { columns, note } = tableOf(kind)
     the('#repTitle b', into).textContent = headlineOf(report)
-    the('#repTitle span', into).textContent = note
+    the('#repTitle span', into).textContent = tableOf(kind).note
     listed.hidden = isSummary
     listed.classList.toggle('many-columns', kind === 'visits')
     cards.hidden = !isSummary
     if (isSummary) return summary.show(rows as VisitCard[])
     summary.show([])
     list.show([])
-    list.setColumns(columns.map(column => (column.place ? { ...column, show: row => placeChip(column.place!(row)) } : column)))
+    list.setColumns(columnsOf(report).map(column => (column.place ? { ...column, show: row => placeChip(column.place!(row)) } : column)))
     list.show(rows, { anew: true })
   }
 

@@ -21,8 +21,11 @@ export function placeText(place: VisitPlace | null) {
   return `${at_shop ? `At shop · ${distance(dist_m)}` : `${distance(dist_m)} away from shop`}${isRough(place) ? ` (±${distance(acc!)})` : ''}`
 }
 
-/** A column of a report. `place`: it shows a position; `percent`: its figures are percentages; `unsummed`: it has no sum. */
-export type ReportColumn<Row> = Column<Row> & { place?: (row: Row) => VisitPlace | null; percent?: true; unsummed?: true }
+/**
+ * A column of a report. `place`: it shows a position; `percent`: its figures are percentages; `unsummed`: it has no sum; `mayLack`: not every server has its
+ * figures, and without them it is left out.
+ */
+export type ReportColumn<Row> = Column<Row> & { place?: (row: Row) => VisitPlace | null; percent?: true; unsummed?: true; mayLack?: true }
 export interface ReportTable<Row> {
   title: string
   note: string
@@ -30,6 +33,7 @@ export interface ReportTable<Row> {
 }
 
 const count = <Row>(name: keyof Row & string, head: string): ReportColumn<Row> => ({ name, head, kind: 'count' })
+const ownCount = <Row>(name: keyof Row & string, head: string): ReportColumn<Row> => ({ ...count(name, head), mayLack: true })
 const rupees = <Row>(name: keyof Row & string, head: string): ReportColumn<Row> => ({ name, head, kind: 'amount' })
 const text = <Row>(name: keyof Row & string, head: string, more: Partial<ReportColumn<Row>> = {}): ReportColumn<Row> => ({ name, head, ...more })
 const minutes = <Row>(name: keyof Row & string): ReportColumn<Row> => ({ ...count<Row>(name, 'Mins'), unsummed: true })
@@ -64,8 +68,8 @@ export const reportTables: { [Kind in ReportKind]: ReportTable<ReportRows[Kind]>
       text<ReportRows['beatSales']>('beat_name', 'Beat', { rest: true }),
       text<ReportRows['beatSales']>('area', 'Area'),
       text<ReportRows['beatSales']>('salesman_name', 'Salesman'),
-      count<ReportRows['beatSales']>('runs', 'Runs'),
-      count<ReportRows['beatSales']>('customers', 'Customers'),
+      ownCount<ReportRows['beatSales']>('runs', 'Runs'),
+      ownCount<ReportRows['beatSales']>('customers', 'Customers'),
       count<ReportRows['beatSales']>('visited', 'Visited'),
       count<ReportRows['beatSales']>('orders', 'Orders'),
       rupees<ReportRows['beatSales']>('order_amt', 'Order Value'),
@@ -77,16 +81,16 @@ export const reportTables: { [Kind in ReportKind]: ReportTable<ReportRows[Kind]>
     note: 'Coverage: customers who were called on, of all on the beats. Missed: nobody came, and the beat is over.',
     columns: [
       text<ReportRows['salesman']>('salesman_name', 'Salesman', { rest: true }),
-      count<ReportRows['salesman']>('runs', 'Runs'),
-      count<ReportRows['salesman']>('customers', 'Customers'),
+      ownCount<ReportRows['salesman']>('runs', 'Runs'),
+      ownCount<ReportRows['salesman']>('customers', 'Customers'),
       count<ReportRows['salesman']>('visited', 'Visited'),
       count<ReportRows['salesman']>('not_available', 'Not Avail.'),
-      count<ReportRows['salesman']>('missed', 'Missed'),
-      { name: 'coverage', head: 'Coverage %', kind: 'count', percent: true, unsummed: true },
+      ownCount<ReportRows['salesman']>('missed', 'Missed'),
+      { ...ownCount<ReportRows['salesman']>('coverage', 'Coverage %'), percent: true, unsummed: true },
       count<ReportRows['salesman']>('orders', 'Orders'),
       rupees<ReportRows['salesman']>('order_amt', 'Order Value'),
       rupees<ReportRows['salesman']>('collected', 'Collected'),
-      minutes<ReportRows['salesman']>('minutes'),
+      { ...minutes<ReportRows['salesman']>('minutes'), mayLack: true },
     ],
   },
   visits: {
