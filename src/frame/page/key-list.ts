@@ -20,10 +20,8 @@ const isTool = ({ key }: KeyRow) => key.startsWith('Alt+Shift+')
 function sections() {
   const seen = new Set<string>()
   const listed = (...layers: Layer[]) => layers.flatMap(labelledKeys).filter(({ key }) => !seen.has(key) && seen.add(key))
-  const filter = listed('popup', 'payment', 'filter')
-  const screen = listed('screen')
-  const everywhere = listed('frame', 'standard')
-  const parts = [filter, screen, everywhere.filter(row => !isTool(row)), everywhere.filter(isTool)]
+  const groups = [listed('popup', 'payment', 'filter'), listed('screen'), listed('frame', 'standard')]
+  const parts = [...groups.map(rows => rows.filter(row => !isTool(row))), groups.flat().filter(isTool)]
   const lines = parts.map(rows =>
     rows
       .toSorted((a, b) => digit(a) - digit(b))
