@@ -116,6 +116,7 @@ export function openOtpList(console: Console) {
   function load(refresh: boolean) {
     say('')
     list = undefined
+    the('[role=status]', box).textContent = ''
     table.textContent = 'Loading OTPs from every client…'
     void read(refresh)
   }

@@ -100,6 +100,7 @@ export function openVoiceUsage(console: Console) {
   )
   function load() {
     say('')
+    the('[role=status]', box).textContent = ''
     fy.hidden = ym.hidden = view.value === 'fy'
     body.textContent = 'Loading…'
     void read()
