@@ -16,7 +16,7 @@ import { printPage } from './print-page.ts'
 
 const isFiltered = (list: AnyList) => filteredLists().includes(list)
 
-/** True on HR's screens, whose files have the company and the day in their names. */
+/** True on HR's screens, whose files have names of their own. */
 const isHr = () => screenAt(document.body.dataset.screen!)?.hr !== undefined
 
 /** Exports the list as it is shown, with all its pages. */
@@ -40,7 +40,9 @@ async function exportList(list: AnyList, way: Way) {
       notes: list.notes(),
       ...(column && { created: { column, line: row => createdLine(list.record(row)) ?? '' } }),
     })
-    return isHr() ? { ...model, fileBase: `Harlo_${model.fileBase}_${today(new Date())}` } : model
+    if (!isHr()) return model
+    const name = `${list.title}${isFiltered(list) ? ' Filtered' : ''}` // its month stays "2026-11"
+    return { ...model, fileBase: way === 'pdf' ? name : `Harlo_${name}_${today(new Date())}` }
   }
   return sendModel(make, way, {
     exported: [isHr() && way === 'xlsx' ? 'Exported to Excel' : `Exported ${counted(count, isFiltered(list) ? 'filtered row' : 'row')}`],
