@@ -23,6 +23,7 @@ import {
   withoutNextStay,
 } from '../rules/bill.ts'
 import { BILLED } from '../rules/stay.ts'
+import { billedParts } from './hand-offs.ts'
 
 /** Undefined where the server refuses the request: the login may not read this, or the server doesn't keep it. Then the user is asked instead. */
 const unlessRefused = <Answer>(read: Promise<Answer>) =>
@@ -75,7 +76,9 @@ export interface BilledBefore {
 
 /** Returns the booking with this id, and the invoices that have a part of the stay already. Throws when the server doesn't answer. */
 export async function earlierInvoices(id: number, allRooms: readonly Room[]): Promise<BilledBefore> {
-  const stay = (await must('hotelBookingGet', id))!
+  const saved = (await must('hotelBookingGet', id))!
+  const parts = billedParts.of(id)
+  const stay = parts.length > 0 ? { ...saved, bills: [...(saved.bills ?? [saved.bill_id]), ...parts] } : saved
   const of = async (cus_id: number) => (await unlessRefused(must('getPartyBuyHistory', { cus_id, exclude_bill_id: 0, since: bookedOn(stay) })))?.bills
   const others = new Map(paidByOthers(stay).map(bill => [bill.bill_id, bill]))
   const payers = [...new Set([...others.values()].map(({ cus_id }) => cus_id))]

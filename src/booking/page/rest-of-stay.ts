@@ -5,7 +5,7 @@ import { few } from '../../toolkit/rules/counted.ts'
 import { sumOf, trimmedRupees } from '../../toolkit/rules/inr.ts'
 import type { Booking } from '../operations.ts'
 import { chargesBeside } from '../rules/bill.ts'
-import { type StayToBill, toBill } from './hand-offs.ts'
+import { billedParts, type StayToBill, toBill } from './hand-offs.ts'
 
 /**
  * Before the bill of a stay is saved: asks what becomes of the charges that the user has taken off it, for after the check-out nobody would bill them. The next
@@ -40,6 +40,7 @@ export function askForRest(bill: SaleBill, stay: Booking, taken: StayToBill) {
     if (!bill.now.origins.stay?.isPart) return
     const { seen, bills = [], beside } = taken
     const hasRoom = bill.now.lines.some(({ id }) => id === stay.room_prod_id)
+    billedParts.note(stay.id, [...bills, invoiceId])
     toBill.leave({
       ...taken,
       seen: seen && [...seen, invoiceId],
