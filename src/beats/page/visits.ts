@@ -95,8 +95,11 @@ export function visitsOf(day: DayState) {
       loses: true,
     })
     if (!given) return
-    const visit_id = call.shop.visit?.id ?? (await start(call))
-    return visit_id && close(call, { visit_id, visit_stat: notAvailable, ...(given.notes && given) }, 'Saving...')
+    const begun = call.shop.visit
+    const before = given.notes && begun ? (await ask('beatVisitGet', { visit_id: begun.id }))?.visit.notes : ''
+    const visit_id = begun?.id ?? (await start(call))
+    const notes = [before, given.notes].filter(Boolean).join('\n') // the server replaces what was noted during the visit
+    return visit_id && close(call, { visit_id, visit_stat: notAvailable, ...(given.notes && { notes }) }, 'Saving...')
   }
 
   return { start, end, notThere }

@@ -170,6 +170,25 @@ test('a position that is pasted while this PC still looks for its own stays in t
   expect(await db.query('SELECT lat, lng FROM cus_place WHERE cus_id = ?', stores)).toEqual([{ lat: 12.31, lng: 76.65 }])
 })
 
+test('what was noted during a visit stays when the customer turns out to be away', async () => {
+  const { page, db, shows, stands, mark } = await openDay()
+  await stands([12.3, 76.6])
+  await mark(stores)
+  await press(page, 'Enter')
+  await shows('[data-does=note]')
+  for (const [key, box, text] of [
+    ['Alt+J', '#noteText', 'Ask for Ravi'],
+    ['Alt+Z', '#notThere', 'Shop closed'],
+  ] as const) {
+    await press(page, key)
+    await page.locator(box).fill(text)
+    await press(page, key === 'Alt+J' ? 'Alt+S' : 'Enter')
+    await page.waitForSelector(box, { hidden: true })
+  }
+  await shows('::-p-text(Marked not available)')
+  expect(await db.query('SELECT notes FROM beat_visit ORDER BY id DESC LIMIT 1')).toEqual([{ notes: 'Ask for Ravi\nShop closed' }])
+})
+
 test('Check Stock shows no figures of an earlier search when it is opened again', async () => {
   const { page, shows, mark } = await openDay()
   await mark(stores)
