@@ -19,12 +19,15 @@ export async function hasOwnSeries(db: Database) {
   return Boolean(org?.inv_no_prefix_off || org?.b2c_series_on)
 }
 
-/** The `sales_type` whose bills are counted: sales and sold assets count apart, with the same beginning. `any`: all are one series. Deleted bills count. */
+/**
+ * The `sales_type` whose newest bill is continued. Sales and sold assets begin alike, so each passes over the numbers of the other. `any`: all are one series.
+ * Deleted bills count.
+ */
 export type Series = number | 'any'
-const counted = (series: Series) => `${series === 'any' ? '' : `sales_type = ${Number(series)} AND `}est_stat = 0 AND id <> ?`
+const counted = 'est_stat = 0 AND id <> ?'
 
-const isTaken = async (db: Database, inv_num: string, series: Series, without: number) =>
-  (await db.query(`SELECT id FROM bill_mas WHERE inv_num = ? AND ${counted(series)} LIMIT 1`, inv_num, without)).length > 0
+const isTaken = async (db: Database, inv_num: string, without: number) =>
+  (await db.query(`SELECT id FROM bill_mas WHERE inv_num = ? AND ${counted} LIMIT 1`, inv_num, without)).length > 0
 
 /**
  * Returns the next free number for a bill. `without`: the id of a bill to ignore. `year`: the financial year in the number, such as "26-27". Without it, this
@@ -33,13 +36,23 @@ const isTaken = async (db: Database, inv_num: string, series: Series, without: n
 export async function nextSaleNumber(db: Database, series: Series, without = 0, year?: string) {
   const prefix = await prefixOf(db, year)
   const [newest] = await db.query<{ inv_num: string }>(
-    `SELECT inv_num FROM bill_mas WHERE ${counted(series)} AND SUBSTR(inv_num, 1, ?) = ? ORDER BY id DESC LIMIT 1`,
+    `SELECT inv_num FROM bill_mas WHERE ${series === 'any' ? '' : `sales_type = ${Number(series)} AND `}${counted} AND SUBSTR(inv_num, 1, ?) = ?
+     ORDER BY id DESC LIMIT 1`,
     without,
     prefix.length,
     prefix,
   )
   let next = (Number.parseInt(newest?.inv_num.split('/').at(-1) ?? '', 10) || 0) + 1
-  while (await isTaken(db, `${prefix}${next}`, series, without)) next++ // a user has typed this number
+  if (await isTaken(db, `${prefix}${next}`, without)) {
+    const rows = await db.query<{ inv_num: string }>(
+      `SELECT inv_num FROM bill_mas WHERE ${counted} AND SUBSTR(inv_num, 1, ?) = ?`,
+      without,
+      prefix.length,
+      prefix,
+    )
+    const given = new Set(rows.map(({ inv_num }) => inv_num.slice(prefix.length)))
+    while (given.has(String(next))) next++
+  }
   return `${prefix}${next}`
 }
 
@@ -53,7 +66,7 @@ export async function numberToSave(db: Database, sent: unknown, series: Series, 
   if (!typed) return nextSaleNumber(db, series, id)
   const [start, year] = /^.*(\d\d-\d\d)\/(?=\d+$)/.exec(typed) ?? [] // last year's, when the number was shown before midnight
   const isCounted = year !== undefined && start === (await prefixOf(db, year))
-  return isCounted && (await isTaken(db, typed, series, id)) ? nextSaleNumber(db, series, id, year) : typed
+  return isCounted && (await isTaken(db, typed, id)) ? nextSaleNumber(db, series, id, year) : typed
 }
 
 /** Returns the number after that of the newest purchase. Empty when the newest one has no plain number. */
