@@ -84,7 +84,8 @@ async function fill(opened: Opened, given: HandOff, isUpdate = false) {
   const guessed: Guessed[] = []
   function lineOf(product: Product, sent: SharedBillLine) {
     const pricing = bill.pricing()
-    const { line, guessed: guess } = inOwnUnit(product, sent, pricing)
+    const paid = received.lines.find(({ name, rate }) => name === sent.name && rate > 0)?.rate
+    const { line, guessed: guess } = inOwnUnit(product, sent, pricing, sent.rate || paid)
     if (guess) guessed.push(guess)
     return receivedLine(product, line, pricing)
   }

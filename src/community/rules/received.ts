@@ -98,9 +98,15 @@ export interface Guessed {
 
 /**
  * Returns the partner's `line` in the unit in which this company buys the product: 24 pieces may become 2 boxes. Partners send no unit, so the unit is guessed
- * from the rate and the last cost. `guessed`: set when the user must check the unit; `says` tells him why.
+ * from the rate and the last cost. `paid`: for free goods the rate of the same goods that were paid. `guessed`: set when the user must check the unit; `says`
+ * tells him why.
  */
-export function inOwnUnit(product: Product, line: SharedBillLine, { rates }: Pick<Pricing, 'rates'>): { line: SharedBillLine; guessed?: Guessed } {
+export function inOwnUnit(
+  product: Product,
+  line: SharedBillLine,
+  { rates }: Pick<Pricing, 'rates'>,
+  paid = line.rate,
+): { line: SharedBillLine; guessed?: Guessed } {
   const pieces = piecesInUnit(product)
   if (pieces === 1 || !rates?.includes('cp')) return { line }
   const { qty, rate } = line
@@ -111,11 +117,11 @@ export function inOwnUnit(product: Product, line: SharedBillLine, { rates }: Pic
     guessed: { id: product.id, qty: line.qty, rate: line.rate, says: `${product.prod_name}: ${says}` },
   })
 
-  const isByPiece = rate * Math.sqrt(pieces) < cost // nearer to the cost of a piece than to that of a box
+  const isByPiece = paid * Math.sqrt(pieces) < cost // nearer to the cost of a piece than to that of a box
   const whole = { ...line, qty: roundMoney(qty / pieces), rate: roundMoney(rate * pieces) }
   if (isByPiece && roundMoney(whole.qty * pieces) === qty && roundMoney(whole.qty * whole.rate) === roundMoney(qty * rate))
     return guess(whole, `${qty} ${piece} at ₹ ${money(rate)} are entered as ${whole.qty} ${box} at ₹ ${money(whole.rate)}`)
-  if (!isByPiece && rate >= cost / 2 && rate <= cost * 2) return { line }
+  if (!isByPiece && paid >= cost / 2 && paid <= cost * 2) return { line }
   const last = cost > 0 ? `the last cost was ₹ ${money(cost)}` : 'it has no last cost'
   return guess(line, `${qty} ${box} at ₹ ${money(rate)}, but ${last}. Are these ${piece}?`)
 }

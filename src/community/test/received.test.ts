@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Party, Product } from '../../masters/operations.ts'
-import { billTotals } from '../../trade/rules/trade-math.ts'
+import { type BillTotals, billTotals } from '../../trade/rules/trade-math.ts'
+import { billToShare } from '../rules/bill-to-share.ts'
 import { feedOf, feedTime, friendLine } from '../rules/feed.ts'
 import { inOwnUnit, type Meant, matchParty, pointsToCheck, receivedBill, receivedLine } from '../rules/received.ts'
 import type { SharedBillLine } from '../rules/shared-bill.ts'
@@ -55,16 +56,31 @@ test('a received line has the partner’s rate and discount, never the own cost'
   expect(items[0]).toMatchObject({ prod_price: 499, cp: 499, productDiscount: 15, discPercentage: 3.01, batch_id: null })
 })
 
+test('goods that come free with others reach the partner, and his stock, as a line that costs nothing', () => {
+  const [sold] = entered([line({ qty: 12, rate: 100, amount: 1200, discount_amount: 0 })], 0, 1416).items
+  const totals = { discount: 0, subtotal: 1200, cgst: 108, sgst: 108, rounded: 1416 } as BillTotals
+  const { payload } = billToShare({ lines: [{ ...sold!, free_qty: 2 }], number: 'V/1', date: '2026-05-10', note: '' }, {}, totals)
+  expect(entered(payload.items, 0, 1416)).toMatchObject({
+    items: [
+      { qty: 12, cp: 100 },
+      { qty: 2, cp: 0 },
+    ],
+    rounded: 1416,
+  })
+})
+
 test.each([
   ['pieces', 178, 36, 15, [3, 180], 'Soap: 36 Pcs at ₹ 15.00 are entered as 3 Box at ₹ 180.00'],
   ['half a box', 178, 6, 15, [0.5, 180], 'Soap: 6 Pcs at ₹ 15.00 are entered as 0.5 Box at ₹ 180.00'],
   ['pieces that make no boxes', 178, 10, 15, [10, 15], 'Soap: 10 Box at ₹ 15.00, but the last cost was ₹ 178.00. Are these Pcs?'],
   ['boxes', 178, 3, 190, [3, 190], undefined],
+  ['free boxes', 178, 2, 0, [2, 0], undefined, 190],
+  ['free pieces', 178, 12, 0, [1, 0], 'Soap: 12 Pcs at ₹ 0.00 are entered as 1 Box at ₹ 0.00', 15],
   ['neither', 178, 3, 80, [3, 80], 'Soap: 3 Box at ₹ 80.00, but the last cost was ₹ 178.00. Are these Pcs?'],
   ['what was never bought', 0, 24, 20, [24, 20], 'Soap: 24 Box at ₹ 20.00, but it has no last cost. Are these Pcs?'],
-] as const)('of a product that is sold loose, %s are entered by the last cost', (_what, cp, qty, rate, entered, says) => {
+] as const)('of a product that is sold loose, %s are entered by the last cost', (_what, cp, qty, rate, entered, says, paid?: number) => {
   const product = { ...soap, cp, uom: 'Box', loose_stat: 1, loose_count: 12, sales_uom_name: 'Pcs' }
-  const { line: own, guessed } = inOwnUnit(product, line({ qty, rate }), { rates: ['cp'] })
+  const { line: own, guessed } = inOwnUnit(product, line({ qty, rate }), { rates: ['cp'] }, paid)
   expect([[own.qty, own.rate], guessed?.says]).toEqual([entered, says])
 })
 
