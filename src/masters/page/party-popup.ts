@@ -140,7 +140,7 @@ export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => 
     return party.cus_name
   }
   const save = once(() => keysWaitFor(saveNow(), { ignoresRepeat: true }))
-  offerForm(modal, { boxes: form.boxes, save })
+  offerForm(modal, { isNew: () => !isEdit, boxes: form.boxes, save })
 
   async function open(filled: Party | undefined, start: Partial<Party> = {}) {
     if (isOpen(modal.id)) return

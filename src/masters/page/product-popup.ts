@@ -101,7 +101,7 @@ export function productPopup({ facts, products, saved, unsaved, more, existing }
     return row.prod_name
   }
   const save = once(() => keysWaitFor(saveNow(), { ignoresRepeat: true }))
-  offerForm(modal, { ready, boxes: form.boxes, reveal: form.reveal, save })
+  offerForm(modal, { ready, isNew: () => task === 'new', boxes: form.boxes, reveal: form.reveal, save })
 
   async function open() {
     refreshFieldAutocomplete(products())

@@ -15,6 +15,8 @@ interface Offered {
   /** Resolves when the choices of its selects are there. */
   ready?: Promise<unknown>
   boxes: () => FormBox[]
+  /** False: the form changes a saved record. */
+  isNew: () => boolean
   /** Opens the step that holds a box. */
   reveal?: (box: HTMLElement) => void
   /** Saves the form, and returns the name of the saved record; undefined when it isn't saved, and the user was told why. */
@@ -52,6 +54,7 @@ export function formOnTop() {
     id: modal.id,
     title: modal.querySelector('.modal-title')?.textContent ?? '',
     boxes: form.boxes,
+    isNew: form.isNew(),
     ready: form.ready,
     /** Fills a box as if the user had typed there. `shows`: the form also turns to the box. */
     put(to: Pick<FormBox, 'id'>, value: string | boolean, shows = true) {

@@ -56,11 +56,16 @@ function fillSaid(form: OpenForm, command: VoiceCommand) {
   return filled.join(', ')
 }
 
-/** Opens a form, and runs `then` once it is there: the page may ask for a password before. */
-async function withForm(id: string, open: () => Promise<unknown>, failed: string, then: (form: OpenForm) => unknown, doRest: () => unknown) {
+export const otherForm = 'Save or close the open form first'
+
+/**
+ * Opens the form for a new record, or for a saved one, and runs `then` once it is there: the page may ask for a password before. When it is open already, runs
+ * `then` at once.
+ */
+async function withForm(id: string, isNew: boolean, open: () => Promise<unknown>, failed: string, then: (form: OpenForm) => unknown, doRest: () => unknown) {
   const already = formOnTop()
-  if (already?.id === id) return then(already)
-  if (already) return fail('Save or close the open form first')
+  if (already?.id === id && already.isNew === isNew) return then(already)
+  if (already) return fail(otherForm) // a new customer's name would take the place of a saved one
   const heard = new AbortController()
   const shown = new Promise<true>(done =>
     document.addEventListener('shown.bs.modal', ({ target }) => (target as HTMLElement).id === id && done(true), { signal: heard.signal }),
@@ -91,6 +96,7 @@ const filledAs = (says: string, filled: string, how: string) => `${says}${filled
 export const newCustomer = (command: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) =>
   withForm(
     customerForm,
+    true,
     desk().newParty,
     'Could not open Add Customer',
     form => ok(`${filledAs('New customer form', fillSaid(form, command), 'filled')}. Check it and say "save"`, 'New customer. Check and say save'),
@@ -105,6 +111,7 @@ export function editCustomer(command: VoiceCommand, rest: VoiceCommand[], doRest
   if (formOnTop()?.id !== customerForm && !desk().bill.now.party) return fail('Select a customer first')
   return withForm(
     customerForm,
+    false,
     desk().editParty,
     '', // the page has said why
     form => ok(`${filledAs('Editing customer', fillSaid(form, command), 'changed')}. Say "save" when done`, 'Editing customer'),
@@ -119,6 +126,7 @@ export function editCustomer(command: VoiceCommand, rest: VoiceCommand[], doRest
 export const newProduct = (command: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) =>
   withForm(
     productForm,
+    true,
     desk().newProduct,
     'Could not open Add Product',
     form => ok(`${filledAs('New product form', fillSaid(form, command), 'filled')}. Check it and say "save"`, 'New product. Check and say save'),
@@ -132,10 +140,12 @@ export const newProduct = (command: VoiceCommand, rest: VoiceCommand[], doRest: 
 export function editProduct(command: Spoken, rest: VoiceCommand[], doRest: DoRest) {
   const now = desk()
   const [line] = linesOf(command)
+  if (formOnTop()) return fail(otherForm) // maybe that of another product
   if (!line || placeOf(line) < 0) return fail('No items in the bill')
   if (isService(line) || line.block_id || line.part === 1) return fail(`${line.prod_name} can't be edited here`)
   return withForm(
     productForm,
+    false,
     async () => guardEditDelete(() => now.editProduct(line.id)),
     '',
     () => {

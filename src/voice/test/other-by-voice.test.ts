@@ -10,6 +10,9 @@ test('Customers and products are entered by voice, box by box, and saved when th
   expect(await say('save and print')).toEqual(['⚠ Save or close the open form first'])
   expect(await say('save, tata salt 2')).toEqual(['✔ Customer saved: Suresh Stores', '✔ Tata Salt 1 kg × 2 added'])
   expect(await till.text('#customerSearch')).toBe('Suresh Stores')
+  await say('edit customer')
+  expect(await say('new customer ramesh')).toEqual(['⚠ Save or close the open form first']) // his name would be that of Suresh's bills
+  await say('close')
 
   expect(await say('new product amla candy price 40 gst 12')).toEqual(['✔ New product form — filled name, price, GST. Check it and say "save"'])
   expect(await say('save')).toEqual(['⚠ HSN code is missing'])
