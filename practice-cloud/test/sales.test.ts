@@ -171,6 +171,15 @@ test('a challan stays as it is while its goods travel with an e-way bill', async
   expect([await ask('saveDC', { data: { ...challan, invoiceId } }), await ask('markDCDeleted_desk', { invoiceId })]).toMatchObject([refused, refused])
 })
 
+test('a challan with a typed number keeps it for itself', async () => {
+  const { ask, must } = await openTill()
+  const totals = { discount: 0, subtotal: 500, cgst: 0, sgst: 0, grandTotal: 500 }
+  const challan = { customerId: ganesh, invDate: today(new Date()), invNum: 'DC/7', items: [{ prod_id: atta, qty: 1, price: 500, totalPrice: 500 }], totals }
+  const { invoiceId } = (await must('saveDC', { data: challan })).data
+  expect(await ask('saveDC', { data: { ...challan, invNum: 'dc/7 ' } })).toMatchObject({ success: false, message: expect.stringContaining('already exists') })
+  await must('saveDC', { data: { ...challan, invoiceId } })
+})
+
 test('a payment that does not add up, or an entry outside the active year, changes nothing', async () => {
   const { db, ask, must, sell } = await openTill()
   const bill = await sell({ party: ganesh, lines: [[atta, 2, 100, 0]] })

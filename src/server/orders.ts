@@ -8,7 +8,7 @@ import { piecesIn } from '../books/stock.ts'
 import { walkIn } from '../masters/rules/party.ts'
 import { inclusivePage } from '../orders/rules/from-bill.ts'
 import type { PurchaseChallan } from '../purchase/rules/purchase-record.ts'
-import { storedTime, today } from '../toolkit/rules/calendar.ts'
+import { financialYear, startYear, storedTime, today } from '../toolkit/rules/calendar.ts'
 import { roundMoney, roundToRupee } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
@@ -97,6 +97,14 @@ async function needNoEway(db: Database, id: unknown) {
   if (challan?.eway_bill_no) throw new Refusal('Its e-way bill is to be cancelled first')
 }
 
+/** Refuses a typed number that another challan of the same financial year has. */
+async function needFreeNumber(db: Database, { invNum, invoiceId, invDate }: Request) {
+  const { from, to } = financialYear(startYear(String(invDate)))
+  const others = 'SELECT id FROM dup_mas WHERE LOWER(TRIM(inv_num)) = LOWER(?) AND id <> ? AND inv_date BETWEEN ? AND ? AND del_flag = 0 LIMIT 1'
+  if ((await db.query(others, String(invNum).trim(), Number(invoiceId) || 0, from, to)).length > 0)
+    throw new Refusal(`Delivery challan ${invNum} already exists`)
+}
+
 async function deleteChallan({ invoiceId }: Request, { db }: { db: Database }) {
   await needNoEway(db, invoiceId)
   await cancelPaper(db, 'challan', invoiceId)
@@ -133,6 +141,7 @@ export const orders: Subsystem = {
   answers: {
     async saveDC({ data: { srcPage: src_page, salesType: sales_type, ...sent } }, { db, user }) {
       await needNoEway(db, sent.invoiceId)
+      if (sent.invNum) await needFreeNumber(db, sent)
       const { header, lines } = billRows(sent as SentBill)
       const { id, number } = await savePaper(
         db,
