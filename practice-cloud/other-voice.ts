@@ -17,6 +17,11 @@ export const asAgreed = (endpoint: string, request: Record<string, unknown>) =>
 /** Answers that such a server gives in its own way, by endpoint. */
 export const doneOtherwise: Record<string, (usual: CloudAnswer) => CloudAnswer> = {
   saveFullSettlement_desk: usual => (request, at) => usual(asAgreed('saveFullSettlement_desk', request), at),
+  /** It numbers every challan itself. */
+  saveDC:
+    usual =>
+    ({ data: { invNum: _typed, ...data }, ...request }, at) =>
+      usual({ ...request, data }, at),
   /** A withdrawal that is deleted gives nothing back there. */
   deleteWithdrawal_desk:
     () =>

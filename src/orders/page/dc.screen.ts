@@ -159,9 +159,9 @@ const save = once(async () => {
   const done = id === null ? 'Invoice generated' : 'Invoice updated'
   id = answer.invoiceId
   date.dataset.saved = ''
-  if (answer.invNum) number.value = answer.invNum
+  number.value = answer.invNum || answer.respNum || number.value // some servers number the challan themselves
   button('generateInvoiceBtn').textContent = '📝 Update Invoice'
-  await ui.alert(`${done} successfully: ${answer.respNum || number.value}`, '', 'success')
+  await ui.alert(`${done} successfully: ${number.value}`, '', 'success')
 })
 
 /** Opens a saved challan. One that can't be read, or has a discount, isn't opened: this page would overwrite it without. */

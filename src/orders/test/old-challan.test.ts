@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { Product } from '../../masters/operations.ts'
 import type { Page as Window } from '../../shell/windows.ts'
 import { openScreen } from '../../test/open-screen.ts'
+import { otherCloud } from '../../test/system.ts'
 import { challanLine, challanTotals, linesByRate, savedChallanLine } from '../rules/old-challan.ts'
 
 const product = (prod_price: number, half: number) => ({ id: 7, prod_name: 'Salt', prod_price, cgst: half, sgst: half }) as Product
@@ -28,7 +29,7 @@ test('GST is charged once where prices include it, and never without a GSTIN', (
   expect(total({}, { taxFree: true })).toMatchObject({ subtotal: 177, cgst: 0, grandTotal: 177 })
 })
 
-test('a challan keeps its typed number and stays open after a save; today’s page shows the same challan', async () => {
+test('a challan keeps its typed number, unless the server numbers it, and stays open after a save; today’s page shows the same challan', async () => {
   const { page, cloud, host, windows, origin } = await openScreen('dc')
   const db = cloud.books()
   const pick = async (box: string, name: string, list: string) => {
@@ -49,9 +50,11 @@ test('a challan keeps its typed number and stays open after a save; today’s pa
     await page.locator('.swal2-confirm').click()
     await page.waitForFunction(() => !document.querySelector('.swal2-popup'))
   }
-  await save('Invoice generated successfully: OLD/7')
-  await save('Invoice updated successfully: OLD/7')
-  const made = await db.query("SELECT id FROM dup_mas WHERE inv_num = 'OLD/7'")
+  await save('Invoice generated successfully: ')
+  const given = await page.$eval('#invoiceNo', box => (box as HTMLInputElement).value)
+  expect(given === 'OLD/7').toBe(!otherCloud)
+  await save(`Invoice updated successfully: ${given}`)
+  const made = await db.query('SELECT id FROM dup_mas WHERE inv_num = ?', given)
   expect(made.length).toBe(1)
   const total = await page.$eval('#roundedGrandTotal', text => text.textContent)
 
@@ -64,7 +67,7 @@ test('a challan keeps its typed number and stays open after a save; today’s pa
 
   const invoiceId = made[0]!.id
   const ask = async (name: string, args: object) => JSON.parse(String(await host.ask(name, args, windows.main as Window))).answer
-  expect(await ask('getDcById', { invoiceId })).toMatchObject({ inv_num: 'OLD/7', items: [{ qty: 3 }] })
+  expect(await ask('getDcById', { invoiceId })).toMatchObject({ inv_num: given, items: [{ qty: 3 }] })
   expect(await ask('del-dc', {})).toMatchObject({ success: false })
   expect(await ask('del-dc', { invoiceId })).toEqual({ success: true })
   expect(await ask('getDcById', { invoiceId })).toBeNull()
