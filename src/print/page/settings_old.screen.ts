@@ -63,7 +63,7 @@ function followSwitches() {
 }
 
 choose('template', data.template_id || '1')
-for (const name of switches) choose(name, data[name] ?? '0')
+for (const name of switches) choose(name, data[name] || '0')
 followSwitches()
 open('template')
 
