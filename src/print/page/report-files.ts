@@ -17,7 +17,7 @@ export function download(text: string | Blob, name: string, type = 'text/csv') {
  * Makes Alt+E save a report for Excel, and Alt+D print it. Each press waits for `list`, and then calls `make`. `make` must return the document, and the file's
  * name without extension. `tools`: the place for the buttons. A report too wide for paper is offered for Excel instead.
  */
-export function offerReportFiles(list: AnyList, make: () => { document: ReportDocument; name: string }, tools?: HTMLElement) {
+export function offerReportFiles(list: Pick<AnyList, 'ready'>, make: () => { document: ReportDocument; name: string }, tools?: HTMLElement) {
   const row = (key: string, label: string, title: string, text: string, act: () => unknown) => ({
     key,
     label,

@@ -1,5 +1,6 @@
 // The older form of the statements: a table whose lines have an entry of the left side and one of the right. The order is the server's.
 import type { StatementRow } from '../../ledgers/operations.ts'
+import type { ReportDocument } from '../../print/rules/report-document.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
 import { roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 
@@ -80,4 +81,23 @@ export function tradingInPairs(rows: readonly StatementRow[]): PairLine[] {
     }
     return [...lines, totals(left, right)]
   })
+}
+
+const rowKinds = { title: 'group', head: 'group', carried: 'balance', plain: 'normal', total: 'total' } as const
+
+/** Returns an older statement as a document for files. `year`: the name of its financial year, as "2026-27". */
+export function pairsDocument(title: string, year: string | undefined, lines: readonly PairLine[]): ReportDocument {
+  const amount = { head: 'Amount', align: 'right' } as const
+  return {
+    title,
+    below: year ? [year] : [],
+    columns: [{ head: 'Particulars' }, amount, { head: 'Particulars' }, amount],
+    rows: lines.map(({ kind, cells }) => ({
+      kind: rowKinds[kind],
+      cells:
+        kind === 'title'
+          ? [{ text: cells[0]!, span: 4, align: 'center' }]
+          : cells.map((text, place) => (place % 2 === 1 && text && kind !== 'head' ? { text: Number(text), format: 'amount' } : text)),
+    })),
+  }
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { StatementRow } from '../../ledgers/operations.ts'
 import { openScreen } from '../../test/open-screen.ts'
+import { press } from '../../test/press.ts'
 import { balanceInPairs, tradingInPairs } from '../rules/in-pairs.ts'
 
 const texts = (lines: { cells: string[] }[]) => lines.map(({ cells }) => cells.join('|'))
@@ -47,6 +48,14 @@ test('the older pages show the active year, and say so when a statement can’t 
   }
   // What the older sheet lacks to be equal is the result of the year, as today's page has it.
   await lines()
+  await page.evaluate(() => {
+    HTMLAnchorElement.prototype.click = function () {
+      void fetch(this.href).then(async file => Object.assign(window, { saved: this.download + (await file.text()) }))
+    }
+  })
+  await press(page, 'Alt+E')
+  const saved = await page.waitForFunction(() => (window as unknown as { saved?: string }).saved)
+  expect(await saved.jsonValue()).toMatch(/^Balance_Sheet\.xls.*Cash In Hand.*sdval="\d.*Total/s)
   const figures = (texts: (string | null)[]) => texts.map(text => Number(text!.replace(/[^\d.-]/g, '')))
   const [left, right] = figures(await page.$$eval('.in-pairs .total .amount', cells => cells.map(({ textContent }) => textContent)))
   await page.goto(`${origin}/combined`)
