@@ -111,16 +111,16 @@ export const tools: Record<string, Tool> = {
     tells({ stats, daily, closing }, _given, known) {
       const figures: Record<string, unknown> = {
         ...stats,
-        dailyCash: daily?.dailyCash ?? unknown,
-        dailyBank: daily?.dailyBank ?? unknown,
-        stock: closing?.stock ?? unknown,
+        dailyCash: daily?.dailyCash,
+        dailyBank: daily?.dailyBank,
+        stock: closing?.stock,
         customers: num(stats!.customers) + num(stats!.suppliers),
       }
       const group = (name: keyof typeof summary, form: (value: unknown) => unknown) =>
         Object.fromEntries(
           Object.entries(summary[name]).map(([told, field]) => [
             told,
-            !seesTile(known, tileOf(field)) ? hidden : figures[field] === unknown ? unknown : form(figures[field]),
+            !seesTile(known, tileOf(field)) ? hidden : figures[field] == null ? unknown : form(figures[field]),
           ]),
         )
       return {

@@ -111,6 +111,14 @@ test('the tools return finished figures, which agree with Home and the reports',
   expect(expenses.items).toMatchObject([{ party: 'Sri Ganesha Electricals' }]) // typed, and none of the parties
 })
 
+test('a figure that the company’s cloud doesn’t send isn’t told as 0', () => {
+  const known = { today: day, widgets: [], menu: [], help: new Map() }
+  expect(tools.get_business_summary!.tells({ stats: { total_sales: 0 } }, {}, known)).toMatchObject({
+    today: { bank_daily_net_movement: 'not available' },
+    overall: { total_sales: '₹0.00', capital_investment_total: 'not available', stock_value: 'not available' },
+  })
+})
+
 test('users get only the figures that their tiles and menu show', async () => {
   const { till, looks, session } = await opened()
   await till.db.update('widget_access', { widg_id: 15 }, { stat: 0 }) // Bank
