@@ -63,7 +63,7 @@ export function optionIn(said: string) {
 const answers = {
   other: listed('hold, hold only, only hold, without kot, no kot, just hold, draft only'),
   yes: listed('print, print kot, kot, yes print, confirm, clear, clear all, ok'),
-  no: listed('cancel, close, no thanks'),
+  no: listed('cancel, close, no thanks, escape'),
 }
 /**
  * Returns the user's answer to a message of the page: 'yes', 'no' or 'other'. 'other' is "hold only", without a ticket for the kitchen. Undefined when the text
