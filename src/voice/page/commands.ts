@@ -7,7 +7,7 @@ import { replyTo } from '../rules/talk.ts'
 import { bar } from './bar.ts'
 import { clearOrder, openHeld, parkOrder, toOrder } from './counter.ts'
 import { desk, untilOpenBill } from './desk.ts'
-import { closeForm, editCustomer, editProduct, fillForm, newCustomer, newProduct, stepForm } from './forms.ts'
+import { closeForm, editCustomer, editProduct, fillForm, isCustomerForm, newCustomer, newProduct, otherForm, stepForm } from './forms.ts'
 import {
   addItem,
   changeDiscount,
@@ -35,6 +35,8 @@ type Need = () => string | false
 
 const open: Need = () => isLocked() && locked
 const unpaid: Need = () => desk().payment.onShow() !== undefined && 'Payment popup is open — say cash / bank / credit and save, or close it first'
+/** Once that form is saved, its customer is the buyer again. */
+const noCustomerForm: Need = () => isCustomerForm() && otherForm
 const notPaying: Need = () => desk().payment.onShow() !== undefined && 'Close the payment popup first'
 const lines =
   (why: string): Need =>
@@ -77,8 +79,8 @@ const pressByName: Row['does'] = (command, rest, doRest) => {
 export const control = { pause: () => {}, stop: () => {} }
 
 const rows: Record<Action, Row> = {
-  select_customer: { needs: [unpaid, open], does: pickCustomer },
-  walkin_customer: { needs: [unpaid, open], does: (_command, rest, doRest) => setWalkIn(rest, doRest) },
+  select_customer: { needs: [unpaid, open, noCustomerForm], does: pickCustomer },
+  walkin_customer: { needs: [unpaid, open, noCustomerForm], does: (_command, rest, doRest) => setWalkIn(rest, doRest) },
   new_customer: { needs: [notPaying], does: newCustomer },
   edit_customer: { needs: [notPaying], does: editCustomer },
   add_item: {

@@ -57,6 +57,8 @@ function fillSaid(form: OpenForm, command: VoiceCommand) {
 }
 
 export const otherForm = 'Save or close the open form first'
+/** True while a customer is being entered or corrected. */
+export const isCustomerForm = () => formOnTop()?.id === customerForm
 
 /**
  * Opens the form for a new record, or for a saved one, and runs `then` once it is there: the page may ask for a password before. When it is open already, runs
@@ -108,7 +110,7 @@ export const newCustomer = (command: VoiceCommand, rest: VoiceCommand[], doRest:
  * runs `doRest(rest)`.
  */
 export function editCustomer(command: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
-  if (formOnTop()?.id !== customerForm && !desk().bill.now.party) return fail('Select a customer first')
+  if (!isCustomerForm() && !desk().bill.now.party) return fail('Select a customer first')
   return withForm(
     customerForm,
     false,

@@ -11,7 +11,8 @@ test('Customers and products are entered by voice, box by box, and saved when th
   expect(await say('save, tata salt 2')).toEqual(['✔ Customer saved: Suresh Stores', '✔ Tata Salt 1 kg × 2 added'])
   expect(await till.text('#customerSearch')).toBe('Suresh Stores')
   await say('edit customer')
-  expect(await say('new customer ramesh')).toEqual(['⚠ Save or close the open form first']) // his name would be that of Suresh's bills
+  for (const other of ['new customer ramesh', 'customer kaveri']) // his name would be that of Suresh's bills; her goods would be billed to Suresh
+    expect(await say(other)).toEqual(['⚠ Save or close the open form first'])
   await say('close')
 
   expect(await say('new product amla candy price 40 gst 12')).toEqual(['✔ New product form — filled name, price, GST. Check it and say "save"'])
