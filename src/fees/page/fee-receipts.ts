@@ -3,14 +3,18 @@ import { printPage } from '../../print/page/print-page.ts'
 import { type Company, type ReceiptVoucher, receiptPapers } from '../../print/rules/vouchers.ts'
 import type { SavedPayment } from '../../settlements/page/settlement-popup.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
+import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 
 async function print(busy: string, receipts: () => Promise<ReceiptVoucher[]>) {
   try {
-    const page = await ui.busy(busy, async () => {
-      const found = await receipts()
-      return found.length > 0 && receiptPapers((await must('getOrganisation')) as Company, found)
-    })
+    // What is typed meanwhile is for the next student. The cover would drop it, and the rest would be booked for the student who is marked in the list.
+    const page = await keysWaitFor(
+      ui.busy(busy, async () => {
+        const found = await receipts()
+        return found.length > 0 && receiptPapers((await must('getOrganisation')) as Company, found)
+      }),
+    )
     if (page) await printPage(page)
   } catch (error) {
     console.error(error)

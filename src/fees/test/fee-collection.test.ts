@@ -97,3 +97,27 @@ test('a receipt whose answer got lost is entered once; a saved one can be opened
   await desk.press('Alt+S')
   await page.waitForSelector(`.swal2-popup ::-p-text(${otherCloud ? 'Debit note adjusted' : 'There is a receipt of'})`)
 })
+
+test('the next student can be typed while a receipt is made for printing: the amount isn’t booked for the student before', async () => {
+  const { page, cloud, press } = await openDesk('fee_collect')
+  await page.waitForSelector('.pending-list tr.current')
+  cloud.misbehave('getFeeGroupPaymentData_desk', 'slow', 1)
+  for (const [name, amount] of [
+    ['deepika r', 501],
+    ['eshan r', 302],
+  ]) {
+    await press('Alt+f')
+    await page.keyboard.type(`${name}`, { delay: 100 })
+    if (amount === 501) await page.waitForSelector('.suggest [role=option]')
+    await page.keyboard.press('Enter')
+    if (amount === 302) await page.waitForSelector('.swal2-popup', { hidden: true }) // the receipt is ready in the middle of the typing
+    await page.keyboard.type(`f${amount}`, { delay: 100 })
+    await press('Alt+s')
+    if (amount === 501) await page.waitForSelector('.swal2-popup ::-p-text(Generating Receipt)')
+  }
+  const receipts = () => cloud.log.flatMap(({ endpoint, request }) => (endpoint === 'saveFeeFullSettlement_desk' ? [[request.cus_id, request.amount]] : []))
+  await expect.poll(receipts).toEqual([
+    [1005, 501],
+    [1006, 302],
+  ])
+})
