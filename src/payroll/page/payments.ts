@@ -9,6 +9,7 @@ import { onDemand } from '../../toolkit/page/lifetime.ts'
 import { listBoxes } from '../../toolkit/page/list-boxes.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
 import { once } from '../../toolkit/page/once.ts'
+import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { slashedDay, today } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
@@ -181,7 +182,7 @@ export function wagePayments({
     const way = await askHowPaid({ amount: sum(chosen, open), employees: chosen.length, day: payroll_date })
     if (!way) return
     if (way.byBank && !way.account) return ui.alert('Bank Required', 'The bank accounts could not be read. Try again, or pay in cash.')
-    const refused = await ui.busy('Paying…', () => payInFull(chosen, payroll_date, way))
+    const refused = await keysWaitFor(ui.busy('Paying…', () => payInFull(chosen, payroll_date, way)))
     ticks.clear()
     if (refused.length > 0)
       await ui.alert(
@@ -191,7 +192,7 @@ export function wagePayments({
       )
     else ui.toast(`Bulk Paid by ${way.byBank ? 'Bank' : 'Cash'}`, 'success', '', 1600)
     changed()
-    void keepCursor(first)
+    void keysWaitFor(keepCursor(first))
   })
 
   button().addEventListener('click', payAll)
@@ -204,10 +205,11 @@ export function wagePayments({
   const here = () => document.activeElement as HTMLElement
   const at = (element: () => HTMLElement) => () => here() === element()
   const toAll = () => (all().disabled ? search : all()).focus()
-  const first = async () => {
+  const toFirst = async () => {
     await list.ready()
     if (!cursor.toListEnd(false)) button().focus()
   }
+  const first = () => keysWaitFor(toFirst())
   const last = () => void (cursor.toListEnd(true) || search.focus())
   addKeys([
     { key: 'Enter', when: at(() => date), act: () => search.focus() },
@@ -242,6 +244,6 @@ export function wagePayments({
     load,
     payAll,
     /** Moves the cursor to the first row. */
-    focus: () => void first(),
+    focus: first,
   }
 }

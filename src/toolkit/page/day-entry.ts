@@ -6,7 +6,7 @@
 //   if (await entry.ready()) …
 import { Unanswered } from './ask.ts'
 import { once } from './once.ts'
-import { holdKeys } from './type-ahead.ts'
+import { holdKeys, keysWaitFor } from './type-ahead.ts'
 import { ui } from './ui.ts'
 
 interface DayEntry<Stored> {
@@ -102,12 +102,12 @@ export function dayEntry<Stored>({ key, read, show, unread, isTyped, back }: Day
     },
     /**
      * Returns the handler of the save button, which calls `save` with the key of the shown entry, once at a time; with '' while something of the key is
-     * missing. If another day has been chosen, the handler only shows that.
+     * missing. If another day has been chosen, the handler only shows that. Keys that are pressed during the save act after it.
      */
     saveHandler: (save: (key: string) => Promise<unknown>) =>
       once(async () => {
         if (isOther()) return choose()
-        if (await ready()) return save(key())
+        if (await ready()) return keysWaitFor(save(key()), { ignoresRepeat: true })
         if (key()) await ui.alert('Not saved', 'What is stored for this day could not be read. Choose the day again.', 'error')
         else await save('')
       }),
