@@ -5,7 +5,7 @@ import { openSaves } from '../../billing/test/saves.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { aCompany, asCloud } from './own.ts'
 
-test('the ledger of a customer says how to open a bill’s return, and the day book’s total counts a bill once', async () => {
+test('the day book’s total counts a bill once, and opens each of its receipts; a bill that was returned in part is named in the list of returns', async () => {
   const own = await aCompany({ on: '' })
   const { ask, cloud, party, db, sale } = own
   await db.update('cus_mas', { id: party }, { cus_name: 'Kaveri Stores' })
@@ -21,6 +21,8 @@ test('the ledger of a customer says how to open a bill’s return, and the day b
   const { page, origin } = await openScreen('daybook', { cloud: asCloud(own) })
   await page.waitForFunction(() => document.querySelectorAll('.report-list tbody tr').length === 3)
   expect(await page.$eval('.report-list tfoot', foot => foot.textContent)).toMatch(/entries0\.002,400\.00\+1,500\.00/)
+  await page.click('.report-list tbody tr')
+  await page.waitForFunction(() => Number((document.querySelector('#modal_cash') as HTMLInputElement | null)?.value) === 600)
 
   await page.goto(`${origin}/sales_return`)
   await page.waitForSelector('#customerSearch:focus')

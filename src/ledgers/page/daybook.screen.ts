@@ -150,9 +150,10 @@ the('.page-head .figure').insertAdjacentHTML('afterend', '<span class="muted" id
 
 // ---- from an entry to its record, and back
 
-const named = ({ type, sub, pass, group, isWhole, date }: DayBookEntry): NamedRecord | undefined => {
-  const kind = kindOfType(type)
-  return kind && { ...kind, sub, pass, group, isWhole, day: date }
+/** Returns the record that the entry opens: a later payment opens itself, also where it is shown as the document that it pays. */
+const named = ({ type, sub, pass, pays, group, isWhole, date }: DayBookEntry): NamedRecord | undefined => {
+  const kind = kindOfType(pays?.called ?? type)
+  return kind && { ...kind, sub, pass: pays?.doc ?? pass, group, isWhole, day: date }
 }
 
 function leadsOn(entry: DayBookEntry | undefined) {

@@ -37,6 +37,8 @@ export interface DayBookEntry {
   cash: number | null
   bank: number | null
   due: number | null
+  /** The later payment behind the row that shows a whole document. */
+  pays?: DayBookRow['pays']
   /** Those of its rows that show a whole document. */
   whole?: DayBookRow[]
 }
@@ -70,6 +72,7 @@ const headOf = (row: DayBookRow) => ({
   narration: row.narration ?? '',
   pass: row.pass_id ?? 0,
   isWhole: row.full_set === 1,
+  pays: row.pays,
 })
 
 /** Returns the entries of the day book that the filter lets through. All rows of one receipt, payment or settlement become one entry with their sums. */
