@@ -75,7 +75,8 @@ export function greetingFile(view: HTMLElement, onShow: () => OnShow | undefined
   const find = <E extends HTMLElement>(selector: string) => the<E>(selector, view)
   const stage = find('.greet-stage > div')
   let isWorking = false
-  let sharedFile = ''
+  /** What was shared last: the path of its file, and the words that go with it. */
+  let shared = { file: '', text: '' }
   let hasEnded = false
 
   let shownAt = 0
@@ -95,8 +96,8 @@ export function greetingFile(view: HTMLElement, onShow: () => OnShow | undefined
     else if (!isWorking) play('.fr-amb')
   })
 
-  /** Waits for the file and hands it to `act`. All that moves rests meanwhile, to leave the PC's power to the file. */
-  async function work(act: (file: MadeFile) => Promise<unknown>) {
+  /** Waits for the file and hands it to `act`, with the greeting that it was made of: another may be on show by then. All that moves rests meanwhile, to leave the PC's power to the file. */
+  async function work(act: (file: MadeFile, greeting: OnShow) => Promise<unknown>) {
     const greeting = onShow()
     if (isWorking || !greeting) return
     isWorking = true
@@ -106,7 +107,7 @@ export function greetingFile(view: HTMLElement, onShow: () => OnShow | undefined
     view.classList.add('resting')
     try {
       const file = await making.makeNow(fileOf(greeting))
-      if (file && !hasEnded) await act({ ...file, made: await handOver(file.made) })
+      if (file && !hasEnded) await act({ ...file, made: await handOver(file.made) }, greeting)
     } catch (error) {
       console.error(error)
       ui.toast((error as Error).message || 'Something went wrong', 'error', '', 5000)
@@ -130,10 +131,10 @@ export function greetingFile(view: HTMLElement, onShow: () => OnShow | undefined
       ui.toast('Saved', 'success', filePath.split(/[\\/]/).at(-1), 6000, { label: 'Show in folder', press: () => ask('eventsShowInFolder', filePath) })
     })
   const share = () =>
-    work(async file => {
+    work(async (file, { event, org }) => {
       const { success, message, filePath = '', clipboardCopied } = await ask('eventsShareFile', file)
       if (!success) failed(message)
-      sharedFile = filePath
+      shared = { file: filePath, text: shareText(event, org.org_name ?? '') }
       find('.greet-shared').hidden = false
       find('.greet-shared span').textContent = clipboardCopied
         ? 'Your greeting is copied. Open a chat or a mail, and paste it there with Ctrl+V.'
@@ -157,9 +158,8 @@ export function greetingFile(view: HTMLElement, onShow: () => OnShow | undefined
   find('#greetShare').addEventListener('click', share)
   find('.greet-shared').addEventListener('click', ({ target }) => {
     const { target: where } = (target as Element).closest<HTMLElement>('button')?.dataset ?? {}
-    const greeting = onShow()
-    if (where === 'folder') void ask('eventsShowInFolder', sharedFile)
-    else if (where) void ask('eventsOpenShareTarget', { target: where, text: greeting ? shareText(greeting.event, greeting.org.org_name ?? '') : '' })
+    if (where === 'folder') void ask('eventsShowInFolder', shared.file)
+    else if (where) void ask('eventsOpenShareTarget', { target: where, text: shared.text })
   })
 
   return {

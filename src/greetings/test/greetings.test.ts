@@ -41,7 +41,10 @@ test('Home shows new greetings once, and goes on by key; in their window one is 
   await page.waitForSelector('.say-toast.success')
   expect(desktop.asked.at(-1)).toMatchObject(['saveAs', { name: named, kind: 'Image', title: 'Save event greeting' }])
   expect(sizeOf(readFileSync(join(folder, named)))).toEqual([1080, 1350])
-  await page.click('#greetShare')
+  await page.evaluate(() => {
+    document.querySelector<HTMLElement>('#greetShare')!.click()
+    document.querySelector<HTMLElement>('.greet-row:not([aria-current=true])')!.click() // the words stay those of the shared greeting
+  })
   await page.waitForSelector('.greet-shared:not([hidden])')
   const [, shared] = desktop.asked.at(-1) as [string, string]
   expect(shared).toContain(join('nivra_event_share', named))
