@@ -133,7 +133,7 @@ export function greetingsView(into: HTMLElement, { id, seen = () => {}, layer }:
   }
 
   function select(greeting: Listed | undefined) {
-    if (!greeting || greeting === active) return
+    if (!greeting || (greeting === active && place === 0)) return
     active = greeting
     place = 0
     for (const row of shownRows()) row.ariaCurrent = String(row.dataset.id === String(greeting.id))
