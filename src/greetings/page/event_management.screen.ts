@@ -31,6 +31,8 @@ teamPage({
 })
 
 let month = monthStart(now)
+/** The day that was chosen last: the cursor stays there when its panel closes. */
+let chosen = now
 let held = new Map<Day, Greeting[]>()
 /** Why the month's greetings couldn't be read; '' when they were. */
 let unread = ''
@@ -71,8 +73,7 @@ function draw() {
   monthBox.value = month.slice(5, 7)
   const hadFocus = isOurs(document.activeElement)
   const days = monthWeeks(month, 6).flat()
-  const chosen = panel.openDay() ?? now
-  const stop = days.includes(chosen) ? chosen : month
+  const stop = [chosen, now].find(day => days.includes(day)) ?? month
   grid.innerHTML = html`${days.map(day => cell(day, stop))}`.text
   if (hadFocus) grid.querySelector<HTMLElement>('[tabindex="0"]')?.focus()
   const entries = monthEntries(month, eventsOn)
@@ -133,6 +134,7 @@ const panel = dayPanel(the('#dayPanel'), {
 })
 
 function select(day: Day, event?: number) {
+  chosen = day
   list.hidden = true
   const isElsewhere = day.slice(0, 7) !== month.slice(0, 7)
   panel.show(day, event)

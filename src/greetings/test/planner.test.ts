@@ -32,7 +32,7 @@ test('the team makes a greeting of a festival, drops its photos on it, and every
   await page.waitForSelector('#frameStage .fr-media video')
   await page.keyboard.press('Escape')
   await page.waitForSelector('#dayPanel[hidden]')
-  await page.waitForSelector('#calGrid :focus')
+  await page.waitForSelector('#calGrid [data-day="2026-11-08"]:focus')
   await says('#monthList', 'Your event · Festival · 📷 2')
 
   cloud.misbehave('event_list', 'refuse')
