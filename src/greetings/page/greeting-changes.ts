@@ -39,7 +39,7 @@ export function greetingChanges({ showChanged, reload }: After) {
       if (paths.length > MOST) ui.toast(`Uploading the first ${MOST} files`, 'info')
       const reply = await ui.busy(`Uploading ${fit.length} file(s)…`, () => ask('eventsUpload', { event_id: event.id!, paths: fit }))
       const arrived = await arrivedOf(event)
-      showChanged(arrived.event)
+      showChanged(arrived.event ?? reply.data)
       const why = arrived.count === fit.length ? '' : refusal(reply, 'Upload failed')
       if (why) return ui.toast(why, 'error')
       ui.toast(`${fit.length} file(s) uploaded`)
