@@ -39,7 +39,9 @@ export async function whyNotBilled(
   if (!answer) return
   const { claimed, entry, status, claimed_by_name } = answer
   const changed = 'This order was changed at another counter. Press KOT (F6) to open it as it is now.'
-  if (isHere && status === 2 && entry?.id !== from)
+  const isNewer = isHere && entry?.id !== from
+  if (status === 2 && !isNewer) return 'This order is already billed. Press KOT (F6) to keep what was added to it here.'
+  if (status === 2)
     save.ask(`billed ${key}`, {
       title: 'Billed already',
       text: 'Another counter has billed this order as it was before it was changed here. What is on that bill would be billed twice.',
@@ -47,7 +49,6 @@ export async function whyNotBilled(
     })
   // The server may have this PC's version, or the one before it. Any other version means that another counter has changed the order while the line was cut.
   if (isHere) return entry && status !== 2 && ![from, waiting.find(key)?.from].includes(entry.id) ? changed : undefined
-  if (status === 2) return 'This order is already billed. Press KOT (F6) to keep what was added to it here.'
   if (!entry) return 'This order is no longer on hold.'
   if (entry.id !== from) return changed
   if (!claimed)

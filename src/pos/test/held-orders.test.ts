@@ -197,6 +197,18 @@ test('an order with changes that wait here, and that another counter has billed 
   await expect(one.bill({ key: 'A', from: 2, isHere: true })).rejects.toMatchObject({ doubt: { title: 'Billed already' } })
 })
 
+test('an order whose save got no answer isn’t billed a second time after another counter has billed it', async () => {
+  const { cloud, one, two } = await twoCounters()
+  cloud.misbehave('posHoldSave_desk', 'lost', 1)
+  await one.hold(order('A', 1))
+  await one.open('A')
+  await two.open('A')
+  expect(await two.bill({ key: 'A', from: 1 })).toMatchObject({ success: true })
+  // Other clouds don't look for the held order when they save a bill: this PC must.
+  const whyNot = one.origins.whyNot(one.cloud.asNow(), { answers: {} } as never, { heldOrder: { key: 'A', from: 1, isHere: true } })
+  expect(await whyNot).toContain('already billed')
+})
+
 test('orders can be held and opened while the Shop Server is away, and an order that was billed just before stays billed', async () => {
   const { cloud, one, two } = await twoCounters()
   for (const key of ['A', 'B']) await one.hold(order(key, 1))
