@@ -9,7 +9,7 @@ import { type Allocation, type Asset, conditions, joined } from '../rules/assets
 import { pill } from '../rules/tones.ts'
 import { dayText } from '../rules/words.ts'
 import { figuresOf } from './cards.ts'
-import { entityList } from './entity-list.ts'
+import { entityList, entityRows } from './entity-list.ts'
 import { employeeOptions } from './harlo.ts'
 import { openingList } from './rows.ts'
 import { type At, hrScreen } from './screen.ts'
@@ -67,10 +67,7 @@ function drawRegister({ into, tools }: At) {
     search: the<HTMLInputElement>('#find', tools),
     startValues: { status: 'available', cond: 'new', asset_type: 'laptop' },
     async read() {
-      const [assets, allocations] = (await Promise.all([must('harloList', { entity: 'asset' }), must('harloAssetAllocList', { open: 1 })])) as [
-        Asset[],
-        Allocation[],
-      ]
+      const [assets, allocations] = await Promise.all([entityRows('asset'), must('harloAssetAllocList', { open: 1 })])
       open = allocations
       const count = (...states: string[]) => assets.filter(({ status }) => states.includes(status)).length
       the('.figures', into).innerHTML = figuresOf([

@@ -8,7 +8,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { type Joiner, type OnboardingTask, progress } from '../rules/hiring.ts'
 import { dayText } from '../rules/words.ts'
 import { addressOf } from './cards.ts'
-import { editEntity } from './entity-list.ts'
+import { editEntity, entityRows } from './entity-list.ts'
 import { can, employee, employeeOptions } from './harlo.ts'
 import { createLogin } from './login-form.ts'
 import { openEmployee } from './profile.ts'
@@ -56,7 +56,7 @@ async function draw({ into, tools, view, isOver }: At) {
   box.addEventListener('change', () => box.value && void start(Number(box.value)))
   const joiners = await must('harloOnboardBoard')
   const shown = Number(view.emp) || joiners[0]?.emp_id || 0
-  const tasks = shown ? ((await must('harloList', { entity: 'onboard_task', filter: { emp_id: shown } })) as OnboardingTask[]) : []
+  const tasks = shown ? await entityRows('onboard_task', { emp_id: shown }) : []
   if (isOver()) return
   into.innerHTML = html`<div class="fills side-by-side"><section class="sheet"><div class="card-head"><h2>New joiners</h2></div>${
     joiners.length > 0

@@ -1,11 +1,11 @@
 // Shows the goals, reviews and increments of employees.
-import { ask, must } from '../../toolkit/page/ask.ts'
+import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { popupForm } from '../../toolkit/page/record-popup.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { cycles, type Goal } from '../rules/growth.ts'
-import { entityList } from './entity-list.ts'
+import { entityList, entityRows } from './entity-list.ts'
 import { boot, can } from './harlo.ts'
 import { type At, hrScreen } from './screen.ts'
 import './growth.css'
@@ -49,7 +49,7 @@ function drawGoals(at: At) {
     title: `Goals ${cycle}`,
     empty: `No goals for ${cycle}`,
     startValues: { cycle, status: 'active' },
-    read: () => must('harloList', { entity: 'goal', filter: { cycle } }) as Promise<Goal[]>,
+    read: () => entityRows('goal', { cycle }),
     mayOpen: goal => can('hr') || !isMine(goal),
     actions: [{ name: 'update', label: 'Update', when: isMine, act: async goal => void ((await update(goal)) && (await list.show())) }],
   })
@@ -65,7 +65,7 @@ function drawReviews(at: At) {
     addText: 'New review',
     empty: `No reviews for ${cycle}`,
     startValues: { cycle, status: 'draft', recommendation: 'none', review_date: now(), reviewer: boot.user.name },
-    read: () => must('harloList', { entity: 'review', filter: { cycle } }) as never,
+    read: () => entityRows('review', { cycle }),
     mayOpen: review => can('hr') || !isMine(review),
   })
 }
@@ -79,7 +79,7 @@ function drawIncrements({ into, tools }: At) {
     addText: 'Record increment',
     empty: 'No increments recorded',
     startValues: { eff_date: now(), inc_type: 'increment' },
-    read: () => must('harloList', { entity: 'increment' }) as never,
+    read: () => entityRows('increment'),
   })
 }
 

@@ -1,5 +1,5 @@
 // Shows trainings: to HR all with their participants, to employees their own.
-import { ask, must } from '../../toolkit/page/ask.ts'
+import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { popupForm } from '../../toolkit/page/record-popup.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -9,21 +9,19 @@ import { html } from '../../toolkit/rules/html.ts'
 import { attended, attendedPill, type Enrolment, type Training, trainingModes, trainingPill } from '../rules/growth.ts'
 import { dayText } from '../rules/words.ts'
 import { employeePicker, pickedIn } from './employee-picker.ts'
-import { editEntity } from './entity-list.ts'
+import { editEntity, entityRows } from './entity-list.ts'
 import { can } from './harlo.ts'
 import { openingList } from './rows.ts'
 import { type At, hrScreen } from './screen.ts'
 import './growth.css'
 import './hiring.css'
 
-const programmes = () => must('harloList', { entity: 'training' }) as Promise<Training[]>
-const enrolments = (filter = {}) => must('harloList', { entity: 'training_emp', filter }) as Promise<Enrolment[]>
 const days = ({ start_date, end_date }: Partial<Training>) =>
   [dayText(start_date) || '—', end_date !== start_date && dayText(end_date)].filter(Boolean).join(' – ')
 const modeOf = (mode: string) => trainingModes[mode] ?? mode
 
 async function drawOwn({ into, isOver }: At) {
-  const [mine, all] = await Promise.all([enrolments(), programmes()])
+  const [mine, all] = await Promise.all([entityRows('training_emp'), entityRows('training')])
   if (isOver()) return
   into.innerHTML = html`<section class="sheet"><div class="card-head"><h2>My trainings</h2></div><div id="mine"></div></section>`.text
   const list = mine.map(({ id, training_id, attend_status, score }) => {
@@ -110,9 +108,9 @@ async function draw(at: At) {
     'click',
     async () => void ((await editEntity('training', {}, { startValues: { status: 'planned', start_date: today(new Date()) } })) && (await screen.reload())),
   )
-  const all = await programmes()
+  const all = await entityRows('training')
   const shown = view.t ? all.find(({ id }) => String(id) === view.t) : all[0]
-  const there = shown ? await enrolments({ training_id: shown.id }) : []
+  const there = shown ? await entityRows('training_emp', { training_id: shown.id }) : []
   if (isOver()) return
   into.innerHTML = html`<div class="fills side-by-side"><section class="sheet"><div class="card-head"><h2>Programmes</h2></div>${
     all.length > 0 ? html`<ul class="picks">${all.map(training => programme(training, training === shown))}</ul>` : html`<p class="none">No trainings yet</p>`

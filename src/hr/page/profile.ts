@@ -17,6 +17,7 @@ import { monthlyGross, type Revision, type Structure } from '../rules/salary.ts'
 import { pill } from '../rules/tones.ts'
 import { dayText } from '../rules/words.ts'
 import { editEmployee } from './employee-form.ts'
+import { entityRows } from './entity-list.ts'
 import { openFile, uploadDocument } from './files.ts'
 import { boot, can, employee, refreshBoot, typeName } from './harlo.ts'
 import { createLogin } from './login-form.ts'
@@ -107,7 +108,7 @@ const pay: Draw = (into, { id, known, value, again }) => {
     void ((await salaryForm(row, value('wage_type') === 'monthly' ? rate : 0, revisions)) && (await again()))
   /** Reads the whole revision before it is edited: some servers send only parts of it with the profile. */
   const open = async ({ eff_from, gross_monthly }: Revision) => {
-    const revisions = (await ui.busy('Opening…', () => must('harloList', { entity: 'salary_struct', filter: { emp_id: id } }))) as Structure[]
+    const revisions = await ui.busy('Opening…', () => entityRows('salary_struct', { emp_id: id }))
     const row = revisions.find(one => one.eff_from === eff_from && monthlyGross(one) === gross_monthly)
     if (row) await revise(row, revisions)
   }

@@ -261,6 +261,14 @@ export const entityNamed = (name: unknown) =>
 export const storedAs = ({ kind, start, stored }: AnyHrField) =>
   stored ?? (kind === 'amount' ? 'money' : kind === 'switch' || typeof start === 'number' ? 'whole' : 'text')
 
+/** Returns a record of one of HR's lists with all its fields. Servers leave out what is 0 or empty, and as the lists differ, the host doesn't fill it in. */
+export function wholeRow<Name extends EntityName>(name: Name, told: object): RowOf<Name> {
+  const { fields, follows } = entities[name] as unknown as Entity<object>
+  const empty = (fields as readonly AnyHrField[]).flatMap(field => (field.kind === 'section' ? [] : [[field.name, storedAs(field) === 'text' ? '' : 0]]))
+  const row = { ...Object.fromEntries(empty), ...told }
+  return { ...follows?.(row), ...row } as RowOf<Name>
+}
+
 /**
  * Returns all fields whose choices come from `list`, such as "departments". Each has its `table` and `column`, and in `word` what a record of that table is
  * called, such as "Job opening". A record that is chosen in such a field can't be deleted.

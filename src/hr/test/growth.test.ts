@@ -3,8 +3,9 @@ import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 import { yearsSince } from '../rules/days.ts'
+import { wholeRow } from '../rules/entities.ts'
 import { cycles, payChange, verdict } from '../rules/growth.ts'
-import { average, hours } from '../rules/reports.ts'
+import { average, hours, type ReportName, reports, wholeReply } from '../rules/reports.ts'
 
 const [owner, employee] = [1, 8]
 const open = (address: string, as: number) => openScreen(address, { company: 'NIVRA2', as })
@@ -55,6 +56,13 @@ test('cycles follow the financial year, the manager’s score decides a review, 
 test('averages are rounded, and years of service are whole', () => {
   expect([average({ minutes: 50, days: 3 }), average({ minutes: 0, days: 0 }), hours(90)]).toEqual([17, 0, '1.5'])
   expect([yearsSince('2025-12-24', '2026-12-24'), yearsSince('2025-12-23', '2026-12-24')]).toEqual([0, 1])
+})
+
+test('reports and lists are whole, also when the server leaves out what is 0 or empty', () => {
+  for (const name of Object.keys(reports) as ReportName[]) expect(reports[name].rows(wholeReply(name, null))).toEqual([])
+  const year = { year: 2025, total_exits: 1 }
+  expect(wholeReply('turnover', year)).toEqual({ ...year, total_joins: 0, attrition_pct: 0, months: [] })
+  expect(wholeRow('increment', { id: 1, new_ctc: 240_000 })).toMatchObject({ old_ctc: 0, pct: null, remarks: '' })
 })
 
 test('an employee updates a goal, HR enters the results of a training box by box, and issues a laptop and takes it back', async () => {
