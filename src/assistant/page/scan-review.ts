@@ -119,7 +119,10 @@ export async function reviewBill({ bill, enterParty, enterOrBuyProduct }: Opened
     const booked = the('#scanBooked', modal)
     booked.hidden = isAsset
     the('dd', booked).textContent = money(total)
-    for (const [place, row] of rows.entries()) the('[data-own-rate]', row).textContent = isTaxed ? otherRate(lines[place]!) : ''
+    for (const [place, row] of rows.entries()) {
+      the('[data-own-rate]', row).textContent = isTaxed ? otherRate(lines[place]!) : ''
+      row.classList.toggle('left-out', !isAdded(lines[place]!))
+    }
     const { grand_total } = data.totals
     booked.className = grand_total !== null && Math.abs(total - grand_total) >= 1 ? 'differs' : ''
   }
@@ -190,7 +193,6 @@ export async function reviewBill({ bill, enterParty, enterOrBuyProduct }: Opened
     the('.status', row).innerHTML = chip(status).text
     the('.dot', row).className = `dot ${status[0]}`
     the('[data-create]', row).hidden = isAsset || line.product !== undefined
-    row.classList.toggle('left-out', !line.product || line.isOnPurchase)
     for (const box of row.querySelectorAll('input')) box.disabled = line.isOnPurchase || (isAsset && box.dataset.field === 'product')
     the('[data-amount]', row).textContent = money(amountOf(line))
     showSums()
