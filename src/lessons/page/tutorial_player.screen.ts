@@ -26,18 +26,13 @@ const entry = (video: Video, place: number, index: number) => {
 
 const current = () => playing && (playing.list[playing.index] ?? playing.list[0])
 
-let shown = ''
 function play(video: Video) {
-  const address = playAddress(video) ?? ''
-  const key = `${video.id} ${address}`
-  if (shown === key) return
-  shown = key
   const frame = document.createElement('iframe')
   frame.title = video.title
   frame.setAttribute('sandbox', 'allow-scripts allow-same-origin allow-forms allow-popups allow-presentation')
   frame.allow = 'autoplay; fullscreen; encrypted-media; picture-in-picture'
   frame.referrerPolicy = 'strict-origin-when-cross-origin' // video sites play for nobody unknown
-  frame.src = address
+  frame.src = playAddress(video) ?? ''
   the('#stage').replaceChildren(frame)
 }
 

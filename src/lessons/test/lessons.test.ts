@@ -83,6 +83,8 @@ test('a lesson plays in a window of its own, which other screens use too; what w
   expect(next.url()).toBe('https://learn.example.com/next')
 
   await page.bringToFront()
+  await page.click('#tutDrawer [data-id]')
+  await framed('/gst/gstr-1') // begins again
   await page.click('#tutDrawer .btn-close')
   await press(page, 'Alt+Shift+T')
   await page.waitForSelector('#tutDrawer [data-tab=all]')
