@@ -1,12 +1,13 @@
 // Fills an open form by voice: finds the box that a clause means, and its new value.
 import { uqcCode } from '../../books/portal-units.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
 import { readAmount } from '../../toolkit/rules/read-amount.ts'
 import type { FormBox } from '../../toolkit/rules/record-fields.ts'
 import type { VoiceCommand } from './command.ts'
 import type { Known } from './known.ts'
 import { norm, score } from './names.ts'
 import { digitsIn, withoutCommas, wordsToDigits } from './numbers.ts'
-import { spokenDate } from './spoken-date.ts'
+import { dayMeant } from './spoken-date.ts'
 
 /** What a box is called, beside its label. */
 const ofProduct: Record<string, string> = {
@@ -107,7 +108,7 @@ export function valueFor(box: FormBox, text: string, now: Date): string | boolea
   if (!said) return
   if (kind === 'choice') return choiceFor(box, said)
   if (kind === 'switch') return !/^(?:no|off|false|disable|untick|uncheck|remove)/i.test(said)
-  if (kind === 'date') return spokenDate(said, now)
+  if (kind === 'date') return dayMeant(said, now, day => day >= today(now)) // what expires on "31 March" is still good
   const value = () => {
     if (/email/i.test(id))
       return said

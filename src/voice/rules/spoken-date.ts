@@ -52,13 +52,12 @@ export function spokenDate(said: string, now: Date): Day | undefined {
 
 const ofSomeYear = /^(?:\d{1,2}(?:st|nd|rd|th)?(?: of)? [a-z]+|[a-z]+ \d{1,2}(?:st|nd|rd|th)?|\d{1,2}[ /-]\d{1,2})$/i
 /**
- * Returns the day that was said, even when it isn't allowed. A day without a year is last year's if only that is allowed: "31 December", said in January.
- * Undefined when the text names no day.
+ * Returns the day that was said, even when it isn't allowed. A day without a year is last year's or next year's if this year's isn't allowed: "31 December",
+ * said in January. Undefined when the text names no day.
  */
 export function dayMeant(said: string, now: Date, isAllowed: (day: Day) => boolean): Day | undefined {
   const day = spokenDate(said, now)
   if (!day || isAllowed(day) || !ofSomeYear.test(said.trim())) return day
-  const before = addMonths(day, -12)
-  const isSaid = before.slice(5) === day.slice(5) // the year before has no 29 February
-  return isSaid && isAllowed(before) ? before : day
+  const others = [-12, 12].map(by => addMonths(day, by)).filter(other => other.slice(5) === day.slice(5)) // few years have a 29 February
+  return others.find(isAllowed) ?? day
 }
