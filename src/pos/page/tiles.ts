@@ -128,22 +128,21 @@ export function showProducts(bill: SaleBill, { add, editProduct }: Does) {
 
   /** Adds the product of a scanned text, or of one that was typed and ended with Enter. If several products fit, they are shown. */
   async function enter(text: string) {
-    const { code, qty } = split(text)
-    if (!code) return
+    if (!split(text).code) return
+    box.value = '' // what is typed until the products are read is the next code
     await bill.opening // lines of an opened order come first
     await bill.lookUp(() => {}) // waits until the products are read
+    const { code, qty } = split(text)
     const coded = searchIn(bill.catalogue).scanned(code)
     const hits = coded ? [coded] : searchIn(bill.catalogue).find(code, fits)
-    if (hits.length > 1) {
-      box.value = text
-      return look()
-    }
+    if (hits.length !== 1) box.value = text
+    if (hits.length > 1) return look()
     const [product] = hits
     if (!product) {
       await ui.alert('Product Not Found', `No product found for: ${code}`, 'error')
       return box.select() // so that the next code replaces this one
     }
-    clear()
+    look()
     return put(product, qty || 1, bill.facts.manufacturer ? null : coded?.fromBatch)
   }
 
