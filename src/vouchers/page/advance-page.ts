@@ -5,6 +5,7 @@ import { go } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import type { Fault } from '../../toolkit/page/record-form.ts'
 import type { Editor } from '../../toolkit/page/record-page.ts'
+import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { compareMoney, money } from '../../toolkit/rules/inr.ts'
@@ -110,7 +111,7 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
 
   async function choose(chosen: AdvanceType) {
     showType(chosen)
-    await ui.busy('Please wait...', page.reload)
+    await keysWaitFor(ui.busy('Please wait...', page.reload)) // the party and the amount can be typed at once
     the('#create').hidden ? page.openList() : form.focus()
   }
 
