@@ -64,6 +64,9 @@ export interface PaymentProfile
   save(due: Due, payment: Payment): Promise<boolean>
 }
 
+/** So soon after its start a save that nobody has stopped opens the pop-up. */
+const SOON_MS = 20_000
+
 const boxes = moneyBoxes({ cash: 'cashInput', bank: 'bankInput1', credit: 'creditInput' })
 
 const markup = html`<div class="modal pay" id="accountingModal" tabindex="-1" data-saves-page aria-labelledby="payTitle"><div class="modal-dialog"><div class="modal-content">
@@ -170,8 +173,8 @@ export function paymentPopup(profile: PaymentProfile) {
   const bank = the<HTMLSelectElement>('#bankDropdown')
   const banks = payingBank(bank, () => boxes.goesBy('bank'))
   let due: Due | undefined
-  /** How the next document is paid, where that is known already. `alone`: it is saved without the user when nothing is left to decide. */
-  let known: { split: Typed; alone: boolean } | undefined
+  /** How the next document is paid, where that is known already. Until `aloneUntil` it is saved without the user when nothing is left to decide. */
+  let known: { split: Typed; aloneUntil: number } | undefined
   /** True when the server has refused the payment. The user may leave it then: the host keeps what is booked, and the document can be paid later. */
   let wasTried = false
   /** Resolves with what the party owes on older documents; fails when the server hasn't said it. */
@@ -314,7 +317,7 @@ export function paymentPopup(profile: PaymentProfile) {
     readDebt().catch(console.error) // asked again when it matters
     const closed = openModal(modal, { stays: true })
     for (const tell of openings) tell(due, closed)
-    if (given?.alone) void finishAlone(given.split, open)
+    if (given && performance.now() < given.aloneUntil) void finishAlone(given.split, open)
     await closed
   }
 
@@ -338,8 +341,11 @@ export function paymentPopup(profile: PaymentProfile) {
   return {
     show,
     offer: buttons.offer,
-    /** Fills the boxes with `split` when the pop-up next opens. `alone`: the payment is then saved without the user, if nothing is left to decide. */
-    beginWith: (split: Typed, alone: boolean) => void (known = { split, alone }),
+    /**
+     * Fills the boxes with `split` when the pop-up next opens. `alone`: the payment is then saved without the user, if nothing is left to decide and the pop-up
+     * opens soon. It opens later when the user had to look at the document first.
+     */
+    beginWith: (split: Typed, alone: boolean) => void (known = { split, aloneUntil: alone ? performance.now() + SOON_MS : 0 }),
     /** Calls `tell` after each change of the amounts, with a place on the pop-up where it may show more about the party. */
     whenChanged: (tell: (typeof told)[number]) => void told.push(tell),
     /** Calls the functions of `whenChanged` again, as when more is known about the party. */
