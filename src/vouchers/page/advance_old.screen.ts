@@ -29,7 +29,13 @@ await advancePage({
         html`<div class="pay-way"><div><label for="adv_${way}">${ways[way]}</label><input type="radio" class="form-check-input" name="payMode" id="${way}Radio" aria-label="All by ${ways[way]}"></div>
       <input class="form-control amount" id="adv_${way}" inputmode="decimal" autocomplete="off" data-allow-blank data-inr-amt></div>`,
     )}</div>`,
-    placed() {},
+    placed() {
+      // What is in the boxes counts before the choice, so a choice empties them.
+      const empty = () => {
+        for (const way of names) box(way).value = ''
+      }
+      for (const way of names) radio(way).addEventListener('click', empty)
+    },
     fill({ in_cash, in_bank, adv_amt, org_bank_id }) {
       account = org_bank_id
       const parts = { cash: in_cash || 0, bank: in_bank || 0 }

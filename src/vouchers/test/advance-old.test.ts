@@ -39,6 +39,12 @@ test('the early page enters an advance to a supplier, without a bank account, an
   await page.waitForFunction(() => (document.querySelector('#adv_cash') as HTMLInputElement | null)?.value === '200.00')
   await page.goto(`${origin}/advance_old?edit=${saved!.id}`)
   await page.waitForFunction(() => (document.querySelector('#adv_cash') as HTMLInputElement | null)?.value === '200.00')
+  await page.locator('#bankRadio').click()
+  await save()
+  await page.waitForSelector('#list', { visible: true })
+  expect(await db.find('adv_det', { adv_id: Number(saved!.id), del_flag: 0 })).toMatchObject([{ in_cash: 0, in_bank: 500 }])
+  await page.goto(`${origin}/advance_old?edit=${saved!.id}`)
+  await page.waitForFunction(() => (document.querySelector('#adv_bank') as HTMLInputElement | null)?.value === '500.00')
   await page.locator('#cancelEditBtn').click()
   await page.locator('[aria-controls=list], [role=tab]:last-child').click()
   await page.waitForFunction(() => document.querySelector('#list')!.textContent!.includes('₹500.00')) // advances to suppliers are read after the others
