@@ -52,10 +52,12 @@ show(html`<div class="page-head"><h1>Delivery Challan</h1><div class="head-boxes
   <div class="sheet old-challan"><div class="bill-party"><label for="customerSearch">Customer</label><input class="form-control" id="customerSearch" autocomplete="off"><div id="customerDetails" class="muted"></div></div>
   <div class="product-entry"><label for="productSearch">Product</label><input class="form-control grow" id="productSearch" autocomplete="off">
     <label for="quantityInput">Qty</label><input class="form-control amount" id="quantityInput" inputmode="decimal" autocomplete="off"><button type="button" class="btn btn-quiet" id="addItemBtn" disabled>Add</button></div>
-  <table class="list no-comma"><thead><tr><th colspan="2">Description</th><th>HSN</th><th>UOM</th><th class="amount">Qty</th><th class="amount">Rate</th><th class="amount">Amount</th></tr></thead><tbody id="billingTableBody"></tbody></table>
+  <div class="challan-lines"><table class="list no-comma"><thead><tr><th colspan="2">Description</th><th>HSN</th><th>UOM</th><th class="amount">Qty</th><th class="amount">Rate</th><th class="amount">Amount</th></tr></thead><tbody id="billingTableBody"></tbody></table></div>
   <div class="challan-sums no-comma">${sums.map(([id, label]) => html`<div><span class="muted">${label}</span><b id="${id}"></b></div>`)}</div>
   <p id="amountInWords"></p>
   <div class="form-actions"><button type="button" class="btn btn-quiet" id="printInvoiceBtn" disabled>Print</button><button type="button" class="btn btn-primary" id="generateInvoiceBtn" disabled>Save</button></div></div>`)
+
+the('#page').classList.add('with-lines')
 
 const box = (id: string) => the<HTMLInputElement>(`#${id}`)
 const button = (id: string) => the<HTMLButtonElement>(`#${id}`)
@@ -203,7 +205,10 @@ focusFlow('#page', [
 ])
 button('addItemBtn').addEventListener('click', add)
 button('generateInvoiceBtn').addEventListener('click', () => save())
-button('printInvoiceBtn').addEventListener('click', () => void ask('print-dc', challanPaper(now())))
+button('printInvoiceBtn').addEventListener('click', async () => {
+  const { success, error } = await ask('print-dc', challanPaper(now()))
+  if (!success) await ui.alert('Print Failed', error, 'error')
+})
 addKeys([{ key: 'Alt+S', label: 'Save', act: '#generateInvoiceBtn' }])
 draw()
 

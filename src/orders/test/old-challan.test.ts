@@ -56,6 +56,9 @@ test('a challan keeps its typed number, unless the server numbers it, and stays 
   await save(`Invoice updated successfully: ${given}`)
   const made = await db.query('SELECT id FROM dup_mas WHERE inv_num = ?', given)
   expect(made.length).toBe(1)
+  cloud.misbehave('getPrintInvoiceMeta', 'refuse', 1)
+  await page.locator('#printInvoiceBtn').click()
+  await page.waitForFunction(() => document.querySelector('.swal2-popup')?.textContent?.includes('Print Failed'))
   const total = await page.$eval('#roundedGrandTotal', text => text.textContent)
 
   await page.goto(`${origin}/billing?dcEdit=${made[0]!.id}`)
