@@ -89,6 +89,7 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
       return
     }
     if (!(await ui.ask({ title: 'Clear all items?', text: 'All products will be removed from this bill.', yes: 'Clear All', loses: true }))) return
+    if (savedId === null) bill.close() // what is scanned from now on is for the next order
     await slideOut(cart.rows())
     if (savedId === null) return held.discardBill() // the guests' order stays at their table
     bill.change({ lines: [] })
