@@ -54,7 +54,7 @@ async function unpaid() {
     ),
     wrong: await disagreements(db),
   })
-  return { payment, books, cloud: host, sell }
+  return { payment, books, cloud: host, sell, db }
 }
 
 /** Refuses one of the writes, or does it and loses the answer. The server reads what was agreed, and no more. */
@@ -169,4 +169,18 @@ test('a bill that is deleted while its payment is corrected takes the new receip
   await openSaves().savePayment(failing(cloud, 2, 'lost').cloud, payment)
   expect(await cloud.userApi('markInvoiceDeleted_desk', { invoiceId: payment.invoiceId })).toMatchObject({ success: true })
   expect(await books()).toEqual({ cash: 0, bank: 0, owed: 200, advances: [60], wrong: [] })
+})
+
+test('a payment that is moved to another bank account takes its money for older bills along', async () => {
+  const { payment, books, cloud, db } = await unpaid()
+  const nothing = { in_cash: 0, in_bank: 0 }
+  const byBank = { ...payment, split: { in_cash: 0, in_bank: 485, in_credit: 0 }, clears: { in_cash: 0, in_bank: 100 }, keeps: nothing }
+  const { savePayment } = openSaves()
+  await savePayment(cloud, byBank)
+  expect(await savePayment(cloud, { ...byBank, advances: undefined, org_bank_id: 2 })).toMatchObject({ success: true })
+  expect(await db.query('SELECT org_bank_id FROM acc_det WHERE del_flag = 0 AND in_bank > 0 ORDER BY id DESC LIMIT 2')).toEqual([
+    { org_bank_id: 2 },
+    { org_bank_id: 2 },
+  ])
+  expect(await books()).toEqual({ cash: 0, bank: 585, owed: 0, advances: [20], wrong: [] })
 })
