@@ -9,7 +9,8 @@ import type { StoredWages, WageRow } from './rules/wages.ts'
 /** The wages of a day, to be saved with the advances and accounts that they move. Names are for messages. */
 export interface DayOfWages {
   date: Day
-  rows: (WageRow & { emp_name: string })[]
+  /** `isUntouched`: the user hasn't typed into the row. If wages of the employee are stored by now, perhaps from another PC, they stay. */
+  rows: (WageRow & { emp_name: string; isUntouched?: boolean })[]
 }
 
 /** A payment of the wages of `payroll_date`. */

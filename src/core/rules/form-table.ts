@@ -2626,7 +2626,7 @@ export const records: Record<string, string> = {
   'Dashboard.recruit': 'open_jobs number, openings number, pipeline number',
   'Dashboard.trend': 'date day, label text, present number, working number, pct number',
   DayOfWages: 'date day, rows [DayOfWages.rows]',
-  'DayOfWages.rows': 'emp_id number, gross number, pf number, esi number, rfd number, lwf number, pf2 number, net number, emp_name text',
+  'DayOfWages.rows': 'emp_id number, gross number, pf number, esi number, rfd number, lwf number, pf2 number, net number, emp_name text, isUntouched? yes',
   DayPlan: 'id number, plan_stat number, started_at text, completed_at text?',
   DayRow: 'd day, cnt number, amt number, in number, out number',
   DayRun: 'plan DayPlan?, summary RunSummary, date day, beat_id number, beat_name text, area text, salesman_id number, salesman_name text, cus_count number, scheduled yes',

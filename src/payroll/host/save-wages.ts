@@ -61,16 +61,19 @@ async function recover(write: Write, record: Saving, emp_id: number, name: strin
 const moveHead = (write: Write, per_id: number, name: string, by: number, date_d: Day) =>
   write(name, vouchers.changePerMasAmount, { per_id, delta: by, date_d }, { mark: `head ${per_id}`, by, undo: { per_id, delta: -by, date_d } })
 
+/** Returns the wages to save. An employee into whose row nobody has typed keeps the `stored` wages, which may be another PC's. */
+const wagesToSave = ({ rows }: DayOfWages, stored: readonly WageRow[]) =>
+  rows.map(({ emp_name: _name, isUntouched, ...row }) => (isUntouched && stored.find(({ emp_id }) => emp_id === row.emp_id)) || row)
+
 /** Saves the wages. If another PC saves the same day meanwhile, all is worked out again from its wages. */
 async function save(cloud: UserCloud, record: Saving, asked: DayOfWages) {
   const { date } = asked
-  const rows = asked.rows.map(({ emp_name: _name, ...row }) => row)
   let before = await stored(cloud, date)
   settleChange(record, mark, word, textOf(before))
-  record.change({ number: `Payroll ${slashedDay(date)}`, amount: totalsOf(rows).net, own: { asked, found: textOf(before) } })
+  record.change({ number: `Payroll ${slashedDay(date)}`, amount: totalsOf(asked.rows).net, own: { asked, found: textOf(before) } })
   await writeSteps(cloud, record, async write => {
     for (let isFirst = true; ; isFirst = false) {
-      const after = wagesAfterSave(before, rows)
+      const after = wagesAfterSave(before, wagesToSave(asked, before))
       const says = changes(before, after)
       /** What earlier tries have already moved, from the record. */
       const booked = record.owed()
@@ -85,7 +88,7 @@ async function save(cloud: UserCloud, record: Saving, asked: DayOfWages) {
       for (const { per_id, name, diff } of balanceDeltas(wageHeads, totalsOf(after), earlier))
         if (isFirst || diff !== 0) await moveHead(write, per_id, name, diff, date)
 
-      // Another PC may have saved the day meanwhile: then these wages replace that PC's.
+      // Another PC may have saved the day meanwhile: then the typed wages replace that PC's.
       const now = await stored(cloud, date)
       const [was, is] = [textOf(before), textOf(now)]
       before = now

@@ -245,7 +245,7 @@ export function wagesGrid({
 
   const save = entry.saveHandler(async day => {
     if (!day) return ui.alert('Select date')
-    const rows = lines.map(line => ({ emp_id: line.id, emp_name: line.emp_name, ...amountsOf(line) }))
+    const rows = lines.map(line => ({ emp_id: line.id, emp_name: line.emp_name, ...amountsOf(line), isUntouched: !boxes.isTyped(line) }))
     const isLess = rows.some(({ net }, place) => net < (lines[place]!.stored?.net ?? net))
     const answer = await saveWagesOfDay({ date: day, rows }, isLess)
     if (!answer) return

@@ -203,6 +203,16 @@ test('wages that are filled in while somebody types appear around the typed ones
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('tr:nth-child(3) [data-box=gross]')!.value)
   await page.keyboard.type('.5')
   expect((await grosses())[0]).toBe('4321.5')
+
+  const last = (await cloud.books().query<{ id: number }>('SELECT id FROM payroll WHERE pay_date = ? AND del_flag = 0 ORDER BY emp_id DESC', now))[0]!
+  await cloud.books().update('payroll', last, { gross_salary: 77, net_wages: 77 }) // by another PC
+  await press(page, 'Alt+S')
+  await page.waitForSelector('.say-toast ::-p-text(Payroll saved successfully)')
+  expect(await cloud.books().query('SELECT gross_salary FROM payroll WHERE pay_date = ? AND del_flag = 0 ORDER BY emp_id', now)).toEqual([
+    { gross_salary: 4321.5 },
+    expect.anything(),
+    { gross_salary: 77 },
+  ])
 })
 
 // Only Nivra's own servers say what HR would keep back.
