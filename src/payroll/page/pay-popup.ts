@@ -10,6 +10,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { listPopup } from '../../toolkit/page/list-popup.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { closeModal } from '../../toolkit/page/open-modal.ts'
+import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { slashedDay } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -90,15 +91,15 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
         let chosen: StoredPayment | undefined
         let isAnew = false
         let why: Unanswered | undefined
-        const [payments, [now = row]] = await ui.busy('Loading payments…', () =>
+        const reading = () =>
           Promise.all([
             must('getPayrollPayments', { emp_id, payroll_date }).catch(error => {
               if (!(error instanceof Unanswered)) throw error
               why = error
             }),
             ask('getPayrollPaymentList', { date: payroll_date }).then(all => all.filter(other => other.emp_id === emp_id)),
-          ]),
-        )
+          ])
+        const [payments, [now = row]] = await keysWaitFor(ui.busy('Loading payments…', reading)) // an arrow that got lost would lead to another payment
         const close = () => closeModal(the('#payHistoryModal'))
         const edit = (payment: StoredPayment) => {
           chosen = payment
