@@ -43,6 +43,7 @@ test('an advance can pay only one of two bills; the other counter reads that it 
   const answers = await Promise.all(counters.map(pay => pay(100)))
   const late = answers.findIndex(({ success }) => !success)
   expect([answers[1 - late], answers[late]]).toMatchObject([{ success: true }, { message: expect.stringContaining('This advance has changed meanwhile') }])
+  await expect(counters[late]!(100)).rejects.toThrow('Only ₹ 50.00 of it is left')
   expect(await counters[late]!(50)).toMatchObject({ success: true })
   expect([await db.query('SELECT rem_adv_amt FROM adv_pay WHERE cus_id = ?', cus_id), await disagreements(db)]).toEqual([[{ rem_adv_amt: 0 }], []])
 })

@@ -404,7 +404,9 @@ async function advancesLeft(cloud: UserCloud, record: Saving, payment: Paying, o
     was: leftOf(id),
     left: roundMoney(leftOf(id) + used(id) - (uses.get(id) ?? 0)),
   }))
-  if (left.some(({ left }) => left < 0)) throw new Refusal('The advances have changed meanwhile. Please enter the advance again.')
+  const beyond = sumOf(left.map(({ left }) => Math.max(-left, 0)))
+  const most = money(sumOf([...uses.values()]) - beyond)
+  if (beyond > 0) throw new Refusal(`Another bill has used this advance meanwhile. Only ₹ ${most} of it is left: enter that as the advance.`)
   return left
 }
 
