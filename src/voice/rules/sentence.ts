@@ -13,7 +13,7 @@ import { measureOf } from './units.ts'
 const article = '(?:the |an? )?'
 const eway = String.raw`e ?way(?: bill)?\b`
 const between = String.raw`(?:\s*,)?\s*`
-const along = String.raw`${between}(?:(?:and|&|n|plus|then)\b)? ?`
+const along = String.raw`${between}(?:&|(?:and|n|plus|then)\b)? ?`
 const way = '(?:cash|upi|credit|card|g ?pay|phone ?pe|paytm|udhaa?r)'
 const sum = String.raw`\d+(?:\.\d+)?`
 /** Makes one wording of what is said in many ways. The rows apply in this order. */
@@ -27,7 +27,7 @@ const rewrites: [RegExp, string][] = [
   [new RegExp(String.raw`\bprint${along}save\b`, 'g'), 'print it'],
   [new RegExp(String.raw`\bsave${along}share\b`, 'g'), 'share'],
   [new RegExp(String.raw`\bshare${along}save\b`, 'g'), 'share'],
-  [new RegExp(String.raw`\bsave${between}(?:(?:and|&|n|plus|with)\b)? ?${eway}`, 'g'), 'save eway'],
+  [new RegExp(String.raw`\bsave${between}(?:&|(?:and|n|plus|with)\b)? ?${eway}`, 'g'), 'save eway'],
   [new RegExp(String.raw`\bsave${along}close\b`, 'g'), 'save'],
   [new RegExp(`^(?:plus|aur) (${sum}(?: (?:${units}))?)$`), '$1 more'],
   [new RegExp(`^(${sum}(?: (?:${units}))?) aur(?= |$)`), '$1 more'],

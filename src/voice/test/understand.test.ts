@@ -129,6 +129,7 @@ test('Sentences of a counter are understood without asking anybody', async () =>
     ['save, share', [does('share_bill')]],
     ['send it on WhatsApp', [does('share_bill')]],
     ['save and e-way', [does('save_eway')]],
+    ['save & e-way', [does('save_eway')]],
     ['proforma invoice', [does('generate_proforma')]],
     ['quotation', [does('generate_proforma')]],
     ['generate DC', [does('generate_dc')]],
