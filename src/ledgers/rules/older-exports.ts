@@ -23,7 +23,7 @@ tbody tr:nth-child(even) td { background: #f0f2f8 }
 /** Returns the table of a ledger page as a page of its own, with title and period. `table` is the markup on the screen, `at` the time of the export as text. */
 export const sectionPage = (title: string, period: string, table: Markup, at: string) =>
   html`<!doctype html><html lang="en"><head><meta charset="utf-8"><title>${title}</title><style>${sectionStyle}</style></head><body>
-<div class="band">${title}</div><div class="sub">${period} |&nbsp; Generated On: ${at}</div>${table}</body></html>`
+<div class="band">${title}</div><div class="sub">${period} &nbsp;|&nbsp; Generated On: ${at}</div>${table}</body></html>`
 
 /** "Cash at Bank" → "Cash_at_Bank_1766000000000.xls" */
 export const sectionFile = (title: string, now: number) => `${title.replace(/[^A-Za-z0-9]+/g, '_')}_${now}.xls`
