@@ -121,8 +121,11 @@ export async function settleMismatches({ bill, enterProduct }: Opened, open: Ope
     const product = isNew ? await create(own) : bill.catalogue.products.find(({ id }) => String(id) === chosen)
     if (!product && !isNew) return ui.toast("That product couldn't be found", 'error')
     if (product) {
-      book(asked, product, isNew)
-      open.splice(open.indexOf(asked), 1)
+      // Other lines of the same goods, such as what came free with them, mean this product, too.
+      for (const line of open.filter(line => line === asked || (own.name && line.own.name === own.name))) {
+        book(line, product, isNew)
+        open.splice(open.indexOf(line), 1)
+      }
       void ui.toast(`${isNew ? 'Added' : 'Matched'} ${own.name || (isNew ? 'new product' : 'item')}`, 'success')
     } else void ui.toast("Couldn't confirm the new product automatically — search for it once it's ready.", 'info')
     showList()

@@ -5,12 +5,17 @@ import { openShared, sendFrom } from './two-companies.ts'
 test('products that the buyer lacks are matched or created first; the entry then shows what differs, and is saved as one purchase', async () => {
   const { page, cloud, db, told, ...till } = await openTill('home', { company: 'NIVRA2' })
   const line = (name: string, qty: number, rate: number, tax_percent: number) => ({ name, hsn: '04090000', qty, rate, amount: qty * rate, tax_percent })
-  await sendFrom(cloud, 'NIVRA1', 'SLT/9', [line('Haldiram Aloo Bhujia 400 g', 2, 100, 18), line('Wild Honey', 1, 310, 5), line('Cooker 3L', 1, 1200, 12)])
+  await sendFrom(cloud, 'NIVRA1', 'SLT/9', [
+    line('Haldiram Aloo Bhujia 400 g', 2, 100, 18),
+    line('Wild Honey', 1, 310, 5),
+    line('Wild Honey', 1, 0, 5),
+    line('Cooker 3L', 1, 1200, 12),
+  ])
   const purchases = () => db.query('SELECT inv_num, grand_tot_amt FROM pur_order_mas')
   await openShared(page, 'SLT/9')
   await page.click('[data-act=accept]')
 
-  await page.locator('[data-resolve="1"]').click()
+  await page.locator('[data-resolve="2"]').click()
   await page.locator('#ownProduct').fill('pressure')
   await page.locator('.own-products label').click()
   await page.click('.mismatch-line .btn-primary')
@@ -33,7 +38,7 @@ test('products that the buyer lacks are matched or created first; the entry then
     'This entry comes to ₹ 1,894.00, the invoice to ₹ 1,906.00',
   ])
   const [honey] = await db.query('SELECT p.cgst, b.cp FROM prod_mas p JOIN prod_batch b ON b.prod_id = p.id WHERE prod_name = ?', 'Wild Honey')
-  expect([honey, await till.lines()]).toEqual([{ cgst: 2.5, cp: 310 }, 3])
+  expect([honey, await till.lines()]).toEqual([{ cgst: 2.5, cp: 310 }, 4])
   await till.generate()
   await till.pay()
   expect(await purchases()).toEqual([{ inv_num: 'SLT/9', grand_tot_amt: 1894 }])
