@@ -198,9 +198,15 @@ export async function reviewBill({ bill, enterParty, enterOrBuyProduct }: Opened
     showSums()
   }
   function setProduct(place: number, product: Product | undefined, how: Review['supplierHow'], isOnPurchase = false) {
-    Object.assign(lines[place]!, { product, how, isOnPurchase })
+    const { name } = lines[place]!.it
+    for (const [at, line] of lines.entries()) {
+      // What came free with the goods is a line of the same name, and means this product, too.
+      const isToo = product && !isOnPurchase && !line.product && line.it.name === name
+      if (at !== place && !isToo) continue
+      Object.assign(line, { product, how, isOnPurchase })
+      showLine(at)
+    }
     work.isChanged = true
-    showLine(place)
   }
   const createProduct = once(async (place: number) => {
     const known = new Set(bill.catalogue.products.map(({ id }) => id))
