@@ -8,6 +8,7 @@ import { taxedPurchases } from '../../books/gst.ts'
 import { heads } from '../../books/heads.ts'
 import { ofBills, returnable, saveRefund, saveReturn } from '../../books/returns.ts'
 import { addDays, today } from '../../toolkit/rules/calendar.ts'
+import { money } from '../../toolkit/rules/inr.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { stockChanges, stockRows } from '../rules/stock-rows.ts'
 import { aPurchase } from './a-purchase.ts'
@@ -232,6 +233,12 @@ test.each([
   const items = bill.items.map(line => ({ ...line, taxPercent, p_tot_cgst: half, p_tot_sgst: half }))
   const totals = { ...bill.totals, cgst: half, sgst: half, grandTotal: 1000 + 2 * half }
   const { invoiceId: id } = await saveBill(db, 'purchase', { ...bill, items, totals })
+  await page.goto(`${origin}/purchaseorder?edit=${id}&pay=1`) // paid without being saved again, it stays as it is
+  await page.waitForSelector('#accountingModal.show')
+  expect(await till.text('#payTotal')).toBe(money(totals.grandTotal))
+  await till.press('j')
+  await till.pay()
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#customerSearch')?.value === '')
   for (const [answer, total] of Object.entries(answers)) {
     await page.goto(`${origin}/purchaseorder?edit=${id}`)
     await page.waitForSelector('#billingTableBody tr')

@@ -22,6 +22,11 @@ export function askForGst(bill: Bill) {
   })
 }
 
+/** By bill, the function that gives its lines the GST rates that they were saved with. */
+const keepers = new WeakMap<Bill, () => void>()
+/** Gives the lines of an opened bill the GST rates that they were saved with. Call this before the bill is paid without being saved again. */
+export const keepRates = (bill: Bill) => keepers.get(bill)?.()
+
 /**
  * Asks, when a saved bill is first saved again, whether to keep the GST rates that it was saved with, if its products have other rates today. Call this once the
  * bill is on the page. `saved`: its lines with their old rates.
@@ -30,10 +35,11 @@ export function askForRates(bill: Bill, saved: readonly BillingItem[]) {
   if (!bill.now.chargesGst || saved.every(line => lineRate(line) === 0)) return // not every server sends the rates
   const opened = bill.now.lines
   let isAsked = false
-  bill.wanted.on(async isWanted => {
-    if (!isWanted || isAsked || bill.pricing().untaxed) return
+  /** Returns the lines with their old rates, and how these have changed since. There are no changes once the user has chosen. */
+  function asSaved() {
     const lines = [...bill.now.lines]
     const changes = new Set<string>()
+    if (isAsked || bill.pricing().untaxed) return { lines, changes }
     for (const [nth, { cgst, sgst, groupDiscount }] of saved.entries()) {
       const place = bill.placeOf(opened[nth]!)
       const line = lines[place]
@@ -42,6 +48,15 @@ export function askForRates(bill: Bill, saved: readonly BillingItem[]) {
       const isShared = line.groupDiscount === opened[nth]!.groupDiscount // the user hasn't changed the discount on the rate
       lines[place] = withFigures({ ...line, cgst, sgst, ...(isShared && { groupDiscount }) }, bill.pricing())
     }
+    return { lines, changes }
+  }
+  keepers.set(bill, () => {
+    const { lines, changes } = asSaved()
+    if (changes.size > 0) bill.change({ lines })
+  })
+  bill.wanted.on(async isWanted => {
+    if (!isWanted) return
+    const { lines, changes } = asSaved()
     if (changes.size === 0) return
     const text = `The GST of some products has changed since this ${bill.side.words.document.toLowerCase()} was saved: ${[...changes].join(', ')}.`
     const answer = await ui.choose({ title: 'Keep the old GST?', text, yes: 'Keep Old GST', other: 'Take New GST', no: 'Cancel' })

@@ -9,6 +9,7 @@ import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { blockAmounts } from '../rules/balance-deltas.ts'
 import { betweenStates } from '../rules/bill-state.ts'
 import type { Bill, SavedSale } from './bill.ts'
+import { keepRates } from './late-gst.ts'
 import { type Due, type Payment, paymentPopup } from './payment-popup.ts'
 import type { Payments } from './side.ts'
 
@@ -81,6 +82,7 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
       return true
     }
     bill.change({ savedId: invoiceId })
+    keepRates(bill) // what was saved is to be paid
     void open(invoiceId, old)
     return true
   }
