@@ -188,7 +188,7 @@ function drawBill(bill: BillDetail, billTo: string) {
     isUpdated &&
     html`<div class="bill-update"><b>🔔 ${isOver ? withdrawnWord : 'Your supplier updated this invoice'}</b>
       <p>New total ${rupees(update_grand_total ?? 0)} (was ${rupees(grand_total)}) · ${feedTime(update_at, now())}</p>
-      ${isOver && target_ref && html`<p>It is in your books: cancel your purchase in the Purchase Report.</p>`}
+      ${isOver && Boolean(target_ref) && html`<p>It is in your books: cancel your purchase in the Purchase Report.</p>`}
       <div>${(!isOver || target_ref) && button('acknowledge', "I'll update it myself")}${
         mayEnter && !(isOver && target_ref) && button('update', 'Update my entry', 'btn-primary')
       }</div></div>`

@@ -49,7 +49,7 @@ const body = ({ types, target_type, own_type, menus, widgets }: PermissionSet) =
           html`<option value="${id}"${id === target_type && html` selected`}${!editable && html` disabled`}>${name}${!editable && " — can't edit"}</option>`,
       )}</select><button type="button" class="btn btn-quiet" data-all="show">✔ Show all</button><button type="button" class="btn btn-quiet" data-all="hide">✖ Hide all</button></div>
 <p class="muted">Ticked = shown to this user type. Unticked = hidden completely (not shown at all, not locked). Changes apply the next time that user opens a page.${
-        own_type && html` <b>This is your own user type</b> — Organisation always stays visible so you can't lock yourself out.`
+        Boolean(own_type) && html` <b>This is your own user type</b> — Organisation always stays visible so you can't lock yourself out.`
       }</p>
 ${heading('menus')}<div class="ticks">${runs(menus).map(({ grp, entries }) => html`<div><h4>${grp}</h4>${entries.map(entry => tick('menus', entry))}</div>`)}</div>
 ${heading('widgets')}<div class="ticks flat">${widgets.map(entry => tick('widgets', entry))}</div>`

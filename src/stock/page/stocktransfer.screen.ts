@@ -217,7 +217,7 @@ function ewayOf({ eway_bill_no, eway_valid_till, eway_pdf, vehicle_no, distance 
       <div class="ewb-card-g"><span>EWB No</span><b>${eway_bill_no}</b><span>Valid Till</span><b>${shownTime(eway_valid_till) || '-'}</b></div></div>
       <div class="ewb-actions">${eway_pdf && press('download', 'stViewEwbPdf', 'Download E-Way Bill')}${hasPortals && press('cancel', 'stViewEwbCancel', 'Cancel E-Way Bill')}</div>`
   return html`<div class="ewb-actions">${press('openVehicle', 'stViewVehicle', 'Vehicle Details')}${hasPortals && press('generate', 'stViewEwbGen', '🚚 E-Way')}</div>
-    ${vehicle_no && html`<p class="muted">Vehicle: ${vehicle_no}${distance && ` · ${distance} KM`}</p>`}`
+    ${vehicle_no && html`<p class="muted">Vehicle: ${vehicle_no}${Boolean(distance) && ` · ${distance} KM`}</p>`}`
 }
 
 async function view({ id }: TransferRow) {
