@@ -13,9 +13,12 @@ import type { Cart } from './cart.ts'
 import { claimNewest } from './held-steps.ts'
 import { addedText, cancelGone } from './kitchen-steps.ts'
 
-/** Fills the bill with a held order. Returns the texts for products that don't exist any more. `isHere`: only this PC has the order. */
-async function fillWith(bill: SaleBill, entry: HeldOrder, isHere: boolean) {
-  const { missing } = await fillBill(bill as never, kinds.heldOrder, {
+/**
+ * Fills the bill with a held order. Returns its `party`, if that exists, and `missing`, the texts for products that don't exist any more. `isHere`: only this PC
+ * has the order.
+ */
+function fillWith(bill: SaleBill, entry: HeldOrder, isHere: boolean) {
+  return fillBill(bill as never, kinds.heldOrder, {
     find: ({ products, customers }) => ({
       party: customers.find(({ id }) => Number(id) === Number(entry.customerId)),
       isWhole: productsOf(entry, products).every(Boolean),
@@ -33,7 +36,6 @@ async function fillWith(bill: SaleBill, entry: HeldOrder, isHere: boolean) {
       return { ...heldLines(entry, bill.catalogue, bill.pricing()), changes: { ...content, origins } }
     },
   })
-  return missing
 }
 
 /**
@@ -71,7 +73,7 @@ export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown)
 
   /** Puts a held order on the bill, and tells the user when it costs something else than before. `isHere`: only this PC has the order. */
   async function fill(entry: HeldOrder, isHere: boolean) {
-    const missing = await fillWith(bill, entry, isHere)
+    const { party, missing } = await fillWith(bill, entry, isHere)
     cart.setDiscountPercent(entry.discountPercent)
     cooking = cookingOf(entry)
     opened = entry
@@ -80,8 +82,11 @@ export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown)
       bill.setInclusive(!bill.now.inclusive) // an old order, which doesn't say whether its prices include GST
       if (differs()) bill.setInclusive(!bill.now.inclusive)
     }
+    const isLost = !party && Boolean(entry.customerId)
+    if (isLost) bill.change({ party: null }) // else the walk-in customer would be billed
     noteSaved()
     noteOrder(bill)
+    if (isLost) await ui.alert('Customer not found', `This order is for ${entry.customerName}. Please select the customer before you generate the invoice.`)
     if (missing.length > 0) return
     if (!differs()) return ui.toast('Held bill resumed')
     const text = html`This order was held at <b>₹${money(entry.total)}</b> but now shows <b>₹${money(bill.totals().rounded)}</b>.<br>Please check the prices before billing.`
