@@ -1,7 +1,7 @@
 // Shows the state of the automatic fill, and has the server fill in wages that are due.
+import { rightDay } from '../../toolkit/page/another-day.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { today } from '../../toolkit/rules/calendar.ts'
 import type { AutoState } from '../operations.ts'
 import { bannerLines, filledDays, pillOf, savedMessage } from '../rules/auto-fill.ts'
 
@@ -61,7 +61,7 @@ export function autoFill({
 
   /** Has the server fill in what is due. Returns false when it could not be asked. */
   async function run() {
-    const answer = await ask('payrollAutoRun', { force: true, today: today(new Date()) })
+    const answer = await ask('payrollAutoRun', { force: true, today: rightDay() })
     const days = filledDays(answer)
     if (days.length > 0) {
       ui.toast(savedMessage(days), 'success', 'It is ready in Payroll Payment.', 4500)
