@@ -3,6 +3,7 @@ import { html, type Markup } from '../rules/html.ts'
 import type { Entry } from '../rules/list-lines.ts'
 import { Unanswered } from './ask.ts'
 import { show, the } from './dom.ts'
+import { viewChanged } from './double-tap.ts'
 import { along, focusFlow, formStops } from './focus-flow.ts'
 import { addKeys } from './keys.ts'
 import type { ListTableOptions } from './list-table.ts'
@@ -252,6 +253,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     if (removed !== true) await ui.alert(titles.notDeleted, removed || texts.notDeleted || 'Unable to delete', 'error')
     else if (editing && String(editing.id) === String(record.id)) begin() // it was open in the form
     await reload()
+    viewChanged() // the next record stands now where the deleted one did
     if (removed === true) ui.toast(titles.deleted, 'success', texts.deleted)
   }
 
