@@ -23,9 +23,12 @@ export function askForGst(bill: Bill) {
 }
 
 /** By bill, the function that gives its lines the GST rates that they were saved with. */
-const keepers = new WeakMap<Bill, () => void>()
-/** Gives the lines of an opened bill the GST rates that they were saved with. Call this before the bill is paid without being saved again. */
-export const keepRates = (bill: Bill) => keepers.get(bill)?.()
+const keepers = new WeakMap<object, () => void>()
+/**
+ * Gives the lines of an opened bill the GST rates that they were saved with, unless the user has changed them. Call this before the bill is paid or printed
+ * without being saved again.
+ */
+export const keepRates = (bill: object) => keepers.get(bill)?.()
 
 /**
  * Asks, when a saved bill is first saved again, whether to keep the GST rates that it was saved with, if its products have other rates today. Call this once the
@@ -52,7 +55,8 @@ export function askForRates(bill: Bill, saved: readonly BillingItem[]) {
   }
   keepers.set(bill, () => {
     const { lines, changes } = asSaved()
-    if (changes.size > 0) bill.change({ lines })
+    const isCorrected = opened.some(line => lineRate(bill.now.lines[bill.placeOf(line)] ?? line) !== lineRate(line)) // by the user, here
+    if (changes.size > 0 && !isCorrected) bill.change({ lines })
   })
   bill.wanted.on(async isWanted => {
     if (!isWanted) return
