@@ -91,6 +91,19 @@ test('a payment that is typed while wages are being saved isn’t entered as wag
   await expect.poll(saved, { timeout: 8000 }).toEqual([9000, 1500])
 })
 
+test('the corrected amount of a payment is whole, even if it is typed before the bank accounts are read', async () => {
+  const { page, cloud } = await openScreen(`payroll?group_id=1&day=${monthStart(today(new Date()))}`)
+  cloud.misbehave('getOrgBanksnew_desk', 'slow', 1)
+  const payments = await page.waitForSelector('[data-rk="pay:2"] [data-action=edit]')
+  await payments!.press('Enter')
+  await page.waitForSelector('#payHistoryRows .current')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('4567', { delay: 100 })
+  await press(page, 'Alt+S')
+  const saved = () => cloud.log.flatMap(({ endpoint, request }) => (endpoint === 'updatePayrollPayment' ? [request.in_cash] : []))
+  await expect.poll(saved, { timeout: 8000 }).toEqual([4567])
+})
+
 test('a company without a bank account pays its wages in cash, by Enter', async () => {
   const { page, cloud, origin } = await openScreen('login')
   const db = cloud.books()
