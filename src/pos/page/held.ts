@@ -166,6 +166,9 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     get cooking() {
       return order.cooking
     },
+    get isToCheck() {
+      return order.isToCheck
+    },
     forget: order.forget,
     key: order.key,
     isChanged: order.isChanged,

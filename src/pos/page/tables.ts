@@ -99,7 +99,11 @@ const ways: Ways = {
   },
   sit,
   open: holdKey => floor.during(async () => (await now.counter.held.resume(holdKey, { fromFloor: true })) === true),
-  generate: isPaidLater => (isPaidLater ? now.counter.later.printUnpaid(now.counter.generate) : now.counter.generate()),
+  async generate(isPaidLater) {
+    const { held, later, generate } = now.counter
+    if (held.isToCheck) return // the user has just read what has changed in the order
+    await (isPaidLater ? later.printUnpaid(generate) : generate())
+  },
   collect: row => askToCollect(row, now.bill),
   serve: row => serveGuests(now.bill, row),
   moved(from, to) {
