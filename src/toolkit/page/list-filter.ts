@@ -48,15 +48,17 @@ export function detailsKindOf(list: AnyList) {
   }
 }
 
+/** "Thu Dec 24 2026", as a company's own database writes a day, becomes "24 Dec 2026". Other texts stay. */
+const dayFirst = (value: unknown) => String(value ?? '').replace(/^[a-z]{3} ([a-z]{3}) (\d\d) (\d{4})$/i, '$2 $1 $3')
 /** Returns the day in a value; servers and lists write it in their own ways. Empty when there is none. */
-const dayIn = (value: unknown) => typedDay(String(value ?? ''), now()) ?? indiaDay(value) ?? ''
+const dayIn = (value: unknown) => typedDay(dayFirst(value), now()) ?? indiaDay(value) ?? ''
 /** True when a column without a kind has days, such as "24 Dec 2026" or "24/12/2026". Its first values tell. */
 function holdsDays(rows: readonly Row[], raw: (row: Row) => unknown) {
   const values = rows
     .slice(0, 50)
     .map(raw)
     .filter(value => value && value !== '-')
-  return values.length > 0 && values.every(value => /^\d+[-/ ][a-z\d]+[-/ ]\d+/i.test(String(value)) && dayIn(value) !== '')
+  return values.length > 0 && values.every(value => /^\d+[-/ ][a-z\d]+[-/ ]\d+/i.test(dayFirst(value)) && dayIn(value) !== '')
 }
 
 /** Returns the fields for conditions on a list: its columns, then the details of its records. */
