@@ -5,7 +5,7 @@ import { takeTyped } from '../../toolkit/page/controls.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui, unbroken } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { CHANGED, GONE, TAKEN } from '../rules/held-order.ts'
+import { CHANGED, GONE, TAKEN, withAdded } from '../rules/held-order.ts'
 import { forKitchen, newTicket } from '../rules/kitchen.ts'
 import { addedHere } from './added-here.ts'
 import type { Cart } from './cart.ts'
@@ -123,7 +123,9 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     const entry = await claimHeld(key, { row, fromFloor }, list)
     if (!entry) return false
     list.closePopup()
+    const tapped = bill.now.lines // while the order was on its way
     await order.fill(entry, row?.isHere ?? false)
+    if (tapped.length > 0) bill.change({ lines: withAdded(bill.now.lines, tapped, bill.pricing()) })
     void list.refresh()
     toSearch()
     return true
