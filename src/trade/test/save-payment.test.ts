@@ -171,16 +171,18 @@ test('a bill that is deleted while its payment is corrected takes the new receip
   expect(await books()).toEqual({ cash: 0, bank: 0, owed: 200, advances: [60], wrong: [] })
 })
 
-test('a payment that is moved to another bank account takes its money for older bills along', async () => {
+test.each([
+  ['bank account', { org_bank_id: 2 }],
+  ['reference of the bank', { bankRef: 'UTR 2' }],
+])('a payment that gets another %s takes its money for older bills along', async (_what, changed) => {
   const { payment, books, cloud, db } = await unpaid()
   const nothing = { in_cash: 0, in_bank: 0 }
-  const byBank = { ...payment, split: { in_cash: 0, in_bank: 485, in_credit: 0 }, clears: { in_cash: 0, in_bank: 100 }, keeps: nothing }
+  const byBank = { ...payment, split: { in_cash: 0, in_bank: 485, in_credit: 0 }, clears: { in_cash: 0, in_bank: 100 }, keeps: nothing, bankRef: 'UTR 1' }
   const { savePayment } = openSaves()
   await savePayment(cloud, byBank)
-  expect(await savePayment(cloud, { ...byBank, advances: undefined, org_bank_id: 2 })).toMatchObject({ success: true })
-  expect(await db.query('SELECT org_bank_id FROM acc_det WHERE del_flag = 0 AND in_bank > 0 ORDER BY id DESC LIMIT 2')).toEqual([
-    { org_bank_id: 2 },
-    { org_bank_id: 2 },
-  ])
+  expect(await savePayment(cloud, { ...byBank, advances: undefined, ...changed })).toMatchObject({ success: true })
+  const { org_bank_id, bankRef: bank_ref_no } = { ...byBank, ...changed }
+  const rows = await db.query('SELECT org_bank_id, bank_ref_no FROM acc_det WHERE del_flag = 0 AND in_bank > 0 ORDER BY id DESC LIMIT 2')
+  expect(rows).toEqual([1, 2].map(() => ({ org_bank_id, bank_ref_no })))
   expect(await books()).toEqual({ cash: 0, bank: 585, owed: 0, advances: [20], wrong: [] })
 })
