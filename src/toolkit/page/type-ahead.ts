@@ -107,6 +107,19 @@ export async function keysWaitFor<T>(work: Promise<T>, how?: Parameters<typeof h
   }
 }
 
+/**
+ * Returns the result of `work`, during which the page takes no keys. What the user types meanwhile is dropped together with what follows without a pause: half
+ * of an amount would be another amount. If `keysWaitFor` is waiting too, nothing is dropped.
+ */
+export async function withoutKeys<T>(work: Promise<T>) {
+  const typeOn = holdKeys()
+  try {
+    return await work
+  } finally {
+    typeOn(holders.size > 1)
+  }
+}
+
 // ---- pressing them again
 
 /** Waits until the page has handled a key, and what it has put off for a moment. */

@@ -7,7 +7,7 @@ import { the } from './dom.ts'
 import { ignoreSecondClick } from './double-tap.ts'
 import { addKeys, toFocus } from './keys.ts'
 import { topModal } from './modals.ts'
-import { areKeysHeld, holdKeys, isAsking } from './type-ahead.ts'
+import { areKeysHeld, holdKeys, isAsking, withoutKeys } from './type-ahead.ts'
 
 type Kit = typeof import('sweetalert2').default
 let loaded: Promise<Kit> | undefined
@@ -370,7 +370,7 @@ export async function workEnded() {
 /** Shows how far the work is. */
 type Tell = (text: string) => void
 /** Covers the page while `work` runs, and returns its result; nothing interrupts it. `work` may call `tell` with a text that shows how far it is. */
-const busy = <T>(title: string, work: (tell: Tell) => Promise<T>) => unbroken(covered(title, work))
+const busy = <T>(title: string, work: (tell: Tell) => Promise<T>) => unbroken(withoutKeys(covered(title, work)))
 async function covered<T>(title: string, work: (tell: Tell) => Promise<T>): Promise<T> {
   const swal = await kit()
   let isOver = false // the kit tells a moment late that a box is open: by then another may stand there

@@ -64,6 +64,20 @@ test("Esc doesn't remove the cover while something runs that must not be interru
   expect(await focused(page)).toBe('cover')
 })
 
+test('an amount whose first digits were typed while the page was covered is dropped whole', async () => {
+  const { page } = await openScreen('boxes')
+  await page.focus('#next')
+  await page.$eval('#cover', button => (button as HTMLButtonElement).click()) // the cursor stays in the box
+  await page.waitForSelector('.swal2-popup')
+  await page.evaluate(() => setTimeout(() => dispatchEvent(new Event('saved')), 300))
+  await page.keyboard.type('4567890123', { delay: 60 })
+  const typed = () => page.$eval('#next', box => (box as HTMLInputElement).value)
+  expect(await typed()).toBe('')
+  await new Promise(done => setTimeout(done, 500))
+  await page.keyboard.type('80')
+  expect(await typed()).toBe('80')
+})
+
 test('a key of the payment box works only while that box is in use', async () => {
   const { page } = await openScreen('boxes')
   for (const box of ['#ask', '#next']) {
