@@ -12,6 +12,7 @@ import { entryDay } from '../books/years.ts'
 import { student } from '../masters/rules/party.ts'
 import { today } from '../toolkit/rules/calendar.ts'
 import { nameSearch } from '../toolkit/rules/names.ts'
+import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, isSettled, refuse, type Subsystem } from './answers.ts'
 import { splitIn } from './billing.ts'
 import { listedProduct, withBatch } from './products.ts'
@@ -33,6 +34,15 @@ const found = async (db: Database, typed: unknown) => nameSearch(await students(
 async function owedBy(db: Database, party: number) {
   const [{ bills, credits }, sales] = await Promise.all([billsAndCredits(db, 'feeBill', { party }), billsAndCredits(db, 'sale', { party })])
   return balanceOf({ bills: [...bills, ...sales.bills], credits })
+}
+
+/** Refuses a second bill for the proforma `id`: another desk may have billed it since this one opened it. */
+async function needUnbilled(db: Database, id: number) {
+  const [bill] = await db.query<{ inv_num: string }>(
+    'SELECT b.inv_num FROM performa_mas p JOIN edu_bill_mas b ON b.id = p.bill_hardware_id AND b.del_flag = 0 WHERE p.id = ?',
+    id,
+  )
+  if (bill) throw new Refusal(`This proforma was billed meanwhile, with ${bill.inv_num}`)
 }
 
 export const fees: Subsystem = {
@@ -80,6 +90,7 @@ export const fees: Subsystem = {
       }),
     getLastInvoiceNumber_edu_desk: async (_request, { db }) => done({ invoiceNumber: await feeNumber(db, await entryDay(db), {}) }),
     async generateInvoice_edu_desk({ data }, { db }) {
+      if (data.existingPerformaId && !data.invoiceId) await needUnbilled(db, Number(data.existingPerformaId))
       const saved = await saveBill(db, 'feeBill', data)
       if (data.existingPerformaId) await db.update('performa_mas', { id: Number(data.existingPerformaId) }, { bill_hardware_id: saved.invoiceId })
       return done(saved)

@@ -6,8 +6,8 @@ import { today } from '../../toolkit/rules/calendar.ts'
 
 const day = today(new Date())
 
-test('a proforma whose fee bill was cancelled can be billed again, and students can pay in advance', async () => {
-  const { db, must } = await openTill({ company: 'NIVRA4', onBoth: true })
+test('a proforma is billed once, and again when its fee bill was cancelled; students can pay in advance', async () => {
+  const { db, ask, must } = await openTill({ company: 'NIVRA4', onBoth: true })
   const [pupil] = await db.query<{ id: number; cus_name: string }>('SELECT id, cus_name FROM cus_mas WHERE cus_cat = 3 ORDER BY id LIMIT 1')
   expect((await must('getCustomersadvance_desk')).data).toContainEqual(expect.objectContaining(pupil!))
 
@@ -16,10 +16,14 @@ test('a proforma whose fee bill was cancelled can be billed again, and students 
     (await must('getPerformaReport_desk', { fromDate: day, toDate: day, checktable: 2 })).data.find(({ id }: Request) => id === proforma).bill_hardware_id
   const totals = { discount: 0, subtotal: 0, cgst: 0, sgst: 0, grandTotal: 0 }
   const bill = { customerId: pupil!.id, invDate: day, salesType: 0, created_usr: 1, items: [], totals, existingPerformaId: proforma }
-  const { invoiceId } = (await must('generateInvoice_edu_desk', { data: bill })).data
+  const { invoiceId, invNum_pass } = (await must('generateInvoice_edu_desk', { data: bill })).data
   expect(await madeOf()).toBe(invoiceId)
+  const again = await ask('generateInvoice_edu_desk', { data: bill })
+  expect(again).toMatchObject({ success: false, message: `This proforma was billed meanwhile, with ${invNum_pass}` })
+  await must('generateInvoice_edu_desk', { data: { ...bill, invoiceId } })
   await must('markInvoiceDeletededu_desk', { invoiceId })
   expect(await madeOf()).toBe(0)
+  await must('generateInvoice_edu_desk', { data: bill })
 })
 
 test('the pending amount of a student is his fees and the old balance, less his credit', async () => {
