@@ -249,7 +249,9 @@ export async function investOpenings(db: Database): Promise<InvestOpening[]> {
   const found = []
   for (const { drawn, ...row } of rows) {
     const used = row.invest_type === CAPITAL ? 'a withdrawal was made from it' : 'a repayment was made for it'
-    found.push({ ...row, locked: drawn > 0 ? used : await lockOn(db, row.op_date) })
+    // Where an owner's capital is one sum, a withdrawal may name another of his entries.
+    const isDrawn = drawn > 0 || compareMoney(row.amt, row.os_amt) > 0
+    found.push({ ...row, locked: isDrawn ? used : await lockOn(db, row.op_date) })
   }
   return found
 }

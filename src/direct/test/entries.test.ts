@@ -245,6 +245,20 @@ test('a withdrawal that is entered or corrected stays within all the capital of 
   expect([await answer(1201, 1), await answer(1100, 1)]).toEqual([tooMuch(1201, 1200), true])
 })
 
+test('the opening of an owner stays as it is once money was taken from it, though the withdrawal names another of his entries', async () => {
+  const { db, cloud } = await aCompany({ on: '' })
+  await db.insert('investor_mas', { investor_name: 'Ravi', invest_perc: 100 })
+  const ravi = { invest_type: 1, investor_id: 1, investor_name: 'Ravi' }
+  await cloud.userApi('addInvestment_desk', { data: { ...ravi, invest_date: day, invest_descr: '', in_bank: 0, invest_amt: 400, in_cash: 400 } })
+  const open = (op_id: number, amount: number) => cloud.userApi('saveOpeningInvest_desk', { ...ravi, op_id, entry_date: day, amount, descr: '' })
+  expect(await open(0, 600)).toMatchObject({ success: true })
+  const drawn = { withdrawDate: day, owner: 'ravi', asset: 'Cash In Hand', amount: 700, in_cash: 700, in_bank: 0 }
+  await cloud.userApi('addWithdrawal_desk', { data: drawn })
+  await cloud.userApi('updateInvestorAmount_desk', { data: { owner: 'ravi', amount: -700 } })
+  expect(await open(2, 650)).toMatchObject({ success: false, message: 'The opening of Ravi is used: a withdrawal was made from it' })
+  expect(await cloud.userApi('deleteOpeningInvest_desk', { op_id: 2 })).toMatchObject({ success: false })
+})
+
 test('the balance sheet shows what is still owed to each lender', async () => {
   const { db, ask, cloud } = await aCompany({ on: '' })
   const lent = { invest_type: 2, investor_id: 0, invest_descr: '', in_bank: 0 }
