@@ -111,6 +111,11 @@ test('a return to the supplier reverses the purchase in the stock, the ledgers a
   await must('savePurchaseReturnAcc', { ...split, in_credit: 0, in_cash: corrected.grand_tot_amt })
   expect([await stock(), await owed()]).toEqual([before.stock - (of.pieces ?? 1), before.owed])
   expect(await disagreements(db)).toEqual([])
+
+  const another = { ...record(1), ret_inv_num_manual: 'dn-7' }
+  expect(await ask('savePurchaseReturnMasSub', another)).toMatchObject({ message: 'Another return has the number dn-7' })
+  await db.update('purchase_return_mas', { id: sales_rt_id }, { salesrt_date: addDays(day, -366) })
+  await must('savePurchaseReturnMasSub', another) // numbers begin again each April
 })
 
 test('goods for the supplier leave the places where they are, first that of the user who returns them', async () => {

@@ -1,6 +1,6 @@
 // Returns: goods that come back from customers, and those that go back to suppliers, against the bills that they are on. A return has a header for each of its
 // bills; those of one return share a `group_id`. The goods move when its lines are saved, the ledgers when its refund is.
-import { type Day, storedTime } from '../toolkit/rules/calendar.ts'
+import { type Day, financialYear, startYear, storedTime } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
 import { isBookable, roundMoney } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
@@ -289,7 +289,15 @@ export async function saveReturn(db: Database, kind: ReturnKind, sent: SentRetur
 
   const typed = sent.ret_inv_num_manual?.trim()
   const numbers = { [number]: typed || (saved ? saved.mas[0]![number] : await nextReturnNumber(db, kind, day)) }
-  const namesakes = typed ? await db.query<{ id: number }>(`SELECT id FROM ${header} WHERE ${number} = ? AND del_flag = 0`, typed) : []
+  const year = financialYear(startYear(day)) // a series may begin again each April
+  const namesakes = typed
+    ? await db.query<{ id: number }>(
+        `SELECT id FROM ${header} WHERE ${number} = ? AND salesrt_date BETWEEN ? AND ? AND del_flag = 0`,
+        typed,
+        year.from,
+        year.to,
+      )
+    : []
   if (namesakes.some(({ id }) => !saved?.mas.some(own => own.id === id))) throw new Refusal(`Another return has the number ${typed}`)
   const old = new Map((saved?.mas ?? []).map(row => [row.inv_id, row]))
   if (trade === 'sale')
