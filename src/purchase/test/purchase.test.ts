@@ -7,6 +7,7 @@ import { saveBill } from '../../books/bills.ts'
 import { taxedPurchases } from '../../books/gst.ts'
 import { heads } from '../../books/heads.ts'
 import { ofBills, returnable, saveRefund, saveReturn } from '../../books/returns.ts'
+import { bookStock } from '../../books/stock.ts'
 import { addDays, today } from '../../toolkit/rules/calendar.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
@@ -169,6 +170,25 @@ test('Enter alone leads through a purchase, also to what is missing; a walk-in s
     { in_cash: 155, in_bank: 100, in_credit: 0 },
   ])
   expect(await till.wrong()).toEqual([])
+})
+
+test('goods by the box that another PC has entered and bought keep all their pieces in stock when their purchase is corrected here', async () => {
+  const till = await openTill('purchaseorder')
+  const { page, db, origin } = till
+  await page.waitForSelector('#productSearch:not(:disabled)')
+  await till.party('Deccan') // this PC has its copy of the products by now
+  const soap = { prod_name: 'Neem Soap', uom: 'Box', loose_stat: 1, loose_count: 12, sales_uom_name: 'Pcs' }
+  const prod_id = await db.insert('prod_mas', soap)
+  await db.insert('prod_batch', { prod_id, cp: 120 })
+  const { stock: _stock, autoInvNum: _isOffered, ...bill } = aPurchase(1010, 'NEEM/1', [prod_id, 10, 120]).bill
+  const { invoiceId: id } = await saveBill(db, 'purchase', bill)
+  await bookStock(db, 'purchase', { prod_id, qty: 120, day: bill.invDate, doc_id: id, cost: 10 })
+  await page.evaluate(() => (window as unknown as { __unsavedGuardClear(): void }).__unsavedGuardClear())
+  await page.goto(`${origin}/purchaseorder?edit=${id}`)
+  await page.waitForSelector('#billingTableBody tr')
+  await till.setCell(1, 'prod_price', 132)
+  await till.generate()
+  expect(await db.query('SELECT qty, stock_amt FROM stock_mas WHERE prod_id = ?', prod_id)).toEqual([{ qty: 120, stock_amt: 11 }])
 })
 
 test('a company without a GSTIN can enter its supplier’s on the purchase, and the GST that it pays is part of the cost of the goods', async () => {

@@ -15,8 +15,8 @@ import { availableFor } from './line-entry.ts'
 interface Kind {
   /** The lines are added to those on the bill. Otherwise they replace them. */
   isAdded?: true
-  /** Goods that are no longer sold are left out. The server is asked when this PC doesn't know them all. */
-  isSoldAnew?: true
+  /** The server is asked for its products when this PC doesn't know all the goods. */
+  needsProducts?: true
   /** The goods must be in stock, as if they were typed: nothing is reserved for them. */
   asksStock?: true
   /** The kitchen gets no order for the lines: they were served, or never cooked. `more`: it gets one for what is added to them later. */
@@ -39,11 +39,13 @@ const notAdded = (lines: Markup[]) => html`These were not added:<ul class="not-a
 export const kinds = {
   /** A saved bill, to be corrected: it shows what it has sold. */
   saved: { isServed: true },
+  /** A saved purchase, to be corrected: only its products tell how many pieces of a box go into the stock. */
+  bought: { isServed: true, needsProducts: true },
   /** The content of a saved bill, for a new one. */
-  copy: { isSoldAnew: true, lost: names => ['Left Out', `These products are no longer sold: ${names.join(', ')}.`, 'info'] },
+  copy: { needsProducts: true, lost: names => ['Left Out', `These products are no longer sold: ${names.join(', ')}.`, 'info'] },
   salesOrder: {
     isAdded: true,
-    isSoldAnew: true,
+    needsProducts: true,
     lost: ({ length }) => [
       'Some items need attention',
       `${length} item(s) from this sales order couldn't be auto-added (insufficient current stock, or the product no longer exists). Please add ${length > 1 ? 'them' : 'it'} manually if still needed, then generate the invoice as usual.`,
@@ -52,7 +54,7 @@ export const kinds = {
   /** The nights and extras of a hotel's guest, and what he has eaten. */
   stay: {
     isAdded: true,
-    isSoldAnew: true,
+    needsProducts: true,
     asksStock: true,
     isServed: 'more',
     anyway: (short, lost) => ({
@@ -65,19 +67,19 @@ export const kinds = {
     lost: names => ['Some lines need attention', notAdded(names.map(text => html`<li>${text}</li>`))],
   },
   /** The page itself names the goods that are gone, as long as it is open. */
-  purchaseOrder: { isAdded: true, isSoldAnew: true },
+  purchaseOrder: { isAdded: true, needsProducts: true },
   /** An order that a counter has put aside. */
   heldOrder: {
-    isSoldAnew: true,
+    needsProducts: true,
     asksStock: true,
     lost: names => ['Resumed with changes', `These items could not be added back: ${names.join(', ')}`],
   },
   /** A bill that a partner has sent, with its rates and discounts. The page settles what isn't among the own products. */
-  sharedBill: { isSoldAnew: true },
+  sharedBill: { needsProducts: true },
   /** Read from a supplier's paper, and looked through by the user: each line stays one of its own. */
   scannedBill: { isAdded: true },
   /** A bill that was made while the server took none: its goods are gone, and its dishes eaten. The page tells what is lost with all else that has changed. */
-  offlineOrder: { isSoldAnew: true, isServed: true },
+  offlineOrder: { needsProducts: true, isServed: true },
 } satisfies Record<string, Kind>
 
 interface Content<State> {
@@ -110,7 +112,7 @@ interface Stored<State> {
 export async function fillBill<State extends BillState>(bill: Bill, kind: Kind, { find, terms, content }: Stored<State>) {
   focusQuietly(the(bill.view.product)) // what is typed or scanned now must not replace the customer
   let found = await bill.lookUp(() => find(bill.catalogue))
-  if (kind.isSoldAnew && !(found.party && found.isWhole)) {
+  if (kind.needsProducts && !(found.party && found.isWhole)) {
     await ui.busy('Loading products…', bill.renewCatalogue)
     found = await find(bill.catalogue)
   }

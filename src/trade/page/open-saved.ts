@@ -88,7 +88,8 @@ export async function openSaved(bill: Bill, read: () => Promise<SavedBill | null
       changes: { ...content, ...(copied ? { held: new Map(), chargesGst: null } : { savedId, savedDate, number, date, held }), ...own },
     }
   }
-  await fillBill(bill, copied ? kinds.copy : kinds.saved, {
+  const kind = bill.side.buys && saved.salesType !== 1 ? kinds.bought : kinds.saved
+  await fillBill(bill, copied ? kinds.copy : kind, {
     find() {
       const { party, gone } = shown()
       return { party, isWhole: gone.length === 0 }
