@@ -31,6 +31,32 @@ test('an estimate has its own number, and no GST on new lines; it opens again as
   expect(Number(await text('#roundedGrandTotal'))).toBeGreaterThan(estimated) // a tax invoice has GST
 })
 
+test('an estimate whose first line had its GST already is paid and saved again at the same total, unless the user takes that GST off', async () => {
+  const till = await openTill()
+  const { page, text, db } = till
+  await till.party('Ganesh')
+  await till.add('Maggi', 10)
+  await page.evaluate(() => (window as unknown as { toggleEstimateMode(): void }).toggleEstimateMode())
+  await till.generate()
+  const total = await text('#payTotal')
+  const [saved] = await db.query<{ id: number; est_stat: number; tot_cgst: number }>('SELECT * FROM bill_mas ORDER BY id DESC LIMIT 1')
+  expect([saved!.est_stat, saved!.tot_cgst > 0]).toEqual([1, true])
+  await till.press('j')
+  await till.pay()
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#customerSearch')?.value === '')
+  await page.goto(`${till.origin}/billing?edit=${saved!.id}&pay=1`)
+  await page.waitForSelector('#accountingModal.show')
+  expect(await text('#payTotal')).toBe(total)
+  await till.press('j')
+  await till.pay()
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#customerSearch')?.value === '')
+  await till.reopen()
+  await page.click('#generateInvoiceBtn')
+  await page.locator('::-p-text(Keep Old GST)').click()
+  await page.waitForSelector('#accountingModal.show')
+  expect(await text('#payTotal')).toBe(total)
+})
+
 test('a line of an order gets its promised amounts back after an estimate', () => {
   const pricing: Pricing = { inclusive: false, mrpPricing: false, customerType: 0, taxFree: false }
   const product = { id: 1, prod_price: 99.99, cgst: 9, sgst: 9 } as Parameters<typeof newLine>[0]

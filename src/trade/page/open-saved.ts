@@ -99,8 +99,10 @@ export async function openSaved(bill: Bill, read: () => Promise<SavedBill | null
   })
   noteOpened(bill)
   askForGst(bill)
-  // Orders and new bills take today's rates. Without their products, lines have those that they were saved with.
-  if (bill.side.payments && bill.now.savedId) askForRates(bill, bill.side.fromSaved(saved, { ...bill, catalogue: { ...bill.catalogue, products: [] } }).lines)
+  // Orders and new bills take today's rates. Without their products, lines have those that they were saved with: in an estimate, too, for lines that were there
+  // before it became one have kept their GST.
+  const asBill = { ...saved, est_stat: 0 }
+  if (bill.side.payments && bill.now.savedId) askForRates(bill, bill.side.fromSaved(asBill, { ...bill, catalogue: { ...bill.catalogue, products: [] } }).lines)
   focusQuietly(the(bill.view.product))
   return true
 }
