@@ -100,10 +100,13 @@ const asSaved = (line: BillingItem, { tot_price, tot_cgst, tot_sgst }: SavedLine
   tot_price === null || tot_price === undefined ? line : { ...line, amount: tot_price, cgstAmount: tot_cgst || 0, sgstAmount: tot_sgst || 0 }
 
 /** Returns what would be lost if somebody else's change were overwritten, as a text to compare. */
-const contentOf = ({ customer_id, inv_date, discount_amt, spec_note, items }: SavedBill) =>
+const contentOf = ({ customer_id, inv_num, inv_date, est_stat, gst_price_mode, discount_amt, spec_note, items }: SavedBill) =>
   JSON.stringify([
     customer_id,
+    inv_num,
     inv_date,
+    est_stat,
+    gst_price_mode,
     discount_amt,
     spec_note,
     ...items.map(({ prod_id, batch_id, qty, free_qty, price, productDiscount }) => [prod_id, batch_id, qty, free_qty, price, productDiscount]),

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Product } from '../../masters/operations.ts'
 import type { SavedBill, SavedLine } from '../operations.ts'
-import { keptGst } from '../rules/saved-bill.ts'
+import { billFromSaved, keptGst } from '../rules/saved-bill.ts'
 
 const [soap, rice] = [1, 2]
 const products = [soap, rice].map(id => ({ id, cgst: id === soap ? 9 : 0, sgst: id === soap ? 9 : 0 })) as Product[]
@@ -20,4 +20,13 @@ test.each([
 ] as const)('whether a saved bill charges GST is told by %s: %j', (_, lines, charges) => {
   const items = lines.map(([prod_id, price, tax]) => ({ prod_id, qty: 1, price, tot_price: price, tot_cgst: tax, tot_sgst: tax }) as SavedLine)
   expect(keptGst({ salesType: 0, est_stat: 0, items } as unknown as SavedBill, products)).toBe(charges)
+})
+
+test.each([
+  ['has made an estimate a bill', { est_stat: 0 }],
+  ['has taken the GST out of the prices', { gst_price_mode: 0 }],
+  ['has corrected the number on the supplier’s paper', { inv_num: 'A/17' }],
+])('a bill counts as changed elsewhere when another PC %s', (_what, change) => {
+  const saved = { inv_num: 'A/71', est_stat: 1, gst_price_mode: 1, items: [] } as unknown as SavedBill
+  expect(billFromSaved({ ...saved, ...change }).found).not.toBe(billFromSaved(saved).found)
 })
