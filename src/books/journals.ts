@@ -370,8 +370,8 @@ export async function saveJournal(db: Database, { id: known, jvDate, narration, 
 export async function deleteJournal(db: Database, id: number) {
   const { jv_date } = await find(db, id)
   const work = async () => {
+    await unsettle(db, id) // first: it may have given back a part of an advance that it has opened
     await close(db, await openedBy(db, id))
-    await unsettle(db, id)
     await db.update('jv_mas', { id }, { del_flag: 1 })
     return id
   }
