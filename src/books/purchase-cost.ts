@@ -53,7 +53,7 @@ interface Bill {
 }
 
 /** True when the company can't claim the tax of a purchase. The purchase's accounts say so; before there are any, `chargesGst` does. */
-async function bearsTax(db: Database, { id, tot_cgst, tot_sgst }: Bill) {
+export async function bearsTax(db: Database, { id, tot_cgst, tot_sgst }: Pick<Bill, 'id' | 'tot_cgst' | 'tot_sgst'>) {
   if (!(tot_cgst + tot_sgst > 0)) return false
   const [accounts] = await db.find('pur_acc_mas', { inv_id: id, del_flag: 0 })
   return accounts ? accounts.tot_cgst + accounts.tot_sgst === 0 : !(await chargesGst(db))

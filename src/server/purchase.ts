@@ -5,11 +5,10 @@ import { moveHead } from '../books/balances.ts'
 import { type Bill, billLines, findBill, partyOf, type SentBill, saveBill } from '../books/bills.ts'
 import { cancelBill } from '../books/cancel-bill.ts'
 import type { Database, Row } from '../books/database.ts'
-import { chargesGst } from '../books/gst.ts'
 import { heads } from '../books/heads.ts'
 import type { Split } from '../books/money.ts'
 import { nextNumber } from '../books/numbers.ts'
-import { unitCost } from '../books/purchase-cost.ts'
+import { bearsTax, unitCost } from '../books/purchase-cost.ts'
 import { billSettledBy } from '../books/settled-by.ts'
 import { bookStock, stockMoves, unbookStock } from '../books/stock.ts'
 import { student, walkIn } from '../masters/rules/party.ts'
@@ -30,13 +29,15 @@ const split = ({ in_cash, in_bank, in_credit, org_bank_id, bank_ref_no, group_id
  * cost follows from the purchase.
  */
 async function ratesOf(db: Database, pur_id: number) {
-  const lines = await db.query<Parameters<typeof stockRows>[0][number] & { gst_price_mode: number }>(
+  const lines = await db.query<Parameters<typeof stockRows>[0][number]>(
     `SELECT l.prod_id AS id, l.qty, l.free_qty, l.price AS prod_price, l.productDiscount, l.tot_price AS amount, l.tot_cgst AS "cgstAmount", l.tot_sgst AS "sgstAmount",
-       p.loose_stat, p.loose_count, b.gst_price_mode
-     FROM pur_order_mas b JOIN pur_order_det l ON l.bill_mas_id = b.id AND l.del_flag = 0 JOIN prod_mas p ON p.id = l.prod_id WHERE b.id = ? ORDER BY l.id`,
+       p.loose_stat, p.loose_count
+     FROM pur_order_det l JOIN prod_mas p ON p.id = l.prod_id WHERE l.bill_mas_id = ? AND l.del_flag = 0 ORDER BY l.id`,
     pur_id,
   )
-  return new Map(stockRows(lines, lines[0]?.gst_price_mode === 1, '', !(await chargesGst(db))).map(({ prod_id, amt }) => [prod_id, amt]))
+  const [bill] = await db.find('pur_order_mas', { id: pur_id })
+  const isCost = bill !== undefined && (await bearsTax(db, bill))
+  return new Map(stockRows(lines, bill?.gst_price_mode === 1, '', isCost).map(({ prod_id, amt }) => [prod_id, amt]))
 }
 
 async function savedPurchase(db: Database, invoiceId: unknown) {

@@ -5,7 +5,7 @@ import { showAssetSwitch } from '../../trade/page/asset-switch.ts'
 import { openTradePage } from '../../trade/page/open-page.ts'
 import { offerChallan } from './challan.ts'
 import { showGroupDiscounts } from './group-discounts.ts'
-import { purchase } from './purchase.ts'
+import { purchase, withBookedCost } from './purchase.ts'
 
 const jpgOrPdf: PaperKinds = {
   accept: '.jpg,.jpeg,.pdf,image/jpeg,application/pdf',
@@ -24,5 +24,6 @@ await openTradePage(purchase, {
     showAssetSwitch(bill as never, { goods: 'Stock', assets: 'Assets', ofGoods: 'Stock Purchase', ofAssets: 'Asset Purchase' })
     showGroupDiscounts(bill)
     offerChallan(bill)
+    bill.beforeSave.on(record => withBookedCost(bill, record))
   },
 })

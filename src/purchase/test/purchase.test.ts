@@ -229,7 +229,8 @@ test('a company without a GSTIN can enter its supplier’s on the purchase, and 
   await db.update('org_mas', {}, company!) // a GSTIN of today claims no GST of earlier purchases, also when they are corrected
   const later = await openTill(`purchaseorder?edit=${id}`, { cloud: till.cloud })
   await later.page.waitForSelector('#billingTableBody tr')
-  await later.generate()
+  const asked = await later.generate()
+  expect(asked.filter(({ endpoint }) => endpoint === 'saveStockRowpurchase_desk').map(({ request }) => request.data)).toEqual([]) // nor do the goods cost less
   await later.pay()
   expect(await booked()).toEqual(after)
 
