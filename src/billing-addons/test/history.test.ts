@@ -39,18 +39,20 @@ test('the history opens beside the bill without taking the cursor; its last bill
   const till = await openTill('home')
   const { page, party, lines, text } = till
   await till.setting('stock_check_enabled', '1') // then each product waits for the server
-  await page.waitForNetworkIdle() // requests that a page leaves behind would count as running for ever
   await page.goto(`${till.origin}/billing`)
+  const pause = () => new Promise(done => setTimeout(done, 1000))
   const cursor = () => page.evaluate(() => document.activeElement!.id)
   await party('Fathima')
   await page.waitForSelector('.pbh-row')
   expect(await cursor()).toBe('productSearch')
-  const count = await page.$$eval('.pbh-body h2:first-child ~ .pbh-row', rows => {
-    const first = rows[0]!.parentElement!
-    const heads = [...first.querySelectorAll('h2')]
-    return rows.filter(row => !heads[1] || heads[1].compareDocumentPosition(row) & Node.DOCUMENT_POSITION_PRECEDING).length
+  // In one go, for the list is drawn anew meanwhile.
+  const counted = await page.waitForFunction(() => {
+    const rows = [...document.querySelectorAll('.pbh-body h2:first-child ~ .pbh-row')]
+    const next = document.querySelectorAll('.pbh-body h2')[1]
+    return rows.filter(row => !next || next.compareDocumentPosition(row) & Node.DOCUMENT_POSITION_PRECEDING).length
   })
-  await new Promise(done => setTimeout(done, 500)) // an earlier press would still be meant for the button below
+  const count = await counted.jsonValue()
+  await pause() // an earlier press would still be meant for the button below
   await page.click('[data-does=addLast]')
   await page.waitForFunction(() => document.querySelector('#pbhDock footer p')!.textContent!.includes('added'))
   expect(await lines()).toBe(count)
@@ -60,7 +62,7 @@ test('the history opens beside the bill without taking the cursor; its last bill
 
   await page.click('[data-does=dismiss]')
   await party('Fathima')
-  await page.waitForNetworkIdle()
+  await pause() // in which it would open
   expect(await page.$eval('#pbhDock', dock => (dock as HTMLElement).hidden)).toBe(true)
   await page.click('#buyHistoryBtn')
   await page.waitForSelector('.pbh-row')
@@ -68,7 +70,7 @@ test('the history opens beside the bill without taking the cursor; its last bill
   await page.keyboard.sendCharacter('Parle')
   await page.click('[data-does=addRow]')
   await page.waitForSelector('.pbh-row ::-p-text(In bill)')
-  await page.waitForNetworkIdle() // until the history has followed the bill's lines
+  await pause() // until the history has followed the bill's lines
   expect(await text('#pbhSearch')).toBe('Parle')
 
   const before = await quantities()
