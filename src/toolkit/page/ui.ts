@@ -370,9 +370,8 @@ export async function workEnded() {
 /** Shows how far the work is. */
 type Tell = (text: string) => void
 /** Covers the page while `work` runs, and returns its result; nothing interrupts it. `work` may call `tell` with a text that shows how far it is. */
-const busy = <T>(title: string, work: (tell: Tell) => Promise<T>) => unbroken(withoutKeys(covered(title, work)))
-async function covered<T>(title: string, work: (tell: Tell) => Promise<T>): Promise<T> {
-  const swal = await kit()
+const busy = <T>(title: string, work: (tell: Tell) => Promise<T>) => unbroken(kit().then(swal => withoutKeys(covered(swal, title, work))))
+async function covered<T>(swal: Kit, title: string, work: (tell: Tell) => Promise<T>): Promise<T> {
   let isOver = false // the kit tells a moment late that a box is open: by then another may stand there
   const didOpen = () => isOver || swal.showLoading()
   const closed = open(swal, {
