@@ -96,9 +96,10 @@ export function visitsOf(day: DayState) {
     })
     if (!given) return
     const begun = call.shop.visit
-    const before = given.notes && begun ? (await ask('beatVisitGet', { visit_id: begun.id }))?.visit.notes : ''
+    const found = given.notes && begun ? await ask('beatVisitGet', { visit_id: begun.id }) : undefined
+    if (found === null) return void (await notDone('What was noted during the visit could not be read. Please try again.'))
     const visit_id = begun?.id ?? (await start(call))
-    const notes = [before, given.notes].filter(Boolean).join('\n') // the server replaces what was noted during the visit
+    const notes = [found?.visit.notes, given.notes].filter(Boolean).join('\n') // the server replaces what was noted during the visit
     return visit_id && close(call, { visit_id, visit_stat: notAvailable, ...(given.notes && { notes }) }, 'Saving...')
   }
 

@@ -8,7 +8,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 
 async function print(busy: string, receipts: () => Promise<ReceiptVoucher[]>) {
   try {
-    // What is typed meanwhile is for the next student. The cover would drop it, and the rest would be booked for the student who is marked in the list.
+    // What is typed meanwhile is for the next student.
     const page = await keysWaitFor(
       ui.busy(busy, async () => {
         const found = await receipts()

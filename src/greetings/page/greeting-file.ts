@@ -96,7 +96,10 @@ export function greetingFile(view: HTMLElement, onShow: () => OnShow | undefined
     else if (!isWorking) play('.fr-amb')
   })
 
-  /** Waits for the file and hands it to `act`, with the greeting that it was made of: another may be on show by then. All that moves rests meanwhile, to leave the PC's power to the file. */
+  /**
+   * Waits for the file and hands it to `act`, with the greeting that it was made of: another may be on show by then. All that moves rests meanwhile, to leave the
+   * PC's power to the file.
+   */
   async function work(act: (file: MadeFile, greeting: OnShow) => Promise<unknown>) {
     const greeting = onShow()
     if (isWorking || !greeting) return

@@ -14,8 +14,8 @@ export interface Origins {
   purchaseOrder?: number
   /**
    * The stay of a hotel's guest. `clean`: 1, the room must be cleaned now. `total`: what the stay came to when the bill was filled. `bill_id`: an earlier invoice,
-   * which has the room. `bills`: all earlier ones with something of the stay. `seen`: the invoices with that room, as they were then. `isPart`: the next bill has the rest, and
-   * checks the guest out.
+   * which has the room. `bills`: all earlier ones with something of the stay. `seen`: the invoices with that room, as they were then.
+   * `isPart`: the next bill has the rest, and checks the guest out.
    */
   stay?: { id: number; clean: 0 | 1; total?: number; bill_id?: number; bills?: number[]; seen?: number[]; isPart?: boolean }
   collection?: CollectionOrigin
