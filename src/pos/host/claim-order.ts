@@ -47,8 +47,9 @@ export async function whyNotBilled(
       text: 'Another counter has billed this order as it was before it was changed here. What is on that bill would be billed twice.',
       ways: { here: 'Bill all of it here, too' },
     })
-  // The server may have this PC's version, or the one before it. Any other version means that another counter has changed the order while the line was cut.
-  if (isHere) return entry && status !== 2 && ![from, waiting.find(key)?.from].includes(entry.id) ? changed : undefined
+  // The server may have this PC's version, or an earlier one. Any other version means that another counter has changed the order while the line was cut.
+  const { from: before, earlier = [] } = waiting.find(key) ?? {}
+  if (isHere) return entry && status !== 2 && ![from, before, ...earlier].includes(entry.id) ? changed : undefined
   if (!entry) return 'This order is no longer on hold.'
   if (entry.id !== from) return changed
   if (!claimed)

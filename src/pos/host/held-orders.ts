@@ -11,8 +11,8 @@ import type { Origins } from '../../trade/rules/origins.ts'
 import { type BillToPayLater, type HeldRow, heldOrderAction, pos } from '../operations.ts'
 import { TAKEN, whereKept } from '../rules/held-order.ts'
 import { claimOrder, whyNotBilled } from './claim-order.ts'
-import { isPlaceBilled, isSilent, waitingSender } from './send-waiting.ts'
-import { type WaitingOrders, waitingOrders } from './waiting-orders.ts'
+import { isPlaceBilled, isSilent, saveOver, waitingSender } from './send-waiting.ts'
+import { type Waiting, type WaitingOrders, waitingOrders } from './waiting-orders.ts'
 
 const FULL = 'The server has not taken the order, and this PC could not keep it. Its disk may be full.'
 
@@ -83,11 +83,12 @@ export function openHeldOrders(
       const { key } = entry
       const kept = here()
       const before = kept.find(key)
+      const order: Waiting = { entry, from, ...(before?.entry.id === from && { earlier: [before.from, ...(before.earlier ?? [])] }) }
       // An open order isn't sent again in the background: this save sends it.
-      const isKept = kept.change({ orders: [{ entry, from, isOpen: true, ...(ticket && { ticket }) }, ...kept.without(key)] })
+      const isKept = kept.change({ orders: [{ ...order, isOpen: true, ...(ticket && { ticket }) }, ...kept.without(key)] })
       const strict_table = entry.tableId ? 1 : 0
-      const fields = heldOrderAction.posHoldSave.send({ hold_key: key, entry, strict_table, from })
-      const reply = await cloud.userApi(heldOrderAction.posHoldSave.endpoint, fields, Math.ceil(patience))
+      const { endpoint, send } = heldOrderAction.posHoldSave
+      const reply = await saveOver(order, from => cloud.userApi(endpoint, send({ hold_key: key, entry, strict_table, from }), Math.ceil(patience)))
       const isNext =
         reply.status === TAKEN &&
         keptBillOrigins().length > 0 &&
@@ -99,7 +100,7 @@ export function openHeldOrders(
         return waits ? { success: false, message: FULL } : { success: false, status: reply.status, message: reply.message }
       }
       open.delete(key)
-      kept.changeUnwritten({ orders: [...(waits ? [{ entry, from }] : []), ...kept.without(key)] })
+      kept.changeUnwritten({ orders: [...(waits ? [order] : []), ...kept.without(key)] })
       // The ticket is printed while the next order begins. Until then it is in the file.
       setImmediate(() => {
         try {

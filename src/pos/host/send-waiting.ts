@@ -6,8 +6,8 @@ import { type ApiReply, both, isForNow } from '../../toolkit/rules/operations.ts
 import type { Origins } from '../../trade/rules/origins.ts'
 import { heldOrderAction, pos } from '../operations.ts'
 import { type DiningFloor, floorRows, labelOf } from '../rules/floor.ts'
-import { type HeldOrder, TAKEN, whereKept } from '../rules/held-order.ts'
-import type { Ended, WaitingOrders } from './waiting-orders.ts'
+import { CHANGED, type HeldOrder, TAKEN, whereKept } from '../rules/held-order.ts'
+import type { Ended, Waiting, WaitingOrders } from './waiting-orders.ts'
 
 const AGAIN_MS = 15_000
 
@@ -23,6 +23,13 @@ function sendEnd(user: UserCloud, end: Ended) {
   if ('visit_id' in end) return user.send(pos.closeQrVisit, end)
   const { hold_key, bill_id } = end
   return bill_id ? user.send(heldOrderAction.posHoldBilled, { hold_key, bill_id }) : user.send(heldOrderAction.posHoldDiscard, { hold_key })
+}
+
+/** Saves an order on the server, whichever of the order's earlier versions is there. `save`: sends it as a change of the version in its argument. */
+export async function saveOver({ from, earlier = [] }: Pick<Waiting, 'from' | 'earlier'>, save: (from: number | null) => Promise<ApiReply>) {
+  let reply = await save(from)
+  for (const version of earlier) if (reply.status === CHANGED) reply = await save(version)
+  return reply
 }
 
 const floorIn = (reply: ApiReply) => (both(reply) ? (reply.data as DiningFloor) : undefined)
@@ -77,9 +84,11 @@ export function waitingSender({ cloud, session, windows }: Around, here: () => W
       if (!isForNow(reply)) kept.change({ ended: kept.ended.filter(other => other !== end) })
       else kept.write() // the server itself has failed: it is told again later
     }
-    for (const { entry, from, isOpen, refused } of kept.orders) {
+    for (const order of kept.orders) {
+      const { entry, isOpen, refused } = order
       if (isOpen || refused) continue
-      const reply = await user.send(heldOrderAction.posHoldSave, { hold_key: entry.key, entry, from, strict_table: entry.tableId ? 1 : 0 })
+      const fields = { hold_key: entry.key, entry, strict_table: entry.tableId ? (1 as const) : (0 as const) }
+      const reply = await saveOver(order, from => user.send(heldOrderAction.posHoldSave, { ...fields, from }))
       if (takesNothing(reply)) return void kept.write()
       if (reply.status === 404) continue // this server can't keep orders: they stay on this PC
       const floor = reply.status === TAKEN ? await user.send(pos.loadDiningFloor, undefined as never) : undefined

@@ -9,6 +9,8 @@ import type { WaitingOrder } from '../operations.ts'
 export interface Waiting extends WaitingOrder {
   /** The saved version from which the order was opened. */
   from: number | null
+  /** The versions before `from`. The server may still have one of them: `from` has waited here, too. */
+  earlier?: (number | null)[]
   /** The kitchen ticket that isn't printed yet. */
   ticket?: KotRequest
 }

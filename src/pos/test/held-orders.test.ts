@@ -349,3 +349,20 @@ test('a user who logs out while an order is open gets the login page, and others
   expect(() => one.leave(page)).not.toThrow()
   expect(await two.open('A')).toMatchObject({ claimed: true })
 })
+
+test('an order that was changed several times while the line was cut can be held or billed afterwards: nobody else has changed it', async () => {
+  const { cloud, one, two } = await twoCounters()
+  await one.hold(order('A', 1))
+  cloud.misbehave('posHoldSave_desk', 'drop')
+  for (const id of [2, 3]) {
+    await one.open('A')
+    expect(await one.hold(order('A', id), id - 1)).toMatchObject({ waits: true })
+  }
+  await one.open('A')
+  const heldOrder = { key: 'A', from: 3, isHere: true } as const
+  expect(await one.origins.whyNot(one.cloud.asNow(), { answers: {} } as never, { heldOrder })).toBeUndefined()
+  expect(await one.hold(order('A', 4), 3)).toMatchObject({ waits: true })
+  cloud.behave()
+  expect(await one.keys()).toEqual({ here: [], shared: ['A'] })
+  expect(await two.open('A')).toMatchObject({ entry: { id: 4 } })
+})
