@@ -356,12 +356,12 @@ const rows: Record<string, Row> = {
     },
   },
   claim: {
-    fixed: ['id'],
+    fixed: ['id', 'emp_id'],
     save: 'harloClaimSave',
     company: 'NIVRA2',
-    by: 8,
+    by: 3,
     table: 'harlo_claim',
-    asked: { id: 0, claim_date: day, category: 'Travel', amount: 250, descr: 'Parking', file_b64: null, file_ext: null },
+    asked: { id: 0, emp_id: 5, claim_date: day, category: 'Travel', amount: 250, descr: 'Parking', file_b64: null, file_ext: null },
   },
   advanceRequest: {
     save: 'harloAdvReqSave',

@@ -115,7 +115,7 @@ export const hrClaims: Subsystem = {
       }
       if (id) {
         const [stored] = await claimsOf(db, 'c.id = ?', id)
-        if (!stored || stored.emp_id !== who.me) throw new Refusal('This claim no longer exists')
+        if (!stored || !(stored.emp_id === who.me || holds(who.role, 'hr'))) throw new Refusal('This claim no longer exists')
         if (stored.status !== 0) throw new Refusal('This request is decided already')
         await db.update('harlo_claim', { id: stored.id }, claim)
         return done({ id: stored.id })
