@@ -248,6 +248,17 @@ test('a daily wage that rises in the middle of a month counts from the day on th
   expect((await sheet('2026-12')).rows).toMatchObject([{ gross: 14 * 600 + 13 * 700 }])
 })
 
+test('last month is still paid by its own wage after the profile has got that of a new salary structure', async () => {
+  const { db, hire, came, must, sheet } = await open()
+  const asha = await hire('Asha', { wage_rate: 20_000 }, half(20_000))
+  await came(asha, '2026-12-01', '2026-12-31')
+  itIs('2027-01-02')
+  await must('harloProfileSave_desk', { emp_id: asha, profile: { wage_rate: 22_000, wage_from: '2026-10-01' } })
+  await db.insert('harlo_salary_struct', { emp_id: asha, eff_from: '2027-01-01', ...half(25_000) })
+  await must('harloProfileSave_desk', { emp_id: asha, profile: { wage_rate: 25_000 } })
+  expect((await sheet('2026-12')).rows).toMatchObject([{ gross: 22_000 }])
+})
+
 test('a bonus doesn’t replace a wage; on the day of the wage both are one entry', async () => {
   const { db, hire, came, sheet, hint, enter, schedule, fill } = await open()
   const asha = await hire('Asha', { wage_rate: 21_000 }, half(21_000, { esi_applicable: 0, pt_applicable: 0 }))
