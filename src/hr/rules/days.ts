@@ -181,6 +181,7 @@ export function judged(day: Day, { plan: { off, shift }, isHoliday, entry, leave
   const times = entry?.clock_in ? timesOf(day, shift, entry, half, free !== undefined, now) : undefined
 
   function codeOf(): Code {
+    if (entry?.status === 'A' && leave && !free && !half) return 'L' // his leave may have been approved after he was marked
     if (entry?.status) return entry.status as Code
     if (free) return times?.code === 'P' ? 'P' : free
     if (times && (!leave || half || times.code !== 'A')) return times.code // whoever came in spite of leave has worked

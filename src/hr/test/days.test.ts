@@ -56,6 +56,7 @@ test.each([
   ['half a day of work in spite of paid leave', { leave: leave(0), entry: byHand('HD') }, 'HD', 1],
   ['a whole day of work in spite of unpaid leave', { leave: leave(0, 0), entry: punched(tuesday, '09:00', '18:00') }, 'P', 1],
   ['an hour of work in spite of paid leave', { leave: leave(0), entry: punched(tuesday, '09:00', '10:00') }, 'L', 1],
+  ['paid leave that was approved after he was marked as absent', { leave: leave(0), entry: byHand('A') }, 'L', 1],
   ['leave on a holiday takes nothing', { leave: leave(0, 0), isHoliday: true }, 'H', 1],
   ['two hours of work on a holiday', { isHoliday: true, entry: punched(tuesday, '10:00', '12:00') }, 'H', 1],
   ['somebody says he was on duty elsewhere', { leave: leave(0, 0), entry: byHand('OD') }, 'OD', 1],
