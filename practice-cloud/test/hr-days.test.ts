@@ -53,6 +53,13 @@ test('a day can be punched, marked and corrected, but nobody marks his own', asy
   const filled = await dayOf(rekha, now)
   expect([filled.status, filled.clock_out <= indiaTime(new Date())]).toEqual(['P', true])
 
+  // A remark on somebody who is at work doesn't pay him for the whole day.
+  await db.remove('harlo_attendance', { emp_id: deepika })
+  await says(employee, 'Clock', { action: 'in' })
+  const { status, force_status, clock_in } = await dayOf(deepika, now)
+  await mark(lead, deepika, { date: now, status, force_status, clock_in: clock_in.slice(11, 16), remarks: 'Has a visitor' })
+  expect(await dayOf(deepika, now)).toMatchObject({ status: 'P', force_status: 0, remarks: 'Has a visitor' })
+
   const ask = (reason: string) => says(employee, 'CorrectionRequest', { date: tuesday, req_status: 'P', req_in: '09:00', req_out: '18:00', reason })
   const typo = { date: tuesday, req_status: 'P', req_in: '18:00', req_out: '09:00', reason: 'Forgot' }
   expect(await says(employee, 'CorrectionRequest', typo)).toBe('The out time must be after the in time') // refused at once, and not when it is decided

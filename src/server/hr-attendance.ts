@@ -250,7 +250,8 @@ export const hrAttendance: Subsystem = {
       const on = days.daysOf(person)(day)
       if (!on) throw new Refusal(`${person.emp_name} had not joined yet`)
       const times = typedTimes(day, on, { clock_in, clock_out })
-      const isWorkedOut = times.clock_in && times.clock_out && force_status !== 1
+      const isAsWorkedOut = status === on.code && !on.entry?.status // such as that of somebody at work, whose times aren't complete yet
+      const isWorkedOut = times.clock_in && (times.clock_out || isAsWorkedOut) && force_status !== 1
       await saveAttendance(db, person.emp_id, day, { ...times, status: isWorkedOut ? '' : status, by_hand: 1, remarks: (remarks ?? '').trim() })
       return done()
     },
