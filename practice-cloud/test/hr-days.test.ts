@@ -86,6 +86,7 @@ test('leave takes only working days from its balance, is entered once, and is de
   expect([await apply(employee, {}), await apply(employee, {})]).toEqual([{ days: 7 }, { days: 7 }]) // the Sunday doesn't count
   expect(await says(employee, 'LeaveList', { mine: 1 })).toHaveLength(1)
   expect(await apply(employee, { reason: 'Other' })).toMatch('There is Casual Leave on')
+  expect(await apply(owner, { emp_id: deepika, approve_now: 1 })).toMatch('which waits for approval') // and not "done", for it isn't approved
   const later = addDays(monday, 14)
   expect(await apply(employee, { from_date: later, to_date: addDays(later, 6) })).toMatch('only 5 days left')
   expect(await apply(employee, { from_date: next(0, later), to_date: next(0, later) })).toBe('These days are free anyway')

@@ -107,12 +107,13 @@ export const hrRequests: Subsystem = {
       if (to < from) throw new Refusal('To date must be on or after From date')
       if (to >= addMonths(from, 12)) throw new Refusal('Leave of a year or more is entered year by year')
 
+      const isApproved = Number(approve_now) === 1 && holds(who.role, 'hr') && (await whoseRequests(db, who))(id)
       const known = await leaves(db, 'l.emp_id = ? AND l.status IN (0, 1, 4) AND l.from_date <= ? AND l.to_date >= ?', id, to, from)
       const other = known.find(one => !half || !one.half_day || one.half_day === half)
-      // It was sent before, and its answer got lost.
-      if (other && other.lt_id === type.id && other.from_date === from && other.to_date === to && other.half_day === half && other.reason === text(reason))
-        return done({ days: other.days })
-      if (other) throw new Refusal(`There is ${other.lt_name} on ${datesOf(other)} already`)
+      const waits = other !== undefined && isOpen(other)
+      const isSame = other?.lt_id === type.id && other.from_date === from && other.to_date === to && other.half_day === half && other.reason === text(reason)
+      if (isSame && !(isApproved && waits)) return done({ days: other.days }) // it was sent before, and its answer got lost
+      if (other) throw new Refusal(`There is ${other.lt_name} on ${datesOf(other)} already${waits ? ', which waits for approval' : ''}`)
 
       const around = await daysBetween(db, from, to, { employee: id })
       const last = around.lastDay(employeeIn(around, id))
@@ -125,7 +126,6 @@ export const hrRequests: Subsystem = {
           throw new Refusal(`${type.lt_name}: ${left > 0 ? `only ${counted(left, 'day')} left` : 'nothing left'} in ${year.slice(0, 4)}`)
       }
 
-      const isApproved = Number(approve_now) === 1 && holds(who.role, 'hr') && (await whoseRequests(db, who))(id)
       await db.insert('harlo_leave', {
         emp_id: id,
         lt_id: type.id,
