@@ -158,7 +158,7 @@ async function draw({ into, isOver }: At) {
   into.querySelector('#waiting')?.addEventListener('click', async ({ target }) => {
     const button = (target as Element).closest('.answer')
     const id = Number(button?.closest<HTMLElement>('[data-leave]')?.dataset.leave)
-    if (id && (await decide('leave', id, button!.matches('.yes'), { ...requests.leave, reject: '' }))) await screen.reload()
+    if (id && (await decide('leave', { id }, button!.matches('.yes'), { ...requests.leave, reject: '' }))) await screen.reload()
   })
   into.querySelector('#trendTable')?.addEventListener('click', () => void showTrend(day.trend))
 }
