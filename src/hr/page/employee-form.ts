@@ -53,6 +53,17 @@ export async function editEmployee(emp_id = 0, startValues: Partial<EmployeeForm
   /** The number of a new employee who was sent, but whose save got no answer. */
   let sent = ''
   let isRaise = false
+  /** The fields of HR's profile as the form shows them at first. */
+  let begun: Record<string, unknown> = {}
+
+  /** Returns the typed profile. Fields that the user hasn't changed are as they are stored now: somebody else may have changed them meanwhile. */
+  async function profileToSave(record: EmployeeForm) {
+    const typed: Record<string, unknown> = profileOf(record)
+    const now = emp_id ? (await must('harloEmployeeGet', { emp_id }))!.profile : null
+    if (!now) return typed
+    const isKept = (name: string) => !(name in newValues) && String(typed[name]) === String(begun[name])
+    return Object.fromEntries(Object.entries(profileOf(now)).map(([name, value]) => [name, isKept(name) ? value : typed[name]]))
+  }
 
   async function saveMaster({ emp_name, phone, address }: EmployeeForm) {
     const master = { emp_name, phone, address }
@@ -87,6 +98,7 @@ export async function editEmployee(emp_id = 0, startValues: Partial<EmployeeForm
       },
     ],
     placed(form, popup) {
+      begun = profileOf(form.collect())
       const label = form.box('wage_rate').labels![0]!
       const follow = () => void (label.textContent = wageLabels[form.box('wage_type').value] ?? wageLabels.monthly!)
       form.box('wage_type').addEventListener('change', follow)
@@ -113,7 +125,7 @@ export async function editEmployee(emp_id = 0, startValues: Partial<EmployeeForm
       if (master !== true) return master
       const { success, message } = await ask('harloProfileSave', {
         emp_id: id,
-        profile: { ...profileOf(record), ...(isRaise && { wage_from: record.wage_from }) },
+        profile: { ...(await profileToSave(record)), ...(isRaise && { wage_from: record.wage_from }) },
       })
       return success || message || 'The profile could not be saved'
     },
