@@ -1,5 +1,6 @@
 // Works out what can come back of a bill's lines and what is refunded: a share of the amounts that the bill has booked.
 import { type Day, monthStart } from '../../toolkit/rules/calendar.ts'
+import { groupsOf } from '../../toolkit/rules/groups.ts'
 import { roundMoney, roundToRupee, sumOf } from '../../toolkit/rules/inr.ts'
 import type { BillLine, Goods, Refund, RefundRecord, ReturnRecord, ReturnSaved, SavedLine, SavedReturn } from '../operations.ts'
 
@@ -18,6 +19,19 @@ export interface ReturnLine {
   /** The line's share of the discount on the whole bill, which comes off the total. */
   billDiscount: number
 }
+
+const summed = ['qty', 'tot_price', 'tot_cgst', 'tot_sgst', 'bill_discount'] as const
+/**
+ * Returns one line for each product of a bill, for returns count by product. Some servers send each line of the bill, as for two phones with their own serial
+ * numbers. `bill`: the field with the bill's id.
+ */
+const byProduct = <Line extends { prod_id: number } & Partial<Record<(typeof summed)[number], number>>>(lines: readonly Line[], bill: keyof Line): Line[] =>
+  [...groupsOf(lines, line => `${line.prod_id} ${line[bill]}`).values()].map(same => {
+    const [first] = same
+    if (same.length === 1) return first
+    const sums = summed.filter(name => first[name] != null).map(name => [name, Number(same.reduce((sum, line) => sum + (line[name] ?? 0), 0).toFixed(4))])
+    return { ...first, ...Object.fromEntries(sums) }
+  })
 
 const nothing = { return_qty: 0, amount: 0, cgstAmt: 0, sgstAmt: 0, discAmt: 0, billDiscount: 0 }
 
@@ -75,7 +89,10 @@ const returnedOf = ({ invoice_id, prod_id }: Item, lines: readonly SavedLine[]) 
  */
 export function firstBeyondBill(items: readonly Item[], billed: readonly BillLine[], returned: readonly SavedLine[]) {
   for (const item of items) {
-    const of = billed.find(line => line.bill_id === item.invoice_id && line.prod_id === item.prod_id)
+    const [of] = byProduct(
+      billed.filter(line => line.bill_id === item.invoice_id && line.prod_id === item.prod_id),
+      'bill_id',
+    )
     const most = of && left(of.qty - returnedOf(item, returned))
     if (most !== undefined && item.qty > most) return { ...of!, most }
   }
@@ -87,7 +104,7 @@ export const movesMonth = ({ mas, sub }: SavedReturn, items: readonly Item[], da
 
 /** Returns a bill's lines as lines of a new return, without quantities yet. `isUntaxed`: the bill had no tax. Then the lines get no GST rate. */
 export const returnLines = (items: readonly BillLine[], isUntaxed = false): ReturnLine[] =>
-  items.map(item => {
+  byProduct(items, 'bill_id').map(item => {
     const { stock_qty, qty, returned_qty = 0, tot_cgst, tot_sgst } = item
     const hasNone = isUntaxed || (tot_cgst === 0 && tot_sgst === 0)
     const of = hasNone ? { ...item, cgst: 0, sgst: 0, tot_cgst: 0, tot_sgst: 0 } : item
@@ -95,11 +112,12 @@ export const returnLines = (items: readonly BillLine[], isUntaxed = false): Retu
   })
 
 /**
- * Returns the bills' `lines` with the quantities and amounts of a saved return. Saved lines are found by product and bill. If the bill isn't there, another
+ * Returns the bills' `lines` with the quantities and amounts of a saved return's lines, `sub`. Saved lines are found by product and bill. If the bill isn't there, another
  * line with the product is filled. `figures`: how this kind of return works out its amounts.
  */
-export function withSaved(lines: readonly ReturnLine[], saved: readonly SavedLine[], figures = asBooked): readonly ReturnLine[] {
-  if (saved.length === 0) return lines
+export function withSaved(lines: readonly ReturnLine[], sub: readonly SavedLine[], figures = asBooked): readonly ReturnLine[] {
+  if (sub.length === 0) return lines
+  const saved = byProduct(sub, 'inv_id')
   const free = new Map(lines.map((line, place) => [place, line]))
   const found = new Map<ReturnLine, SavedLine>()
   for (const isExact of [true, false])
@@ -130,7 +148,7 @@ export const isCounted = ({ of }: ReturnLine) => (of.stock_qty ?? of.returned_qt
 
 /** Returns a saved return with the lines `more` added. No quantity gets higher than what can still come back. */
 export function withMore(saved: SavedReturn, more: readonly ReturnLine[]): SavedReturn {
-  const sub = new Map(saved.sub.map(own => [`${own.prod_id} ${own.inv_id}`, own]))
+  const sub = new Map(byProduct(saved.sub, 'inv_id').map(own => [`${own.prod_id} ${own.inv_id}`, own]))
   for (const line of more) {
     const { prod_id, bill_id: inv_id } = line.of
     const key = `${prod_id} ${inv_id}`

@@ -12,7 +12,7 @@ import { returnsWork } from '../host/work.ts'
 import { type BillLine, type ReturnRow, returns, type SavedReturn } from '../operations.ts'
 import { paidLines } from '../rules/paid-lines.ts'
 import { whichBills } from '../rules/return-copy.ts'
-import { bookedShare, firstShort, movesMonth, refundRecord, returnLines, returnRecord, returnTotals, withMore, withSaved } from '../rules/return-lines.ts'
+import { bookedShare, firstBeyondBill, firstShort, movesMonth, refundRecord, returnLines, returnRecord, returnTotals, withMore, withSaved } from '../rules/return-lines.ts'
 import { listedReturns, withTaxTypes } from '../rules/return-rows.ts'
 
 const line: BillLine = {
@@ -68,6 +68,17 @@ test('a saved return may keep its own goods when it is corrected, and is sent un
   ])
   const record = returnRecord(lines.slice(1), { date: '2026-12-23', sold: '2026-12-01', id: 4 })
   expect(record).toMatchObject({ inv_id: '8', edit_id: 4, grand_tot_amt: 116, items: [{ invoice_id: 8, qty: 2, tot_price: 98 }] })
+})
+
+test('two phones of a kind on one bill, with a line for each, can come back one after the other', () => {
+  const phones = [line, line].map(phone => ({ ...phone, qty: 1 }))
+  const own = { inv_id: 7, prod_id: 1, qty: 1, tot_price: 147.46, tot_cgst: 13.27, tot_sgst: 13.27 }
+  const [both, ...others] = withSaved(returnLines(phones), [own, own])
+  expect([both!.return_qty, both!.amount, others]).toEqual([2, 294.92, []])
+  const items = returnRecord([{ ...both!, ...bookedShare(both!, 1) }], { date: '2026-12-23', sold: '2026-12-01' }).items
+  expect(items).toMatchObject([{ qty: 1, tot_price: 147.46 }])
+  expect(firstBeyondBill(items, phones, [own])).toBe(undefined)
+  expect(firstBeyondBill(items, phones, [own, own])).toMatchObject({ most: 0 })
 })
 
 test.each([
