@@ -66,6 +66,38 @@ test.each(['goods that wait for the customer', 'a product that waits for its qua
   expect(await page.$$eval('[data-field=qty]', boxes => boxes.map(box => (box as HTMLInputElement).value))).toEqual(isScanned ? ['1', '1'] : ['12'])
 })
 
+test('late settings leave a saved bill its price mode and the question about its old GST; a new bill follows the company', async () => {
+  const till = await openTill()
+  const { page, host } = till
+  async function openLate(gstPriceMode: string, begin: () => Promise<unknown>) {
+    const answer = holdBack(host, name => name === 'getSettings')
+    await till.setting('gstPriceMode', gstPriceMode, { isLate: true })
+    await page.reload()
+    await begin()
+    await page.evaluate(() => void (document.querySelector<HTMLElement>('#page .page-head')!.dataset.old = ''))
+    answer()
+    await page.waitForSelector('.page-head:not([data-old]) [data-mode="0"][aria-pressed=true]')
+    await page.waitForSelector('#billingTableBody tr')
+  }
+  const fill = async () => {
+    await till.party('Ganesh')
+    await till.add('Maggi', 10)
+  }
+  await fill()
+  const total = Number(await till.text('#roundedGrandTotal'))
+  await till.save()
+  await till.db.update('bill_det', { bill_mas_id: await till.reopen() }, { tax_percent: 28 })
+  await openLate('1', () => page.waitForSelector('#billingTableBody tr'))
+  await page.click('#generateInvoiceBtn')
+  await page.locator('::-p-text(Keep Old GST)').click()
+  await page.waitForSelector('#accountingModal.show')
+  await till.press('j')
+  await till.pay()
+  await page.waitForSelector('[data-mode="1"][aria-pressed=true]')
+  await openLate('0', fill)
+  expect(Number(await till.text('#roundedGrandTotal'))).toBe(total)
+})
+
 test('Enter picks the typed customer, also when the settings arrive just before it', async () => {
   const till = await openTill()
   const { page, host } = till

@@ -12,7 +12,18 @@ import { returnsWork } from '../host/work.ts'
 import { type BillLine, type ReturnRow, returns, type SavedReturn } from '../operations.ts'
 import { paidLines } from '../rules/paid-lines.ts'
 import { whichBills } from '../rules/return-copy.ts'
-import { bookedShare, firstBeyondBill, firstShort, movesMonth, refundRecord, returnLines, returnRecord, returnTotals, withMore, withSaved } from '../rules/return-lines.ts'
+import {
+  bookedShare,
+  firstBeyondBill,
+  firstShort,
+  movesMonth,
+  refundRecord,
+  returnLines,
+  returnRecord,
+  returnTotals,
+  withMore,
+  withSaved,
+} from '../rules/return-lines.ts'
 import { listedReturns, withTaxTypes } from '../rules/return-rows.ts'
 
 const line: BillLine = {

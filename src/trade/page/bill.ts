@@ -107,6 +107,10 @@ export function openBill<Own extends object, Sent>(
     lineTools: usualTools.filter(({ name }) => !side.fees || name !== 'serial') as LineTool[],
     /** The host's name for the bill until it has an id: with it, a save that was cut off goes on where it ended. */
     draft: crypto.randomUUID() as string,
+    /** Whether prices contained GST when the bill began, as the company usually means them. */
+    usuallyInclusive: start.inclusive,
+    /** Stored lines were put on the bill. Their prices contain GST or not as they did then. */
+    isFilled: false,
     /** The bill is being saved. A line that was added now would be on the page, and be paid, but not be on the saved bill. */
     isSaving: false,
     /** Resolves once a saved bill is on the page, with its party and its lines. */

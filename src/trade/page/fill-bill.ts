@@ -119,6 +119,7 @@ export async function fillBill<State extends BillState>(bill: Bill, kind: Kind, 
   if (terms) bill.change(terms)
   if (found.party) await bill.setParty(found.party)
 
+  bill.isFilled = true
   const { lines, lost = [], changes } = content()
   const { there, short } = kind.asksStock ? await inStock(bill, lines) : { there: lines, short: [] }
   const served = (added: BillingItem[]) =>

@@ -22,6 +22,14 @@ export function askForGst(bill: Bill) {
   })
 }
 
+/** By bill, the function that returns its lines with the GST rates that they were saved with. */
+const savedLines = new WeakMap<object, () => readonly BillingItem[]>()
+/** Asks these questions also on a page that has taken over the bill `before`. Call this once the bill is there. */
+export function askOnNewPage(bill: Bill, before: Bill) {
+  askForGst(bill)
+  askForRates(bill, savedLines.get(before)?.() ?? [])
+}
+
 /** By bill, the function that gives its lines the GST rates that they were saved with. */
 const keepers = new WeakMap<object, () => void>()
 /**
@@ -53,6 +61,7 @@ export function askForRates(bill: Bill, saved: readonly BillingItem[]) {
     }
     return { lines, changes }
   }
+  savedLines.set(bill, () => asSaved().lines)
   keepers.set(bill, () => {
     const { lines, changes } = asSaved()
     const isCorrected = opened.some(line => lineRate(bill.now.lines[bill.placeOf(line)] ?? line) !== lineRate(line)) // by the user, here

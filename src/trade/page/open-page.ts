@@ -15,6 +15,8 @@ import { billHead, fetchCatalogue, leafingPause, showHead } from './bill-head.ts
 import { installBillKeys } from './bill-keys.ts'
 import { type Company, GRACE_MS, readCompany } from './company.ts'
 import { itemTable, showItemTable } from './item-table.ts'
+import { askOnNewPage } from './late-gst.ts'
+import { isAsOpened, noteOpened } from './may-update.ts'
 import { emptyPage, nothingOpen, publishRefresh, tellUnscanned, typeAhead } from './next-bill.ts'
 import { askedToOpen } from './open-saved.ts'
 import { partyBox, showPartyBox } from './party-box.ts'
@@ -71,11 +73,16 @@ function typeAgain({ place, value, selectionStart, selectionEnd }: TypedBox) {
 }
 
 /** Puts everything that was entered onto the new page. The figures follow the company's changed facts. */
-async function enterAgain(bill: Bill, { now, draft }: Bill) {
-  bill.draft = draft
+async function enterAgain(bill: Bill, before: Bill) {
+  const { draft, isFilled, usuallyInclusive } = before
+  const isUsual = !isFilled && before.now.inclusive === usuallyInclusive
+  const now = { ...before.now, ...(isUsual && { inclusive: bill.usuallyInclusive }) }
+  Object.assign(bill, { draft, isFilled })
   bill.change(now)
   if (now.party) await bill.setParty(now.party, { keepsLines: true })
   bill.change({ ...now, lines: now.lines.map(line => withFigures(line, bill.pricing())) })
+  if (isAsOpened(before)) noteOpened(bill)
+  askOnNewPage(bill, before)
 }
 
 /**
