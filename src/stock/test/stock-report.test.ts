@@ -116,6 +116,9 @@ test('the closing stock is that of the balance sheet; a scan shows how many of a
   await scan(page, code)
   await until(page, 'Tata Salt')
 
+  await page.focus('#tableSearch')
+  await page.keyboard.press('ArrowDown') // nothing is typed, so there is nothing to suggest
+  await page.waitForSelector('.report-list tr.current')
   await page.click('.report-list tr[data-rk] td')
   await page.waitForSelector('#stockModal.show')
   expect(Number(await page.$eval('#stockModal tr[data-rk]:last-child td:last-child', cell => cell.textContent))).toBe(await stockOf(db, 8, now))

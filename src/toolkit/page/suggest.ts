@@ -212,6 +212,7 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
       const opens = !list.isOpen() && !ahead
       if (opens) look()
       if (ahead) return void ahead.downs++
+      if (!list.isOpen()) return false // there is nothing to choose from
       if (opens && of.best === 'offered' && offer.marked === 0) return
       mark(offer.marked + 1)
     },
