@@ -232,7 +232,7 @@ function get(path: string, response: ServerResponse, feed: Feed) {
   if (path === releasePage) return void response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(releaseDetails)
   if (path === outlinesPage) return void response.writeHead(200, { 'content-type': 'application/geo+json' }).end(JSON.stringify(stateOutlines))
   if (isTile(path)) return void response.writeHead(200, { 'content-type': 'image/png' }).end(tile)
-  if (path.startsWith('search?')) return void response.writeHead(200, { 'content-type': 'application/json' }).end(JSON.stringify(places))
+  if (path === 'search') return void response.writeHead(200, { 'content-type': 'application/json' }).end(JSON.stringify(places))
   const staff = staffDatabase(path)
   if (staff) return void response.writeHead(staff.status, { 'content-type': 'application/json' }).end(JSON.stringify(staff.answer))
   response.writeHead(404).end()

@@ -58,6 +58,11 @@ test('a new route is saved once, also when the list can’t be read after the fi
   const { page, cloud } = await openScreen('route_master')
   await page.waitForSelector('[data-route]')
   await page.type('#route_name', 'South')
+  await page.click('[data-pick=start]')
+  await page.type('#placeSearch', 'mysuru')
+  await page.waitForSelector('.suggest-row ::-p-text(Mysuru)')
+  await page.keyboard.press('Enter')
+  expect(await page.$eval('#route_lat', box => (box as HTMLInputElement).value)).toBe('12.3051828')
   cloud.misbehave('routeList_desk', 'refuse', 1)
   for (const says of ['Route Saved', 'Route Updated']) {
     await page.click('#saveBtn')
