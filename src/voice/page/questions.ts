@@ -118,9 +118,8 @@ export const questions = {
   retry(kind: NameKind, command: VoiceCommand, rest: VoiceCommand[], heard: string) {
     const tries = open?.type === 'retry' ? open.tries + 1 : 1
     if (tries > 2) {
-      questions.clear()
       fail(`Couldn't find "${heard}" — skipped. Say "new ${kind} ${heard}" to create it.`, `Sorry, ${kind} not found. Skipped.`)
-      return questions.drop()
+      return questions.drop([]) // names this one, too: when more is lost, that is said instead
     }
     const kept = keptOf(command, '₹')
     bar.ask(
