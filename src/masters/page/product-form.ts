@@ -101,6 +101,7 @@ const shownFields = (facts: ProductFacts, isPopup: boolean): [name: keyof Produc
   ['hsn_code', facts.gst || facts.hsnAlone],
   ['tax_id', facts.gst],
   ['uom_id', !facts.education],
+  ['loose_stat', !facts.education],
   ['prod_cat', facts.manufacturer],
   ['opening_qty', facts.openingStock],
   ['manufacture_stat', !isPopup],
