@@ -79,14 +79,14 @@ const answerLate = (page: Page, operation: string) =>
 test('a report shows the period that was chosen last, whichever answer comes first', async () => {
   const { page } = await openScreen('journal_entry')
   await page.click('[data-pane=listJv]')
-  const days = () => page.$$eval('#jvTableBody [data-fold]', heads => heads.length)
-  await page.waitForSelector('#jvTableBody [data-fold]')
+  const journals = () => page.$$eval('#jvTableBody [data-rk]', rows => rows.length)
+  await page.waitForSelector('#jvTableBody [data-rk]')
   await answerLate(page, 'jvList')
   await setDay(page, '#to_date', '2020-03-31') // answered last
   await setDay(page, '#from_date', '2020-04-01')
   await setDay(page, '#to_date', '2099-03-31')
   await new Promise(done => setTimeout(done, 600))
-  expect(await days()).toBeGreaterThan(0)
+  expect(await journals()).toBeGreaterThan(0)
 })
 
 test('a file that is asked for before the list is read waits for the list', async () => {

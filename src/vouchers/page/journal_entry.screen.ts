@@ -123,15 +123,16 @@ const page = voucherPage<JournalRow, Typed, JournalVoucher>({
   lists: [{ tab: 'Register', pane: 'listJv', search: 'journalSearch', body: 'jvTableBody', boxes: period.markup }],
   list: {
     columns: [
+      { name: 'jv_date', head: 'Date', kind: 'date' },
       { name: 'vch_no', head: 'Number' },
       { name: 'dr_ledgers', head: 'Ledgers', wide: true, value: ({ dr_ledgers }) => `Dr: ${dr_ledgers}`, second: ({ cr_ledgers }) => `Cr: ${cr_ledgers}` },
       { name: 'narration', head: 'Narration' },
       { name: 'tot_dr', head: 'Amount', kind: 'amount', sum: 'main' },
     ],
     record: ({ id }) => `journal:${id}`,
+    grows: true,
     actions: [{ name: 'print', label: 'Print', act: ({ id }) => printJournal(id) }],
   },
-  days: { of: ({ jv_date }) => jv_date, amount: ({ tot_dr }) => tot_dr, totalAt: 'tot_dr' },
   load: () => {
     const { from_date, to_date } = period.now()
     return must('jvList', { fromDate: from_date, toDate: to_date })
