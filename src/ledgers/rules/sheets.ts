@@ -77,7 +77,7 @@ export function sheetModel<Row>(
     rows: [
       ...rows.map(row =>
         isLine(row)
-          ? { kind: 'balance' as const, cells: cells([markupText(row.text), ...columns.slice(1).map(({ name }) => markupText(row.cells([])[name]))]) }
+          ? { kind: 'balance' as const, cells: cells([markupText(row.text()), ...columns.slice(1).map(({ name }) => markupText(row.cells([])[name]))]) }
           : { kind: isBalance(row) ? ('balance' as const) : ('normal' as const), cells: cells(columns.map(column => cellText(column, row))) },
       ),
       ...foot.map(({ text, figures }) => {

@@ -58,14 +58,15 @@ export function listModel<Row>({ title, columns, found, sums, about, isFiltered,
   )
 
   function lineRow(line: Line<Row>, place: number): TableRow {
-    const cells = line.cells(line.kind === 'head' ? recordsBelow(found, place) : [])
+    const below = line.kind === 'head' ? recordsBelow(found, place) : []
+    const cells = line.cells(below)
     const first = shown.findIndex(({ name }) => name in cells)
     const from = first < 0 ? shown.length : Math.max(1, first)
     const value = (column: Column<Row>) => {
       const given = cells[column.name]
       return given === undefined ? '' : typeof given === 'number' ? figure(column as never, given) : markupText(given)
     }
-    const text = markupText(line.text)
+    const text = markupText(line.text(below))
     return { kind: line.kind === 'head' ? 'group' : 'total', cells: [{ text, span: from + 1 }, ...shown.slice(from).map(column => ({ text: value(column) }))] }
   }
 

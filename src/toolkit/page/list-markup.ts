@@ -84,7 +84,8 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
   /** A heading or sum between the records. Its text reaches up to the first column that has a value. */
   function lineRow(line: Line<Row>, place: number, { found, isOpen }: ListView<Row>): KeptRow {
     const { key } = line
-    const cells = line.cells(line.kind === 'head' ? recordsBelow(found, found.indexOf(line)) : [])
+    const below = line.kind === 'head' ? recordsBelow(found, found.indexOf(line)) : []
+    const [text, cells] = [line.text(below), line.cells(below)]
     const filled = shown.findIndex(({ name }) => name in cells)
     const from = filled < 0 ? shown.length : filled
     const figure = (column: Column<Row>) => {
@@ -92,10 +93,10 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
       return typeof value === 'number' ? (column.kind === 'amount' ? rupees(value) : grouped(value)) : value
     }
     const folding = key !== undefined && html` data-fold="${key}" data-place="${place}" aria-expanded="${isOpen(key) ? 'true' : 'false'}"`
-    const markup = html`<tr class="line ${line.kind} depth-${line.depth}"${folding}><td colspan="${from + before}">${line.text}</td>${shown
+    const markup = html`<tr class="line ${line.kind} depth-${line.depth}"${folding}><td colspan="${from + before}">${text}</td>${shown
       .slice(from)
       .map(column => html`<td class="${classes.get(column)}">${figure(column)}</td>`)}${hasActions && groupCell(key, options)}</tr>`
-    return [`${line.kind} ${key ?? line.text}`, markup]
+    return [`${line.kind} ${key ?? text}`, markup]
   }
 
   return {

@@ -5,13 +5,17 @@ import type { Markup } from './html.ts'
 
 /** The figures and texts of a line, by the names of their columns. */
 export type LineCells = Record<string, number | string | Markup>
+type LineText<Row> = string | Markup | ((rows: readonly Row[]) => string | Markup)
 
 /** A line that is no record: the head of a group, or an opening, closing or total line. Groups within groups have a greater `depth`. */
 export class Line<Row = unknown> {
   constructor(
     readonly kind: 'head' | 'sum',
-    /** The text, which reaches from the left up to the first cell. With thousands of groups it can be a function: only those on the page are worked out. */
-    private readonly says: string | Markup | (() => string | Markup),
+    /**
+     * The text, which reaches from the left up to the first cell. With thousands of groups it can be a function: only those on the page are worked out. A head's
+     * function gets the records below it that are left.
+     */
+    private readonly says: LineText<Row>,
     /** The line's cells. A head gets the records below it that are left, and can add them up. */
     readonly cells: (rows: readonly Row[]) => LineCells = () => ({}),
     readonly depth = 0,
@@ -19,8 +23,8 @@ export class Line<Row = unknown> {
     readonly key?: string,
   ) {}
 
-  get text() {
-    return typeof this.says === 'function' ? this.says() : this.says
+  text(rows: readonly Row[] = []) {
+    return typeof this.says === 'function' ? this.says(rows) : this.says
   }
 }
 export type Entry<Row> = Row | Line<Row>
@@ -37,7 +41,7 @@ export const recordsOf = <Row>(entries: readonly Entry<Row>[]) =>
 export function inGroups<Row>(
   rows: readonly Row[],
   keyOf: (row: Row) => string,
-  head: (key: string, rows: readonly Row[]) => Pick<Line<Row>, 'text' | 'cells'>,
+  head: (key: string, rows: readonly Row[]) => { text: LineText<Row>; cells: Line<Row>['cells'] },
   { folds = true } = {},
 ) {
   const entries: Entry<Row>[] = []

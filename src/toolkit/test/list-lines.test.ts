@@ -13,7 +13,7 @@ const flour = new Line<Good>('head', 'Flour', undefined, 1)
 const sum = new Line<Good>('sum', 'Total')
 const other = new Line<Good>('head', 'Other')
 const list: Entry<Good>[] = [kaveri, oil, ...goods('Mustard', 'Groundnut'), sum, flour, ...goods('Maida'), other, ...goods('Salt')]
-const said = (entries: readonly Entry<Good>[]) => entries.map(entry => (isLine(entry) ? String(entry.text) : entry.name)).join(' ')
+const said = (entries: readonly Entry<Good>[]) => entries.map(entry => (isLine(entry) ? String(entry.text()) : entry.name)).join(' ')
 
 test('a filter hides the sums of the whole list, and each head with its last record', () => {
   expect(said(narrowed(list, ({ name }) => name === 'Maida'))).toBe('Kaveri Flour Maida')

@@ -35,7 +35,7 @@ test.each<[string, Partial<Wanted<Bill>>, shown: string, sum: number]>([
   ['a sort stays within its group', { entries: byDay, opened: new Set(['Mon']), sort: { column: 'amount', down: false } }, 'Mon, 1 30, 2 100, Tue', 180],
 ])('a list shows %s', (_, wanted, shown, sum) => {
   const view = listView<Bill>({ isUnsummed: ({ cancelled }) => cancelled, name: ({ party }) => party })({ entries: bills, columns, ...wanted })
-  expect(view.visible.map((entry, at) => (isLine(entry) ? entry.text : `${view.numberAt(at)} ${entry.amount}`)).join(', ')).toBe(shown)
+  expect(view.visible.map((entry, at) => (isLine(entry) ? entry.text() : `${view.numberAt(at)} ${entry.amount}`)).join(', ')).toBe(shown)
   expect(view.sums).toEqual({ amount: sum })
 })
 

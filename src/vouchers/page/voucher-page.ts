@@ -8,6 +8,7 @@ import type { Fault } from '../../toolkit/page/record-form.ts'
 import { type Editor, type RecordPageOptions, recordPage } from '../../toolkit/page/record-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { formatDisplayDate, today } from '../../toolkit/rules/calendar.ts'
+import { counted } from '../../toolkit/rules/counted.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { inGroups } from '../../toolkit/rules/list-lines.ts'
 import type { Accepted } from '../../toolkit/rules/operations.ts'
@@ -70,9 +71,9 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
   const byDay =
     ({ of, amount, totalAt }: NonNullable<typeof days>) =>
     (rows: readonly Row[]) =>
-      inGroups(rows, of, (_day, [first, ...others]) => ({
-        text: html`${formatDisplayDate(of(first!))} <span class="muted">${others.length === 0 ? '1 entry' : `${others.length + 1} entries`}</span>`,
-        cells: (shown: readonly Row[]) => ({ [totalAt]: shown.reduce((sum, row) => sum + amount(row), 0) }),
+      inGroups(rows, of, day => ({
+        text: shown => html`${formatDisplayDate(day)} <span class="muted">${counted(shown.length, 'entry', 'entries')}</span>`,
+        cells: shown => ({ [totalAt]: shown.reduce((sum, row) => sum + amount(row), 0) }),
       }))
   /** The open entry as it was read, until this page saves it. */
   let opened: { id: number; text: string } | undefined
