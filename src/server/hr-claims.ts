@@ -88,7 +88,7 @@ export const hrClaims: Subsystem = {
   tables: {
     harlo_claim: columns({
       entered: true,
-      whole: 'emp_id status',
+      whole: 'emp_id status created_usr',
       money: 'amount',
       text: 'claim_date category descr file_name file_b64 approver_name approver_remarks paid_on paid_ref',
     }),
@@ -103,7 +103,7 @@ export const hrClaims: Subsystem = {
 
   answers: hrAnswers({
     harloClaimList: async ({ status }, { db, who }) => done(await listed(db, who, await claimsOf(db, '1 = 1'), status)),
-    async harloClaimSave({ id, emp_id, claim_date, category, amount, descr, file_b64, file_ext }, { db, who }) {
+    async harloClaimSave({ id, emp_id, claim_date, category, amount, descr, file_b64, file_ext }, { db, who, user }) {
       if (!isDay(claim_date)) throw new Refusal('Expense date is required')
       if (file_b64) checkFile(file_b64, file_ext, billKinds)
       const claim = {
@@ -114,14 +114,14 @@ export const hrClaims: Subsystem = {
         ...(file_b64 && { file_b64, file_name: `Bill ${slashedDay(claim_date).replaceAll('/', '-')}.${file_ext}` }),
       }
       if (id) {
-        const [stored] = await claimsOf(db, 'c.id = ?', id)
-        if (!stored || !(stored.emp_id === who.me || holds(who.role, 'hr'))) throw new Refusal('This claim no longer exists')
+        const [stored] = await claimsOf(db, 'c.id = ? AND (c.emp_id = ? OR c.created_usr = ?)', id, who.me, user.id)
+        if (!stored) throw new Refusal('This claim no longer exists')
         if (stored.status !== 0) throw new Refusal('This request is decided already')
         await db.update('harlo_claim', { id: stored.id }, claim)
         return done({ id: stored.id })
       }
       const employee = await asker(db, who, emp_id)
-      const saved = await db.insert('harlo_claim', { emp_id: employee, ...claim })
+      const saved = await db.insert('harlo_claim', { emp_id: employee, ...claim, created_usr: user.id })
       await notify(db, await decidersOf(db, employee), {
         title: `${await employeeName(db, employee)} claims an expense`,
         body: `${claim.category} · ₹${money(claim.amount)}`,
