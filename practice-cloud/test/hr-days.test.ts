@@ -1,6 +1,7 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { addDays, addMonths, type Day, eachDay, indiaTime, monthEnd, monthStart, slashedDay, today, weekday } from '../../src/toolkit/rules/calendar.ts'
 import { roundMoney } from '../../src/toolkit/rules/inr.ts'
+import { itIs } from './staff.ts'
 import { openTill } from './till.ts'
 
 const now = today(new Date())
@@ -74,6 +75,37 @@ test('a day can be punched, marked and corrected, but nobody marks his own', asy
   expect([await decide(lead, 0), await dayOf(deepika)]).toMatchObject(['This request is decided already', { status: 'P', is_regularized: 1, work_min: 480 }])
   expect((await says(employee, 'NotifList'))[0]).toMatchObject({ title: 'Attendance corrected', ref_type: 'correction' })
   expect(await says(employee, 'MyAttendance', { ym: tuesday.slice(0, 7), emp_id: rekha })).toBe(refused)
+})
+
+test('once a day has both times they decide its status, unless somebody has said that it stays', async () => {
+  const { db, says, deepika, dayOf } = await openHr()
+  itIs(tuesday, '19:00')
+  onTestFinished(() => void vi.useRealTimers())
+  const mark = (fields: object) => says(lead, 'AttendanceMark', { emp_id: deepika, date: tuesday, status: 'P', force_status: 0, clock_out: '', ...fields })
+  /** Opens the day's form, and saves it with another out time. */
+  const leaves = async (clock_out: string) => {
+    const { status, force_status, clock_in } = await dayOf(deepika)
+    await mark({ status, force_status, clock_in: clock_in.slice(11, 16), clock_out })
+    return (await dayOf(deepika)).status
+  }
+  const begins = [
+    () => mark({ clock_in: '09:00' }),
+    () => says(owner, 'AttendanceBulk', { date: tuesday, emp_ids: [deepika], status: 'P', with_shift_times: 1 }),
+    () => mark({ clock_in: '09:00', clock_out: '13:00', force_status: 1 }),
+  ]
+  const found: string[] = []
+  for (const begin of begins) {
+    await db.remove('harlo_attendance', { emp_id: deepika })
+    await begin()
+    found.push(await leaves('14:20'))
+  }
+  expect(found).toEqual(['HD', 'HD', 'P'])
+
+  await db.remove('harlo_attendance', { emp_id: deepika })
+  itIs(tuesday, '14:30')
+  await mark({ clock_in: '09:00' }) // she had forgotten to clock in
+  await says(employee, 'Clock', { action: 'out' })
+  expect(await dayOf(deepika)).toMatchObject({ status: 'HD', work_min: 270 })
 })
 
 test('leave takes only working days from its balance, is entered once, and is decided by somebody else', async () => {

@@ -19,7 +19,8 @@ import { type Change, listOf } from './hr-rows.ts'
 import { hrAnswers, whoseDays } from './hr-who.ts'
 import { columns } from './tables.ts'
 
-/** The source of times that nobody has punched: typed, or filled in from the shift. */
+/** The sources of times: punched on a PC, typed, or filled in from the shift. */
+const PUNCHED = 'Desktop'
 const BY_HAND = 'By hand'
 const FROM_SHIFT = 'Shift'
 
@@ -61,6 +62,10 @@ export function typedTimes(day: Day, { plan, entry }: Pick<DayFound, 'plan' | 'e
   return times
 }
 
+/** True when somebody has said that the day's status stays, whatever its times say. A status beside one time only says what is known so far. */
+const isKept = (entry: KeptDay | undefined) =>
+  entry !== undefined && entry.status !== '' && entry.clock_in !== '' && entry.clock_out !== '' && entry.in_src !== FROM_SHIFT
+
 // A day as pages show it. Written field by field for speed, as in `staffOf`.
 const seen = (person: HrEmployee, { plan, entry, leaveOn, holiday, code, work_min, late_min, early_min, ot_min }: DayFound, is_ahead = 0): DayRow => ({
   emp_id: person.emp_id,
@@ -76,7 +81,7 @@ const seen = (person: HrEmployee, { plan, entry, leaveOn, holiday, code, work_mi
   is_regularized: entry?.is_regularized ?? 0,
   by_hand: entry?.by_hand ?? 0,
   is_ahead,
-  force_status: Number(Boolean(entry?.clock_in && entry.status)),
+  force_status: Number(isKept(entry)),
   clock_in: entry?.clock_in ?? '',
   clock_out: entry?.clock_out ?? '',
   in_src: entry?.in_src ?? '',
@@ -284,9 +289,9 @@ export const hrAttendance: Subsystem = {
       const { clock_in = '', clock_out = '', status = '', in_src = '' } = on.entry ?? {}
       if (action === 'out' && !clock_in) throw new Refusal('You have not clocked in yet')
       if (action === 'in' ? clock_in : clock_out) return done()
-      const punch = action === 'in' ? { clock_in: now, in_src: 'Desktop' } : { clock_out: now, out_src: 'Desktop' }
-      // Whoever clocks in wasn't absent, whatever was marked before. And a day that was only filled in from the shift now follows from the punches.
-      const isOpen = (action === 'in' || in_src === FROM_SHIFT) && ['P', 'HD', 'A'].includes(status)
+      const punch = action === 'in' ? { clock_in: now, in_src: PUNCHED } : { clock_out: now, out_src: PUNCHED }
+      // Whoever clocks in wasn't absent, whatever was marked before. And if somebody else has entered when he came, both times now decide.
+      const isOpen = action === 'in' ? ['P', 'HD', 'A'].includes(status) : status === 'P' && in_src !== PUNCHED
       await saveAttendance(db, who.me, day, { ...punch, ...(isOpen && { status: '', by_hand: 0 }) })
       return done()
     },
