@@ -35,7 +35,8 @@ export interface AdvanceMoney {
   split(): MoneySplit
   /** True when the user has typed into the boxes, even if they come to 0. */
   isTyped?(): boolean
-  needsBank?(): Promise<{ title: string; text: string } | undefined>
+  /** Returns the error when the bank account is missing. */
+  bankFault(): Promise<Fault | undefined>
 }
 
 export interface AdvanceProfile {
@@ -54,7 +55,7 @@ export interface AdvanceProfile {
 /** Returns the error when an advance can't be saved. `missing`: the error when it has no party, if one is needed. */
 async function faultOf({ adv_amt, in_cash, in_bank, cus_id }: Advance, part: AdvanceMoney, missing?: Fault): Promise<Fault | undefined> {
   if (!(adv_amt > 0)) return { title: 'Invalid', text: 'Enter valid amount.', icon: 'error' }
-  const noBank = await part.needsBank?.()
+  const noBank = await part.bankFault()
   if (noBank) return noBank
   if (in_cash + in_bank === 0 && !part.isTyped?.()) return { title: 'Select Mode', text: 'Select cash or bank.' }
   if (Math.min(in_cash, in_bank) < 0) return { title: 'Mismatch', text: "An amount can't be below 0.", icon: 'error' }

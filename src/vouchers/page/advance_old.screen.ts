@@ -50,5 +50,6 @@ await advancePage({
       return { in_cash: part('cash'), in_bank: part('bank'), org_bank_id: account }
     },
     isTyped,
+    bankFault: async () => undefined,
   },
 })

@@ -24,6 +24,11 @@ test('an advance is entered, corrected and deleted, and the ledgers follow each 
   await page.keyboard.press('Enter') // and on to the amount
   await page.keyboard.type('1500')
   await page.locator('#adv_cash').fill('1000')
+  await page.select('#org_bank_id', '')
+  await page.locator('#saveBtn').click()
+  await page.waitForSelector('.swal2-popup ::-p-text(Please select a bank)')
+  await press(page, 'Enter')
+  await page.select('#org_bank_id', '2')
   await page.locator('#saveBtn').click()
   await isShown('₹1,500.00')
   expect(await saved()).toEqual({ adv_amt: 1500, in_cash: 1000, in_bank: 500 })
