@@ -265,6 +265,7 @@ test('the balance of the stock’s ledger is the value of the stock on every day
     ['use', 6, 0, 40],
     ['salesReturn', -2, 0, 9],
     ['purchaseReturn', -3, 0, 5],
+    ['entry', 4, 90, 5], // at the same moment, as where only days are known
     ['entry', 1, 5.002, 0],
   ]
   await inThePast(db, async () => {

@@ -129,8 +129,8 @@ export const valuesOf = (moves: readonly Layered[]) => (moves.some(({ qty }) => 
 /** Does the work of `valuesOf` for a product of which something came back. The value is that of `stockAfter`, which counts all movements anew each time. */
 function whenGoodsComeBack(moves: readonly Layered[]) {
   const ins: { qty: number; cost: number; pur_id: number }[] = []
-  let [done, used] = [0, 0]
-  /** True once customers have brought back more than they had bought. */
+  let [done, used, sentBackAt] = [0, 0, '']
+  /** True once `stockAfter` must tell: customers have brought back more than they had bought, or goods came at the moment at which others went back. */
   let isOdd = false
   /** Takes goods that go back to their supplier off what came in: first off their own purchase, then off the latest. Returns what is missing. */
   function takeBack(need: number, pur_id: number) {
@@ -144,11 +144,11 @@ function whenGoodsComeBack(moves: readonly Layered[]) {
   }
   return (count: number) => {
     for (; done < count; done++) {
-      const { flow, qty, cost, pur_id } = moves[done]!
+      const { flow, qty, cost, pur_id, moment } = moves[done]!
       if (flow === -1) used += qty
-      else if (qty < 0) used += takeBack(-qty, pur_id)
+      else if (qty < 0) [used, sentBackAt] = [used + takeBack(-qty, pur_id), moment]
       else ins.push({ qty, cost, pur_id })
-      isOdd ||= used < 0
+      isOdd ||= used < 0 || (flow === 1 && qty > 0 && moment === sentBackAt)
     }
     if (isOdd) return stockAfter(moves.slice(0, count)).closing_amt
     let gone = used
