@@ -173,6 +173,12 @@ async function reload(id?: number) {
   else drawList()
 }
 
+/** Tells why the server refused. The list is read again: it shows whether only the answer got lost. */
+function tellFault(title: string, why = '') {
+  void reload()
+  return ui.alert(title, why, 'error')
+}
+
 const save = once(async () => {
   const made = routeToSave(route)
   if ('fault' in made) {
@@ -181,7 +187,7 @@ const save = once(async () => {
     return
   }
   const answer = await ui.busy('Saving…', () => ask('routeSave', made))
-  if (!answer.success) return ui.alert('Not Saved', answer.message, 'error')
+  if (!answer.success) return tellFault('Not Saved', answer.message)
   ui.toast(route.id ? 'Route Updated' : 'Route Saved', 'success', made.route.route_name)
   isChanged = false
   route = { ...route, id: answer.id } // if the list can't be read now, the next save changes this route and doesn't add another
@@ -200,7 +206,7 @@ const remove = once(async () => {
   }
   if (!(await ui.ask(question))) return
   const { success, message } = await ui.busy('Deleting…', () => ask('routeDelete', { routeId: id }))
-  if (!success) return ui.alert('Not Deleted', message, 'error')
+  if (!success) return tellFault('Not Deleted', message)
   open()
   await reload()
 })

@@ -69,4 +69,11 @@ test('a new route is saved once, also when the list can’t be read after the fi
     await page.waitForSelector(`.say-toast ::-p-text(${says})`)
   }
   expect(await cloud.books().query("SELECT route_name FROM route_mas WHERE route_name = 'South' AND del_flag = 0")).toHaveLength(1)
+
+  await page.click('#newRouteBtn')
+  await page.type('#route_name', 'West')
+  cloud.misbehave('routeSave_desk', 'lost', 1)
+  await page.click('#saveBtn')
+  await page.waitForSelector('.swal2-popup ::-p-text(look at the list before you try again)')
+  await page.waitForSelector('[data-route] ::-p-text(West)')
 })
