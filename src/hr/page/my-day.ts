@@ -1,4 +1,5 @@
 // Draws the user's own day: shift, times, and the button to clock in or out.
+import { whenAnotherDay } from '../../toolkit/page/another-day.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { viewChanged } from '../../toolkit/page/double-tap.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -38,7 +39,10 @@ export function myDayCard(my: MyDay) {
     <span class="clock">${timeText(now)}</span>${does(my)}</section>`
 }
 
-/** Makes the clock and the button of the card `myDayCard` work. `within` contains the card; `changed` is called after the user has clocked in or out. */
+/**
+ * Makes the clock and the button of the card `myDayCard` work. `within` contains the card. `changed` must draw the card again: it is called after the user has
+ * clocked in or out, and when another day begins.
+ */
 export function bindClock(within: HTMLElement, changed: () => unknown) {
   const clock = within.querySelector('.my-day .clock')
   if (!clock) return
@@ -46,6 +50,8 @@ export function bindClock(within: HTMLElement, changed: () => unknown) {
     if (clock.isConnected) clock.textContent = timeText(new Date())
     else clearInterval(timer)
   }, EVERY_MS)
+  // Yesterday's card would say that the day is complete.
+  whenAnotherDay(({ day }, before) => void (before && before.day !== day && clock.isConnected && changed()))
   const punch = once(async (action: 'in' | 'out') => {
     const { success, message } = await ui.busy('Please wait…', () => ask('harloClock', { action }))
     if (!success) return ui.alert('Not done', message || 'Please try again.', 'error')
