@@ -2,7 +2,7 @@
 // page is put right and keeps what was entered, and nothing is saved by the old ones.
 import { type Settings, settingsOf } from '../../core/rules/settings.ts'
 import { type ProductFacts, productFacts } from '../../masters/rules/product.ts'
-import { must } from '../../toolkit/page/ask.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
 import { known } from '../../toolkit/page/known.ts'
 import { needed } from '../../toolkit/page/needed.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
@@ -55,6 +55,8 @@ const KEPT = 'company'
 let kept = known.read(KEPT)
 /** How long a page that opens waits for the server before it takes the facts of last time. */
 export const GRACE_MS = 150
+/** How long a page waits that begins with another document, such as a guest's stay: what it asks about that would be lost if the page had to be put right. */
+export const PATIENCE_MS = 10_000
 
 /**
  * Returns the `company` with the facts that a bill needs. If the server takes longer than `wait` milliseconds, this PC's stored facts are returned. `changed`
@@ -69,8 +71,9 @@ export async function readCompany(wait: number, changed: () => void) {
   })
   if (kept === null) return { company: await needed(keep), needUnchanged: async () => {} }
   const last: Company = JSON.parse(kept)
+  last.facts.userId = (await ask('getLocalUser'))?.user_id ?? 0 // another one may have logged in
   const late = new Promise<Company>(done => setTimeout(() => done(last), wait))
-  const company = wait > 0 ? await Promise.race([keep.catch(() => late), late]) : last
+  const company = wait > 0 ? await Promise.race([keep.catch(() => last), late]) : last
   const holds = (now: Company) => JSON.stringify(now) === JSON.stringify(company)
   void keep.then(now => holds(now) || changed(), console.error)
   return {

@@ -13,7 +13,7 @@ import { type Bill, openBill, ownView } from './bill.ts'
 import { billActions, showActions } from './bill-actions.ts'
 import { billHead, fetchCatalogue, leafingPause, showHead } from './bill-head.ts'
 import { installBillKeys } from './bill-keys.ts'
-import { type Company, GRACE_MS, readCompany } from './company.ts'
+import { type Company, GRACE_MS, PATIENCE_MS, readCompany } from './company.ts'
 import { itemTable, showItemTable } from './item-table.ts'
 import { askOnNewPage } from './late-gst.ts'
 import { isAsOpened, noteOpened } from './may-update.ts'
@@ -106,12 +106,12 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   let isWanted = (_when?: Promise<unknown>) => {}
   const wanted = new Promise<unknown>(done => void (isWanted = done))
   const catalogues = fetchCatalogue(side, date, wanted, before?.catalogue)
-  const { company, needUnchanged } = await readCompany(before ? 0 : GRACE_MS, () => void putRight())
+  const asked = before?.same ? undefined : askedToOpen(address)
+  const { company, needUnchanged } = await readCompany(asked?.previews ? PATIENCE_MS : before ? 0 : GRACE_MS, () => void putRight())
   const { facts, inclusive, product, settings } = company
   const own = openBill(side, { date, inclusive: side.fees ? false : address.has('gpm') ? address.get('gpm') === '1' : inclusive }, facts, renew)
   const bill = own as unknown as Bill
   bill.view = view
-  const asked = before?.same ? undefined : askedToOpen(address)
   if (asked) bill.opening = opened
   isWanted(asked && opened.then(leafingPause)) // the document itself isn't kept waiting; the next bill asks at once, for the last one has changed the stock
 
