@@ -123,8 +123,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     const entry = await claimHeld(key, { row, fromFloor }, list)
     if (!entry) return false
     list.closePopup()
-    const tapped = bill.now.lines // while the order was on its way
-    await order.fill(entry, row?.isHere ?? false)
+    const tapped = await order.fill(entry, row?.isHere ?? false) // while the order was on its way
     if (tapped.length > 0) bill.change({ lines: withAdded(bill.now.lines, tapped, bill.pricing()) })
     void list.refresh()
     toSearch()

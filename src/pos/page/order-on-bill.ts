@@ -14,8 +14,8 @@ import { claimNewest } from './held-steps.ts'
 import { addedText, cancelGone } from './kitchen-steps.ts'
 
 /**
- * Fills the bill with a held order. Returns its `party`, if that exists, and `missing`, the texts for products that don't exist any more. `isHere`: only this PC
- * has the order.
+ * Fills the bill with a held order. Returns its `party`, if that exists, `missing`, the texts for products that don't exist any more, and `replaced`, the lines
+ * that were on the bill. `isHere`: only this PC has the order.
  */
 function fillWith(bill: SaleBill, entry: HeldOrder, isHere: boolean) {
   return fillBill(bill as never, kinds.heldOrder, {
@@ -72,9 +72,12 @@ export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown)
   /** Returns the dishes of the opened order that the kitchen was told to cancel here. */
   const cancelledHere = () => (opened ? cancelledSince(cookingOf(opened), cooking) : [])
 
-  /** Puts a held order on the bill, and tells the user when it costs something else than before. `isHere`: only this PC has the order. */
+  /**
+   * Puts a held order on the bill, and tells the user when it costs something else than before. Returns the lines that were on the bill until then. `isHere`:
+   * only this PC has the order.
+   */
   async function fill(entry: HeldOrder, isHere: boolean) {
-    const { party, missing } = await fillWith(bill, entry, isHere)
+    const { party, missing, replaced } = await fillWith(bill, entry, isHere)
     cart.setDiscountPercent(entry.discountPercent)
     cooking = cookingOf(entry)
     opened = entry
@@ -89,10 +92,14 @@ export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown)
     noteOrder(bill)
     isToCheck = isLost || missing.length > 0 || differs()
     if (isLost) await ui.alert('Customer not found', `This order is for ${entry.customerName}. Please select the customer before you generate the invoice.`)
-    if (missing.length > 0) return
-    if (!differs()) return ui.toast('Held bill resumed')
+    if (missing.length > 0) return replaced
+    if (!differs()) {
+      ui.toast('Held bill resumed')
+      return replaced
+    }
     const text = html`This order was held at <b>₹${money(entry.total)}</b> but now shows <b>₹${money(bill.totals().rounded)}</b>.<br>Please check the prices before billing.`
     await ui.alert('Total changed', text)
+    return replaced
   }
 
   /** Opens the version of another counter, after asking, and adds what was added here. */

@@ -107,7 +107,7 @@ interface Stored<State> {
 
 /**
  * Puts stored lines onto the bill, with their party and other fields. `kind`: the row of `kinds` for such lines. Returns the `party`, if this PC knows it.
- * `missing`: the names of goods that couldn't be added.
+ * `missing`: the names of goods that couldn't be added. `replaced`: the lines that have made room, also those that came while these were looked up.
  */
 export async function fillBill<State extends BillState>(bill: Bill, kind: Kind, { find, terms, content }: Stored<State>) {
   focusQuietly(the(bill.view.product)) // what is typed or scanned now must not replace the customer
@@ -124,14 +124,15 @@ export async function fillBill<State extends BillState>(bill: Bill, kind: Kind, 
   const { there, short } = kind.asksStock ? await inStock(bill, lines) : { there: lines, short: [] }
   const served = (added: BillingItem[]) =>
     kind.isServed ? added.map(line => ({ ...line, isServed: kind.isServed === 'more' ? line.qty + line.free_qty : (true as const) })) : added
+  const replaced = kind.isAdded ? [] : bill.now.lines
   bill.change({ ...changes, lines: [...(kind.isAdded ? bill.now.lines : []), ...served(there)] })
   const names = short.map(({ name }) => `${name} (Out of Stock)`)
   const isAsked = kind.anyway !== undefined && short.length > 0
-  if (isAsked && !(await ui.ask(kind.anyway!(short, lost)))) return { party: found.party, missing: [...lost, ...names] }
+  if (isAsked && !(await ui.ask(kind.anyway!(short, lost)))) return { party: found.party, missing: [...lost, ...names], replaced }
   if (isAsked) bill.change({ lines: [...bill.now.lines, ...served(lines.filter(line => !there.includes(line)))] })
   const missing = isAsked ? lost : [...lost, ...names]
   if (kind.lost && missing.length > 0) await ui.alert(...kind.lost(missing))
-  return { party: found.party, missing }
+  return { party: found.party, missing, replaced }
 }
 
 /** Parts the lines by the stock. When there isn't enough for all lines of a product, none of them is `there`. */
