@@ -2,17 +2,17 @@
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { addedSince } from '../rules/held-order.ts'
 
-const opened = new WeakMap<SaleBill, SaleBill['now']>()
+/** The bill on the page when its order was opened, with its draft: that stays when the page is put right, and another bill goes on. */
+let opened: Pick<SaleBill, 'draft' | 'now'> | undefined
 /** Remembers the bill as it is now: its order was just opened. */
-export const noteOrder = (bill: SaleBill) => void opened.set(bill, bill.now)
+export const noteOrder = ({ draft, now }: SaleBill) => void (opened = { draft, now })
 
 /**
  * Returns the lines that were added to a held order here since it was opened. Where only the quantity has grown, the line has the additional quantity. Dishes
  * that guests ordered by phone are left out. Empty when the bill has no held order.
  */
 export function addedHere(bill: SaleBill) {
-  const then = opened.get(bill)
-  return then ? addedSince(bill.now, then, bill.pricing()) : []
+  return opened?.draft === bill.draft ? addedSince(bill.now, opened.now, bill.pricing()) : []
 }
 
 /**
@@ -20,7 +20,7 @@ export function addedHere(bill: SaleBill) {
  * phone.
  */
 export function startNewOrder(bill: SaleBill, lines: SaleBill['now']['lines']) {
-  opened.delete(bill)
+  opened = undefined
   const { seat } = bill.now
   const alone = { origins: {}, held: new Map(), proformaId: null, overallDiscount: 0, discountReason: '' }
   bill.change({ ...alone, lines, seat: seat && { ...seat, soSync: undefined } })

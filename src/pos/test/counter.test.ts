@@ -6,6 +6,21 @@ import { press } from '../../test/press.ts'
 import { addDays, today } from '../../toolkit/rules/calendar.ts'
 import { openCounter } from './counter.ts'
 
+/** Holds back the next answer of an operation until \`arrive\` is called. \`asked\` waits until the page has asked for it. */
+function holdBack({ host }: Pick<Awaited<ReturnType<typeof openCounter>>, 'host'>, operation: string) {
+  const { ask } = host
+  let arrive = () => {}
+  let isAsked = false
+  const late = new Promise<void>(done => void (arrive = done))
+  host.ask = async (name, ...given) => {
+    if (name !== operation || isAsked) return ask(name, ...given)
+    isAsked = true
+    await late
+    return ask(name, ...given)
+  }
+  return { asked: () => expect.poll(() => isAsked).toBe(true), arrive }
+}
+
 test('an order can be sent to the kitchen, and continued and billed at another counter; each ticket has only the new dishes', async () => {
   const one = await openCounter()
   const two = await openCounter({ cloud: one.cloud, as: 2 })
@@ -161,18 +176,10 @@ test('a dish that is tapped while a held order is on its way, or its stock is as
   onTestFinished(() => cloud.close())
   const settings = { stock_check_enabled: '1', dinein_enabled: '0' }
   for (const [name, value] of Object.entries(settings)) await cloud.books('NIVRA3').insert('app_settings', { name, value })
-  const { page, tap, answer, next, resume, lines, host } = await openCounter({ cloud })
+  const counter = await openCounter({ cloud })
+  const { page, tap, answer, next, resume, lines, host } = counter
   const { ask } = host
-  /** The operation whose next answer waits for \`arrive\`. */
-  let late = ''
-  let arrive = () => {}
-  host.ask = async (name, args, from) => {
-    if (name === late) {
-      late = ''
-      await new Promise<void>(done => void (arrive = done))
-    }
-    return name === 'getTotalPlateByProduct' ? JSON.stringify({ answer: { success: true, total_plate: 9 } }) : ask(name, args, from)
-  }
+  host.ask = async (name, ...given) => (name === 'getTotalPlateByProduct' ? JSON.stringify({ answer: { success: true, total_plate: 9 } }) : ask(name, ...given))
   await tap('Masala Dosa')
   const order = ['1 Masala Dosa']
   for (const [operation, dish] of Object.entries({ openHeldOrder: 'Filter Coffee', getTotalPlateByProduct: 'Masala Chai' })) {
@@ -180,15 +187,37 @@ test('a dish that is tapped while a held order is on its way, or its stock is as
     await page.keyboard.press('F6')
     await answer('Hold Only')
     await next()
-    late = operation
+    const { asked, arrive } = holdBack(counter, operation)
     await resume()
-    await expect.poll(() => late).toBe('')
+    await asked()
     await tap(dish)
     await expect.poll(lines).toEqual([`1 ${dish}`])
     arrive()
     order.push(`1 ${dish}`)
   }
   await expect.poll(lines).toEqual(order)
+})
+
+test('an order that is open when other settings arrive isn’t cooked again', async () => {
+  const counter = await openCounter()
+  const { page, tap, answer, next, resume, lines, db, cloud } = counter
+  await tap('Masala Dosa')
+  await db.insert('app_settings', { name: 'show_mrp_in_search_enabled', value: '1' })
+  const { asked, arrive } = holdBack(counter, 'getSettings')
+  await page.keyboard.press('F6')
+  await answer('Print KOT & Hold')
+  await next()
+  await resume()
+  await expect.poll(lines).toEqual(['1 Masala Dosa'])
+  await page.$eval('.order', order => order.setAttribute('data-old', ''))
+  await asked()
+  arrive()
+  await page.waitForSelector('.order:not([data-old])')
+  await expect.poll(lines).toEqual(['1 Masala Dosa'])
+  await page.type('#posNote', 'Hot')
+  await page.keyboard.press('F6')
+  const held = () => cloud.log.filter(({ endpoint }) => endpoint === 'posHoldSave_desk').map(({ request }) => request.entry)
+  await expect.poll(held).toMatchObject([{ kotNos: [1] }, { kotNos: [1], kotted: { 1: 1 }, note: 'Hot' }])
 })
 
 test('a discount ends with the last dish; in percent it is worked out again when a held order costs something else by now', async () => {
