@@ -143,7 +143,7 @@ export function openHeldOrders(
       const waiting = newest ? undefined : kept.find(key)
       const answer = waiting ? { claimed: true, entry: waiting.entry, status: 0, claimed_by_name: '' } : await claimOrder(cloud, key, force)
       if (!answer?.claimed) return answer
-      if (waiting) kept.changeOrder(key, { isOpen: true, refused: undefined })
+      if (waiting) kept.changeOrder(key, { isOpen: true })
       else if (kept.find(key)) kept.change({ orders: kept.without(key) })
       open.set(key, { at, kept })
       return answer

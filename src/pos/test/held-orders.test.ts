@@ -274,6 +274,7 @@ test('an order that is refused later stays here with the reason, and the others 
   cloud.misbehave('posHoldSave_desk', 'drop', 1)
   await one.hold(order('A', 5), 7)
   await one.keys()
+  await one.open('A') // the cashier looks at it, and gives it up
   await one.work.discardHeldOrder({ key: 'A' }, page)
   expect(await one.keys()).toEqual({ here: [], shared: ['B', 'A'] })
 })
