@@ -222,8 +222,11 @@ export const pos = {
   openHeldOrder: local<Claim | null, { key: string; force: boolean; newest?: true }>('aside', null),
   /** Releases an open order, which stays as it was saved. */
   closeHeldOrder: local<boolean, string>('aside', false),
-  /** Gives an order up. `ticket` tells the kitchen. `guests`: the visit of guests who ordered by phone; their order is cancelled, too. */
-  discardHeldOrder: local<HoldAnswer, { key: string; ticket?: KotRequest; guests?: Seat['soSync'] }>('aside', refused),
+  /**
+   * Gives an order up, unless another counter has changed it since this PC has read it: `from` is the id of the version here. `ticket` tells the kitchen.
+   * `guests`: the visit of guests who ordered by phone; their order is cancelled, too.
+   */
+  discardHeldOrder: local<HoldAnswer, { key: string; from: number; ticket?: KotRequest; guests?: Seat['soSync'] }>('aside', refused),
 }
 
 /** What is on the poster of a company or a table. Without a token there is no code yet. */

@@ -3439,7 +3439,7 @@ export const records: Record<string, string> = {
   'deleteSubParticular_desk.asked': 'sub_id number',
   'deleteTax()': 'id number',
   'deleteWithdrawal_desk.asked': 'id number',
-  'discardHeldOrder()': 'key text, ticket? KotRequest, guests? HeldOrder.soSync',
+  'discardHeldOrder()': 'key text, from number, ticket? KotRequest, guests? HeldOrder.soSync',
   'download-s3-file()': 'url text, filename text, open? yes',
   'downloadCreditorsTemplate()': 'names [text]',
   'downloadCustomerTemplate()': 'hasGST yes, isEdu? yes',

@@ -9,7 +9,7 @@ import { type Accepted, both, refused } from '../../toolkit/rules/operations.ts'
 import type { Origin, OriginTable } from '../../trade/host/origins.ts'
 import type { Origins } from '../../trade/rules/origins.ts'
 import { type BillToPayLater, type HeldRow, heldOrderAction, pos } from '../operations.ts'
-import { TAKEN, whereKept } from '../rules/held-order.ts'
+import { CHANGED, TAKEN, whereKept } from '../rules/held-order.ts'
 import { claimOrder, whyNotBilled } from './claim-order.ts'
 import { isPlaceBilled, isSilent, saveOver, waitingSender } from './send-waiting.ts'
 import { type Waiting, type WaitingOrders, waitingOrders } from './waiting-orders.ts'
@@ -154,7 +154,7 @@ export function openHeldOrders(
       return true
     },
 
-    async discardHeldOrder({ key, ticket, guests }) {
+    async discardHeldOrder({ key, from, ticket, guests }) {
       const kept = here()
       const waiting = kept.find(key)
       const theirs = guests ? [{ visit_id: guests.visitId, soMasId: guests.soMasId }] : []
@@ -164,6 +164,11 @@ export function openHeldOrders(
         kept.change({ orders: kept.without(key), ended: [...kept.ended, { hold_key: key }, ...theirs] })
         sendWaiting().catch(console.error)
       } else {
+        const { entry, status } = (await claimOrder(cloud, key, false)) ?? {}
+        if (entry && entry.id !== from && status !== 2) {
+          if (!open.has(key)) release(key)
+          return { success: false, status: CHANGED, message: 'This order was changed at another counter.' }
+        }
         const reply = await cloud.send(heldOrderAction.posHoldDiscard, { hold_key: key })
         if (!both(reply)) return { success: false, status: reply.status, message: isSilent(reply) ? undefined : reply.message || 'The server refused it' }
         if (guests) {

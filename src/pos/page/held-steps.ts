@@ -4,7 +4,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { ui, unbroken } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Claim } from '../operations.ts'
-import { cookingOf, GONE, type HeldOrder } from '../rules/held-order.ts'
+import { CHANGED, cookingOf, GONE, type HeldOrder } from '../rules/held-order.ts'
 import type { HeldRow } from '../rules/held-rows.ts'
 import { allSent, type Cooking, forKitchen } from '../rules/kitchen.ts'
 import type { HeldList } from './held-list.ts'
@@ -73,7 +73,7 @@ export async function discardHeld({ key, entry, table, numbers, customer }: Held
   const tickets = cooking.numbers.length > 0 ? cooking.numbers : numbers
   const end = await askCancelTicket(allSent(cooking), { title: 'Discard this order?', skip: 'Discard only' }, { numbers: tickets, customer: label })
   if (!end) return
-  const { success, message } = await unbroken(ask('discardHeldOrder', { key, ticket: end.ticket, guests: entry.soSync }))
+  const { success, message } = await unbroken(ask('discardHeldOrder', { key, from: entry.id, ticket: end.ticket, guests: entry.soSync }))
   if (!success) {
     void list.refresh()
     return ui.alert('Discard', message || unreachable)
@@ -97,10 +97,15 @@ const askToCancelUncooked = (fromClear: boolean) =>
 
 /**
  * Asks whether to cancel the held order on the bill, and cancels it. Returns "ended" when the order is cancelled, and undefined when nothing changes. After
- * "clear-only" the caller must clear the dishes, and the order stays. `cooking`: what the kitchen has of the order. `fromClear`: the user wants to clear the
- * dishes. False: he has removed them all.
+ * "clear-only" the caller must clear the dishes, and the order stays. "changed": the order stays, because another counter has changed it. `cooking`: what the
+ * kitchen has of the order. `fromClear`: the user wants to clear the dishes. False: he has removed them all.
  */
-export async function askToCancelHeld(key: string, bill: SaleBill, cooking: Cooking, fromClear: boolean): Promise<'clear-only' | 'ended' | undefined> {
+export async function askToCancelHeld(
+  key: string,
+  bill: SaleBill,
+  cooking: Cooking,
+  fromClear: boolean,
+): Promise<'clear-only' | 'ended' | 'changed' | undefined> {
   const { cancelled, names } = forKitchen(bill.now.lines, cooking)
   const dishes = fromClear ? allSent({ ...cooking, names }) : cancelled
   if (dishes.length === 0) {
@@ -110,7 +115,9 @@ export async function askToCancelHeld(key: string, bill: SaleBill, cooking: Cook
   const title = fromClear ? 'Clear all — cancel this order?' : 'All items removed — cancel this order?'
   const end = await askCancelTicket(dishes, { title, skip: 'Cancel order, no print' }, { numbers: cooking.numbers, customer: customerLine(bill) })
   if (!end) return
-  const { success, status, message } = await unbroken(ask('discardHeldOrder', { key, ticket: end.ticket, guests: bill.now.seat?.soSync }))
+  const { from } = bill.now.origins.heldOrder!
+  const { success, status, message } = await unbroken(ask('discardHeldOrder', { key, from, ticket: end.ticket, guests: bill.now.seat?.soSync }))
+  if (status === CHANGED) return 'changed'
   if (success) ui.toast(end.ticket ? 'Order cancelled — KOT Cancel sent to the kitchen' : 'Order cancelled')
   else await ui.alert('Cancel order', message || unreachable)
   return success || status === GONE ? 'ended' : undefined // an order that was ended elsewhere needs no cancelling

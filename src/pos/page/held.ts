@@ -144,6 +144,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     if (!key || bill.now.savedId !== null || (!fromClear && bill.now.lines.length > 0)) return
     const done = await askToCancelHeld(key, bill, order.cooking, fromClear)
     if (done === 'ended') next()
+    if (done === 'changed') await order.openNewer(key)
     return done
   }
 

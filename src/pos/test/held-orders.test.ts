@@ -141,6 +141,7 @@ test('what another counter has added is never lost: an older version is refused,
   expect(await two.hold(order('A', 2), 1)).toMatchObject({ success: true })
   expect(await one.hold(order('A', 3), 1)).toEqual({ success: false, status: 412, message: expect.stringContaining('another counter') })
   expect(one.tickets).toHaveLength(1) // a refused order is not cooked
+  expect(await one.work.discardHeldOrder({ key: 'A', from: 1, ticket }, page)).toMatchObject({ success: false, status: 412 })
 
   const record = { answers: {}, ask: () => '' } as never
   const whyNot = (from: number) => one.origins.whyNot(one.cloud.asNow(), record, { heldOrder: { key: 'A', from } })
@@ -228,7 +229,7 @@ test('an order whose save got no answer is removed everywhere when it is given u
   const { cloud, one, two } = await twoCounters()
   cloud.misbehave('posHoldSave_desk', 'lost', 1)
   expect(await one.hold(order('A', 1))).toEqual({ success: true, waits: true })
-  expect(await one.work.discardHeldOrder({ key: 'A' }, page)).toEqual({ success: true })
+  expect(await one.work.discardHeldOrder({ key: 'A', from: 1 }, page)).toEqual({ success: true })
   await one.keys()
   expect([await one.keys(), await two.keys()]).toEqual([none, none])
 })
@@ -250,7 +251,7 @@ test('the phone order of guests is cancelled with the held order that has it, no
     const guests = { visitId: await db.insert('table_visit_mas', { table_id: 9, so_mas_id: soMasId, pin: '1' }), soMasId, synced: {} }
     await one.hold({ ...order(key, 1), soSync: guests })
     if (place > 0) cloud.misbehave('soCancel_desk', 'drop', 1)
-    expect(await one.work.discardHeldOrder({ key, guests }, page)).toEqual({ success: true })
+    expect(await one.work.discardHeldOrder({ key, from: 1, guests }, page)).toEqual({ success: true })
     if (place > 0) expect((await one.work.getHeldOrders(undefined, page)).gone).toEqual([])
     expect(await openVisits(db)).toEqual([])
   }
@@ -275,7 +276,7 @@ test('an order that is refused later stays here with the reason, and the others 
   await one.hold(order('A', 5), 7)
   await one.keys()
   await one.open('A') // the cashier looks at it, and gives it up
-  await one.work.discardHeldOrder({ key: 'A' }, page)
+  await one.work.discardHeldOrder({ key: 'A', from: 1 }, page)
   expect(await one.keys()).toEqual({ here: [], shared: ['B', 'A'] })
 })
 
@@ -319,7 +320,7 @@ test('guests whose bill waits here have left their table; the order of the next 
   one.billed.push({ heldOrder: { key: 'A', from: 1 } })
   expect(await one.hold(at('B', 2))).toEqual({ success: true, waits: true })
   expect([await one.keys(), one.told]).toEqual([{ here: ['B'], shared: [] }, []])
-  await two.work.discardHeldOrder({ key: 'A' }, page)
+  await two.work.discardHeldOrder({ key: 'A', from: 1 }, page)
   expect(await one.keys()).toEqual({ here: [], shared: ['B'] })
 })
 
