@@ -39,12 +39,17 @@ function card({ into }: At, title: string, body: Markup, read: () => Record<stri
 
 type Fields = (typeof settingFields)[keyof typeof settingFields]
 const plain = (fields: Fields) => recordForm<Record<string, string | number>>(fields as never, { prefix: 'set-' })
-const texts = (record: Record<string, string | number>) => Object.fromEntries(Object.entries(record).map(([name, value]) => [name, String(value)]))
+/** Returns the settings in the boxes as texts. An emptied box is saved with its usual value, so it shows that value again. */
+function textsOf(form: ReturnType<typeof plain>) {
+  const settings = form.collect()
+  form.put(settings)
+  return Object.fromEntries(Object.entries(settings).map(([name, value]) => [name, String(value)]))
+}
 
 function drawTime(at: At) {
   const form = plain(settingFields.time)
   const note = 'Every so many late marks in a month cost half a payable day; 0 costs nothing. The notice period is for employees without one of their own.'
-  card(at, 'Attendance & leave', form.markup, () => texts(form.collect()), { note })
+  card(at, 'Attendance & leave', form.markup, () => textsOf(form), { note })
   form.put(boot.settings as Record<string, string>)
 }
 
@@ -63,7 +68,7 @@ function drawStatutory(at: At) {
       const [from, to, amt] = [...row.querySelectorAll('input')].map(({ value }) => value)
       return { from: from!, to: to || String(NO_END + 1), amt: amt! }
     })
-  card(at, 'Statutory', html`${form.markup}${table}`, () => ({ ...texts(form.collect()), pt_slabs: JSON.stringify(slabs(typed())) }))
+  card(at, 'Statutory', html`${form.markup}${table}`, () => ({ ...textsOf(form), pt_slabs: JSON.stringify(slabs(typed())) }))
   form.put(boot.settings as Record<string, string>)
   const body = the<HTMLTableSectionElement>('.slabs tbody', at.into)
   the('#addSlab', at.into).addEventListener('click', () => {
