@@ -213,8 +213,8 @@ const sourceOf = (held: readonly Held[]): From => ({
 })
 
 /**
- * Sets a party's credit against its open bills, the oldest first. Returns the bills that this changes, each with what is left of it; undefined: nothing. Those
- * that are `isWhole`, sales bills, are paid whole or stay as they are, for their list shows the rest of the credit below them; the others are lowered.
+ * Sets a party's credit against its open bills, the oldest first. Returns the bills that this changes, each with what is left of it; undefined: nothing.
+ * `isWhole`: true for a bill that is paid whole or not at all. These are sales bills, whose list shows the credit that is left. Other bills are lowered.
  */
 function setAgainst(bills: readonly PendingBill[], held: Held[], isWhole: (bill: PendingBill) => boolean) {
   const changed = new Map<PendingBill, PendingBill | undefined>()

@@ -56,10 +56,10 @@ export async function settle(
   const [{ bank_ref_no }] = (await db.query<{ bank_ref_no: string }>('SELECT bank_ref_no FROM money_group WHERE id = ?', id)) as [{ bank_ref_no: string }]
   const kept = { org_bank_id: received.org_bank_id, bank_ref_no, group_id: id }
 
-  // What is kept back for others is nobody's.
+  // A payment to the state names no party: the dues of all are open to it.
   const party = cus_id ? [cus_id, ...(await ownersOf(db, side, [...before.keys()]))] : undefined
   const owed = new Map((await pending(db, side, { party })).map(({ acc_id, final_credit }) => [acc_id, final_credit]))
-  // What the group gave a bill stays possible, though goods have come back since.
+  // A corrected payment may give each bill as much as before, though goods have come back since.
   for (const [acc_id, cleared] of before) owed.set(acc_id, Math.max(owed.get(acc_id) ?? 0, cleared))
   let left: Received = { in_cash: roundMoney(received.in_cash), in_bank: roundMoney(received.in_bank) }
   const shares = new Map<number, Share>()

@@ -46,8 +46,8 @@ const owedBefore = `(${(['opening', 'journal', 'expense'] as const).map(kind => 
 
 /**
  * Returns how much of a due is a cost of the company. `own`: its own part, such as the employer's share. All dues together cost what wages haven't kept back
- * and what isn't owed already by an opening or a journal. Below 0 the due takes back what earlier ones have cost before such an entry was made. It counts what
- * is there by its day; but what a later due has taken back already isn't taken back twice.
+ * and what isn't owed already by an opening or a journal. Below 0 the due takes back what earlier ones have cost before such an entry was made. The cost is
+ * worked out from the entries up to its day, and once more from all. The higher one counts, so that nothing is taken back twice.
  */
 async function costOf(db: Database, head: number, due: { id: number; day: Day; amount: number; own: number }) {
   async function lackOn(day: Day) {
