@@ -106,9 +106,13 @@ test('HR can give the login of somebody who has left to another employee, but ca
   await settle(deepika)
   const hasMenu = async (as: number) => (await opened(as)).length > 1
   expect([await isIn(4), await hasMenu(4), await hasMenu(employee)]).toEqual([true, true, false])
-  await must('harloLinkLogin_desk', { emp_id: deepika, link_user_id: 5 })
+  const clerk = await db.insert('emp_mas', { emp_name: 'A clerk without wages' })
+  await must('harloLinkLogin_desk', { emp_id: clerk, link_user_id: 5 })
+  await settle(clerk)
   expect(await hasMenu(5)).toBe(false)
-  await db.update('emp_mas', { id: deepika }, { del_flag: 1 })
+  await must('deleteEmployee', { id: clerk }, accounts)
+  expect([await hasMenu(5), (await ask('getCustomers_desk', {}, 5)).success]).toEqual([false, false])
+  await must('harloLinkLogin_desk', { emp_id: raju, link_user_id: 5 })
   expect(await hasMenu(5)).toBe(true)
 })
 

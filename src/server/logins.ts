@@ -30,9 +30,10 @@ export async function loginsOf(db: Database, which = '1 = 1', ...values: Value[]
   )
   return found.map(({ emp_stat, hr_role, ...user }) => {
     const isEmployee = user.emp_id !== 0
-    // Managers keep their rights, or HR could lock the owner out.
-    const hasLeft = isEmployee && !isWorking({ emp_stat: statOf(emp_stat) }) && !managers.includes(user.user_type)
-    return hasLeft ? { ...user, user_type: LEFT, role: 'employee' } : { ...user, role: roleOf(user.user_type, hr_role, isEmployee) }
+    // Also when his record was deleted since: that opens nothing again. Managers keep their rights, or HR could lock the owner out.
+    const hasLeft = !isWorking({ emp_stat: statOf(emp_stat) }) && !managers.includes(user.user_type)
+    if (hasLeft) return { ...user, user_type: LEFT, role: isEmployee ? 'employee' : undefined }
+    return { ...user, role: roleOf(user.user_type, hr_role, isEmployee) }
   })
 }
 
