@@ -1,5 +1,5 @@
 // Draws the user's own day: shift, times, and the button to clock in or out.
-import { whenAnotherDay } from '../../toolkit/page/another-day.ts'
+import { whenDayEnds } from '../../toolkit/page/another-day.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { viewChanged } from '../../toolkit/page/double-tap.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -51,7 +51,7 @@ export function bindClock(within: HTMLElement, changed: () => unknown) {
     else clearInterval(timer)
   }, EVERY_MS)
   // Yesterday's card would say that the day is complete.
-  whenAnotherDay(({ day }, before) => void (before && before.day !== day && clock.isConnected && changed()))
+  whenDayEnds(clock, changed)
   const punch = once(async (action: 'in' | 'out') => {
     const { success, message } = await ui.busy('Please wait…', () => ask('harloClock', { action }))
     if (!success) return ui.alert('Not done', message || 'Please try again.', 'error')

@@ -1,5 +1,6 @@
 import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
+import { movingClock } from '../../test/moving-clock.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 import { addDays, slashedDay, today, weekday } from '../../toolkit/rules/calendar.ts'
@@ -43,6 +44,17 @@ test('a manager filters the day’s register to one employee, marks the day by k
   await says(page, 'The list could not be read')
   await page.click('#bulk')
   expect(await page.$('.record-popup')).toBeNull() // nobody is marked when the register couldn't be read
+})
+
+test('a register that stays open overnight shows the new day in the morning', async () => {
+  const { page } = await open('hr_attendance', manager)
+  const setClock = movingClock(page)
+  await setClock('2026-12-29T18:10+05:30')
+  await page.reload()
+  const date = () => page.$eval('.hr-tools [type=date]', box => (box as HTMLInputElement).value)
+  await expect.poll(date).toBe('2026-12-29')
+  await setClock('2026-12-30T08:55+05:30')
+  await expect.poll(date).toBe('2026-12-30')
 })
 
 test('three requests are decided by keys alone, the last one rejected without a reason', async () => {

@@ -41,10 +41,14 @@ export function whenAnotherDay(act: (typeof followers)[number]) {
   act(now)
 }
 
+/** Calls `act` when another day begins while the element `shown` is on the page. */
+export const whenDayEnds = (shown: Element, act: () => unknown) =>
+  whenAnotherDay(({ day }, before) => void (before && before.day !== day && shown.isConnected && act()))
+
 function learn(changes: Partial<Times>) {
   const before = now
   now = { ...now, ...changes }
-  for (const tell of followers) tell(now, before)
+  for (const tell of [...followers]) tell(now, before) // a page that is drawn again adds its own
 }
 
 async function readYear() {
