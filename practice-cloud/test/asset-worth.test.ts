@@ -38,6 +38,13 @@ const cases: [what: string, card: number, steps: Step[], left: number, gained: n
   ['an amount that is typed later is what each piece is worth then', 0, [{ buys: 50_000 }, { says: 42_500 }, { sells: 40_000 }], 7_500, -2_500],
   ['… what was sold of it before is out of it', 42_000, [{ sells: 10_000, part: 10_000 }, { says: 30_000 }, { sells: 30_000 }], -40_000, 0],
   ['… a sale keeps what it took out', 42_000, [{ sells: 42_000 }, { says: 20_000 }, { sells: 43_000, again: 0 }, { sells: 20_000 }], -62_000, 1_000],
+  [
+    '… and when it is cancelled, the next sale keeps what that took out',
+    42_000,
+    [{ sells: 42_000 }, { sells: 42_000 }, { says: 20_000 }, { again: 0 }, { sells: 41_000 }],
+    -84_000,
+    -1_000,
+  ],
   ['pieces share what they cost', 0, [{ buys: 10_000, qty: 3 }, { sells: 4_000 }, { sells: 7_000, qty: 2 }], 0, 1_000],
   [
     'a part is corrected after the rest was sold',

@@ -98,12 +98,17 @@ interface Changed {
  * gets the difference, unless its year is closed.
  */
 export async function followAssets(db: Database, { trade, id, day, assets }: Changed, work: () => Promise<unknown>) {
-  const before = new Map((await assetWorths(db, assets)).map(asset => [asset.id, leftOver(asset)]))
+  const before = new Map((await assetWorths(db, assets)).map(asset => [asset.id, asset]))
   await work()
   const own = await db.query<{ prod_id: number }>(`SELECT m.prod_id FROM ${assetMoves} m WHERE m.trade = ? AND m.doc = ? AND m.pieces < 0`, trade, id)
   const soldNow = new Set(own.map(({ prod_id }) => prod_id)) // it has taken what is left already
-  for (const asset of await assetWorths(db, assets))
-    if (!soldNow.has(asset.id)) await addToLastSale(db, asset.id, compareMoney(leftOver(asset), before.get(asset.id) ?? 0), day)
+  const bought = await db.query<{ prod_id: number }>(`SELECT m.prod_id FROM ${assetMoves} m WHERE m.trade = 'purchase' AND m.prod_id IN ${among(assets)}`)
+  for (const asset of await assetWorths(db, assets)) {
+    const was = before.get(asset.id)
+    // A piece that was brought along comes back with the value that it had, whatever the card says by now.
+    const isBack = was && asset.pieces > was.pieces && !bought.some(({ prod_id }) => prod_id === asset.id)
+    if (!soldNow.has(asset.id) && !isBack) await addToLastSale(db, asset.id, compareMoney(leftOver(asset), was ? leftOver(was) : 0), day)
+  }
 }
 
 /** Adds `more` to the book value in the last sale of an asset. Does nothing when that sale was before the day `from`, or in a closed year. */
