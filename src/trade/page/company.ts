@@ -55,7 +55,7 @@ const KEPT = 'company'
 let kept = known.read(KEPT)
 /** How long a page that opens waits for the server before it takes the facts of last time. */
 export const GRACE_MS = 150
-/** How long a page waits that begins with another document, such as a guest's stay: what it asks about that would be lost if the page had to be put right. */
+/** A page that is filled from another document, such as a guest's stay, waits so long: if it had to be put right, its questions about the stay would be lost. */
 export const PATIENCE_MS = 10_000
 
 /**
