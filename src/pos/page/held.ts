@@ -5,6 +5,7 @@ import { takeTyped } from '../../toolkit/page/controls.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui, unbroken } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { waitForLines } from '../../trade/page/save-bill.ts'
 import { CHANGED, GONE, TAKEN, withAdded } from '../rules/held-order.ts'
 import { forKitchen, newTicket } from '../rules/kitchen.ts'
 import { addedHere } from './added-here.ts'
@@ -46,7 +47,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
   async function holdNow(): Promise<boolean | undefined> {
     if (bill.isSaving || bill.isClosed) return
     takeTyped()
-    await bill.added()
+    await waitForLines(bill as never)
     if (bill.now.lines.length === 0) return (await askToCancel()) === 'ended'
     if (bill.now.savedId !== null) return void (await ui.alert('Save Draft', 'This invoice is already saved — use Update Invoice instead.', 'info'))
     const printer: Printer = {}
