@@ -11,7 +11,7 @@ import type { BillState } from '../../trade/rules/bill-state.ts'
 import { type BillingItem, editLine, newLine, type Pricing, withFigures } from '../../trade/rules/line.ts'
 import { lineOf } from '../../trade/rules/lines.ts'
 import type { Origins } from '../../trade/rules/origins.ts'
-import type { Cooking } from './kitchen.ts'
+import type { Cooking, Dish } from './kitchen.ts'
 
 export interface HeldLine {
   /** The id of the product. */
@@ -215,6 +215,17 @@ export function withAdded(lines: readonly BillingItem[], added: readonly Billing
     else all[place] = editLine(all[place]!, 'qty', roundQuantity(all[place]!.qty + line.qty), pricing).line
   }
   return all
+}
+
+/** Returns `lines` without these dishes. Where a line has more than the dish's quantity, the rest stays. */
+export function withoutDishes(lines: readonly BillingItem[], dishes: readonly Pick<Dish, 'id' | 'qty'>[], pricing: Pricing) {
+  const left = new Map(dishes.map(({ id, qty }) => [Number(id), Number(qty)]))
+  return lines.flatMap((line): BillingItem[] => {
+    const off = Math.min(left.get(line.id) ?? 0, line.qty)
+    if (off <= 0) return [line]
+    left.set(line.id, roundQuantity(left.get(line.id)! - off))
+    return off < line.qty ? [editLine(line, 'qty', roundQuantity(line.qty - off), pricing).line] : []
+  })
 }
 
 const contactOf = ({ walkinName, walkinPhone, walkinAddr }: HeldOrder): Contact => ({
