@@ -84,6 +84,24 @@ test('a month with days off, an advance, and the last days of somebody who leave
   expect(await fill('2027-03-01')).toEqual([])
 })
 
+test('an advance is paid back from all of the last wages, also when each day is paid on its own', async () => {
+  const { db, must, hire, came, hint, enter } = await open()
+  const ravi = await hire('Ravi', { wage_type: 'daily', wage_rate: 600 })
+  await came(ravi, '2026-12-01', '2026-12-23')
+  await db.insert('harlo_exit', { emp_id: ravi, status: '2', resign_date: '2026-12-01', lwd: '2026-12-23' })
+  const adv_pay_id = await db.insert('adv_pay', { cus_id: ravi, per_sub_id: 32, adv_date: '2026-12-02', adv_amt: 1_500, rem_adv_amt: 1_500 })
+  await db.insert('harlo_adv_req', { emp_id: ravi, amount: 1_500, recover_months: 4, status: 3, adv_pay_id })
+  itIs('2026-12-24')
+  const kept = []
+  for (const date of ['2026-12-21', '2026-12-22', '2026-12-23']) {
+    const { rfd } = (await hint(ravi, date)).kept
+    await must('applyRfdToAdvance', { emp_id: ravi, rfd_amt: rfd, date_d: date })
+    await enter(date, ravi, 600, { rfd, net: 600 - rfd })
+    kept.push(rfd)
+  }
+  expect(kept).toEqual([600, 600, 300])
+})
+
 test('wages of people without a wage in HR are copied once for each period that they have worked to its end', async () => {
   const { db, hire, enter, schedule, fill } = await open()
   const [ravi, leela, mohan, usha] = await Promise.all(['Ravi', 'Leela', 'Mohan', 'Usha'].map(name => hire(name, {})))

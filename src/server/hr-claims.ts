@@ -34,13 +34,13 @@ export const requestedAdvances = (db: Database, which: string, ...values: (strin
   )
 
 /**
- * Returns a function that takes an employee's id, and gives his open advances. Advances that he didn't request in HR are left out: they are taken off his wages
- * by hand.
+ * Returns a function that takes an employee's id, and gives his advances, the newest first. Advances that he didn't request in HR are left out: they are taken
+ * off his wages by hand.
  */
 export async function recoveries(db: Database) {
   const rows = await db.query<Recovery & { emp_id: number }>(
     `SELECT r.emp_id, a.adv_amt AS amount, r.recover_months AS months, a.rem_adv_amt AS "left" FROM harlo_adv_req r
-     JOIN adv_pay a ON a.id = r.adv_pay_id AND a.del_flag = 0 WHERE r.status = ${PAID} AND a.rem_adv_amt > 0 AND r.del_flag = 0 ORDER BY r.id`,
+     JOIN adv_pay a ON a.id = r.adv_pay_id AND a.del_flag = 0 WHERE r.status = ${PAID} AND r.del_flag = 0 ORDER BY a.adv_date DESC, a.id DESC`,
   )
   return (emp_id: number) => rows.filter(row => row.emp_id === emp_id)
 }
