@@ -159,6 +159,13 @@ test('leave takes only working days from its balance, is entered once, and is de
   await db.remove('harlo_attendance', { emp_id: rekha, att_date: tuesday })
   expect(await apply(owner, { emp_id: rekha, lt_id: earned.lt_id, from_date: tuesday, to_date: tuesday, approve_now: 1 })).toEqual({ days: 1 })
   expect(await dayOf(rekha)).toMatchObject({ status: 'L', leave: 'Earned Leave' })
+  // Whoever works in spite of leave keeps that day of it.
+  const used = async () => (await says(owner, 'LeaveBalance', { emp_id: rekha }))[2].used
+  expect(await used()).toBe(1)
+  await says(owner, 'AttendanceMark', { emp_id: rekha, date: tuesday, status: 'HD' })
+  expect(await used()).toBe(0.5)
+  await says(owner, 'AttendanceMark', { emp_id: rekha, date: tuesday, status: 'P' })
+  expect(await used()).toBe(0)
   expect(await apply(lead, { emp_id: deepika, from_date: addDays(later, 1), to_date: addDays(later, 1), approve_now: 1 })).toEqual({ days: 1 })
   expect((await says(lead, 'Approvals')).count).toBe(3) // with a claim
 })

@@ -4,8 +4,9 @@ import type { LeaveBalance } from '../hr/operations.ts'
 import type { LeaveType } from '../hr/rules/boot.ts'
 import { leaveDays, leaveEarned } from '../hr/rules/days.ts'
 import { isOpen, type LeaveRequest } from '../hr/rules/requests.ts'
-import { type Day, nearest, today } from '../toolkit/rules/calendar.ts'
-import { type Days, daysBetween, employeeIn } from './hr-days.ts'
+import { type Day, eachDay, nearest, today } from '../toolkit/rules/calendar.ts'
+import { sumOf } from '../toolkit/rules/inr.ts'
+import { type DayFound, type Days, daysBetween, employeeIn } from './hr-days.ts'
 
 interface StoredType extends LeaveType {
   lt_code: string
@@ -34,18 +35,40 @@ export const leaves = (db: Database, which: string, ...values: (string | number)
     ...values,
   )
 
+const isFree = (day: DayFound | undefined) => day?.plan.off !== undefined || day?.holiday !== undefined
+
 /**
  * Returns how many working days leave takes (`days`), and how many of them are in the next year (`days_after`). The first argument is the result of
  * `daysBetween` for these days.
  */
 export function lengthOf(days: Days, { emp_id, from_date: from, to_date: to, half_day }: Pick<StoredLeave, 'emp_id' | 'from_date' | 'to_date' | 'half_day'>) {
   const on = days.daysOf(employeeIn(days, emp_id))
-  const isFree = (day: Day) => {
-    const { plan, holiday } = on(day) ?? {}
-    return plan?.off !== undefined || holiday !== undefined
-  }
+  const isFreeOn = (day: Day) => isFree(on(day))
   const newYear = `${to.slice(0, 4)}-01-01`
-  return { days: leaveDays(from, to, half_day, isFree), days_after: from < newYear ? leaveDays(newYear, to, 0, isFree) : 0 }
+  return { days: leaveDays(from, to, half_day, isFreeOn), days_after: from < newYear ? leaveDays(newYear, to, 0, isFreeOn) : 0 }
+}
+
+/**
+ * Returns leave without the days on which the employee has worked all the same, for these stay in his balance. The first argument is the result of
+ * `daysBetween` for these days. Half a day of leave stays as it is: "Present" doesn't say that somebody was there all day.
+ */
+function withoutWorked(days: Days, leave: StoredLeave): StoredLeave {
+  if (isOpen(leave) || leave.half_day) return leave
+  const on = days.daysOf(employeeIn(days, leave.emp_id))
+  const worked = eachDay(leave.from_date, leave.to_date).map(day => ({ day, part: isFree(on(day)) ? 0 : (on(day)?.worked ?? 0) }))
+  const workedFrom = (first: Day) => sumOf(worked.map(({ day, part }) => (day < first ? 0 : part)))
+  const { days: all, days_after } = leave
+  return { ...leave, days: all - workedFrom(''), days_after: days_after && days_after - workedFrom(`${leave.to_date.slice(0, 4)}-01-01`) }
+}
+
+/** Returns leave as `leaves` does, but without the days on which its employee has worked. */
+export async function leavesTaken(db: Database, which: string, ...values: (string | number)[]) {
+  const taken = await leaves(db, which, ...values)
+  if (taken.length === 0) return taken
+  const ends = taken.flatMap(({ from_date, to_date }) => [from_date, to_date]).sort()
+  const { emp_id } = taken[0]!
+  const days = await daysBetween(db, ends[0]!, ends.at(-1)!, { employee: taken.every(leave => leave.emp_id === emp_id) ? emp_id : 0 })
+  return taken.map(leave => withoutWorked(days, leave))
 }
 
 /** Returns how many working days of this leave are in a period. */
@@ -53,7 +76,8 @@ export async function leaveWithin(db: Database, leave: StoredLeave, from: Day, t
   const part = { ...leave, from_date: nearest(leave.from_date, from, ''), to_date: nearest(leave.to_date, '', to) }
   if (part.from_date > part.to_date) return 0
   if (part.from_date === leave.from_date && part.to_date === leave.to_date) return leave.days
-  return lengthOf(await daysBetween(db, part.from_date, part.to_date, { employee: leave.emp_id }), part).days
+  const days = await daysBetween(db, part.from_date, part.to_date, { employee: leave.emp_id })
+  return withoutWorked(days, { ...part, ...lengthOf(days, part) }).days
 }
 
 /**
@@ -81,7 +105,7 @@ const MOST_CARRIED = 30
 async function leaveBook(db: Database, emp_id: number) {
   const [types, taken, changes, [profile], [kept]] = await Promise.all([
     leaveTypes(db),
-    leaves(db, 'l.emp_id = ? AND l.status IN (0, 1, 4)', emp_id),
+    leavesTaken(db, 'l.emp_id = ? AND l.status IN (0, 1, 4)', emp_id),
     db.query<{ lt_id: number; year: number; opening: number; adjusted: number }>(
       'SELECT lt_id, year, opening, adjusted FROM harlo_leave_balance WHERE emp_id = ? AND del_flag = 0',
       emp_id,

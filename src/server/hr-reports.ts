@@ -10,7 +10,7 @@ import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
 import { daysBetween, daysIn, monthFor, staffIn } from './hr-days.ts'
 import { allocationsOf } from './hr-growth.ts'
-import { leaves, leaveTypes, leaveWithin } from './hr-leave.ts'
+import { leavesTaken, leaveTypes, leaveWithin } from './hr-leave.ts'
 import { staffOf } from './hr-people.ts'
 import { listOf } from './hr-rows.ts'
 import { type HrAt, hrAnswers, whoseDays } from './hr-who.ts'
@@ -99,7 +99,7 @@ const made: { [Name in ReportName]: (asked: ReportAsked, at: HrAt) => Promise<Re
   async leave({ from, to, dept_id }, { db, who }) {
     const [types, taken, sees, staff] = await Promise.all([
       leaveTypes(db),
-      leaves(db, 'l.status = 1 AND l.from_date <= ? AND l.to_date >= ?', to, from),
+      leavesTaken(db, 'l.status = 1 AND l.from_date <= ? AND l.to_date >= ?', to, from),
       whoseDays(db, who),
       staffOf(db),
     ])
