@@ -28,15 +28,18 @@ export async function activeYear(db: Database): Promise<Year> {
   return year
 }
 
-/** Returns the day for a new entry: today, or the nearest day of the active year. */
-export async function entryDay(db: Database) {
-  const { from_dt, to_dt } = await activeYear(db)
-  return nearest(today(new Date()), from_dt, to_dt)
-}
-
 /** The setting that lets entries into every year. Companies with an own database have it. */
 export const EVERY_YEAR = 'entries_in_every_year'
 const isOpen = async (db: Database) => (await db.query("SELECT id FROM app_settings WHERE name = ? AND value = '1'", EVERY_YEAR)).length > 0
+
+/** Returns the day for a new entry: today, or the nearest day that takes entries. */
+export async function entryDay(db: Database): Promise<Day> {
+  const which = (await isOpen(db)) ? '' : 'AND active = 1'
+  const [open] = await db.query<{ first: Day | null; last: Day | null }>(
+    `SELECT MIN(from_dt) AS first, MAX(to_dt) AS last FROM fy_mas WHERE del_flag = 0 ${which}`,
+  )
+  return nearest(today(new Date()), open!.first ?? '', open!.last ?? '')
+}
 
 const whyLocked = async (db: Database, { active, fy }: Year) => (active || (await isOpen(db)) ? '' : `Financial year ${fy} is locked`)
 

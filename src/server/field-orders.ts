@@ -4,6 +4,7 @@ import { billRows } from '../books/bills.ts'
 import type { Database } from '../books/database.ts'
 import { closeOrder, missingProducts, saveOrder } from '../books/orders.ts'
 import { endOf, stockOn } from '../books/stock.ts'
+import { entryDay } from '../books/years.ts'
 import { today } from '../toolkit/rules/calendar.ts'
 import { lineRate } from '../trade/rules/trade-math.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
@@ -40,7 +41,7 @@ export const fieldOrders: Subsystem = {
       if (!items?.length) return refuse('Add at least one product')
       const { isKnown, totals, ...figures } = await orderFigures(db, items)
       if (!isKnown) return refuse('One of these products no longer exists')
-      const invDate = today(new Date())
+      const invDate = await entryDay(db)
       const { header, lines } = billRows({ customerId, invDate, totals: { ...totals, discountReason: '', spec_note }, ...figures })
       const order = await saveOrder(db, null, { header: { ...header, visit_id: id }, lines }, user.id)
       const short = (await settingOf(db, 'stock_check_enabled')) === '1' && !confirm_short ? await missingProducts(db, order.id, invDate) : []

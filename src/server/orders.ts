@@ -5,6 +5,7 @@ import { nextNumber } from '../books/numbers.ts'
 import { closeOrder, missingProducts, reopenOrder, saveOrder } from '../books/orders.ts'
 import { cancelPaper, findPaper, type Paper, paperNumber, paperTables, savePaper } from '../books/papers.ts'
 import { piecesIn } from '../books/stock.ts'
+import { entryDay } from '../books/years.ts'
 import { walkIn } from '../masters/rules/party.ts'
 import { inclusivePage } from '../orders/rules/from-bill.ts'
 import type { PurchaseChallan } from '../purchase/rules/purchase-record.ts'
@@ -87,7 +88,7 @@ export async function challanOf(db: Database, { dup_id, items: sent }: PurchaseC
   const tax = roundMoney(items.reduce((sum, { p_tot_cgst }) => sum + p_tot_cgst, 0))
   const totals = { discount: 0, subtotal, cgst: tax, sgst: tax, grandTotal: roundToRupee(subtotal + 2 * tax) }
   const withGst = sent.some(({ qty, price = 0, productDiscount = 0, totalPrice }) => roundMoney(qty * price - productDiscount - totalPrice) > 0.01)
-  const { header, lines } = billRows({ customerId, invDate: today(new Date()), totals, items })
+  const { header, lines } = billRows({ customerId, invDate: await entryDay(db), totals, items })
   return { header: { ...header, src_page: withGst ? inclusivePage : 'hardwarebill' }, lines }
 }
 

@@ -4,11 +4,12 @@ import { salePricing } from '../billing/rules/pricing.ts'
 import { billRows } from '../books/bills.ts'
 import { among, type Database } from '../books/database.ts'
 import { saveOrder } from '../books/orders.ts'
+import { entryDay } from '../books/years.ts'
 import type { Product } from '../masters/operations.ts'
 import { walkIn } from '../masters/rules/party.ts'
 import { dishPrice, orderedHere } from '../pos/rules/guests.ts'
 import { extraOf } from '../pos/rules/tables.ts'
-import { storedTime, today } from '../toolkit/rules/calendar.ts'
+import { storedTime } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
 import { roundMoney, roundQuantity } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
@@ -103,7 +104,9 @@ async function keep(db: Database, ordered: readonly Ordered[], id: number | null
     return { ...item, rate, disc_per, disc_amt }
   })
   const { totals, isKnown: _gone, ...figures } = await orderFigures(db, items, true)
-  return saveOrder(db, id, billRows({ customerId: walkIn, invDate: today(new Date()), totals: { ...totals, spec_note }, ...figures }), created_usr)
+  const invDate = await entryDay(db)
+  if (id) await db.update('so_mas', { id }, { inv_date: invDate }) // the year in which the guests began to order may be closed since
+  return saveOrder(db, id, billRows({ customerId: walkIn, invDate, totals: { ...totals, spec_note }, ...figures }), created_usr)
 }
 
 /**
