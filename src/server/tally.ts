@@ -5,6 +5,7 @@ import { registerLines, salesRegister } from '../books/registers.ts'
 import { activeYear } from '../books/years.ts'
 import type { TallyDocument, TallyDocuments, TallyParty } from '../gst/rules/tally.ts'
 import type { RegisterOrg } from '../reports/operations.ts'
+import { groupsOf } from '../toolkit/rules/groups.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 
 /**
@@ -14,8 +15,12 @@ import { done, type Request, type Subsystem } from './answers.ts'
 export async function tallyDocuments(db: Database, { fromDate, toDate, sales, returns, purchases, customerId }: Request): Promise<Required<TallyDocuments>> {
   const span = { from: String(fromDate ?? ''), to: String(toDate ?? '') }
   const rows = await db.query<TallyParty & { id: number }>(
-    'SELECT id, cus_name AS name, gst_num AS gstin, state_code, state_name, tax_type, cus_addr AS addr, cus_city AS city, cus_pin AS pin FROM cus_mas',
+    `SELECT id, cus_name AS name, gst_num AS gstin, state_code, state_name, tax_type, cus_addr AS addr, cus_city AS city, cus_pin AS pin FROM cus_mas
+     ORDER BY del_flag, id`,
   )
+  // Namesakes, such as two students, keep their ledgers in every file, whoever of them is in it.
+  for (const [, ...others] of groupsOf(rows, ({ name }) => String(name).trim().toLowerCase()).values())
+    for (const party of others) party.ledger = `${party.name} (${party.id})`
   const parties = new Map(rows.map(party => [party.id, party]))
   const taken = (documents: TaxedDocument[], sort: unknown) =>
     documents.filter(({ gstin, party }) => (sort === 'all' || (sort === 'b2b') === (gstin !== '')) && (!customerId || party === Number(customerId)))

@@ -3773,7 +3773,7 @@ export const records: Record<string, string> = {
   'getTallyXmlData_desk.data': 'sales [getTallyXmlData_desk.data.sales], returns [getTallyXmlData_desk.data.sales], purchases [getTallyXmlData_desk.data.sales]',
   'getTallyXmlData_desk.data.sales': 'id number, number text?, date day?, total number?, party getTallyXmlData_desk.data.sales.party, lines [getTallyXmlData_desk.data.sales.lines], origInvoices [text]',
   'getTallyXmlData_desk.data.sales.lines': 'rate number, taxable number, cgst number, sgst number, block text',
-  'getTallyXmlData_desk.data.sales.party': 'id number, name text?, gstin text?, state_code text?, state_name text?, tax_type number?, addr text?, city text?, pin text?',
+  'getTallyXmlData_desk.data.sales.party': 'id number, name text?, ledger text, gstin text?, state_code text?, state_name text?, tax_type number?, addr text?, city text?, pin text?',
   'getTaxMaster_desk.data': 'can_manage yes, can_delete yes, taxes [TaxRow]',
   'getTopCustomers()': 'period text',
   'getTopCustomers.data': 'name text, total number',

@@ -4,6 +4,8 @@ import type { Day } from '../../toolkit/rules/calendar.ts'
 export interface TallyParty {
   id: number
   name?: string | null
+  /** The name of its ledger, where another party has the same name. Not every server tells it. */
+  ledger?: string
   gstin?: string | null
   state_code?: string | null
   state_name?: string | null
@@ -193,7 +195,7 @@ function ledgerBook(parties: ReadonlySet<string>) {
       if (known) return known
       const base = nameOf(party)
       const isFree = (name: string) => !isOwn(name.toLowerCase()) && !taken.has(name.toLowerCase())
-      const name = [base, `${base} (${(party.gstin ?? '').trim() || id})`].find(isFree) ?? `${base} (${id})` // branches share a GSTIN
+      const name = [party.ledger || base, `${base} (${(party.gstin ?? '').trim() || id})`].find(isFree) ?? `${base} (${id})` // branches share a GSTIN
       taken.add(name.toLowerCase())
       named.set(id, name)
       const [state, gstin, pin] = [stateOf(party), gstinOf(party), party.pin ?? '']

@@ -56,6 +56,15 @@ test('each party has a ledger of its own, even if its name is taken or missing',
   expect(branches).toEqual(expect.arrayContaining(['ABC Traders', 'ABC Traders (29AAACA1111A1Z5)', 'ABC Traders (7)']))
 })
 
+test('a student has the same ledger in each month’s file, also when his namesake is billed in only one of them', async () => {
+  const { db } = await handMonth()
+  const [{ cus_id }] = (await db.query<{ cus_id: number }>('SELECT MAX(cus_id) AS cus_id FROM bill_mas')) as [{ cus_id: number }]
+  await db.insert('cus_mas', { id: 1, cus_name: 'Ananya Rao', cus_cat: 3 })
+  await db.update('cus_mas', { id: cus_id }, { cus_name: 'Ananya Rao', cus_cat: 3 })
+  const ledgers = async () => Object.keys(importTally(buildEnvelope(await tallyDocuments(db, { fromDate: day, toDate: day, sales: 'all' })).xml).balances)
+  expect(await ledgers()).toContain(`Ananya Rao (${cus_id})`)
+})
+
 test('a block of assets with the name of a party or of cash has a ledger of its own', () => {
   const lines = ['ABC Traders', 'Cash', 'Vehicles'].map(block => ({ rate: 18, taxable: 100, cgst: 9, sgst: 9, block }))
   const { groups, balances } = importTally(buildEnvelope({ sales: [bill({ total: 354, lines })] }).xml)
