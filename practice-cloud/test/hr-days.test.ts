@@ -204,8 +204,11 @@ test('a roster decides which days are free, and wages follow from the month’s 
   for (const as of [lead, employee]) expect((await ask('payrollWageGross', { date: monthStart(now) }, as)).success).toBe(false)
 })
 
-test('past days keep the shift, its hours and the free days of their time', async () => {
+test('past days keep the shift, its hours, the branch and the free days of their time', async () => {
   const { says, deepika, dayOf, db } = await openHr()
+  await db.update('emp_profile', { emp_id: deepika }, { branch_id: 2 })
+  await db.remove('harlo_attendance', { emp_id: deepika, att_date: addDays(tuesday, -1) })
+  await db.insert('harlo_holiday', { hol_date: addDays(tuesday, -1), hol_name: 'Jatre', hol_type: 'festival', branch_id: 2 })
   await says(owner, 'AttendanceMark', { emp_id: deepika, date: tuesday, clock_in: '09:00', clock_out: '18:00', status: 'P' })
   const month = async () => (await says(employee, 'MyAttendance', { ym: tuesday.slice(0, 7) })).summary.codes.slice(0, Number(tuesday.slice(8)))
   const before = [await dayOf(deepika), await month()]
@@ -213,7 +216,7 @@ test('past days keep the shift, its hours and the free days of their time', asyn
   const shift = (row: object) => says(owner, 'Save', { entity: 'shift', row: { id: general.id, ...row } })
   await shift({ start_time: '06:00', end_time: '15:00' })
   await says(owner, 'SettingsSave', { settings: { default_week_off: '2' } })
-  await says(owner, 'ProfileSave', { emp_id: deepika, profile: { shift_id: night.id, week_off: '2' } })
+  await says(owner, 'ProfileSave', { emp_id: deepika, profile: { shift_id: night.id, week_off: '2', branch_id: 1 } })
   expect([await dayOf(deepika), await month()]).toEqual(before)
   expect((await dayOf(deepika, now)).shift_name).toBe('Night')
   // New limits of a shift count for the whole month that is still to be paid.

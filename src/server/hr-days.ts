@@ -129,7 +129,7 @@ export async function daysBetween(db: Database, from: Day, to: Day, { employee =
 
   /** Returns a function that works out one day of an employee. Undefined: he hadn't joined yet. */
   function daysOf(person: HrEmployee) {
-    const { emp_id, branch_id } = person
+    const { emp_id } = person
     const came = firstDay.get(emp_id) ?? ''
     const joined = person.doj || (came > begun ? came : '')
     const planOn = planOf(person)
@@ -139,7 +139,7 @@ export async function daysBetween(db: Database, from: Day, to: Day, { employee =
     return (day: Day): DayFound | undefined => {
       if (day < joined) return
       const hasLeft = day > last // nothing is paid after that: no Sunday, and no day for which everybody was marked at once
-      const { shift_id, free } = planOn(day)
+      const { shift_id, free, branch_id } = planOn(day)
       const plan = planned(day, { shift_id, free: hasLeft ? [] : free }, shiftsOn(day), hasLeft ? undefined : rosterOn.get(day))
       const entry = entryOn.get(day)
       const leaveOn = hasLeft ? undefined : leaveOf(leavesOf.get(emp_id)?.filter(leave => leave.from_date <= day && leave.to_date >= day))

@@ -1,4 +1,5 @@
-// Keeps what held until now when shifts, free days or the rule for late marks change. Otherwise wages and slips of past months would follow the new ones.
+// Keeps what held until now when shifts, free days, branches or the rule for late marks change. Otherwise wages and slips of past months would follow
+// the new ones.
 import type { Database } from '../books/database.ts'
 import { type Boot, type HrEmployee, type Shift, weekOff } from '../hr/rules/boot.ts'
 import { addDays, type Day, monthEnd, monthStart, today } from '../toolkit/rules/calendar.ts'
@@ -6,12 +7,12 @@ import { groupsOf } from '../toolkit/rules/groups.ts'
 import { columns } from './tables.ts'
 
 type Ids = { emp_id: number; shift_id: number }
-/** What held until `last_day`: an employee's shift and free days, or the hours of a shift. Without either id: the company's settings. */
+/** What held until `last_day`: an employee's shift, free days and branch, or the hours of a shift. Without either id: the company's settings. */
 interface Kept extends Ids {
   last_day: Day
   kept: string
 }
-type Own = Pick<HrEmployee, 'shift_id' | 'week_off'>
+type Own = Pick<HrEmployee, 'shift_id' | 'week_off' | 'branch_id'>
 
 export const planTables = { harlo_before: columns({ entered: true, whole: 'emp_id shift_id', text: 'last_day kept' }) }
 
@@ -22,10 +23,11 @@ async function keep(db: Database, { emp_id = 0, shift_id = 0 }: Partial<Ids>, ke
 const differs = (names: readonly string[], was: object, is: object) =>
   names.some(name => name in is && String((was as Record<string, unknown>)[name]) !== String((is as Record<string, unknown>)[name]))
 
-/** Stores an employee's old shift and free days (`was`) if the new ones (`is`) differ. Days before today then still follow the old ones. */
+/** Stores an employee's old shift, free days and branch (`was`) if the new ones (`is`) differ. Days before today then still follow the old ones. */
 export async function keepFormerPlan(db: Database, emp_id: number, was: Own, is: Partial<Own>) {
-  const { shift_id, week_off } = was
-  if (differs(['shift_id', 'week_off'], was, is)) await keep(db, { emp_id }, { shift_id, week_off })
+  const { shift_id, week_off, branch_id } = was // the branch decides which holidays are free
+  const kept = { shift_id, week_off, branch_id }
+  if (differs(Object.keys(kept), was, is)) await keep(db, { emp_id }, kept)
 }
 
 /**
@@ -47,7 +49,7 @@ export async function keepFormerSettings(db: Database, { default_week_off, late_
 
 /**
  * Reads the shifts, free days and rule for late marks of each day since `from`. `shiftsOn(day)`: all shifts as they were then. `planOf(person)(day)`: an
- * employee's shift and free days. `lateMarksIn(day)`: how many late marks cost half a day in that month. `shifts` and `settings`: today's.
+ * employee's shift, free days and branch. `lateMarksIn(day)`: how many late marks cost half a day in that month. `shifts` and `settings`: today's.
  */
 export async function plansSince(db: Database, from: Day, { shifts, settings }: { shifts: Shift[]; settings: Settings }) {
   const [rows, deleted] = await Promise.all([
@@ -73,10 +75,10 @@ export async function plansSince(db: Database, from: Day, { shifts, settings }: 
   }
   return {
     shiftsOn,
-    /** Returns a function that gives an employee's shift and free days on a day. */
+    /** Returns a function that gives an employee's shift, free days and branch on a day. */
     planOf(person: HrEmployee) {
       const own = heldOf<Own>(person.emp_id, 0)
-      const plan = ({ shift_id, week_off }: Own, on = settings) => ({ shift_id, free: weekOff({ week_off }, on) })
+      const plan = ({ shift_id, week_off, branch_id = person.branch_id }: Own, on = settings) => ({ shift_id, branch_id, free: weekOff({ week_off }, on) })
       const current = plan(person)
       return (day: Day) => (own || company ? plan(own?.(day) ?? person, company?.(day) ?? settings) : current)
     },
