@@ -53,7 +53,7 @@ export async function editEmployee(emp_id = 0, startValues: Partial<EmployeeForm
   /** The number of a new employee who was sent, but whose save got no answer. */
   let sent = ''
   let isRaise = false
-  /** The fields of HR's profile as the form shows them at first. */
+  /** All fields as the form shows them at first. */
   let begun: Record<string, unknown> = {}
 
   /** Returns the typed profile. Fields that the user hasn't changed are as they are stored now: somebody else may have changed them meanwhile. */
@@ -68,8 +68,10 @@ export async function editEmployee(emp_id = 0, startValues: Partial<EmployeeForm
   async function saveMaster({ emp_name, phone, address }: EmployeeForm) {
     const master = { emp_name, phone, address }
     if (!id && sent === phone) id = (await must('getEmployees_master')).find(one => one.phone === phone && one.emp_name === master.emp_name)?.id ?? 0
+    if (emp_id && Object.entries(master).every(([name, value]) => value === begun[name])) return true // somebody else may have changed them meanwhile
     if (id) {
       const { success, message } = await ask('updateEmployee_master', { id, ...master })
+      if (success) Object.assign(begun, master)
       return success || message || 'NIVRA could not update the employee'
     }
     sent = phone
@@ -98,7 +100,7 @@ export async function editEmployee(emp_id = 0, startValues: Partial<EmployeeForm
       },
     ],
     placed(form, popup) {
-      begun = profileOf(form.collect())
+      begun = { ...form.collect(), ...profileOf(form.collect()) }
       const label = form.box('wage_rate').labels![0]!
       const follow = () => void (label.textContent = wageLabels[form.box('wage_type').value] ?? wageLabels.monthly!)
       form.box('wage_type').addEventListener('change', follow)

@@ -142,11 +142,13 @@ test('two people can edit an employee: what only one of them has changed stays',
   await page.locator('.profile button ::-p-text(Edit)').click()
   await page.waitForSelector('.record-popup [name=bank_acc]')
   await db.update('emp_profile', { emp_id }, { wage_rate: 34_567 })
+  await db.update('emp_mas', { id: emp_id }, { phone: '9876500001' })
   await page.$eval('.record-popup [name=bank_acc]', box => (box as HTMLInputElement).select())
   await page.type('.record-popup [name=bank_acc]', '998877')
   await press(page, 'Control+Enter')
   await page.waitForSelector('.record-popup', { hidden: true })
   expect(await db.find('emp_profile', { emp_id })).toMatchObject([{ bank_acc: '998877', wage_rate: 34_567 }])
+  expect(await db.find('emp_mas', { id: emp_id })).toMatchObject([{ phone: '9876500001' }])
 })
 
 test('after a new salary revision the user is asked to change the profile, which payroll uses', async () => {
