@@ -30,6 +30,7 @@ export interface HeldLine {
   isServed?: BillingItem['isServed']
   isPromised?: BillingItem['isPromised']
   areaPrice?: BillingItem['areaPrice']
+  customerPrice?: BillingItem['customerPrice']
 }
 
 export interface HeldOrder extends Partial<Seat> {
@@ -118,6 +119,7 @@ export function heldOrder(bill: OnBill, { key, cooking, total, discountPercent, 
       ...(line.isServed && { isServed: line.isServed }),
       ...(line.isPromised && { isPromised: line.isPromised }),
       ...(line.areaPrice && { areaPrice: line.areaPrice }),
+      ...(line.customerPrice && { customerPrice: line.customerPrice }),
     })),
     discount: bill.overallDiscount,
     ...(discountPercent && { discountPercent }),
@@ -180,6 +182,7 @@ export function heldLines(order: Pick<HeldOrder, 'lines'>, { products, batches }
         ...(held.isServed && { isServed: held.isServed }),
         ...(held.isPromised && { isPromised: held.isPromised }),
         ...(held.areaPrice && { areaPrice: held.areaPrice }),
+        ...(held.customerPrice && { customerPrice: held.customerPrice }),
       },
       pricing,
     )

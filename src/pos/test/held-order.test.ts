@@ -23,6 +23,7 @@ test.each<[string, Partial<Pricing>]>([
   const pricing = { ...usual, ...own }
   const edited = (product: Product, batchId: number | null, ...cells: Parameters<typeof editLine>[1][]) =>
     cells.reduce((line, cell, at) => editLine(line, cell, 3.5 + at, pricing).line, newLine(product, 2, batchId, pricing))
+  const customerPrice = { usual: { prod_price: 100, mrp: 118, discPercentage: 0, perUnit: 0 } } // another customer doesn't pay this one's price
   const bill: OnBill = {
     ...newSale,
     party: walkIn,
@@ -48,7 +49,7 @@ test.each<[string, Partial<Pricing>]>([
     seat: { tableId: 4, tableName: 'T4-B', partyNo: 2, waiterId: 7, waiterName: 'Ravi', soSync: { visitId: 1, soMasId: 8, synced: { 1: 2 } } },
     lines: [
       { ...edited(products[0]!, null, 'qty', 'discPercentage', 'free_qty'), areaPrice: { base: 90, extra: 10 } },
-      { ...edited(products[1]!, null, 'prod_price', 'productDiscount'), serial_num: 'SN1' },
+      { ...edited(products[1]!, null, 'prod_price', 'productDiscount'), serial_num: 'SN1', customerPrice },
       edited({ ...products[2]!, ...(older as object) }, 30, 'mrp'),
     ],
   }
