@@ -3,9 +3,9 @@ import type { SaleBill } from '../../billing/page/sale.ts'
 import type { Seat } from '../../billing/rules/sales-invoice.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { kotPrinters, lastKotNo, nextKotNo, pickKotPrinter, sawKotNo } from '../../print/page/kitchen.ts'
+import { rightDay } from '../../toolkit/page/another-day.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { type Cooking, cancelTicket, type Dish, forKitchen, withoutCancelled } from '../rules/kitchen.ts'
@@ -22,7 +22,7 @@ const AGAIN_MS = 1000
 let coming: { date: string; number: Promise<number> } | undefined
 /** Returns the company's next ticket number; 0 when no answer comes in time. Further calls return the same number until `kotNumber` has used it. */
 function askNumber() {
-  const date = today(new Date())
+  const date = rightDay()
   if (coming?.date === date) return coming.number
   const number = ask('posHoldKotNext', { date, above: lastKotNo() })
   const asked = { date, number }

@@ -3,7 +3,7 @@ import { practiceCloud } from '../../../practice-cloud/cloud.ts'
 import { movingClock } from '../../test/moving-clock.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
-import { addDays, today } from '../../toolkit/rules/calendar.ts'
+import { addDays, startYear, today } from '../../toolkit/rules/calendar.ts'
 import { openCounter } from './counter.ts'
 
 /** Holds back the next answer of an operation until \`arrive\` is called. \`asked\` waits until the page has asked for it. */
@@ -315,9 +315,10 @@ test('a typed quantity counts while the cursor is still in its box: for the butt
   expect(await db.query('SELECT grand_tot_amt AS billed, qty FROM bill_mas b JOIN bill_det d ON d.bill_mas_id = b.id')).toEqual([{ billed: 567, qty: 6 }])
 })
 
-test('an order that is held after midnight is billed on the day on which its guests pay, unless the user has chosen another day', async () => {
+test('an order that is held after midnight or 31 March is billed on the day on which its guests pay, unless the user has chosen another day', async () => {
   const { page, tap, next, answer, resume, lines, cloud } = await openCounter()
   const day = today(new Date())
+  const setClock = movingClock(page)
   const hold = async () => {
     await page.keyboard.press('F6')
     await answer('Hold Only')
@@ -326,13 +327,20 @@ test('an order that is held after midnight is billed on the day on which its gue
   }
   await tap('Masala Dosa')
   await expect.poll(lines).toEqual(['1 Masala Dosa'])
-  await movingClock(page)(`${addDays(day, 1)}T00:10+05:30`)
+  await setClock(`${addDays(day, 1)}T00:10+05:30`)
   await page.waitForSelector('.date-kept ::-p-text(Keeps its date)')
   expect(await hold()).toBeUndefined()
   await resume()
   await expect.poll(lines).toEqual(['1 Masala Dosa'])
   await page.locator('#invoiceDate').fill(day)
   expect(await hold()).toBe(day)
+
+  const year = startYear(day) + 1 // it isn't added yet
+  await setClock(`${year}-04-01T10:00+05:30`)
+  await page.waitForFunction(last => document.querySelector<HTMLInputElement>('#invoiceDate')!.value === last, {}, `${year}-03-31`)
+  await tap('Masala Dosa')
+  await expect.poll(lines).toEqual(['1 Masala Dosa'])
+  expect(await hold()).toBeUndefined()
 })
 
 test('the kitchen has its ticket within three seconds, also when the line is cut', async () => {

@@ -22,8 +22,11 @@ export interface Times {
 
 /** Returns `day`, or the nearest day of the financial year that takes entries if `day` lies outside. While that year isn't known, `day` stays as it is. */
 export const inYear = (day: Day, { year }: Times) => (year ? nearest(day, year.from, year.to) : day)
-/** The date with which a new entry begins: today or, if the financial year that takes entries doesn't include today, the nearest day of that year. */
-export const entryDay = (times: Times) => inYear(times.day, times)
+/**
+ * The date with which a new entry begins: today or, if the financial year that takes entries doesn't include today, the nearest day of that year. Without an
+ * argument: now.
+ */
+export const entryDay = (times = now) => inYear(times.day, times)
 
 /** Today by the server's clock: this PC's may be wrong. */
 export const rightDay = () => today(new Date(Date.now() + (latestNotice('clockLate') ?? 0)))
