@@ -27,7 +27,7 @@ export const numbered = (numbers: Cooking['numbers']) => numbers.map(number => `
 function ordered(lines: readonly Line[]) {
   const dishes = new Map<string, { name: string; qty: number }>()
   for (const { id, prod_name, qty, free_qty, isServed = 0 } of lines) {
-    const more = isServed === true ? 0 : roundQuantity(qty + free_qty - isServed)
+    const more = roundQuantity(qty + free_qty - isServed)
     if (more > 0) dishes.set(String(id), { name: prod_name, qty: roundQuantity((dishes.get(String(id))?.qty ?? 0) + more) })
   }
   return dishes

@@ -11,7 +11,7 @@ test.each([
   ['less, and not cancelled', { 1: 3 }, [line(1, 1), line(2, 1)], ['1 Dish 2'], ['2 Dish 1'], { 1: 3, 2: 1 }],
   ['gone: it leaves with the next ticket', { 9: 1 }, [line(1, 1)], ['1 Dish 1'], ['1 Badam Milk'], { 1: 1 }],
   ['of what a guest had in his room only what is added', {}, [line(1, 3, { isServed: 2 }), line(2, 5, { isServed: 5 })], ['1 Dish 1'], [], { 1: 1 }],
-  ['free pieces are cooked; what was served is not', {}, [line(1, 1, { free_qty: 1 }), line(2, 5, { isServed: true })], ['2 Dish 1'], [], { 1: 2 }],
+  ['free pieces are cooked; what was served is not', {}, [line(1, 1, { free_qty: 1 }), line(2, 5, { isServed: 5 })], ['2 Dish 1'], [], { 1: 2 }],
 ])('the kitchen is told %s', (_what, sent, lines, fresh, cancelled, next) => {
   const told = forKitchen(lines, cooking(sent))
   expect([dishes(told.fresh), dishes(told.cancelled), told.sent]).toEqual([fresh, cancelled, next])

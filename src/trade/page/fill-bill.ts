@@ -19,8 +19,8 @@ interface Kind {
   needsProducts?: true
   /** The goods must be in stock, as if they were typed: nothing is reserved for them. */
   asksStock?: true
-  /** The kitchen gets no order for the lines: they were served, or never cooked. `more`: it gets one for what is added to them later. */
-  isServed?: true | 'more'
+  /** The kitchen gets no order for the lines: they were served, or never cooked. It gets one for what is added to them later. */
+  isServed?: true
   /** Asks whether goods that are short are added all the same. */
   anyway?: (short: readonly Short[], lost: readonly string[]) => Question
   /** What the user is told of lines that could not be added. */
@@ -56,7 +56,7 @@ export const kinds = {
     isAdded: true,
     needsProducts: true,
     asksStock: true,
-    isServed: 'more',
+    isServed: true,
     anyway: (short, lost) => ({
       title: 'Some lines need attention',
       text: html`${notAdded([...lost.map(text => html`<li>${text}</li>`), ...short.map(why)])}“Add anyway” adds the out-of-stock items with <b>Skip stock check</b>, the same as ticking it yourself.`,
@@ -122,8 +122,7 @@ export async function fillBill<State extends BillState>(bill: Bill, kind: Kind, 
   bill.isFilled = true
   const { lines, lost = [], changes } = content()
   const { there, short } = kind.asksStock ? await inStock(bill, lines) : { there: lines, short: [] }
-  const served = (added: BillingItem[]) =>
-    kind.isServed ? added.map(line => ({ ...line, isServed: kind.isServed === 'more' ? line.qty + line.free_qty : (true as const) })) : added
+  const served = (added: BillingItem[]) => (kind.isServed ? added.map(line => ({ ...line, isServed: line.qty + line.free_qty })) : added)
   const replaced = kind.isAdded ? [] : bill.now.lines
   bill.change({ ...changes, lines: [...(kind.isAdded ? bill.now.lines : []), ...served(there)] })
   const names = short.map(({ name }) => `${name} (Out of Stock)`)

@@ -18,8 +18,8 @@ export interface BillingItem extends Product, Required<PricedLine>, LineFigures 
   part_wdv: number
   serial_num: string
   ecom_batch_id: number | null
-  /** The kitchen needn't make the line; a number: only what is more than this quantity. */
-  isServed?: true | number
+  /** The kitchen makes only what is more than this quantity. */
+  isServed?: number
   /** Somebody has ordered the line at this price: it stays, whoever is billed. */
   isPromised?: true
   /** In an area of a restaurant that costs more: the price without that, and what the area adds. */

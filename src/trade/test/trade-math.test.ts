@@ -72,7 +72,7 @@ describe('pricing by customer type', () => {
     expect(forCustomerType(sold, mrpBill)).toBe(sold)
   })
   test('a corrected product brings its new price; a line of an older batch keeps its own', () => {
-    const sold = { ...newLine(soap, 3, null, mrpBill), free_qty: 1, serial_num: 'S1', isServed: true as const }
+    const sold = { ...newLine(soap, 3, null, mrpBill), free_qty: 1, serial_num: 'S1', isServed: 4 }
     const dearer = { ...soap, prod_name: 'Soap XL', mrp: 200, wh_sel_price: 180, cgst: 6, sgst: 6 }
     expect(withCorrectedProduct(sold, dearer, mrpBill)).toMatchObject({
       prod_name: 'Soap XL',
@@ -80,7 +80,7 @@ describe('pricing by customer type', () => {
       productDiscount: 60,
       free_qty: 1,
       serial_num: 'S1',
-      isServed: true, // or the kitchen would cook it again
+      isServed: 4, // or the kitchen would cook it again
     })
     expect(withCorrectedProduct({ ...sold, batch_id: 3 }, dearer, mrpBill)).toMatchObject({
       prod_name: 'Soap XL',
