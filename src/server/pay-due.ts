@@ -265,7 +265,8 @@ export async function payBetween(db: Database, from: Day, to: Day) {
   function salaryFromGross(emp_id: number, ym: string, gross: number, others: readonly Wage[], most = Number.POSITIVE_INFINITY) {
     const { structure, earner } = payFor(emp_id, ym)
     const wages = others.filter(other => !paidDaysOf(emp_id).isSettlement(other, ym))
-    const whole = Math.min(roundMoney(gross + sumOf(wages.map(other => other.gross - Math.max(other.gross_extra, 0)))), most)
+    const before = sumOf(wages.map(other => other.gross_before)) // it is wage, too, though of the month before
+    const whole = Math.min(roundMoney(gross + sumOf(wages.map(other => other.gross - Math.max(other.gross_extra, 0)))), roundMoney(most + before))
     const isInsured = isInsuredIn(ym, month => payFor(emp_id, month).monthly, rates)
     const single = salaryOf(whole, { structure, rates, advances: advancesOf(emp_id, ym, sumOf(others.map(({ rfd }) => rfd))), isInsured })
     if (structure) return furtherSalary(gross, single, others)
