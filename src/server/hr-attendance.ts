@@ -67,7 +67,7 @@ const isKept = (entry: KeptDay | undefined) =>
   entry !== undefined && entry.status !== '' && entry.clock_in !== '' && entry.clock_out !== '' && entry.in_src !== FROM_SHIFT
 
 // A day as pages show it. Written field by field for speed, as in `staffOf`.
-const seen = (person: HrEmployee, { plan, entry, leaveOn, holiday, code, work_min, late_min, early_min, ot_min }: DayFound, is_ahead = 0): DayRow => ({
+const seen = (person: HrEmployee, { plan, entry, leaveOn, holiday, code, work_min, late_min, early_min, ot_min }: DayFound): DayRow => ({
   emp_id: person.emp_id,
   emp_name: person.emp_name,
   emp_code: person.emp_code,
@@ -80,7 +80,6 @@ const seen = (person: HrEmployee, { plan, entry, leaveOn, holiday, code, work_mi
   holiday: (code === 'H' && holiday?.hol_name) || '',
   is_regularized: entry?.is_regularized ?? 0,
   by_hand: entry?.by_hand ?? 0,
-  is_ahead,
   force_status: Number(isKept(entry)),
   clock_in: entry?.clock_in ?? '',
   clock_out: entry?.clock_out ?? '',
@@ -103,7 +102,7 @@ export async function registerOf(db: Database, who: Who, day: Day, dept = 0): Pr
   const rows = days.staff.flatMap(person => {
     if (!isWorking(person) || !sees(person.emp_id) || (dept && person.dept_id !== dept)) return []
     const day_ = days.daysOf(person)(day)
-    return day_ ? seen(person, day_, Number(isAhead(day, day_.plan, days.now))) : []
+    return day_ ? seen(person, day_) : []
   })
   const count = (code: string) => rows.filter(({ status }) => status === code).length
   return {
@@ -138,7 +137,7 @@ export async function attendanceNow(db: Database, who: Who) {
   const today = found.flatMap(({ person, on }) => (on.at(-1) ? { person, day: on.at(-1)! } : []))
   const count = (...codes: string[]) => today.filter(({ day }) => codes.includes(day.code)).length
   const late = today.filter(({ day }) => day.late_min > 0)
-  const missing = today.filter(({ day }) => day.code === 'NM' && !isAhead(now, day.plan, days.now))
+  const missing = today.filter(({ day }) => day.code === 'NM' && !isAhead(now, day.plan.shift?.start_time, days.now))
   return {
     /** All employees, also those whose days the user may not see. */
     staff: days.staff,

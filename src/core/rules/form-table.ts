@@ -2984,7 +2984,7 @@ export const records: Record<string, string> = {
   Refund: 'in_cash number, in_bank number, in_credit number, bank_ref_no? text',
   RefundRecord: 'sales_rt_id number, org_bank_id number, inv_date day, tax_type number, tot_cgst number, tot_sgst number, tot_igst number, old_cgst number, old_sgst number, items [any], in_cash number, in_bank number, in_credit number, bank_ref_no? text',
   Register: 'summary Register.summary, rows [Register.rows]',
-  'Register.rows': 'emp_id number, emp_name text, emp_code text, desig_name text, shift_name text, shift_start text, shift_end text, status text, leave text, holiday text, is_regularized number, by_hand? number, is_ahead? number, force_status? number, clock_in text, clock_out text, in_src text, out_src text, in_addr text, work_min number, late_min number, early_min number, ot_min number, remarks text',
+  'Register.rows': 'emp_id number, emp_name text, emp_code text, desig_name text, shift_name text, shift_start text, shift_end text, status text, leave text, holiday text, is_regularized number, by_hand? number, force_status? number, clock_in text, clock_out text, in_src text, out_src text, in_addr text, work_min number, late_min number, early_min number, ot_min number, remarks text',
   'Register.summary': 'A number, HD number, L number, NM number, OD number, P number, late number, total number',
   Registration: 'f_name text, l_name text, mobile text, email_id text, password text',
   RegistrationOtp: 'updated_at text, kind text?, f_name text?, l_name text?, email_id text, mobile text, otp text, send_count number, source text?, created_by text?, status number, secure_code text?',

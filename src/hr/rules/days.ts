@@ -96,8 +96,8 @@ export function dayOfPunch(now: string, before: Planned & { came: boolean }, nex
 }
 
 const AHEAD_MIN = 180
-/** True while the shift of `day` begins in more than three hours: its employee is neither missing nor present. */
-export const isAhead = (day: Day, { shift }: Planned, now: string) => shift !== undefined && since(day, now) < hours(shift).from - AHEAD_MIN
+/** True while the shift of `day`, which begins at `start`, is more than three hours away: its employee is neither missing nor present. */
+export const isAhead = (day: Day, start: string | undefined, now: string) => Boolean(start) && since(day, now) < minutesIn(start!) - AHEAD_MIN
 
 // ---- the result of a day
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { addDays, eachDay, monthEnd } from '../../toolkit/rules/calendar.ts'
-import { type DayLeave, dayOfPunch, type Entry, isAhead, judged, leaveDays, momentOf, monthSums, planned, rotated } from '../rules/days.ts'
+import { type DayRow, unmarked } from '../rules/attendance.ts'
+import { type DayLeave, dayOfPunch, type Entry, judged, leaveDays, momentOf, monthSums, planned, rotated } from '../rules/days.ts'
 
 const hours = { grace_min: 10, early_grace_min: 10, break_min: 60, full_day_min: 480, half_day_min: 240, ot_after_min: 540, color: '' }
 const general = { id: 1, shift_name: 'General', start_time: '09:00:00', end_time: '18:00:00', is_night: 0, ...hours }
@@ -39,9 +40,12 @@ test('the hours of a night shift belong to the day on which it began', () => {
   const byDay = planned(tuesday, sundaysOff, shifts)
   expect(dayOfPunch('2026-12-16 08:50:00', { ...byDay, came: true }, byDay)).toBe('2026-12-16') // yesterday's missing clock-out doesn't matter
   expect(dayOfPunch('2026-12-16 00:30:00', { ...byDay, came: true }, byDay)).toBe(tuesday)
-  // At ten past nine in the morning nobody is missing from the night shift.
-  expect([plan, byDay].map(of => isAhead(tuesday, of, `${tuesday} 09:10:00`))).toEqual([true, false])
-  expect(isAhead(tuesday, byDay, `${tuesday} 08:30:00`)).toBe(false)
+})
+
+test('at ten past nine in the morning nobody is missing from the night shift, and marking everybody who is missing leaves it out', () => {
+  const register = ['21:00:00', '09:00:00', '10:00:00', ''].map(shift_start => ({ shift_start, status: 'NM' }) as DayRow) // what every cloud tells
+  expect(unmarked(register, tuesday, `${tuesday} 09:10:00`).map(({ shift_start }) => shift_start)).toEqual(['09:00:00', '10:00:00', ''])
+  expect(unmarked(register, tuesday, `${addDays(tuesday, 1)} 09:10:00`)).toHaveLength(4)
 })
 
 const leave = (half_day: number, is_paid = 1): DayLeave => ({ half_day, is_paid })
