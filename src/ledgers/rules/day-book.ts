@@ -139,7 +139,7 @@ export function dayBookDocument(entries: readonly DayBookEntry[], { from, to }: 
       rows: [
         ...entries.map(entry => ({
           cells: [
-            `${formatDisplayDate(entry.date)}${entry.group ? ` GRP #${entry.group}` : ''}`,
+            entry.group ? `${formatDisplayDate(entry.date)} GRP #${entry.group}` : { text: formatDisplayDate(entry.date), day: entry.date },
             `${typeText(entry.type)}${entry.group ? ` (${entry.count})` : ''}`,
             entry.ref || '-',
             partyText(entry),

@@ -38,7 +38,13 @@ export function billsDocument(
     ],
     rows: [
       ...bills.map((bill, place) => ({
-        cells: [String(place + 1), formatDisplayDate(bill.inv_date), bill.number, bill.cus_name, ...amounts.map(name => Number(bill[name]) || 0)],
+        cells: [
+          String(place + 1),
+          { text: formatDisplayDate(bill.inv_date), day: bill.inv_date },
+          bill.number,
+          bill.cus_name,
+          ...amounts.map(name => Number(bill[name]) || 0),
+        ],
       })),
       { kind: 'total', cells: [{ text: 'Grand Total', span: 4 }, ...amounts.map(name => sums[name] ?? 0)] },
     ],
