@@ -16,6 +16,14 @@ test('managers can change users, but nobody can change his own type or make a Su
   const { id: gita } = await must('orgUsersCreate_desk', { ...user, new_user_type })
   const signedIn = await ask('login_desk', { email_id: 'gita', password: 'till-4321' })
   expect(signedIn).toMatchObject({ success: true })
+  // Her address is also the User ID of somebody before her.
+  await must('orgUsersUpdate_desk', {
+    ...users.find(({ id }: { id: number }) => id === chitra),
+    target_user_id: chitra,
+    new_user_type: 3,
+    username: user.email_id,
+  })
+  expect(await ask('login_desk', { email_id: user.email_id, password: user.password })).toEqual(signedIn)
   for (const [endpoint, fields, as] of [
     ['orgUsersCreate_desk', { ...user, new_user_type }, asha],
     ['orgUsersCreate_desk', { ...user, username: 'other', email_id: 'o@nivra.test', new_user_type: 1 }, asha],

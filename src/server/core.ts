@@ -52,12 +52,13 @@ export const core: Subsystem = {
   open: {
     validateSecureCode: () => done(),
     async login_desk({ email_id, password }, { db, send, newOtp }) {
-      const [user] = await db.query<{ id: number; password: string; email_id: string }>(
+      const users = await db.query<{ id: number; password: string; email_id: string }>(
         "SELECT id, password, email_id FROM user_mas WHERE (email_id = ? OR (username = ? AND username <> '')) AND del_flag = 0",
         String(email_id).toLowerCase(),
         String(email_id),
       )
-      if (!user || !isPassword(String(password), user.password)) return refuse('Invalid user name or password', 401)
+      const user = users.find(user => isPassword(String(password), user.password)) // one user's address may be another's User ID
+      if (!user) return refuse('Invalid user name or password', 401)
       const otp = newOtp()
       await db.update('user_mas', { id: user.id }, { desk_otp: otp, otp_wrong: 0 })
       send({ to: user.email_id, subject: 'Your one-time password', text: otp })
