@@ -50,7 +50,7 @@ export async function whyNotBilled(
   // The server may have this PC's version, or an earlier one. Any other version means that another counter has changed the order while the line was cut.
   const { from: before, earlier = [] } = waiting.find(key) ?? {}
   if (isHere) return entry && status !== 2 && ![from, before, ...earlier].includes(entry.id) ? changed : undefined
-  if (!entry) return 'This order is no longer on hold.'
+  if (!entry) return 'This order was cancelled at another counter. Press KOT (F6) to keep it as a new order.'
   if (entry.id !== from) return changed
   if (!claimed)
     save.ask(about, {

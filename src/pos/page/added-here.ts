@@ -16,12 +16,12 @@ export function addedHere(bill: SaleBill) {
 }
 
 /**
- * Makes the bill a new order at the same table, with only these lines. Removes the discount, and the links to held orders, sales orders and guests who order by
- * phone.
+ * Makes the bill a new order at the same table, with only these lines. Removes the links to held orders, sales orders and guests who order by phone, and the
+ * discount unless all lines stay.
  */
 export function startNewOrder(bill: SaleBill, lines: SaleBill['now']['lines']) {
   opened = undefined
   const { seat } = bill.now
-  const alone = { origins: {}, held: new Map(), proformaId: null, overallDiscount: 0, discountReason: '' }
+  const alone = { origins: {}, held: new Map(), proformaId: null, ...(lines !== bill.now.lines && { overallDiscount: 0, discountReason: '' }) }
   bill.change({ ...alone, lines, seat: seat && { ...seat, soSync: undefined } })
 }

@@ -87,16 +87,21 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     return send(began)
   }
 
-  /** Tells the user that the order was ended at another counter. What was added here since can become a new order of the table. */
+  /**
+   * Tells the user that the order was ended at another counter. What was added here since can become a new order of the table. If the order was cancelled, all
+   * of it can: it is on no bill.
+   */
   async function keepAdded(message = 'This order is already billed.') {
-    const { seat } = bill.now
-    const added = addedHere(bill)
+    const { seat, lines } = bill.now
+    const there = await unbroken(ask('openHeldOrder', { key: order.key()!, force: false, newest: true }))
+    const isCancelled = there?.claimed === false && there.status === 0
+    const added = isCancelled ? lines : addedHere(bill)
     if (added.length === 0) {
       const isLeft = await ui.ask({ title: 'Order closed elsewhere', text: message, yes: 'Next order', no: 'Stay here', icon: 'warning' })
       if (isLeft) next()
       return isLeft
     }
-    const text = html`${message} ${addedText(added)}Keep it as a new order${seat && ` of ${seat.tableName}`}?`
+    const text = html`${message} ${!isCancelled && addedText(added)}Keep it as a new order${seat && ` of ${seat.tableName}`}?`
     if (!(await ui.ask({ title: 'Order closed elsewhere', text, yes: 'Keep as new order', no: 'Not now', icon: 'warning' }))) return
     order.keepOnly(added)
     return holdNow()
