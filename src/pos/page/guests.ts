@@ -73,6 +73,24 @@ export function linkToGuests(bill: SaleBill, row: PartyRow, visitId: number, soM
   noteOrder(bill)
 }
 
+/**
+ * Links an opened order to its guests when they also order by phone, for another counter may have let them while the order was typed. From now on, those dishes
+ * are added to the bill.
+ */
+export async function joinGuests(bill: SaleBill) {
+  const { seat, origins } = bill.now
+  const visit = dining.now.visits.find(({ table_id, party_no }) => table_id === seat?.tableId && (party_no || 1) === seat.partyNo)
+  if (!seat || seat.soSync || origins.salesOrder || !visit?.so_mas_id) return
+  const { visit_id: visitId, so_mas_id: soMasId } = visit
+  const { data } = await ask('findQrVisitOfOrder', { so_mas_id: soMasId }) // the floor may not know yet that it is over
+  if (data?.visit_id !== visitId || bill.now.seat !== seat) return
+  bill.change({
+    seat: { ...seat, soSync: { visitId, soMasId, synced: {} } },
+    origins: { ...bill.now.origins, salesOrder: soMasId, tableVisit: visitId },
+    orderPrices: bill.now.orderPrices ?? { inclusive: true, added: bill.now.inclusive }, // prices on phones include GST
+  })
+}
+
 interface Does {
   /** The number of dishes that weren't sent to the kitchen yet. */
   pending: () => number

@@ -10,6 +10,7 @@ import { CHANGED, GONE, TAKEN, withAdded } from '../rules/held-order.ts'
 import { forKitchen, newTicket } from '../rules/kitchen.ts'
 import { addedHere } from './added-here.ts'
 import type { Cart } from './cart.ts'
+import { joinGuests } from './guests.ts'
 import { showHeldList } from './held-list.ts'
 import { askToCancelHeld, claimHeld, discardHeld } from './held-steps.ts'
 import { addedText, askNewTicket, customerLine, kotNumber, type Printer } from './kitchen-steps.ts'
@@ -131,6 +132,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     list.closePopup()
     const tapped = await order.fill(entry, row?.isHere ?? false) // while the order was on its way
     if (tapped.length > 0) bill.change({ lines: withAdded(bill.now.lines, tapped, bill.pricing()) })
+    await joinGuests(bill)
     void list.refresh()
     toSearch()
     return true

@@ -357,6 +357,27 @@ test('with two counters at one table, the user is asked before he opens the othe
   await expect.poll(() => two.says('T1')).toMatch(/₹37 \| 1 item/) // only the coffee isn't billed yet
 })
 
+test('guests who order by phone and at the counter, because their table was opened for both at two counters, get one bill', async () => {
+  const { page, tapOn, serve, tap, pick, answer, lines, payCash, says, db } = await openRestaurant()
+  await tapOn('G4')
+  await serve('Suresh')
+  await tap('Filter Coffee')
+  await expect.poll(lines).toEqual(['1 Filter Coffee'])
+  const table_id = (await db.find('dining_table_mas', { table_name: 'G4' }))[0]!.id
+  await db.insert('table_visit_mas', { table_id, party_no: 1, pin: '1', created_usr: 2 })
+  await db.transaction(db => orderAtTable(db, { table_id, pin: '1' }, [{ prod_id: 1, qty: 1 }]))
+  await page.keyboard.press('F6')
+  await answer('Hold Only')
+  await expect.poll(() => says('G4')).toMatch(/1 new item/)
+  await tapOn('G4')
+  await pick('Add / Edit Items')
+  await expect.poll(lines, { timeout: 15_000 }).toEqual(['1 Filter Coffee', '1 Masala Dosa'])
+  await page.keyboard.press('F8')
+  await payCash()
+  await expect.poll(() => says('G4')).toMatch(/^Free/)
+  expect(await db.query('SELECT grand_tot_amt FROM bill_mas')).toEqual([{ grand_tot_amt: 131 }]) // each with 5% GST
+})
+
 test('dishes that guests order by phone are cooked and billed once at two counters, together with what both have added', async () => {
   const one = await openRestaurant()
   const { db } = one
