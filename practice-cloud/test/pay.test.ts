@@ -383,11 +383,12 @@ test('hourly wages pay each hour, even on a day that counts as absent, and daily
   await came(devi, '2026-10-05', '2026-10-10')
   await punch(devi, '2026-10-11', '09:00', '14:00')
   await punch(devi, '2026-10-18', '09:00', '09:10')
+  await db.insert('harlo_attendance', { emp_id: devi, att_date: '2026-10-25', status: 'HD', by_hand: 1 })
   for (const day of eachDay('2026-10-01', '2026-10-31')) if (weekday(day) !== 0) await punch(asha, day, '09:00', day < '2026-10-29' ? '20:00' : '19:00')
   await punch(asha, '2026-10-11', '09:00', '14:00')
   itIs('2026-11-01')
   const { rows, overtime } = await sheet('2026-10')
-  expect(rows.map(({ gross }) => gross)).toEqual([31_000, 5_200, 1_800])
+  expect(rows.map(({ gross }) => gross)).toEqual([31_000, 5_600, 1_800])
   expect(overtime).toEqual([{ emp_name: 'Asha', hours: 51, amount: 6_120 }])
 })
 

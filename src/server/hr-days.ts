@@ -215,7 +215,7 @@ export async function attendedBetween(db: Database, first: Day, last: Day) {
         ...known.map(({ att_date, isOpen, day }, place) => ({
           att_date,
           work_min: paidTime(day),
-          pays: pays[place]!,
+          pays: byMonth ? pays[place]! : day.worked + day.paidLeave || day.pays, // only a month's wage pays the free part of a day, too
           isOpen,
           ...(!byMonth && att_date <= one.leaves && paidByPunches(day, wage_type)),
         })),

@@ -191,7 +191,9 @@ export function judged(day: Day, { plan: { off, shift }, isHoliday, entry, leave
   }
 
   const code = codeOf()
-  const [worked, rest] = [parts[code] ?? 0, code === 'WO' || code === 'H' ? 1 : 0]
+  const worked = parts[code] ?? 0
+  /** The free part of the day. Whoever works for half of a free day is free for the other half. */
+  const rest = code === 'WO' || code === 'H' ? 1 : free && worked > 0 ? 1 - worked : 0
   const onLeave = !leave || rest ? 0 : half ? 0.5 : code === 'A' ? 0 : 1
   const away = Math.min(onLeave, 1 - worked)
   const paidLeave = away * (leave?.is_paid ?? 0)

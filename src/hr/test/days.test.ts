@@ -63,6 +63,7 @@ test.each([
   ['paid leave that was approved after he was marked as absent', { leave: leave(0), entry: byHand('A') }, 'L', 1],
   ['leave on a holiday takes nothing', { leave: leave(0, 0), isHoliday: true }, 'H', 1],
   ['two hours of work on a holiday', { isHoliday: true, entry: punched(tuesday, '10:00', '12:00') }, 'H', 1],
+  ['half a day of work on a holiday', { isHoliday: true, entry: byHand('HD') }, 'HD', 1],
   ['somebody says he was on duty elsewhere', { leave: leave(0, 0), entry: byHand('OD') }, 'OD', 1],
 ])('%s', (_what, facts, code, pays) => {
   expect(day(facts)).toMatchObject({ code, pays, late_min: 0 })
