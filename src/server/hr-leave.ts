@@ -49,16 +49,20 @@ export function lengthOf(days: Days, { emp_id, from_date: from, to_date: to, hal
 }
 
 /**
- * Returns leave without the days on which the employee has worked all the same, for these stay in his balance. The first argument is the result of
- * `daysBetween` for these days. Half a day of leave stays as it is: "Present" doesn't say that somebody was there all day.
+ * Returns leave without what the employee has worked of it, for that stays in his balance. The first argument is the result of `daysBetween` for these days. On
+ * half a day of leave only clocked times count: the mark "Present" doesn't say that somebody was there all day.
  */
 function withoutWorked(days: Days, leave: StoredLeave): StoredLeave {
-  if (isOpen(leave) || leave.half_day) return leave
+  if (isOpen(leave)) return leave
+  const { to_date, half_day, days_after } = leave
   const on = days.daysOf(employeeIn(days, leave.emp_id))
-  const worked = eachDay(leave.from_date, leave.to_date).map(day => ({ day, part: isFree(on(day)) ? 0 : (on(day)?.worked ?? 0) }))
-  const workedFrom = (first: Day) => sumOf(worked.map(({ day, part }) => (day < first ? 0 : part)))
-  const { days: all, days_after } = leave
-  return { ...leave, days: all - workedFrom(''), days_after: days_after && days_after - workedFrom(`${leave.to_date.slice(0, 4)}-01-01`) }
+  const worked = (day: DayFound | undefined) => (!day?.worked || isFree(day) || (half_day && day.entry?.status) ? 0 : (half_day ? 0.5 : 1) - day.leave)
+  const workedFrom = (from: Day) => sumOf(eachDay(from, to_date).map(day => worked(on(day))))
+  return {
+    ...leave,
+    days: leave.days - workedFrom(leave.from_date),
+    days_after: days_after && days_after - workedFrom(`${to_date.slice(0, 4)}-01-01`),
+  }
 }
 
 /** Returns leave as `leaves` does, but without the days on which its employee has worked. */
