@@ -36,10 +36,12 @@ const page = reportPage<Line, { reportType: string; fromDate: string; toDate: st
   },
   async read(asked) {
     newest = asked
-    const { rows, org, fromDate, toDate } = await must('getAuditorReport', asked)
+    const title = `${registers[Number(asked.reportType) - 1]} Register`
+    const { rows, org, fromDate, toDate } = await must('getAuditorReport', asked).finally(() => {
+      if (asked === newest) the('#reportHeader').textContent = title // also for a register that can't be read
+    })
     if (asked === newest) {
       const days = [fromDate, toDate].filter(Boolean).map(formatDisplayDate).join(' – ')
-      const title = `${registers[Number(asked.reportType) - 1]} Register`
       Object.assign(page.list, { title, about: () => days }) // its files are called after the register
       the('#reportHeader').textContent = `${title} · ${days}`
     }
