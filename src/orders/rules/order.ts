@@ -101,7 +101,7 @@ function promised(item: OrderItem, product: Product, pricing: Pricing): OrderLin
     {
       ...fresh,
       free_qty: item.free_qty ?? 0,
-      prod_price: item.price || fresh.prod_price,
+      prod_price: item.price || (item.tot_price === 0 ? 0 : fresh.prod_price), // what was ordered free stays free
       mrp: item.mrp || fresh.mrp,
       discPercentage: item.disc_percentage,
       productDiscount: item.discount_prod,

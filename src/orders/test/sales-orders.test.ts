@@ -221,6 +221,7 @@ test('the lines of an order keep their promised prices and amounts on the bill',
     totalAmount: 278.48,
   })
   expect(billLines({ items: [item] }, [product], { ...pricing, taxFree: true }).lines[0]).toMatchObject({ amount: 236, totalAmount: 236 })
+  expect(of({ ...item, price: 0, tot_price: 0, tot_cgst: 0, tot_sgst: 0 }).lines[0]).toMatchObject({ prod_price: 0, totalAmount: 0 })
   expect(of(item, item, { ...item, prod_id: 7 })).toMatchObject({ lines: [{ qty: 2 }, { qty: 2 }], lost: ['Product 7'] })
   expect([overallOf(70, [{ ...item, discount_prod: 20 }]), overallOf(20, [{ ...item, discount_prod: 20 }])]).toEqual([50, 0])
 })
