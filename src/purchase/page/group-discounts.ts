@@ -6,7 +6,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { money, roundMoney } from '../../toolkit/rules/inr.ts'
 import { betweenStates } from '../../trade/rules/bill-state.ts'
 import { rateGroup } from '../../trade/rules/trade-math.ts'
-import { groupFigures } from '../rules/group-discounts.ts'
+import { groupDiscounts, groupFigures } from '../rules/group-discounts.ts'
 import type { PurchaseBill } from './purchase.ts'
 import './purchase.css'
 
@@ -86,6 +86,11 @@ export function showGroupDiscounts(bill: PurchaseBill) {
     }
     if (typing && document.activeElement !== typing) typing.focus()
   }
+  // Each line has the discount of its rate, so that the discount stays when any of them is removed.
+  bill.lineAdded.on(({ index, line }) => {
+    const groupDiscount = groupDiscounts(bill.now.lines).get(rateGroup(line))
+    return groupDiscount ? { index, line: { ...line, groupDiscount } } : undefined
+  })
   bill.whenChanged((now, before) => (now.lines !== before.lines || now.party !== before.party || now.inclusive !== before.inclusive) && draw())
 
   const stops = () => [...body.querySelectorAll<HTMLElement>(`${price}, .group-discount`)]

@@ -97,9 +97,11 @@ test('a purchase gets a number from the company, keeps the supplier’s paper, a
   await (await chooser).accept([paper])
   expect(await till.told()).toContain('AI Scan failed')
   await till.party('Deccan')
-  await till.add('Maggi', 10)
+  await till.add('Colgate', 1)
   await page.click('.group-discount')
   await page.keyboard.type('40.5', { delay: 100 })
+  await till.add('Maggi', 10)
+  await page.click('#billingTableBody tr:last-child [data-does=remove]') // the discount stays with the other line
   expect(await page.$('.rate-head')).toBeNull()
   await till.add('Tata Salt', 1)
   const heads = await page.$$eval('.rate-head', heads => heads.map(({ children }) => [...children].slice(0, 3).map(({ textContent }) => textContent)))
