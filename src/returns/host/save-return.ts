@@ -3,11 +3,12 @@ import type { UserCloud } from '../../core/host/cloud.ts'
 import type { AnyKept } from '../../toolkit/host/made.ts'
 import type { KindToSave, SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { writeSteps } from '../../toolkit/host/write-steps.ts'
-import { plainNumber } from '../../toolkit/rules/inr.ts'
+import { plainNumber, roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import { type Accepted, answerOf, type Forwarded, isUnknown, Refusal, refused } from '../../toolkit/rules/operations.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import {
   type Goods,
+  type Refund,
   type RefundRecord,
   type ReturnHeader,
   type ReturnRecord,
@@ -26,6 +27,8 @@ export interface ReturnKept extends AnyKept<ReturnRecord> {
   goods?: Goods[]
   isByBills?: boolean
   refund?: RefundRecord
+  /** The taxes that the ledgers have of the return. Some servers move them by the difference to these. */
+  taxes?: Pick<RefundRecord, 'old_cgst' | 'old_sgst'>
 }
 type Saving = SaveRecord<ReturnKept>
 
@@ -102,6 +105,22 @@ const contentOfSaved = (saved: SavedReturn | null) =>
       )
     : ''
 
+/** Returns a refund's amounts as one text, to tell whether it has arrived. */
+const refundText = (refund?: Refund | null) => (refund ? JSON.stringify([refund.in_cash, refund.in_bank, refund.in_credit].map(roundMoney)) : '')
+
+/**
+ * Notes which taxes of a return the ledgers have: those that it had at its last refund, and none before the first one. `saved`: the return as the server has
+ * it.
+ */
+function noteTaxes(record: Saving, saved: SavedReturn | null) {
+  const last = () => record.now.notes.at(-1)
+  if (last()?.mark === 'refund' && last()!.fate === 'sent' && !record.judge('refund', refundText(saved?.acc))) record.refuse('refund')
+  const isRefunded = last()?.mark === 'refund' && last()!.fate === 'stands'
+  if (record.now.own.taxes && !isRefunded) return
+  const booked = saved?.acc ? saved.mas : []
+  record.change({ own: { taxes: { old_cgst: sumOf(booked.map(row => row.tot_cgst)), old_sgst: sumOf(booked.map(row => row.tot_sgst)) } } })
+}
+
 /** Returns functions that save a kind of return. Call `save` for its lines, then `refund` for the money. `completion`: what `unfinished.saverOf` needs. */
 export function returnSaver(name: keyof typeof kinds) {
   const kind = kinds[name]
@@ -151,6 +170,7 @@ export function returnSaver(name: keyof typeof kinds) {
     if (tooMuch) return refused(tooMuch)
     const found = contentOfSaved(before)
     record.judge('return', found)
+    if (kind.refund) noteTaxes(record, before)
     const short = kind.inStock && (await firstShort(goods, { wanted: asked.items, taken: before?.sub ?? [] }, inStock(cloud, kind.inStock)))
     if (short) return { success: false, isShort: true, message: `${short.name} available stock is only ${plainNumber(short.available)}` }
     const [header] = before?.mas ?? []
@@ -179,9 +199,11 @@ export function returnSaver(name: keyof typeof kinds) {
 
   /** Saves the refund. The server books it once, however often it is sent. */
   async function refund(cloud: UserCloud, record: Saving, asked: RefundRecord): Promise<Accepted> {
+    if (record.last('refund')) noteTaxes(record, await readStanding(cloud, record.now.id))
     record.change({ own: { refund: asked } })
     try {
-      await writeSteps(cloud, record, write => write('The refund', kind.refund!, asked, { mark: 'refund' }))
+      const sent = { ...asked, ...record.now.own.taxes }
+      await writeSteps(cloud, record, write => write('The refund', kind.refund!, sent, { mark: 'refund', is: refundText(asked) }))
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
       record.change({ why: error.message })

@@ -165,6 +165,35 @@ test('where a server finds a return by its bills, a second return replaces none,
   expect(await unfinished.complete(cutOff.name)).toMatchObject({ success: false, message: expect.stringContaining('have another return by now') })
 })
 
+test('a refund tells the taxes that the ledgers have of its return, also after one that was cut off', async () => {
+  const { cloud, host, sell, openSaves } = await openTill()
+  const { saveReturn, refundReturn } = returnsWork(openSaves())
+  const page = { tell: () => {} }
+  const day = today(new Date())
+  const bill = await sell({ party: 1003, lines: [[8, 3, 100, 18]] })
+  const { items } = (await host.must(returns.getInvoiceForSalesReturn, whichBills([bill.id])))!
+  const refund = { in_cash: 0, in_bank: 0, org_bank_id: 1 }
+  async function take(pieces: number, id?: number) {
+    const lines = returnLines(items).map(one => ({ ...one, ...bookedShare(one, pieces) }))
+    const asked = returnRecord(lines, { date: day, sold: day, id })
+    const saved = await saveReturn({ kind: 'salesReturn', draft: 'draft', party: 'Ravi', goods: [], asked }, page)
+    const record = refundRecord(lines, { saved, day, tax_type: 0 }, { ...refund, in_credit: asked.grand_tot_amt })
+    return { id: saved.sales_rt_id, pay: () => refundReturn({ kind: 'salesReturn', refund: record }, page) }
+  }
+  const told = () => cloud.log.findLast(({ endpoint }) => endpoint === 'saveSalesReturnAcc_desk')!.request.data.old_cgst
+  const first = await take(1)
+  cloud.misbehave('saveSalesReturnAcc_desk', 'drop', 1)
+  await first.pay()
+  const again = await take(1, first.id)
+  expect([await again.pay(), told()]).toEqual([{ success: true }, 0])
+
+  const more = await take(2, first.id)
+  cloud.misbehave('saveSalesReturnAcc_desk', 'lost', 1)
+  await more.pay()
+  expect(told()).toBe(9)
+  expect([await more.pay(), told()]).toEqual([{ success: true }, 18])
+})
+
 test.each([
   ['two lines of a product share its stock', 1, [2, 2], [], 3, 3],
   ['goods that the saved return has taken count as in stock', 1, [2, 2], [3], 1, undefined],
