@@ -305,6 +305,13 @@ test('under MRP pricing the type of customer decides the discount', async () => 
   await page.select('#custTypeChip select', '1')
   expect((await bill(1, 1))[0]).toMatchObject({ discPercentage: 10, productDiscount: 21 })
   expect(await page.$eval('#custTypeChip', chip => (chip as HTMLElement).title)).toBe("Different from this customer's saved type")
+
+  await page.click('[data-edit-party]')
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#q_cus_name')?.value.startsWith('Ganesh'))
+  await page.type('#q_cus_addr', 'Ward 7, ', { delay: 10 })
+  await page.$eval('#quickCustomerForm', form => (form as HTMLFormElement).requestSubmit())
+  await page.waitForSelector('#customerDetails ::-p-text(Ward 7)')
+  expect((await bill(1, 1))[0]).toMatchObject({ discPercentage: 10, productDiscount: 21 }) // as agreed, also after the customer's card was corrected
   await alt('3') // prices without GST: the type changes nothing
   await page.waitForSelector('#custTypeChip', { hidden: true })
   expect((await bill(1, 1))[0]).toMatchObject({ amount: 189, totalAmount: 223.02 })

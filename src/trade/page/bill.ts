@@ -148,12 +148,13 @@ export function openBill<Own extends object, Sent>(
      */
     async setParty(party: Party, { keepsLines = false } = {}) {
       if ((bill.isSaving || bill.isClosed) && !keepsLines) return
-      const { lines } = state.now
+      const { lines, party: before, customerType } = state.now
       const { untaxed } = pricing()
-      state.put({ party, customerType: null, ...side.withParty(party, state.now) })
+      const isSame = before?.id === party.id && before.cus_pr_type === party.cus_pr_type // only its card was corrected, such as the phone number
+      state.put({ party, customerType: isSame ? customerType : null, ...side.withParty(party, state.now) })
       await bill.partyChanged.run(party)
       if (keepsLines) return state.change({ lines })
-      reprice({ promised: false })
+      if (!isSame) reprice({ promised: false })
       if (pricing().untaxed !== untaxed) state.change({ lines: state.now.lines.map(line => withFigures(line, pricing())) })
     },
     /** Sets the customer's type for this bill only; the party keeps its own. */
