@@ -78,6 +78,13 @@ export const shipTo = (party: Party) => ({
   shippingPin: party.cus_pin || '',
 })
 
+/**
+ * Returns the transport details of a bill that gets this party. Goods go to the party's address. If only the party's card was corrected, another place that they
+ * go to stays.
+ */
+export const transportTo = (party: Party, { party: before, transport }: { party: Party | null; transport: Transport }): Transport =>
+  before?.id === party.id && ['2', '4'].includes(transport.transactionType) ? transport : { ...transport, ...shipTo(party) }
+
 /** The buyer's name, phone and address on a walk-in bill. */
 export interface Contact {
   name: string

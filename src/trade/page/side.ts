@@ -39,7 +39,7 @@ export interface Side<Own extends object, Sent, Saved extends SavedBill = SavedB
 
   /** `own`: the fields that only this kind has, as in a new document. `withParty`: what another party changes in them. */
   own: Own
-  withParty(party: Party, now: Own): Partial<Own>
+  withParty(party: Party, now: BillState & Own): Partial<Own>
   /** The fields that tie a document to others, as a copy has them: to none. */
   alone?: Partial<Own>
 
