@@ -135,11 +135,11 @@ export function showProducts(bill: SaleBill, { add, editProduct }: Does) {
     const { code, qty } = split(text)
     const coded = searchIn(bill.catalogue).scanned(code)
     const hits = coded ? [coded] : searchIn(bill.catalogue).find(code, fits)
-    if (hits.length !== 1) box.value = text
-    if (hits.length > 1) return look()
     const [product] = hits
-    if (!product) {
-      await ui.alert('Product Not Found', `No product found for: ${code}`, 'error')
+    if (!product || hits.length > 1) {
+      box.value = text
+      if (product) look()
+      else await ui.alert('Product Not Found', `No product found for: ${code}`, 'error')
       return box.select() // so that the next code replaces this one
     }
     look()

@@ -26,6 +26,7 @@ test('an order can be sent to the kitchen, and continued and billed at another c
   const two = await openCounter({ cloud: one.cloud, as: 2 })
   await one.page.bringToFront() // the browser slows down a page that is behind another one
   for (let piece = 0; piece < 3; piece++) await one.tap('Masala Dosa') // as fast as somebody can tap
+  await one.type('4') // there is a 4A, too: nothing is added, and the next code isn't joined to this one
   await one.type('41*2')
   await expect.poll(one.lines).toEqual(['3 Masala Dosa', '2 Filter Coffee'])
   await one.page.type('#posDiscountPercent', '10')
