@@ -106,6 +106,19 @@ test('once a day has both times they decide its status, unless somebody has said
   await mark({ clock_in: '09:00' }) // she had forgotten to clock in
   await says(employee, 'Clock', { action: 'out' })
   expect(await dayOf(deepika)).toMatchObject({ status: 'HD', work_min: 270 })
+
+  // Whoever comes on a day that was marked as free has worked on a free day.
+  const clocked = []
+  for (const clock_out of ['11:00', '18:00']) {
+    await db.remove('harlo_attendance', { emp_id: deepika })
+    itIs(tuesday, '09:00')
+    await says(owner, 'AttendanceBulk', { date: tuesday, emp_ids: [deepika], status: 'WO', with_shift_times: 0 })
+    await says(employee, 'Clock', { action: 'in' })
+    itIs(tuesday, clock_out)
+    await says(employee, 'Clock', { action: 'out' })
+    clocked.push((await dayOf(deepika)).status)
+  }
+  expect(clocked).toEqual(['WO', 'P'])
 })
 
 test('leave takes only working days from its balance, is entered once, and is decided by somebody else', async () => {

@@ -46,6 +46,11 @@ export async function saveAttendance(db: Database, emp_id: number, att_date: Day
   if (!(await db.update('harlo_attendance', { emp_id, att_date, del_flag: 0 }, changes))) await db.insert('harlo_attendance', { emp_id, att_date, ...changes })
 }
 
+/** Sets what the roster has for an employee's day. */
+async function setRoster(db: Database, emp_id: number, roster_date: Day, plan: Pick<RosterDay, 'shift_id' | 'is_off'>) {
+  if (!(await db.update('harlo_roster', { emp_id, roster_date, del_flag: 0 }, plan))) await db.insert('harlo_roster', { emp_id, roster_date, ...plan })
+}
+
 /**
  * Returns the in and out times that a user has typed for a day, as columns to store. An unchanged time keeps its seconds and its source. A new time gets the
  * source `src`. Throws a `Refusal` when the out time isn't after the in time.
@@ -290,7 +295,9 @@ export const hrAttendance: Subsystem = {
       if (action === 'in' ? clock_in : clock_out) return done()
       const punch = action === 'in' ? { clock_in: now, in_src: PUNCHED } : { clock_out: now, out_src: PUNCHED }
       // Whoever clocks in wasn't absent, whatever was marked before. And if somebody else has entered when he came, both times now decide.
-      const isOpen = action === 'in' ? ['P', 'HD', 'A'].includes(status) : status === 'P' && in_src !== PUNCHED
+      const isFreed = action === 'in' && ['WO', 'H'].includes(status)
+      const isOpen = isFreed || (action === 'in' ? ['P', 'HD', 'A'].includes(status) : status === 'P' && in_src !== PUNCHED)
+      if (isFreed) await setRoster(db, who.me, day, { shift_id: on.plan.shift?.id ?? 0, is_off: 1 }) // the day stays free, and his work on it is paid
       await saveAttendance(db, who.me, day, { ...punch, ...(isOpen && { status: '', by_hand: 0 }) })
       return done()
     },
