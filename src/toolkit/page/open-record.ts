@@ -3,8 +3,18 @@ import { recordKinds } from '../rules/records.ts'
 
 let told: { key: string | undefined } | undefined
 
-/** Notes which record is open: "party:12", or undefined while the form is for a new one. */
-export const tellOpenRecord = (key: string | undefined) => void (told = { key })
+/**
+ * Notes which record is open: "party:12", or undefined while the form is for a new one. The address stops naming a record that is closed, or it would open again
+ * when the user reloads the page or comes back to it.
+ */
+export function tellOpenRecord(key: string | undefined) {
+  if (told?.key && told.key !== key) {
+    const address = new URL(location.href)
+    address.searchParams.delete('edit')
+    history.replaceState(history.state, '', address)
+  }
+  told = { key }
+}
 
 /** Returns the key of the open record, such as "party:12"; undefined while the page enters a new one. */
 export function keyOfOpenRecord() {
