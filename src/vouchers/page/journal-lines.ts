@@ -98,7 +98,7 @@ export function journalLines({ journalId, changed, nextBox }: LinesOptions) {
     lead(place: number) {
       const line = lines[place]!
       const type = line.reference.first()
-      const box = !line.isFilled() ? line.name : line.typed().amount ? (line.reference.after(type) ?? type) : line.toAmount()
+      const box = !line.isFilled() ? line.name : line.typed().amount > 0 ? (line.reference.after(type) ?? type) : line.toAmount()
       box.focus()
     },
     /** Removes the line with the cursor, or else the last one. */

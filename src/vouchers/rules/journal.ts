@@ -86,7 +86,7 @@ export function linesToSave(typed: readonly TypedLine[]): JournalLine[] | Fault 
   const fault = (why: string, line?: TypedLine): Fault => ({ why, ...(line && { line: typed.indexOf(line) }) })
   for (const line of lines) {
     if (!line.ledger) return fault('Select a ledger for every line that has an amount.', line)
-    if (!line.amount) return fault(`Enter the amount for "${line.ledger.name}".`, line)
+    if (line.amount <= 0) return fault(`Enter the amount for "${line.ledger.name}".`, line)
     const wrong = line.ref && referenceFault(line)
     if (wrong) return fault(wrong, line)
   }

@@ -256,6 +256,7 @@ test('a journal settles a bill and an expense that have the same id', () =>
 
 test.each([
   ['an amount without a ledger', [{ dr_cr: 1, ledger: undefined, amount: 5 }], 'Select a ledger'],
+  ['an amount below 0', [{ dr_cr: 1, ledger: rent, amount: -50 }, { dr_cr: 1, ledger: rent, amount: 150 }, against(100)], 'Enter the amount for "Rent"'],
   ['unequal sides', [{ dr_cr: 1, ledger: rent, amount: 101 }, against(100)], 'must be equal'],
   ['more than a bill has', [against(100.01)], 'has only ₹ 100.00 pending'],
   ['a new expense on Outstanding Expenses', [ofExpense(0, 1)], 'enters no expense'],
