@@ -241,5 +241,12 @@ test('a filled party template is saved only when all rows are good', async () =>
   await page.locator('#confirmImportBtn:enabled').click()
   await shows('Customers / Suppliers imported successfully')
   await shows('Hale Angadi')
+
+  // The answer gets lost: the list shows that they are saved.
+  await bringIn([row('Hosa Pete', '9845099993'), []])
+  cloud.misbehave('bulkImportCustomers', 'lost', 1)
+  await page.locator('#confirmImportBtn:enabled').click()
+  await shows('look at the list before you try again')
+  await page.waitForSelector('#salesCustomerTableBody ::-p-text(Hosa Pete)')
   expect(await disagreements(cloud.books())).toEqual([])
 })

@@ -110,7 +110,7 @@ interface SheetImport<Line extends SheetLine> {
   read: (file: string) => Promise<{ columns: Column<Line>[]; lines: readonly Line[]; summary?: string; locked?: boolean }>
   /** Saves the rows. Returns why they aren't saved; undefined when they are. */
   save: (lines: readonly Line[]) => Promise<Fault | undefined>
-  /** Called after the save. */
+  /** Reads the list again. Called after each save, also a failed one. */
   saved: () => unknown
   texts: {
     title: string
@@ -155,8 +155,10 @@ export function sheetImport<Line extends SheetLine>({ template, expect, read, sa
       if (sheet.lines.length === 0) return ui.alert(nothing, why, 'error')
       const take = async () => {
         const fault = await save(sheet.lines)
-        if (fault) await ui.alert(fault.title, fault.text, 'error')
-        return !fault
+        if (!fault) return true
+        void saved() // the rows may have arrived all the same, without an answer
+        await ui.alert(fault.title, fault.text, 'error')
+        return false
       }
       const note = sheet.locked ? texts.locked : undefined
       if (!(await previewSheet<Line>({ ...sheet, title: texts.title, head, note, yes, take, empty: '' }))) return
