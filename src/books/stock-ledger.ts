@@ -1,11 +1,33 @@
 // The stock as a ledger: each movement with what it changed in the value of the stock.
 import { addDays, type Day, shownDay } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
-import { roundMoney } from '../toolkit/rules/inr.ts'
+import { roundMoney, roundQuantity } from '../toolkit/rules/inr.ts'
 import type { Database } from './database.ts'
 import type { Lines } from './ledgers.ts'
 import { endOf, type Moved, movedAt, movesGoods, stockMoves } from './stock.ts'
 import { valuesOf } from './stock-value.ts'
+
+/**
+ * Splits each movement that took goods of several costs, so that a line of the ledger has goods of one cost. The oldest goods leave first. `moves`: all of one
+ * product, the oldest first. They stay whole if anything came back.
+ */
+function byCost(moves: Moved[]): Moved[] {
+  if (moves.some(({ qty }) => qty < 0)) return moves
+  const came = moves.flatMap(({ flow, qty, cost }) => (flow === 1 ? { qty, cost } : []))
+  let oldest = 0
+  return moves.flatMap(move => {
+    if (move.flow === 1) return move
+    const parts = new Map<number | undefined, number>()
+    for (let need = move.qty; need > 0; ) {
+      const goods = came[oldest]
+      const qty = Math.min(goods?.qty ?? need, need)
+      parts.set(goods?.cost, (parts.get(goods?.cost) ?? 0) + qty)
+      need -= qty
+      if (goods && (goods.qty -= qty) <= 0) oldest++
+    }
+    return Array.from(parts.values(), qty => ({ ...move, qty }))
+  })
+}
 
 /**
  * Returns the ledger of the stock for a period. `lines`: movements that raised its value (debit) or lowered it (credit). `before`: the value before the period.
@@ -20,7 +42,8 @@ export async function stockLines(db: Database, { from, to }: { from: Day; to: Da
   const moves = moved.map(move => (move.kind === 'opening' && move.moment === from ? { ...move, moment: addDays(from, -1) } : move))
   const changes: { move: Moved; change: number }[] = []
   let before = 0
-  for (const own of groupsOf(moves, ({ prod_id }) => prod_id).values()) {
+  for (const whole of groupsOf(moves, ({ prod_id }) => prod_id).values()) {
+    const own = byCost(whole)
     const valueAfter = valuesOf(own)
     const first = own.findLastIndex(({ moment }) => moment < from) + 1
     let value = valueAfter(first)
@@ -42,7 +65,7 @@ export async function stockLines(db: Database, { from, to }: { from: Day; to: Da
       date: shownDay(move.moment),
       sort_date: move.moment,
       particulars: `${side === 'debit' ? 'To' : 'By'} ${names.get(move.prod_id) ?? 'Unknown'}`,
-      details: `Qty ${roundMoney(Math.abs(move.qty))}`,
+      details: `Qty ${roundQuantity(Math.abs(move.qty))}`,
       ref: '',
       amount: Math.abs(amount),
       source: side === 'debit' ? 'stock_mas' : 'stock_use_mas',

@@ -143,6 +143,11 @@ test('the closing stock is valued at the latest cost', async () => {
   for (const [kind, qty, cost, day] of moves) await bookStock(db, kind, { prod_id: 1, qty, cost, day })
   const [year] = await db.query<{ id: number }>("SELECT id FROM fy_mas WHERE from_dt = '2026-04-01'")
   expect(await ask('getStockPLData', year!.id)).toEqual({ opening: 30, closing: 84 })
+  const { creditRows } = await ask('getParticularTransactionslstock', { from: '2026-04-01', to: '2027-03-31' })
+  expect(creditRows.map(({ details, amount }: { details: string; amount: number }) => [details, amount])).toEqual([
+    ['Qty 6', 30],
+    ['Qty 6', 36],
+  ])
 })
 
 /** Returns the requests of all screens that the database itself refuses, with any data. */
