@@ -31,10 +31,11 @@ export function tileSearch({ products, batches }: Pick<Catalogue, 'products' | '
   const codes: { id: number; code: string }[] = []
   const barcodes = new Map<string, Catalogue['batches']>()
   for (const batch of batches) {
+    if (!byId.has(batch.prod_id)) continue
     const [code, barcode] = [plain(batch.prod_code), plain(batch.barcode)]
     if (code) codes.push({ id: batch.prod_id, code })
     // The catalogue lists each product code as a barcode, too. Here it doesn't count as one.
-    if (barcode && barcode !== code && byId.has(batch.prod_id)) barcodes.set(barcode, [...(barcodes.get(barcode) ?? []), batch])
+    if (barcode && barcode !== code) barcodes.set(barcode, [...(barcodes.get(barcode) ?? []), batch])
   }
   for (const { id, prod_code } of products) if (prod_code) codes.push({ id, code: plain(prod_code) })
   const own = new Map<string, Product>()
@@ -64,11 +65,11 @@ export function tileSearch({ products, batches }: Pick<Catalogue, 'products' | '
     const withBarcode = coded(query)
     const inOrder = (ids: Iterable<number>) =>
       [...ids]
-        .flatMap(id => byId.get(id) ?? [])
+        .map(id => byId.get(id)!)
         .filter(fits)
         .sort((a, b) => places.get(a.id)! - places.get(b.id)!)
-    const hits = inOrder(matched.keys())
-    if (hits.length > 0) {
+    if (matched.size > 0) {
+      const hits = inOrder(matched.keys())
       const rank = (product: Product) => matched.get(product.id)!
       hits.sort((a, b) => rank(a).length - rank(b).length || (rank(a) < rank(b) ? -1 : rank(a) > rank(b) ? 1 : 0))
       return [...hits, ...inOrder(withBarcode).filter(({ id }) => !matched.has(id))]

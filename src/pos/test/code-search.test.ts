@@ -10,7 +10,7 @@ const menu: [name: string, code?: string, barcode?: string][] = [
   ['Set Dosa', '6'],
   ['Idli', '16'],
   ['Chicken 65', undefined, '8901'],
-  ['Odd One', '6A1'],
+  ['Odd 16', '6A1'],
   ['Soda', undefined, '12+3'],
 ]
 const products = menu.map(([prod_name, prod_code, barcode], id) => ({ id, prod_name, prod_code, barcode, batch_id: id }) as unknown as Product)
@@ -31,6 +31,10 @@ test.each([
   ['7', []],
 ])('"%s" finds %j', (typed, names) => {
   expect(search.find(typed, () => true).map(({ prod_name }) => prod_name)).toEqual(names)
+})
+
+test('the code of a dish in another category finds no dish here by its name', () => {
+  expect(search.find('16', ({ prod_name }) => prod_name !== 'Idli')).toEqual([])
 })
 
 test('a product code doesn’t count as a barcode, so it puts nothing on the bill by itself', () => {
