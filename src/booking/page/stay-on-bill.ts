@@ -86,10 +86,15 @@ salesPage.on(async ({ bill }) => {
     if (now.party !== before.party) sayTax(bill)
     if (hasWrongTax(now) && !hasWrongTax(before) && !document.querySelector('.stay-tax')) ui.toast('This guest has IGST', 'warning', toMend, 8000)
   })
-  // Shows the stay again when a held order with it is opened.
+  // Shows the stay again when a held order with it is opened, and asks about what is taken off it.
   bill.whenChanged(({ origins: { stay, heldOrder } }, before) => {
     if (!stay || !heldOrder || heldOrder === before.origins.heldOrder) return
-    void ask('hotelBookingGet', stay.id).then(found => found && bill.now.origins.stay?.id === stay.id && say(found, bill))
+    void ask('hotelBookingGet', stay.id).then(found => {
+      if (!found || bill.now.origins.stay?.id !== stay.id) return
+      say(found, bill)
+      const { id, clean, seen, bills } = stay
+      if (!bills?.length && !before.origins.heldOrder) askForRest(bill, found, { id, clean, seen }) // what earlier bills have of the stay isn't known here
+    })
   })
   const bill_id = Number(new URLSearchParams(location.search).get('edit'))
   if (!bill_id || !hotels.includes(Number((await ask('getOrganisation')).org_type))) return

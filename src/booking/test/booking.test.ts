@@ -66,7 +66,7 @@ test('a guest can be booked and checked in with keys alone; his bill frees the r
   expect([await stay(), (await db.query("SELECT room_stat FROM prod_mas WHERE room_no = '102'"))[0]]).toMatchObject([{ book_stat: 2 }, { room_stat: 1 }])
 })
 
-test('the held order of a stay shows the stay again when it is opened at the counter', async () => {
+test('the held order of a stay shows the stay again when it is opened at the counter, and asks about what is taken off it', async () => {
   const { page, origin, answer, next, resume } = await openCounter()
   await page.goto(`${origin}/booking`)
   await page.locator('.room-open ::-p-text(Deepa Ravindran)').click()
@@ -82,6 +82,11 @@ test('the held order of a stay shows the stay again when it is opened at the cou
   expect(await says()).toEqual([])
   await resume()
   await expect.poll(says).toEqual(before)
+  await page.locator('.order tbody tr:last-child .remove').click()
+  await answer('Yes, remove')
+  await page.waitForFunction(() => document.querySelector('.order tbody .leaves') === null)
+  await press(page, 'F8')
+  await page.waitForSelector('::-p-text(A part of the stay is not on this bill)')
 })
 
 test('what is taken off the bill of a stay, because a firm pays the nights, is billed next, also when that bill is given up at first', async () => {
