@@ -105,7 +105,8 @@ export function installEntryDates() {
       event.stopImmediatePropagation()
     }
     addEventListener('click', stop, true)
-    void ui.alert('Future Date Not Allowed', 'You cannot select a future date.').finally(() => removeEventListener('click', stop, true))
+    // After Tab, the next box has the cursor only once this handler has ended. The message then returns the cursor to that box.
+    setTimeout(() => void ui.alert('Future Date Not Allowed', 'You cannot select a future date.').finally(() => removeEventListener('click', stop, true)))
   }
   document.addEventListener('blur', noLater, true)
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
+import { press } from '../../test/press.ts'
 
 /** The payroll page's date boxes, the later one in a popup that is not open, while 2026-27 is the active year. */
 async function openPayroll(first: string, { now, query = '' }: { now: string; query?: string }) {
@@ -48,6 +49,21 @@ test('a date typed outside the active year becomes the nearest day of it, and th
   expect(await page.$eval('.say-toast', said => said.textContent)).toBe(
     'Entries are allowed only in the active financial year 2026-27 (01/04/2026 – 31/03/2027). Date set to 31/03/2027.',
   )
+})
+
+test('after a date in the future, Tab has led on to the next box', async () => {
+  const { page } = await openPayroll('2026-05-10', { now: '2026-05-10T06:00Z' })
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#payroll_date')!.max)
+  await page.$eval('#payroll_date', box => void ((box as HTMLElement).dataset.untilToday = ''))
+  // The first message is late, for the page only then loads what shows messages.
+  for (const _again of [1, 2]) {
+    await page.focus('#payroll_date')
+    await page.keyboard.type('11052026')
+    await page.keyboard.press('Tab')
+    await page.waitForSelector('.swal2-popup ::-p-text(Future Date Not Allowed)')
+    await press(page, 'Enter')
+    await page.waitForSelector('#other:focus')
+  }
 })
 
 test('a slowly typed date is kept, though for a moment it is a date outside the year', async () => {
