@@ -298,10 +298,14 @@ test('the customer decides the kind of tax; a walk-in customer is named on the b
 
 test('under MRP pricing the type of customer decides the discount', async () => {
   const settings = { gstPriceMode: '1', mrp_enabled: '1' }
-  const { page, scan, code, bill, alt } = await openCounter({ settings, customer: 'gps' })
+  const { page, scan, code, bill, alt, party, setCell } = await openCounter({ settings, customer: 'gps' })
   const [soap] = await code('Mysore Sandal')
   await scan(soap!.barcode)
   expect((await bill(1, 1))[0]).toMatchObject({ prod_price: 210, discPercentage: 7, productDiscount: 14.7 })
+  await setCell(1, 'discPercentage', 12)
+  for (const name of ['Kaveri Super', 'Ganesh']) await party(name)
+  await page.waitForSelector('[data-edit-party]')
+  expect((await bill(1, 1))[0]).toMatchObject({ discPercentage: 12 }) // they are of one type: what was typed stays
   await page.select('#custTypeChip select', '1')
   expect((await bill(1, 1))[0]).toMatchObject({ discPercentage: 10, productDiscount: 21 })
   expect(await page.$eval('#custTypeChip', chip => (chip as HTMLElement).title)).toBe("Different from this customer's saved type")

@@ -144,17 +144,18 @@ export function openBill<Own extends object, Sent>(
     lookUp: catalogue.lookUp,
 
     /**
-     * Sets the customer or supplier. Lines on the bill take the new party's prices and tax, but for `keepsLines`: those of a bill that was saved for it stay.
+     * Sets the customer or supplier. Lines on the bill take its tax, and if it is of another type, the prices of that. With `keepsLines` they stay as they are,
+     * for a bill that was saved for this party.
      */
     async setParty(party: Party, { keepsLines = false } = {}) {
       if ((bill.isSaving || bill.isClosed) && !keepsLines) return
       const { lines, party: before, customerType } = state.now
-      const { untaxed } = pricing()
+      const { untaxed, customerType: type } = pricing()
       const isSame = before?.id === party.id && before.cus_pr_type === party.cus_pr_type // only its card was corrected, such as the phone number
       state.put({ party, customerType: isSame ? customerType : null, ...side.withParty(party, state.now) })
       await bill.partyChanged.run(party)
       if (keepsLines) return state.change({ lines })
-      if (!isSame) reprice({ promised: false })
+      if (pricing().customerType !== type) reprice({ promised: false }) // else only typed discounts would go
       if (pricing().untaxed !== untaxed) state.change({ lines: state.now.lines.map(line => withFigures(line, pricing())) })
     },
     /** Sets the customer's type for this bill only; the party keeps its own. */
