@@ -6,12 +6,12 @@ import { html } from '../../toolkit/rules/html.ts'
 import { tradePage } from '../../trade/page/trade-page.ts'
 
 tradePage.on(opened => {
-  const scan = once(async () => (await import('./scan-bill.ts')).scanBill(opened))
+  const scan = once(async (isAsked: boolean) => (await import('./scan-bill.ts')).scanBill(opened, isAsked))
   the('.supplier-paper').insertAdjacentHTML(
     'beforeend',
     html`<button type="button" class="btn btn-quiet" id="aiScanBtn" tabindex="-1" title="Read the uploaded invoice image with AI and fill this entry"><i class="bi bi-stars"></i> AI Scan</button>`
       .text,
   )
-  the('#aiScanBtn').addEventListener('click', () => void scan())
-  fileBox.whenChosen(scan)
+  the('#aiScanBtn').addEventListener('click', () => void scan(true))
+  fileBox.whenChosen(() => scan(false))
 })

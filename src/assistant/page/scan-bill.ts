@@ -40,8 +40,9 @@ async function read(url: string) {
 
 /**
  * Has the attached supplier's bill read, lets the user check the result, and fills the purchase with it. If no bill is attached, asks the user to choose one.
+ * `isAsked`: the user has pressed the button. Otherwise a company without AI hears nothing: it only keeps the bill with the purchase.
  */
-export async function scanBill(opened: Opened) {
+export async function scanBill(opened: Opened, isAsked: boolean) {
   const { bill } = opened
   const url = fileBox.value()
   if (!/^data:(image\/(jpe?g|png|webp)|application\/pdf)/i.test(url)) {
@@ -50,7 +51,7 @@ export async function scanBill(opened: Opened) {
     return
   }
   const ready = await ask('scanReady')
-  if (!ready.success) return failed(ready.message)
+  if (!ready.success) return isAsked ? failed(ready.message) : undefined
 
   const isAsset = bill.now.salesType === 1
   const view = showScanning(url, fileBox.file()?.name)

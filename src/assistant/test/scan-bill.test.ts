@@ -100,11 +100,11 @@ test('a bill stays attached also when it can’t be read, and a late answer chan
   const asked = () => performance.getEntriesByType('resource').filter(({ name }) => name.endsWith('/scanPurchaseInvoice')).length
   expect([await page.evaluate(asked), service.log.at(-1)!.sent.messages[1].content[1].file.filename]).toEqual([2, 'Large.pdf']) // once for each paper: the host took it from the disk
   vi.stubEnv('OPENAI_API_KEY', '')
-  await page.focus('#productSearch')
-  await attach(page, 'Bill.pdf')
+  await attach(page, 'Bill.pdf') // nobody has asked for a scan: the bill is only kept
+  await page.waitForFunction(() => document.querySelector('.file-name')!.textContent === 'Bill.pdf')
+  await page.click('#aiScanBtn')
   await page.waitForSelector('::-p-text(AI is not configured)')
   await page.keyboard.press('Enter')
-  await page.waitForFunction(() => document.activeElement?.id === 'productSearch')
   expect([await paper(), await text('.file-name'), service.log.length]).toEqual(['data:application/pdf;base64,', 'Bill.pdf', 1])
 })
 

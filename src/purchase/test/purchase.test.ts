@@ -95,7 +95,6 @@ test('a purchase gets a number from the company, keeps the supplier’s paper, a
   writeFileSync(paper, '%PDF-1.4')
   vi.stubEnv('OPENAI_API_KEY', '')
   await (await chooser).accept([paper])
-  expect(await till.told()).toContain('AI Scan failed')
   await till.party('Deccan')
   await till.add('Colgate', 1)
   await page.click('.group-discount')
