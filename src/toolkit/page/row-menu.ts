@@ -80,6 +80,9 @@ export function rowMenu<Row>(button: HTMLButtonElement, actions: RowAction<Row>[
   const { signal } = opened
   const outside = ({ target }: Event) => !menu.contains(target as Node) && !button.contains(target as Node) && close?.()
   document.addEventListener('click', outside, { signal, capture: true })
-  for (const type of ['scroll', 'resize']) window.addEventListener(type, () => close?.(), { signal, capture: true })
+  // A frame later: the scroll that has brought the row into view closes nothing.
+  requestAnimationFrame(() => {
+    for (const type of ['scroll', 'resize']) window.addEventListener(type, () => close?.(), { signal, capture: true })
+  })
   entries[0]?.focus({ preventScroll: true })
 }
