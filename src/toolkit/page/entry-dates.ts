@@ -8,6 +8,7 @@ import { setLimit } from './date-picker.ts'
 import { signBeside } from './date-sign.ts'
 import { enterValue, isByUser } from './dom.ts'
 import { isInUse } from './in-use.ts'
+import { addKeys } from './keys.ts'
 import { renewed } from './lifetime.ts'
 import { latestNotice } from './notices.ts'
 import { keyOfOpenRecord } from './open-record.ts'
@@ -138,6 +139,16 @@ export function installEntryDates() {
     enterValue(box, day)
     ui.toast(`Entries are allowed only in the active financial year ${yearText(now.year)}. Date set to ${slashedDay(day)}.`, 'info', '', 3500)
   })
+
+  /** Moves today's date into the year that takes entries as soon as the user goes on from it: what he enters next belongs to the right day. */
+  function leaveToday({ target: box }: Event) {
+    const day = entryDay(now)
+    if (box instanceof HTMLInputElement && dates.includes(box.id) && !isSaved(box) && !chosen.has(box) && box.value === now.day && day !== now.day)
+      enterValue(box, day)
+    return false
+  }
+  addKeys([{ key: 'Enter', layer: 'first', act: leaveToday }])
+  document.addEventListener('focusout', leaveToday)
 
   /** Looks at all boxes. It runs every second, for screens also fill their boxes without an event, such as after a reset. */
   function check() {
