@@ -1,7 +1,7 @@
 // Shows the wages of a day that are to be paid. The user pays them one by one, or all ticked ones at once.
 import type { WagesDue } from '../../books/payroll.ts'
 import { sharedNames } from '../../masters/rules/employee.ts'
-import { rightDay } from '../../toolkit/page/another-day.ts'
+import { entryDay } from '../../toolkit/page/another-day.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { type GridCursor, gridCursor } from '../../toolkit/page/grid-cursor.ts'
@@ -40,7 +40,7 @@ async function payInFull(rows: readonly WagesDue[], payroll_date: string, { byBa
     const { success, message } = await ask('savePayrollPayment', {
       emp_id: row.emp_id,
       payroll_date,
-      entry_date: rightDay(),
+      entry_date: entryDay(),
       in_cash,
       in_bank,
       org_bank_id,

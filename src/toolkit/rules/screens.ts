@@ -160,7 +160,7 @@ const pages = {
   join_student: { title: 'Class Fee Plan', kind: 'entry', only: ['education'], days: ['inv_date', 'cron_date'] },
   fee_sheet: { title: 'Fee Sheet', kind: 'entry', only: ['education'], dates: ['receiptDate'] },
 
-  payroll: { title: 'Payroll', kind: 'entry', group: 'Staff', menu: 20, dates: ['payroll_date', 'payroll_payment_date'], document: true },
+  payroll: { title: 'Payroll', kind: 'entry', group: 'Staff', menu: 20, dates: ['payroll_date', 'payroll_payment_date', 'modal_entry_date'], document: true },
   employee: { title: 'Employees', kind: 'master', group: 'Staff', menu: 21 },
   attendance: { title: 'Attendance', kind: 'entry', group: 'Staff', menu: 22, days: ['attendanceDate'] },
   hr: { title: 'HR', kind: 'master', group: 'Staff', menu: 68, bare: true },
