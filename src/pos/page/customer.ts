@@ -11,7 +11,7 @@ const MOST = 60
 
 /**
  * Connects the button and the list with which the user chooses the order's customer. After each choice `toSearch` moves the cursor to the product search.
- * `need()` sets the walk-in customer if none is chosen.
+ * `need()` sets the walk-in customer if none is chosen, except on a held order.
  */
 export function showCustomer(bill: SaleBill, { toSearch }: { toSearch: () => unknown }) {
   const button = the('#posCustomerBtn')
@@ -68,9 +68,12 @@ export function showCustomer(bill: SaleBill, { toSearch }: { toSearch: () => unk
     get isOpen() {
       return !popover.hidden
     },
-    /** Sets the walk-in customer if none is chosen. True when the order has a customer then. */
+    /**
+     * Sets the walk-in customer if none is chosen. True when the order can get dishes. A held order whose customer can't be found stays without one: the user
+     * chooses him before it is billed.
+     */
     async need() {
-      if (bill.now.party) return true
+      if (bill.now.party || bill.now.origins.heldOrder) return true
       const walkIn = await bill.lookUp(() => bill.catalogue.customers.find(isWalkIn))
       if (walkIn && !bill.now.party) await bill.setParty(walkIn)
       return bill.now.party !== null

@@ -93,12 +93,12 @@ export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown)
       bill.setInclusive(!bill.now.inclusive) // an old order, which doesn't say whether its prices include GST
       if (differs()) bill.setInclusive(!bill.now.inclusive)
     }
-    const isLost = !party && Boolean(entry.customerId)
-    if (isLost) bill.change({ party: null }) // else the walk-in customer would be billed
+    if (!party) bill.change({ party: null }) // else the walk-in customer would be billed
     noteSaved()
     noteOrder(bill)
-    know({ isToCheck: isLost || missing.length > 0 || differs() })
-    if (isLost) await ui.alert('Customer not found', `This order is for ${entry.customerName}. Please select the customer before you generate the invoice.`)
+    know({ isToCheck: !party || missing.length > 0 || differs() })
+    if (!party && entry.customerName)
+      await ui.alert('Customer not found', `This order is for ${entry.customerName}. Please select the customer before you generate the invoice.`)
     if (missing.length > 0) return replaced
     if (!differs()) {
       ui.toast('Held bill resumed')
