@@ -218,7 +218,7 @@ test('a roster decides which days are free, and wages follow from the month’s 
 })
 
 test('past days keep the shift, its hours, the branch and the free days of their time', async () => {
-  const { says, deepika, dayOf, db } = await openHr()
+  const { says, deepika, rekha, dayOf, db } = await openHr()
   await db.update('emp_profile', { emp_id: deepika }, { branch_id: 2 })
   await db.remove('harlo_attendance', { emp_id: deepika, att_date: addDays(tuesday, -1) })
   await db.insert('harlo_holiday', { hol_date: addDays(tuesday, -1), hol_name: 'Jatre', hol_type: 'festival', branch_id: 2 })
@@ -232,6 +232,12 @@ test('past days keep the shift, its hours, the branch and the free days of their
   await says(owner, 'ProfileSave', { emp_id: deepika, profile: { shift_id: night.id, week_off: '2', branch_id: 1 } })
   expect([await dayOf(deepika), await month()]).toEqual(before)
   expect((await dayOf(deepika, now)).shift_name).toBe('Night')
+  // A branch that wasn't entered until now holds for past days, too.
+  await db.insert('harlo_holiday', { hol_date: tuesday, hol_name: 'Jatre', hol_type: 'festival', branch_id: 2 })
+  await db.remove('harlo_attendance', { emp_id: rekha, att_date: tuesday })
+  await db.update('emp_profile', { emp_id: rekha }, { branch_id: 0 })
+  await says(owner, 'ProfileSave', { emp_id: rekha, profile: { branch_id: 2 } })
+  expect((await dayOf(rekha)).status).toBe('H')
   // New limits of a shift count for the whole month that is still to be paid.
   await db.remove('harlo_before', {})
   await shift({ full_day_min: 300 })

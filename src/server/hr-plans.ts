@@ -78,7 +78,11 @@ export async function plansSince(db: Database, from: Day, { shifts, settings }: 
     /** Returns a function that gives an employee's shift, free days and branch on a day. */
     planOf(person: HrEmployee) {
       const own = heldOf<Own>(person.emp_id, 0)
-      const plan = ({ shift_id, week_off, branch_id = person.branch_id }: Own, on = settings) => ({ shift_id, branch_id, free: weekOff({ week_off }, on) })
+      const plan = ({ shift_id, week_off, branch_id }: Own, on = settings) => ({
+        shift_id,
+        branch_id: branch_id || person.branch_id, // a branch that is entered later has been his all the time
+        free: weekOff({ week_off }, on),
+      })
       const current = plan(person)
       return (day: Day) => (own || company ? plan(own?.(day) ?? person, company?.(day) ?? settings) : current)
     },
