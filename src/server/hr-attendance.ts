@@ -3,7 +3,7 @@ import type { Database } from '../books/database.ts'
 import { bulkMarks, CLEAR, type DayRow, type Muster, marks, type OwnMonth, type Register } from '../hr/rules/attendance.ts'
 import { type HrEmployee, isWorking } from '../hr/rules/boot.ts'
 import type { MyDay } from '../hr/rules/dashboard.ts'
-import { dayOfPunch, isAhead, isMonth, momentOf, monthAsked, OFF, type RosterDay, rotated } from '../hr/rules/days.ts'
+import { dayOfPunch, FROM_SHIFT, isAhead, isMonth, momentOf, monthAsked, OFF, type RosterDay, rotated } from '../hr/rules/days.ts'
 import type { Holiday } from '../hr/rules/entities.ts'
 import { gone, type Who } from '../hr/rules/rights.ts'
 import { holds } from '../hr/rules/roles.ts'
@@ -19,10 +19,9 @@ import { type Change, listOf } from './hr-rows.ts'
 import { hrAnswers, whoseDays } from './hr-who.ts'
 import { columns } from './tables.ts'
 
-/** The sources of times: punched on a PC, typed, or filled in from the shift. */
+/** The sources of times that somebody has punched on a PC or typed. */
 const PUNCHED = 'Desktop'
 const BY_HAND = 'By hand'
-const FROM_SHIFT = 'Shift'
 
 const dayOf = (sent: unknown): Day => {
   if (!isDay(sent)) throw new Refusal('Date is required')

@@ -48,15 +48,12 @@ export function lengthOf(days: Days, { emp_id, from_date: from, to_date: to, hal
   return { days: leaveDays(from, to, half_day, isFreeOn), days_after: from < newYear ? leaveDays(newYear, to, 0, isFreeOn) : 0 }
 }
 
-/**
- * Returns leave without what the employee has worked of it, for that stays in his balance. The first argument is the result of `daysBetween` for these days. On
- * half a day of leave only clocked times count: the mark "Present" doesn't say that somebody was there all day.
- */
+/** Returns leave without what the employee has worked of it, for that stays in his balance. The first argument is the result of `daysBetween` for these days. */
 function withoutWorked(days: Days, leave: StoredLeave): StoredLeave {
   if (isOpen(leave)) return leave
   const { to_date, half_day, days_after } = leave
   const on = days.daysOf(employeeIn(days, leave.emp_id))
-  const worked = (day: DayFound | undefined) => (!day?.worked || isFree(day) || (half_day && day.entry?.status) ? 0 : (half_day ? 0.5 : 1) - day.leave)
+  const worked = (day: DayFound | undefined) => (!day?.worked || isFree(day) ? 0 : (half_day ? 0.5 : 1) - day.leave)
   const workedFrom = (from: Day) => sumOf(eachDay(from, to_date).map(day => worked(on(day))))
   return {
     ...leave,

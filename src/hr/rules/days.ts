@@ -104,6 +104,9 @@ export const isAhead = (day: Day, start: string | undefined, now: string) => Boo
 /** The code of a day: present, half day, absent, on duty elsewhere, weekly off, holiday, leave, not marked yet. Empty for a working day to come. */
 export type Code = 'P' | 'HD' | 'A' | 'OD' | 'WO' | 'H' | 'L' | 'NM' | ''
 
+/** The source of times that nobody has clocked: they were filled in from the shift for whoever was marked as present. */
+export const FROM_SHIFT = 'Shift'
+
 /** What is stored for a day. */
 export interface Entry {
   /** A code that somebody has set for good; empty when the times decide. */
@@ -112,6 +115,8 @@ export interface Entry {
   by_hand: number
   clock_in: string
   clock_out: string
+  /** Where `clock_in` comes from, such as `FROM_SHIFT`. */
+  in_src?: string
 }
 export interface DayLeave {
   /** 1 for the first half of the day, 2 for the second, 0 for the whole day. */
@@ -178,7 +183,8 @@ const parts: Partial<Record<Code, number>> = { P: 1, OD: 1, HD: 0.5 }
 export function judged(day: Day, { plan: { off, shift }, isHoliday, entry, leave }: Facts, now: string): Judged {
   const free = isHoliday ? 'H' : off ? 'WO' : undefined
   const half = free ? 0 : (leave?.half_day ?? 0)
-  const times = entry?.clock_in ? timesOf(day, shift, entry, half, free !== undefined, now) : undefined
+  const isMarked = half > 0 && Boolean(entry?.status)
+  const times = entry?.clock_in && !(isMarked && entry.in_src === FROM_SHIFT) ? timesOf(day, shift, entry, half, free !== undefined, now) : undefined
 
   function codeOf(): Code {
     if (entry?.status === 'A' && leave && !free && !half) return 'L' // his leave may have been approved after he was marked
@@ -191,7 +197,8 @@ export function judged(day: Day, { plan: { off, shift }, isHoliday, entry, leave
   }
 
   const code = codeOf()
-  const worked = parts[code] ?? 0
+  /** Beside half a day of leave, "Present" means the other half, unless somebody has clocked or typed the times of a whole day. */
+  const worked = Math.min(parts[code] ?? 0, isMarked && times?.code !== 'P' ? 0.5 : 1)
   /** The free part of the day. Whoever works for half of a free day is free for the other half. */
   const rest = code === 'WO' || code === 'H' ? 1 : free && worked > 0 ? 1 - worked : 0
   const onLeave = !leave || rest ? 0 : half ? 0.5 : code === 'A' ? 0 : 1
