@@ -10,6 +10,7 @@ import { cookingOf, type HeldOrder, heldContent, heldLines, heldOrder, productsO
 import { type Cooking, cancelledSince, nothingCooked, withoutCancelled } from '../rules/kitchen.ts'
 import { addedHere, noteOrder, startNewOrder } from './added-here.ts'
 import type { Cart } from './cart.ts'
+import { joinGuests } from './guests.ts'
 import { claimNewest } from './held-steps.ts'
 import { addedText, cancelGone } from './kitchen-steps.ts'
 
@@ -120,6 +121,7 @@ export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown)
     await fill(entry, false)
     know({ cooking: withoutCancelled(known().cooking, cancelled) }) // the other counter doesn't know of these tickets
     bill.change({ lines: withAdded(withoutDishes(bill.now.lines, cancelled, bill.pricing()), added, bill.pricing()) })
+    await joinGuests(bill)
     toSearch()
   }
 
