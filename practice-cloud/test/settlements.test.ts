@@ -94,6 +94,19 @@ test('correcting a receipt to nothing takes all of it back, once; this is refuse
   expect(await disagreements(db)).toEqual([])
 })
 
+test('a receipt that the bank statement has keeps the reference from there when it is corrected', async () => {
+  const { must, sell } = await openTill()
+  const { id } = await sell({ party: ganesh, lines: [[atta, 5, 100, 0]] })
+  const { acc_id } = (await must('getDebtorsList_desk', { cus_id: ganesh })).data.find(({ inv_id }: Request) => inv_id === id)
+  const receipt = { acc_id, cus_id: ganesh, entry_date: today(new Date()), in_cash: 0, in_bank: 500, org_bank_id: 1, bank_ref_no: '', discount: 0 }
+  const { group_id } = await must('saveDebtorPayment_desk', receipt)
+  const inBank = async () => (await must('getSales_recon')).data.find((row: Request) => row.group_id === group_id)
+  await must('updateBankRef', { parts: [{ type: 'sales', id: (await inBank()).id }], ref: 'UTR 77' })
+  const { bank_ref_no } = (await must('getGroupPaymentData_desk', { group_id, acc_id })).data
+  await must('saveDebtorPayment_desk', { ...receipt, group_id, bank_ref_no, remarks: 'by NEFT' })
+  expect(await inBank()).toMatchObject({ bank_ref_no: 'UTR 77', match_stat: 1 })
+})
+
 test('a receipt can be saved again unchanged after goods of its bill were returned', async () => {
   const { db, must, sell, balances } = await openTill()
   const { id } = await sell({ party: ganesh, lines: [[atta, 5, 100, 0]] })

@@ -57,7 +57,11 @@ const mark =
       const table = tablesOf(lists[type]?.kinds ?? [])[Math.floor(id / APART)]
       const where = { id: id % APART, ...(flag && { del_flag: 0 }) }
       const found = table && (await db.update(table, where, { match_stat: flag, ...(flag && { bank_ref_no: String(ref ?? '') }) }))
-      if (flag && !found) return refuse('This entry no longer exists')
+      if (!flag) continue
+      if (!found) return refuse('This entry no longer exists')
+      // A receipt or payment that is corrected gives its entries the reference that it has itself.
+      const [{ group_id }] = (await db.find(table, where)) as [Request]
+      if (group_id) await db.update('money_group', { id: group_id }, { bank_ref_no: String(ref ?? '') })
     }
     return done()
   }
