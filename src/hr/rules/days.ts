@@ -183,11 +183,12 @@ const parts: Partial<Record<Code, number>> = { P: 1, OD: 1, HD: 0.5 }
 export function judged(day: Day, { plan: { off, shift }, isHoliday, entry, leave }: Facts, now: string): Judged {
   const free = isHoliday ? 'H' : off ? 'WO' : undefined
   const half = free ? 0 : (leave?.half_day ?? 0)
-  const isMarked = half > 0 && Boolean(entry?.status)
+  const isMarked = half > 0 && entry?.status === 'P'
   const times = entry?.clock_in && !(isMarked && entry.in_src === FROM_SHIFT) ? timesOf(day, shift, entry, half, free !== undefined, now) : undefined
 
   function codeOf(): Code {
     if (entry?.status === 'A' && leave && !free && !half) return 'L' // his leave may have been approved after he was marked
+    if (isMarked && times?.code !== 'P') return 'HD' // he was marked for the other half, unless somebody has clocked or typed the times of a whole day
     if (entry?.status) return entry.status as Code
     if (free) return times?.code === 'P' ? 'P' : free
     if (times && (!leave || half || times.code !== 'A')) return times.code // whoever came in spite of leave has worked
@@ -197,8 +198,7 @@ export function judged(day: Day, { plan: { off, shift }, isHoliday, entry, leave
   }
 
   const code = codeOf()
-  /** Beside half a day of leave, "Present" means the other half, unless somebody has clocked or typed the times of a whole day. */
-  const worked = Math.min(parts[code] ?? 0, isMarked && times?.code !== 'P' ? 0.5 : 1)
+  const worked = parts[code] ?? 0
   /** The free part of the day. Whoever works for half of a free day is free for the other half. */
   const rest = code === 'WO' || code === 'H' ? 1 : free && worked > 0 ? 1 - worked : 0
   const onLeave = !leave || rest ? 0 : half ? 0.5 : code === 'A' ? 0 : 1
