@@ -128,12 +128,15 @@ test('wages of people without a wage in HR are copied once for each period that 
   expect(await fill('2027-03-15')).toMatchObject([{ pay_date: '2027-03-08' }, {}, { pay_date: '2027-03-15' }, {}])
 })
 
-test('wages of 30 November are copied on 31 December, and not the larger ones of 31 October', async () => {
+test.each([
+  ['2026-10-31', '2026-11-30'],
+  ['2026-11-07', '2026-12-05'],
+])('the latest wages are copied, and not larger ones of a month before: %s, %s', async (first, second) => {
   const { hire, enter, schedule, fill } = await open()
   const ravi = await hire('Ravi', {})
-  itIs('2026-12-01')
-  await enter('2026-10-31', ravi, 19_000) // with a bonus
-  await enter('2026-11-30', ravi, 10_000)
+  itIs('2026-12-07')
+  await enter(first, ravi, 19_000) // with a bonus
+  await enter(second, ravi, 10_000)
   await schedule('monthly', '2026-12-31', { month_day: 31 })
   expect((await fill('2026-12-31')).at(-1)).toMatchObject({ pay_date: '2026-12-31', gross: 10_000 })
 })
