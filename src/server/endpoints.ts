@@ -342,6 +342,7 @@ export interface Endpoints {
   getGodowns_desk: { org_id: Args<'getGodowns'> }
   getGrossProfitRatio: Args<'getGrossProfitRatio'>
   getGroupExpenseData_desk: Args<'getGroupExpenseData'>
+  getGroupPayableData_desk: Args<'getGroupPayableData'>
   getGroupPaymentData_desk: Args<'getGroupPaymentData'>
   getGroupProvisionData_desk: Args<'getGroupProvisionData'>
   getGroupPurchaseData_Desk: Args<'getGroupPurchaseData'>

@@ -403,6 +403,7 @@ export const rights: Record<Exclude<Endpoint, `${HrRequest}_desk`>, Right> = {
   getExpenseFullSettlementGroupData_desk: 'creditors',
   getGroupExpenseData_desk: 'creditors',
   getGroupProvisionData_desk: 'creditors',
+  getGroupPayableData_desk: 'creditors',
   getGroupPurchaseData_Desk: 'creditors',
   getProvisionFullSettlementGroupData_desk: 'creditors',
   getPurchaseFullSettlementGroupData_desk: 'creditors',

@@ -78,7 +78,8 @@ export async function payMany(db: Database, due: Due, user: number, request: Req
 /** A saved payment, with its party under the name that this kind of document uses. */
 const named = (due: Due, { cus_id, ...group }: Awaited<ReturnType<typeof savedSettlement>>) => ({ ...group, [dueKinds[due].whose]: cus_id })
 
-const numberOf = ({ inv_num, income_name, exp_descr }: Awaited<ReturnType<typeof savedSettlement>>['bills'][number]) => exp_descr ?? inv_num ?? income_name
+const numberOf = ({ inv_num, income_name, exp_descr, name }: Awaited<ReturnType<typeof savedSettlement>>['bills'][number]) =>
+  exp_descr ?? inv_num ?? income_name ?? name
 
 /** Returns the request handler that gives what a saved payment has paid for one document, and what the document would owe without it. */
 const savedOne =
@@ -244,6 +245,7 @@ export const settlements: Subsystem = {
     getGroupPurchaseData_Desk: savedOne('purchase', 'acc_id'),
     getGroupExpenseData_desk: savedOne('expense', 'exp_id'),
     getGroupProvisionData_desk: savedOne('provision', 'exp_id'),
+    getGroupPayableData_desk: savedOne('statutory', 'exp_id'),
     getOtherReceivableGroupData_desk: savedOne('otherIncome', 'oi_id'),
     getFullSettlementGroupData_desk: groupPaymentAnswer('sale'),
     getPurchaseFullSettlementGroupData_desk: groupPaymentAnswer('purchase'),

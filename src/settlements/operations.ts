@@ -273,6 +273,7 @@ export const settlements = {
   getGroupPurchaseData: readReceipt<GroupPaymentData, InGroup<'acc_id'>>('getGroupPurchaseData_Desk'),
   getGroupExpenseData: readReceipt<GroupPaymentData, InGroup<'exp_id'>>('getGroupExpenseData_desk'),
   getGroupProvisionData: readReceipt<GroupPaymentData, InGroup<'exp_id'>>('getGroupProvisionData_desk'),
+  getGroupPayableData: readReceipt<GroupPaymentData, InGroup<'exp_id'>>('getGroupPayableData_desk'),
   getOtherReceivableGroupData: readReceipt<GroupPaymentData, InGroup<'oi_id'>>('getOtherReceivableGroupData_desk'),
   getFullSettlementGroupData: readReceiptOfMany('getFullSettlementGroupData_desk'),
   getPurchaseFullSettlementGroupData: readReceiptOfMany('getPurchaseFullSettlementGroupData_desk'),

@@ -151,11 +151,12 @@ const payables: PendingKind = {
   read: async asked => ({ rows: await payablesOf(asked) }),
   empty: 'No records',
   file: expenses.file,
-  savedOne: async () => ({ success: false }),
+  notLoaded: undefined,
+  savedOne: (group_id, exp_id) => ask('getGroupPayableData', { group_id, exp_id }),
   groupPayment: async () => ({ success: false }),
 }
 
-const passed = { 1: purchases, 2: expenses, 3: provisions }[new URLSearchParams(location.search).get('type_pass') ?? '']
+const passed = { 1: purchases, 2: expenses, 3: provisions, 4: payables }[new URLSearchParams(location.search).get('type_pass') ?? '']
 await pendingScreen({
   kinds: [expenses, purchases, provisions, payables],
   partyWord: 'Party',

@@ -3,7 +3,10 @@ import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import type { Due } from '../../books/documents.ts'
 import { pending } from '../../books/pending.ts'
+import { settle } from '../../books/settlements.ts'
 import { openScreen } from '../../test/open-screen.ts'
+import { otherCloud } from '../../test/system.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
 
 async function alt(page: Page, key: 'x' | 'u' | 'v' | 'y' | 's') {
   await page.keyboard.down('Alt')
@@ -89,6 +92,28 @@ test('expenses, provisions, purchases and dues are paid by keys, and never with 
   await alt(page, 's')
   await closed(page)
   expect(await open('provision')).toEqual([8200])
+  expect(await disagreements(db)).toEqual([])
+})
+
+// Somebody else's cloud doesn't tell these payments.
+test.skipIf(otherCloud)('a payment to the state opens from the day book, to be corrected or taken back', async () => {
+  const { page, cloud, origin } = await openScreen('creditors')
+  const db = cloud.books()
+  const open = async () => (await pending(db, 'statutory')).map(({ final_credit }) => final_credit)
+  const [due, ...others] = await pending(db, 'statutory')
+  const { acc_id: bill, final_credit } = due!
+  await settle(db, 'statutory', { cus_id: 0, bill, entry_date: today(new Date()), in_cash: final_credit, in_bank: 0 })
+  for (const amount of [600, 0]) {
+    await page.goto(`${origin}/daybook`)
+    await page.locator('.report-list tr.opens ::-p-text(Statutory Payment)').click()
+    await page.waitForFunction(() => document.activeElement?.id === 'modal_cash')
+    expect(await page.$eval('#paymentTitle', title => title.textContent)).toBe('Provident Fund')
+    await page.locator('#modal_cash').fill(String(amount))
+    await alt(page, 's')
+    if (amount === 0) await page.locator('.swal2-confirm ::-p-text(take it back)').click()
+    await closed(page)
+    expect(await open()).toEqual([final_credit - amount, ...others.map(other => other.final_credit)])
+  }
   expect(await disagreements(db)).toEqual([])
 })
 

@@ -287,7 +287,7 @@ export const records = {
     source: 'payable_det',
     ref: 'Due',
     head: ({ plain }) => plain || 'Statutory Payments',
-    later: { called: 'Statutory Payment', voucher: 'Payment', source: 'payment_payable' },
+    later: { called: 'Statutory Payment', voucher: 'Payment', source: 'payment_payable', screen: 'creditors', tab: 4 },
   },
 
   /** The part of a bill that is paid from an advance. */
