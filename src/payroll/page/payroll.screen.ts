@@ -25,7 +25,7 @@ const sections = { entry: 'Wages', payment: 'Payments' }
 const search = (id: string, section: Section) =>
   html`<input type="search" class="form-control list-search" id="${id}" data-in="${section}" placeholder="Employee" aria-label="Employee" autocomplete="off">`
 const day = (id: string, section: Section) =>
-  html`<div class="head-boxes" data-in="${section}"><label for="${id}">${section === 'entry' ? 'Date' : 'Payroll of'}</label><input type="date" class="form-control" id="${id}" data-no-unsaved><span class="muted" data-weekday="${id}"></span></div>`
+  html`<div class="head-boxes" data-in="${section}"><label for="${id}">${section === 'entry' ? 'Date' : 'Payroll of'}</label><input type="date" class="form-control" id="${id}" data-no-unsaved${section === 'payment' && html` data-pays-earlier`}><span class="muted" data-weekday="${id}"></span></div>`
 
 show(html`<div class="page-head"><h1>Payroll</h1><div class="tabs" role="tablist">${Object.entries(sections).map(
   ([section, text]) => html`<button type="button" class="tab" role="tab" data-section="${section}">${text}</button>`,

@@ -281,6 +281,23 @@ test('wages are entered and paid on 1 April before the new financial year is add
   expect((await wagesPayments(cloud.books(), 'h.pay_date = ?', last)).map(({ payment_date }) => payment_date)).toEqual([last, last])
 })
 
+test('wages of March are chosen by their date and paid in April, when the new financial year takes the entries', async () => {
+  const { page, host, windows } = await openScreen('login')
+  const { to: last } = financialYear(startYear(today(new Date())))
+  const wages = { emp_id: 1, emp_name: '', gross: 1000, pf: 0, esi: 0, rfd: 0, lwf: 0, pf2: 0, net: 1000 }
+  await host.ask('savePayrollDay', { date: last, rows: [wages] }, windows.main)
+  await movingClock(page)(`${addDays(last, 5)}T10:00+05:30`)
+  await host.ask('addFy', { start_year: startYear(addDays(last, 1)), make_active: true }, windows.main)
+  await page.goto(`${new URL(page.url()).origin}/payroll?group_id=1`)
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#payroll_date')!.min)
+  await page.focus('#payroll_payment_date')
+  await page.keyboard.type(`${last.split('-').reverse().join('')}\n`)
+  await page.waitForSelector('[data-rk="pay:1"]')
+  await new Promise(done => setTimeout(done, 1200)) // the dates are looked at every second
+  const shown = () => [document.querySelector<HTMLInputElement>('#payroll_payment_date')!.value, document.querySelector('#fyReadOnlyBar')]
+  expect(await page.evaluate(shown)).toEqual([last, null])
+})
+
 // Only Nivra's own servers say what HR would keep back.
 test.skipIf(otherCloud)('one press fills in the deductions that HR suggests, but only where nobody has typed', async () => {
   const { page, cloud, origin } = await openScreen('login', { company: 'NIVRA2' })

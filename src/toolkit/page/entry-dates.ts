@@ -1,5 +1,6 @@
 // Keeps the dates of entries right: they follow when the day changes, and stay in the company's active financial year. Which boxes these are is in the
-// screens' rows (`screens.ts`). A box marked `data-until-today` takes no later day; one marked `data-saved` holds the date of a saved record.
+// screens' rows (`screens.ts`). A box marked `data-until-today` takes no later day; one marked `data-saved` holds the date of a saved record. One marked
+// `data-pays-earlier` chooses saved entries that are paid today: these may be of an earlier year.
 import { type Day, isDay, slashedDay, startYear, today, yearLabel } from '../rules/calendar.ts'
 import { screenAt } from '../rules/screens.ts'
 import { entryDay, inYear, type Times, whenAnotherDay } from './another-day.ts'
@@ -89,6 +90,9 @@ export function installEntryDates() {
 
   // ---- in the active year
 
+  /** Returns the box's day, or the nearest day that the box can have. */
+  const allowed = (box: HTMLInputElement) => ('paysEarlier' in box.dataset && box.value < now.day ? box.value : inYear(box.value, now))
+
   // A date that was only passed through stays as it is.
   let passed = ''
   document.addEventListener('focusin', ({ target }) => {
@@ -114,14 +118,14 @@ export function installEntryDates() {
   /** True while a date is being typed. On its way to 24/12/2026 it is 24/01/2026 for a moment, and new limits would take the rest of it from the typist. */
   const isTyped = (box: HTMLInputElement) => box === document.activeElement && chosen.has(box)
   /** True for the date of a saved entry of another year, which the screen only shows. */
-  const isLoaded = (box: HTMLInputElement) => isDay(box.value) && box.value !== now.day && inYear(box.value, now) !== box.value && !isTyped(box)
+  const isLoaded = (box: HTMLInputElement) => isDay(box.value) && box.value !== now.day && allowed(box) !== box.value && !isTyped(box)
 
   function bound(box: HTMLInputElement, { from, to }: NonNullable<Times['year']>) {
     const loaded = isLoaded(box)
-    setLimit(box, 'min', loaded ? '' : from)
+    setLimit(box, 'min', loaded || 'paysEarlier' in box.dataset ? '' : from)
     setLimit(box, 'max', loaded ? '' : 'untilToday' in box.dataset ? entryDay(now) : to)
     // Of the dates outside the year only today's is left here: the default of a new entry.
-    if (!loaded && box !== document.activeElement && isDay(box.value) && inYear(box.value, now) !== box.value) enterValue(box, inYear(box.value, now))
+    if (!loaded && box !== document.activeElement && isDay(box.value) && allowed(box) !== box.value) enterValue(box, allowed(box))
   }
 
   const bar = Object.assign(document.createElement('div'), { id: 'fyReadOnlyBar', role: 'status' })
@@ -134,7 +138,7 @@ export function installEntryDates() {
 
   document.addEventListener('focusout', ({ target: box }) => {
     if (!now.year || isEditing() || !(box instanceof HTMLInputElement) || !dates.includes(box.id) || !isDay(box.value) || box.value === passed) return
-    const day = inYear(box.value, now)
+    const day = allowed(box)
     if (day === box.value) return
     enterValue(box, day)
     ui.toast(`Entries are allowed only in the active financial year ${yearText(now.year)}. Date set to ${slashedDay(day)}.`, 'info', '', 3500)
