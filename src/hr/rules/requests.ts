@@ -162,7 +162,7 @@ const correction: RequestKind<Correction> = {
   rejected: 'Rejected',
   reject: 'Reject correction',
   empty: 'No corrections waiting',
-  changing: ({ req_in, req_out }) => `${timeOfDay(req_in) || '…'} – ${timeOfDay(req_out) || '…'}`,
+  changing: ({ req_status = '', req_in, req_out }) => `${asked[req_status] ?? req_status} ${timeOfDay(req_in) || '…'} – ${timeOfDay(req_out) || '…'}`.trim(),
   columns: [
     {
       name: 'att_date',

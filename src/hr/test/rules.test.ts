@@ -3,6 +3,7 @@ import type { HrEmployee } from '../rules/boot.ts'
 import { celebrations } from '../rules/dashboard.ts'
 import { cleanName } from '../rules/files.ts'
 import { placeOf } from '../rules/notices.ts'
+import { type Correction, requests } from '../rules/requests.ts'
 import { exitTasks, listIn, onboardTasks, settingFault, slabs } from '../rules/settings.ts'
 import { type Node, tree } from '../rules/tree.ts'
 
@@ -64,4 +65,9 @@ test('the dashboard has seven celebrations, by day, birthdays first; a notificat
   expect(shown.map(({ figure }) => figure)).toEqual(['24/12', '24/12', '25/12', '26/12', '27/12', '28/12', '29/12'])
   expect(shown[0]!.second).toBe('🎂 Birthday')
   expect([placeOf('leave', true), placeOf('leave', false), placeOf('constructor', true)]).toEqual(['hr_approvals', 'hr_myspace', undefined])
+})
+
+test('an approver sees that a correction now asks for a whole day', () => {
+  const says = (req_status: string) => requests.correction.changing!({ req_status, req_in: '09:00', req_out: '' } as Correction)
+  expect([says('HD'), says('P')]).toEqual(['Half day 09:00 AM – …', 'Present 09:00 AM – …'])
 })
