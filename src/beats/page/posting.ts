@@ -2,6 +2,7 @@
 // bills.
 
 import { paySeveralPopup } from '../../settlements/page/pay-several.ts'
+import { inYear } from '../../toolkit/page/another-day.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { onDemand } from '../../toolkit/page/lifetime.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -108,7 +109,7 @@ export function posting({ changed, markPosted, me }: Around) {
       },
       { name: cus_name, party: cus_id },
       due,
-      { total_amount: amount, entry_date: coll_date, mode: pay_mode === cash ? 'cash' : 'bank', bank_ref_no: pay_mode === cash ? undefined : ref_no },
+      { total_amount: amount, entry_date: inYear(coll_date), mode: pay_mode === cash ? 'cash' : 'bank', bank_ref_no: pay_mode === cash ? undefined : ref_no },
     )
   }
 

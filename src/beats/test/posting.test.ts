@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
 import { pending } from '../../books/pending.ts'
+import { movingClock } from '../../test/moving-clock.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 import { otherCloud } from '../../test/system.ts'
-import { addDays, monthStart, today } from '../../toolkit/rules/calendar.ts'
+import { addDays, financialYear, monthStart, startYear, today } from '../../toolkit/rules/calendar.ts'
 import { remarksOf, wrongShares } from '../rules/posting.ts'
 
 /** ₹ 2,000 by UPI from a customer who owes 800 and, since later, 900. */
@@ -69,6 +70,20 @@ test('collected money is posted only once when the answer got lost, and what no 
   expect([await owed(), await advances(), (await claim()).post_stat]).toMatchObject([[], [{ rem_adv_amt: 300 }], 2])
   await page.keyboard.press('Enter')
   await page.waitForSelector('#fullSettlementModal', { hidden: true })
+})
+
+test('money that is collected on 1 April, before the new financial year is added, is posted on the last day that takes entries', async () => {
+  const { page, db, id, claim, open, said } = await collected()
+  const { from: coll_date } = financialYear(startYear(today(new Date())) + 1)
+  await db.update('beat_collection', { id }, { coll_date })
+  await movingClock(page)(`${coll_date}T18:00+05:30`)
+  await page.reload()
+  await open()
+  expect(await page.$eval('#fs_date', date => (date as HTMLInputElement).value)).toBe(addDays(coll_date, -1))
+  await press(page, 'Alt+S')
+  await said('Extra Amount Found')
+  await page.keyboard.press('Enter')
+  await expect.poll(claim).toMatchObject({ post_stat: 1 })
 })
 
 test.skipIf(otherCloud)('a collection that a colleague has taken is not posted a second time, and closing the window releases it', async () => {

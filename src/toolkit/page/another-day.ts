@@ -21,7 +21,7 @@ export interface Times {
 }
 
 /** Returns `day`, or the nearest day of the financial year that takes entries if `day` lies outside. While that year isn't known, `day` stays as it is. */
-export const inYear = (day: Day, { year }: Times) => (year ? nearest(day, year.from, year.to) : day)
+export const inYear = (day: Day, { year } = now) => (year ? nearest(day, year.from, year.to) : day)
 /**
  * The date with which a new entry begins: today or, if the financial year that takes entries doesn't include today, the nearest day of that year. Without an
  * argument: now.
