@@ -3,6 +3,7 @@ import { resultParts } from '../../src/books/statements.ts'
 import { bookStock, transferStock } from '../../src/books/stock.ts'
 import { stockLeft, stockValue } from '../../src/books/stock-value.ts'
 import { netResult } from '../../src/frame/rules/net-result.ts'
+import { saveSetting } from '../../src/server/settings.ts'
 import { roundMoney } from '../../src/toolkit/rules/inr.ts'
 import { disagreements } from '../agree/disagreements.ts'
 import { type Bought, openBuyer } from './buyer.ts'
@@ -101,3 +102,21 @@ test('whichever batch is sold, the batches add up to the worth of their product,
     [100, 0],
   ])
 })
+
+test.each([true, false])(
+  'an order for what runs low has the last price as the company enters prices, however the supplier’s bill had them (with GST: %s)',
+  async inclusive => {
+    const { db, must, buy, party, kettle, screw } = await openShop()
+    await saveSetting(db, 'gstPriceMode', String(Number(inclusive)))
+    await buy({
+      party,
+      lines: [
+        { prod_id: kettle, qty: 2, price: inclusive ? 100 : 118 },
+        { prod_id: screw, qty: 5, price: 3 },
+      ],
+      inclusive: !inclusive,
+    })
+    const { data } = await must('poLastSuppliers_desk', { prodIds: [kettle, screw] })
+    expect([data[kettle].price, data[screw].price]).toEqual([inclusive ? 118 : 100, 3])
+  },
+)

@@ -1,7 +1,11 @@
 // Orders to suppliers. They post nothing, and each may be linked to the purchase that was made of it.
 import { among } from '../books/database.ts'
 import { cancelPaper, findPaper, paperNumber, savePaper } from '../books/papers.ts'
+import type { LastPurchase } from '../purchase/operations.ts'
+import { roundMoney } from '../toolkit/rules/inr.ts'
+import { convertPrice } from '../trade/rules/trade-math.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
+import { pricingOf } from './beats.ts'
 import { narrowedBy } from './reports.ts'
 import { columns } from './tables.ts'
 
@@ -88,11 +92,17 @@ export const purchaseOrders: Subsystem = {
       return done()
     },
     async poLastSuppliers_desk({ prodIds }, { db }) {
-      const rows = await db.query<{ prod_id: number }>(
-        `SELECT l.prod_id, b.cus_id, b.inv_date, b.id AS pur_id, l.price FROM pur_order_det l JOIN pur_order_mas b ON b.id = l.bill_mas_id
+      // An order has prices as the company enters them, whatever those of the last purchase contained.
+      const inclusive = (await pricingOf(db)).price_incl
+      const rows = await db.query<LastPurchase & { prod_id: number; gst_price_mode: number; rate: number }>(
+        `SELECT l.prod_id, b.cus_id, b.inv_date, b.id AS pur_id, l.price, b.gst_price_mode,
+           CASE WHEN l.tot_cgst + l.tot_sgst > 0 THEN l.tax_percent ELSE 0 END AS rate
+         FROM pur_order_det l JOIN pur_order_mas b ON b.id = l.bill_mas_id
          WHERE b.del_flag = 0 AND b.purchase_type = 0 AND l.prod_id IN ${among(prodIds)} ORDER BY b.inv_date, b.id, l.price`,
       )
-      return done(Object.fromEntries(rows.map(({ prod_id, ...last }) => [prod_id, last])))
+      const asUsual = (price: number, mode: number, rate: number) => roundMoney(convertPrice(price, { inclusive: mode === 1 }, { inclusive }, rate))
+      const lasts = rows.map(({ prod_id, price, gst_price_mode, rate, ...last }) => [prod_id, { ...last, price: asUsual(price, gst_price_mode, rate) }])
+      return done(Object.fromEntries(lasts))
     },
     async sendPoMail({ pdf, po_no, po_date, amount, sup_mail, sup_name }, { db, send }) {
       if (!sup_mail) return refuse('This supplier has no e-mail address')
