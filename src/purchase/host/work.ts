@@ -1,5 +1,6 @@
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
+import { isDone } from '../../toolkit/host/write-steps.ts'
 import { answerOf } from '../../toolkit/rules/operations.ts'
 import { type Origin, type OriginTable, originTable } from '../../trade/host/origins.ts'
 import { type PurchaseToSave, purchase } from '../operations.ts'
@@ -24,7 +25,13 @@ const purchaseOrder: Origin<number> = {
         ways: { again: 'Yes, convert it' },
       })
   },
-  close: (cloud, poId, purId) => cloud.send(purchase.poSetStatus, { poId, status: 1, purId }),
+  /** An order that was deleted since has nothing to close. */
+  async close(cloud, poId, purId) {
+    const reply = await cloud.send(purchase.poSetStatus, { poId, status: 1, purId })
+    if (isDone(reply)) return reply
+    const order = await cloud.send(purchase.poGet, { poId })
+    return answerOf(purchase.poGet, order, undefined) === null ? order : reply
+  },
 }
 
 /** Returns the operations that save and pay purchases. `origins`: what purchases can be made from. This function adds a row for orders to suppliers. */

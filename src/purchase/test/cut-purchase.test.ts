@@ -188,6 +188,17 @@ test('the user is asked before a purchase that never arrived is made from an ord
   expect(await made()).toEqual([])
 })
 
+test('a purchase is whole, too, when its order was deleted meanwhile', async () => {
+  const { db, asked, payment, start } = await openDesk()
+  const { savePurchase, savePurchaseAccounts, unfinished } = start()
+  await db.update('po_mas', { id: 1 }, { del_flag: 1 })
+  const saved = await savePurchase({ ...asked, bill: { ...asked.bill, origins: { purchaseOrder: 1 } } }, page)
+  if (!saved.success) throw new Error(saved.message)
+  await savePurchaseAccounts(payment(saved.invoiceId), page)
+  unfinished.leave(page as never)
+  expect([saved.left, unfinished.list()]).toEqual([[], []])
+})
+
 test.each(['generatepurchase_invoice_desk', 'insertpurchaseAccMas_desk', 'updateBlockMasAmount_desk'])(
   'fixed assets whose %s got no answer stand in their block once, also when they are corrected',
   async endpoint => {
