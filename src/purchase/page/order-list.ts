@@ -23,7 +23,8 @@ function whyAgain({ pur_id, pur_inv_num, po_status }: Converted) {
 
 /** Opens a new purchase with the lines of an order to a supplier. If the order isn't open any more, the user is asked first. */
 export async function convertPo(order: Converted) {
-  const why = whyAgain(order)
+  const now = await ui.busy('Please wait...', () => ask('poGet', { poId: order.id })) // another PC may have converted it since
+  const why = whyAgain({ ...order, ...now })
   const question = { title: 'Convert again?', text: `${why} Converting again creates another purchase entry.`, yes: 'Yes, Convert', no: 'Cancel' }
   if (!why || (await ui.ask({ ...question, icon: 'warning' }))) go('purchaseorder', { fromPo: order.id })
 }

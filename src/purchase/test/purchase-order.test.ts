@@ -84,6 +84,14 @@ test('an order can be mailed to its supplier, corrected, and converted to a purc
     'Tata Salt%',
   )
   expect([line!.price, await till.stock('Tata Salt')]).toEqual([21, salt + 10])
+
+  const { po_status, pur_id } = (await db.find('po_mas', { id: order.id }))[0]!
+  await db.update('po_mas', { id: order.id }, { po_status: 0, pur_id: 0 })
+  await page.goto(`${origin}/po_order?edit=${order.id}`)
+  await page.waitForSelector('#billingTableBody tr')
+  await db.update('po_mas', { id: order.id }, { po_status, pur_id }) // by another PC
+  await page.click('#poConvertBtn')
+  expect(await till.told()).toContain('It was already converted')
 })
 
 const pricing: Pricing = { inclusive: false, mrpPricing: false, customerType: 0, taxFree: false, discountOn: 'line' }
