@@ -105,6 +105,9 @@ test('a receipt that the bank statement has keeps the reference from there when 
   const { bank_ref_no } = (await must('getGroupPaymentData_desk', { group_id, acc_id })).data
   await must('saveDebtorPayment_desk', { ...receipt, group_id, bank_ref_no, remarks: 'by NEFT' })
   expect(await inBank()).toMatchObject({ bank_ref_no: 'UTR 77', match_stat: 1 })
+
+  // Paid in cash after all, as the cheque was sent back, it is in no bank's list and must not wait to be unmatched there.
+  for (const in_cash of [500, 0]) await must('saveDebtorPayment_desk', { ...receipt, group_id, in_cash, in_bank: 0 })
 })
 
 test('a receipt can be saved again unchanged after goods of its bill were returned', async () => {

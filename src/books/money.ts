@@ -113,10 +113,10 @@ export function needAmounts(...amounts: readonly number[]) {
 }
 
 /**
- * Returns the change that takes back a corrected payment's match with the bank's statement, when more goes through the bank `now` than `before`; else no
- * change.
+ * Returns the change that takes back a corrected payment's match with the bank's statement, when more goes through the bank `now` than `before`, or nothing at
+ * all; else no change.
  */
-export const unmatched = (before: number, now: number) => (compareMoney(now, before) > 0 ? { match_stat: 0 } : {})
+export const unmatched = (before: number, now: number) => (now === 0 || compareMoney(now, before) > 0 ? { match_stat: 0 } : {})
 
 /** Refuses `parts` that don't come to the `total` of their document. `what` begins the message: "The payment". */
 export function needSum(total: number, parts: number, what: string) {
