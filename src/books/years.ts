@@ -52,7 +52,8 @@ export async function openYear(db: Database, day: Day) {
   const why = await whyLocked(db, year)
   if (!why) return year
   const [active] = await db.query<Year>('SELECT * FROM fy_mas WHERE del_flag = 0 AND active = 1')
-  throw new YearLocked(active ? `${why}: only ${active.fy} takes entries` : why)
+  const way = `For this, make ${year.fy} active for a while, under Financial Years.`
+  throw new YearLocked(active ? `${why}: only ${active.fy} takes entries. ${way}` : why)
 }
 
 /** Throws a `YearLocked` when entries of one of these days can't change. */
