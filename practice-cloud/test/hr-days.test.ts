@@ -179,6 +179,8 @@ test('leave takes only working days from its balance, is entered once, and is de
   expect(await used()).toBe(0.5)
   await says(owner, 'AttendanceMark', { emp_id: rekha, date: tuesday, status: 'P' })
   expect(await used()).toBe(0)
+  await says(owner, 'AttendanceMark', { emp_id: rekha, date: tuesday, status: 'H' }) // a day that HR gives her takes no leave
+  expect(await used()).toBe(0)
   expect(await apply(lead, { emp_id: deepika, from_date: addDays(later, 1), to_date: addDays(later, 1), approve_now: 1 })).toEqual({ days: 1 })
   expect((await says(lead, 'Approvals')).count).toBe(3) // with a claim
 })

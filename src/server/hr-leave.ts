@@ -48,28 +48,31 @@ export function lengthOf(days: Days, { emp_id, from_date: from, to_date: to, hal
   return { days: leaveDays(from, to, half_day, isFreeOn), days_after: from < newYear ? leaveDays(newYear, to, 0, isFreeOn) : 0 }
 }
 
-/** Returns leave without what the employee has worked of it, for that stays in his balance. The first argument is the result of `daysBetween` for these days. */
-function withoutWorked(days: Days, leave: StoredLeave): StoredLeave {
+/**
+ * Returns leave without what the employee has worked of it, and without days that HR has marked as free, for these stay in his balance. The first argument is
+ * the result of `daysBetween` for these days.
+ */
+function withoutKept(days: Days, leave: StoredLeave): StoredLeave {
   if (isOpen(leave)) return leave
   const { to_date, half_day, days_after } = leave
   const on = days.daysOf(employeeIn(days, leave.emp_id))
-  const worked = (day: DayFound | undefined) => (!day?.worked || isFree(day) ? 0 : (half_day ? 0.5 : 1) - day.leave)
-  const workedFrom = (from: Day) => sumOf(eachDay(from, to_date).map(day => worked(on(day))))
+  const kept = (day: DayFound | undefined) => (!day?.leaveOn || isFree(day) ? 0 : Math.max((half_day ? 0.5 : 1) - day.leave, 0))
+  const keptFrom = (from: Day) => sumOf(eachDay(from, to_date).map(day => kept(on(day))))
   return {
     ...leave,
-    days: leave.days - workedFrom(leave.from_date),
-    days_after: days_after && days_after - workedFrom(`${to_date.slice(0, 4)}-01-01`),
+    days: leave.days - keptFrom(leave.from_date),
+    days_after: days_after && days_after - keptFrom(`${to_date.slice(0, 4)}-01-01`),
   }
 }
 
-/** Returns leave as `leaves` does, but without the days on which its employee has worked. */
+/** Returns leave as `leaves` does, but without the days that stay in the employee's balance, such as those on which he has worked. */
 export async function leavesTaken(db: Database, which: string, ...values: (string | number)[]) {
   const taken = await leaves(db, which, ...values)
   if (taken.length === 0) return taken
   const ends = taken.flatMap(({ from_date, to_date }) => [from_date, to_date]).sort()
   const { emp_id } = taken[0]!
   const days = await daysBetween(db, ends[0]!, ends.at(-1)!, { employee: taken.every(leave => leave.emp_id === emp_id) ? emp_id : 0 })
-  return taken.map(leave => withoutWorked(days, leave))
+  return taken.map(leave => withoutKept(days, leave))
 }
 
 /** Returns how many working days of this leave are in a period. */
@@ -78,7 +81,7 @@ export async function leaveWithin(db: Database, leave: StoredLeave, from: Day, t
   if (part.from_date > part.to_date) return 0
   if (part.from_date === leave.from_date && part.to_date === leave.to_date) return leave.days
   const days = await daysBetween(db, part.from_date, part.to_date, { employee: leave.emp_id })
-  return withoutWorked(days, { ...part, ...lengthOf(days, part) }).days
+  return withoutKept(days, { ...part, ...lengthOf(days, part) }).days
 }
 
 /**
