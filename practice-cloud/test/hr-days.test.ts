@@ -108,7 +108,10 @@ test('once a day has both times they decide its status, unless somebody has said
   expect(await dayOf(deepika)).toMatchObject({ status: 'HD', work_min: 270 })
 
   // Whoever comes on a day that was marked as free has worked on a free day.
+  const used = async () => (await says(owner, 'LeaveBalance', { emp_id: deepika }))[0].used
   const clocked = []
+  const before = await used()
+  await db.insert('harlo_leave', { emp_id: deepika, lt_id: 1, from_date: tuesday, to_date: tuesday, days: 1, status: 1 })
   for (const clock_out of ['11:00', '18:00']) {
     await db.remove('harlo_attendance', { emp_id: deepika })
     itIs(tuesday, '09:00')
@@ -119,6 +122,7 @@ test('once a day has both times they decide its status, unless somebody has said
     clocked.push((await dayOf(deepika)).status)
   }
   expect(clocked).toEqual(['WO', 'P'])
+  expect(await used()).toBe(before) // a free day takes no leave
 })
 
 test('leave takes only working days from its balance, is entered once, and is decided by somebody else', async () => {

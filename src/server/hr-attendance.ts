@@ -45,9 +45,10 @@ export async function saveAttendance(db: Database, emp_id: number, att_date: Day
   if (!(await db.update('harlo_attendance', { emp_id, att_date, del_flag: 0 }, changes))) await db.insert('harlo_attendance', { emp_id, att_date, ...changes })
 }
 
-/** Sets what the roster has for an employee's day. */
+/** Sets what the roster has for an employee's day, and counts his leave anew: it takes no free day. */
 async function setRoster(db: Database, emp_id: number, roster_date: Day, plan: Pick<RosterDay, 'shift_id' | 'is_off'>) {
   if (!(await db.update('harlo_roster', { emp_id, roster_date, del_flag: 0 }, plan))) await db.insert('harlo_roster', { emp_id, roster_date, ...plan })
+  await recountLeave(db, roster_date, roster_date, id => id === emp_id)
 }
 
 /**
