@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { heads } from '../../src/books/heads.ts'
+import type { Request } from '../../src/server/answers.ts'
 import { addDays, addMonths } from '../../src/toolkit/rules/calendar.ts'
 import { disagreements } from '../agree/disagreements.ts'
 import { day, onHead, onParty, openDebts } from './on-credit.ts'
@@ -89,6 +90,15 @@ test('credits also pay purchases and fee bills in part, and the bills name them'
   expect(await listed('feeBill', student)).toMatchObject([{ final_credit: 440, less_credit: { amount: 4000, nums: vch_no, returned: false } }])
   await journal(onHead(1, heads.discountAllowed, 440), onParty(0, student, 440))
   expect([await listed('feeBill', student), await disagreements(db)]).toEqual([[], []])
+})
+
+test('a fine that a journal has charged to a student is paid with a receipt', async () => {
+  const { must, newParty, journal, listed } = await openDebts({ company: 'NIVRA4' })
+  const party = await newParty('Asha', 3)
+  await journal(onParty(1, party, 300), onHead(0, heads.cash, 300))
+  const [{ acc_id }] = (await listed('feeBill', party)) as [Request]
+  const { group_id } = await must('saveFeePayment_desk', { acc_id, cus_id: party, in_cash: 200, in_bank: 0, entry_date: day })
+  expect((await must('getFeeGroupPaymentData_desk', { group_id, acc_id })).data).toMatchObject({ cus_name: 'Asha', in_cash: 200 })
 })
 
 test('a payment from before an expense was mapped is corrected under its new account', async () => {

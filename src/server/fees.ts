@@ -143,7 +143,8 @@ export const fees: Subsystem = {
     /** Returns a receipt with what this bill got of it, also when it has settled several. */
     async getFeeGroupPaymentData_desk({ group_id, acc_id }, { db }) {
       const { bills, ...group } = await savedSettlement(db, 'feeBill', group_id)
-      const own = bills.find(bill => bill.acc_id === acc_id)
+      // What a journal has charged is listed by its line, with an id below 0, and has a bill since it was paid.
+      const own = acc_id < 0 && bills.length === 1 ? bills[0] : bills.find(bill => bill.acc_id === acc_id)
       if (!own) return refuse('This receipt no longer exists')
       const [party] = await db.query<{ cus_name: string }>('SELECT cus_name FROM cus_mas WHERE id = ?', group.cus_id)
       const { in_cash, in_bank, inv_num, original_credit } = own
