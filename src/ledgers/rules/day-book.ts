@@ -75,6 +75,8 @@ const headOf = (row: DayBookRow) => ({
   pays: row.pays,
 })
 
+const ofPurchase: string[] = [records.purchase.called, records.purchase.later.called]
+
 /** Returns the entries of the day book that the filter lets through. All rows of one receipt, payment or settlement become one entry with their sums. */
 export function dayBookEntries(rows: readonly DayBookRow[], filter: DayBookFilter): DayBookEntry[] {
   const text = filter.search.toLowerCase()
@@ -97,8 +99,8 @@ export function dayBookEntries(rows: readonly DayBookRow[], filter: DayBookFilte
       const amount = row[partsOf[part]]
       if (amount !== null && amount !== undefined) entry[part] = roundMoney((entry[part] ?? 0) + direction(row) * amount)
     }
-    // An advance that was left over from paying a purchase is shown in one entry with the purchase, under the purchase's name.
-    if (row.txn_type === records.purchase.called && entry.type === records.advancePaid.called) Object.assign(entry, headOf(row))
+    // An advance that was left over from paying a purchase is shown in one entry with the purchase or its later payment, and opens that.
+    if (ofPurchase.includes(row.txn_type) && entry.type === records.advancePaid.called) Object.assign(entry, headOf(row))
     if (dayOf(row) < entry.date) entry.date = dayOf(row)
   }
   return entries
