@@ -77,14 +77,18 @@ export interface BilledBefore {
 /** Returns the booking with this id, and the invoices that have a part of the stay already. Throws when the server doesn't answer. */
 export async function earlierInvoices(id: number, allRooms: readonly Room[]): Promise<BilledBefore> {
   const saved = (await must('hotelBookingGet', id))!
-  const parts = billedParts.of(id)
-  const stay = parts.length > 0 ? { ...saved, bills: [...(saved.bills ?? [saved.bill_id]), ...parts] } : saved
+  const noted = billedParts.of(id)
+  const stay = noted.length > 0 ? { ...saved, bills: [...(saved.bills ?? [saved.bill_id]), ...noted] } : saved
   const of = async (cus_id: number) => (await unlessRefused(must('getPartyBuyHistory', { cus_id, exclude_bill_id: 0, since: bookedOn(stay) })))?.bills
   const others = new Map(paidByOthers(stay).map(bill => [bill.bill_id, bill]))
-  const payers = [...new Set([...others.values()].map(({ cus_id }) => cus_id))]
+  // The stay's own invoices count whoever has paid them, also without its room.
+  const parts = (stay.bills ?? [stay.bill_id]).filter(bill_id => bill_id && !others.has(bill_id))
+  const paidBy = await Promise.all(parts.map(async invoiceId => (await unlessRefused(must('getInvoiceById', { invoiceId })))?.customer_id ?? stay.cus_id))
+  const payers = new Set([...[...others.values()].map(({ cus_id }) => cus_id), ...paidBy])
+  payers.delete(stay.cus_id)
   const told = await Promise.all([stay.cus_id, ...payers].map(of))
   const [own = [], ...theirs] = told.map(bills => bills ?? [])
-  const bills = [...own, ...theirs.flat().filter(({ bill_id }) => others.has(bill_id))]
+  const bills = [...own, ...theirs.flat().filter(invoice => others.has(invoice.bill_id) || isOn(invoice, stay))]
   const rooms = new Set(allRooms.map(({ prod_id }) => prod_id))
   const mayBe = withNights(stay, bills, { rooms })
   const beside = mayBe.length > 0 ? await unlessRefused(othersOn(stay, mayBe, allRooms)) : undefined

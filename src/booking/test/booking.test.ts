@@ -134,6 +134,9 @@ test('what is taken off the bill of a stay, because a firm pays the nights, is b
   await expect.poll(names).toEqual([room])
   expect(await saved()).toMatchObject({ book_stat: 1 })
 
+  const [last] = await db.query<{ id: number; cus_id: number }>('SELECT id, cus_id FROM bill_mas ORDER BY id DESC LIMIT 1')
+  const [firm] = await db.query<{ id: number }>('SELECT id FROM cus_mas WHERE id > 1 AND id <> ? AND cus_cat = 0 ORDER BY id DESC LIMIT 1', last!.cus_id)
+  await db.update('bill_mas', { id: last!.id }, { cus_id: firm!.id }) // the meals were billed to somebody else
   await page.goto(`${origin}/booking`)
   await checkOut()
   expect(await names()).toEqual([room])
