@@ -12,13 +12,13 @@ import { billedParts, type StayToBill, toBill } from './hand-offs.ts'
  * bill can begin with them; then that one checks the guest out. Call it when the stay's lines are on the bill. `taken`: what the front desk has handed over.
  */
 export function askForRest(bill: SaleBill, stay: Booking, taken: StayToBill) {
-  const filled = new Set(bill.now.lines.map(({ id }) => id))
   const billed = () => [...(taken.beside?.items ?? []), ...bill.now.lines.map(({ id, qty }) => ({ prod_id: id, qty }))]
 
   bill.wanted.on(async isWanted => {
     const { origins, savedId } = bill.now
-    if (!isWanted || !origins.stay || savedId !== null) return isWanted
-    const rest = chargesBeside(stay, billed()).filter(({ prod_id }) => filled.has(prod_id))
+    if (!isWanted || origins.stay?.id !== stay.id || savedId !== null) return isWanted
+    const sold = new Set(bill.catalogue.products.map(({ id }) => id))
+    const rest = chargesBeside(stay, billed()).filter(({ prod_id }) => sold.has(prod_id))
     const way =
       rest.length === 0
         ? 'none'
@@ -37,7 +37,8 @@ export function askForRest(bill: SaleBill, stay: Booking, taken: StayToBill) {
 
   // Before the payment, for after that the next bill looks for what it begins with.
   bill.saved.first(({ invoiceId }) => {
-    if (!bill.now.origins.stay?.isPart) return
+    const { stay: billedNow } = bill.now.origins
+    if (billedNow?.id !== stay.id || !billedNow.isPart) return
     const { seen, bills = [], beside } = taken
     const hasRoom = bill.now.lines.some(({ id }) => id === stay.room_prod_id)
     billedParts.note(stay.id, [...bills, invoiceId])

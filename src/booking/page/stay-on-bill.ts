@@ -52,7 +52,7 @@ async function billStay(bill: SaleBill, handedOver: StayToBill) {
     },
     content() {
       const { lines, lost } = stayLines(charges, bill.catalogue.products, bill.pricing())
-      const origin = { id, clean: clean ? 1 : 0, total: stay.tot_amt, seen, bills, ...(beside?.bill_id && { bill_id: beside.bill_id }) } as const
+      const origin = { id, clean: clean ? 1 : 0, total: stay.tot_amt, seen, bills, bill_id: beside?.bill_id || undefined, billed: beside?.items } as const
       return { lines, lost, changes: { origins: { ...bill.now.origins, stay: origin } } }
     },
   })
@@ -92,8 +92,9 @@ salesPage.on(async ({ bill }) => {
     void ask('hotelBookingGet', stay.id).then(found => {
       if (!found || bill.now.origins.stay?.id !== stay.id) return
       say(found, bill)
-      const { id, clean, seen, bills } = stay
-      if (!bills?.length && !before.origins.heldOrder) askForRest(bill, found, { id, clean, seen }) // what earlier bills have of the stay isn't known here
+      const { id, clean, seen, bills, bill_id, billed } = stay
+      if (before.origins.stay?.id === id || (bills?.length && !billed)) return // an order of an earlier version doesn't say what is on other bills
+      askForRest(bill, found, { id, clean, seen, bills, ...(billed && { beside: { bill_id, items: billed } }) })
     })
   })
   const bill_id = Number(new URLSearchParams(location.search).get('edit'))

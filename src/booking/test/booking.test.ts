@@ -66,8 +66,8 @@ test('a guest can be booked and checked in with keys alone; his bill frees the r
   expect([await stay(), (await db.query("SELECT room_stat FROM prod_mas WHERE room_no = '102'"))[0]]).toMatchObject([{ book_stat: 2 }, { room_stat: 1 }])
 })
 
-test('the held order of a stay shows the stay again when it is opened at the counter, and asks about what is taken off it', async () => {
-  const { page, origin, answer, next, resume } = await openCounter()
+test('the held order of a stay shows the stay again when it is opened at the counter, and asks about what was taken off it before and after', async () => {
+  const { page, origin, answer, next, resume, lines } = await openCounter()
   await page.goto(`${origin}/booking`)
   await page.locator('.room-open ::-p-text(Deepa Ravindran)').click()
   await page.locator('.drawer.show [data-word=checkout]').click()
@@ -77,16 +77,34 @@ test('the held order of a stay shows the stay again when it is opened at the cou
   await page.waitForSelector('.stay-says.at-counter')
   const says = () => page.$$eval('.stay-says.at-counter', said => said.map(({ textContent }) => textContent))
   const before = await says()
-  await press(page, 'F6')
-  await next()
-  expect(await says()).toEqual([])
-  await resume()
-  await expect.poll(says).toEqual(before)
-  await page.locator('.order tbody tr:last-child .remove').click()
-  await answer('Yes, remove')
-  await page.waitForFunction(() => document.querySelector('.order tbody .leaves') === null)
+  const all = await lines()
+  async function takeOff() {
+    const { length } = await lines()
+    await page.$eval('.order tbody tr:last-child .remove', button => (button as HTMLElement).click())
+    await answer('Yes, remove')
+    await expect.poll(async () => (await lines()).length).toBe(length - 1)
+  }
+  async function putAside() {
+    await press(page, 'F6')
+    await next()
+    expect(await says()).toEqual([])
+    await resume()
+    await expect.poll(says).toEqual(before)
+  }
+  const asked = (name: string) => page.waitForSelector(`.swal2-popup ::-p-text(${name.replace(/^\S+ /, '')})`)
+  for (const _line of all.slice(1)) await takeOff()
+  await putAside()
   await press(page, 'F8')
-  await page.waitForSelector('::-p-text(A part of the stay is not on this bill)')
+  await asked(all.at(-1)!)
+  await page.locator('.option-card ::-p-text(Bill it next)').click()
+  await page.waitForSelector('#accountingModal.show')
+  await press(page, 'Control+d')
+  await press(page, 'Control+s')
+  await expect.poll(lines).toEqual(all.slice(1))
+  await takeOff()
+  await putAside()
+  await press(page, 'F8')
+  await asked(all.at(-1)!)
 })
 
 test('what is taken off the bill of a stay, because a firm pays the nights, is billed next, also when that bill is given up at first', async () => {

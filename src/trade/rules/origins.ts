@@ -15,9 +15,18 @@ export interface Origins {
   /**
    * The stay of a hotel's guest. `clean`: 1, the room must be cleaned now. `total`: what the stay came to when the bill was filled. `bill_id`: an earlier invoice,
    * which has the room. `bills`: all earlier ones with something of the stay. `seen`: the invoices with that room, as they were then.
-   * `isPart`: the next bill has the rest, and checks the guest out.
+   * `billed`: the products on these. `isPart`: the next bill has the rest, and checks the guest out.
    */
-  stay?: { id: number; clean: 0 | 1; total?: number; bill_id?: number; bills?: number[]; seen?: number[]; isPart?: boolean }
+  stay?: {
+    id: number
+    clean: 0 | 1
+    total?: number
+    bill_id?: number
+    bills?: number[]
+    billed?: { prod_id: number; qty: number }[]
+    seen?: number[]
+    isPart?: boolean
+  }
   collection?: CollectionOrigin
   /** An order that a counter had put aside: its key, and which of its entries was opened. `isHere`: only this PC knows it. */
   heldOrder?: { key: string; from: number; isHere?: true }
