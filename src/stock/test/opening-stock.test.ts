@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { inThePast } from '../../../practice-cloud/companies.ts'
 import { bookStock } from '../../books/stock.ts'
+import { setOpeningStock } from '../../server/products.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { otherCloud } from '../../test/system.ts'
 import { addDays, startYear, today } from '../../toolkit/rules/calendar.ts'
@@ -48,6 +49,8 @@ test('opening stock can be typed, or read from the filled template', async () =>
   const year = `${startYear(today(new Date()))}-04-01`
   const prod_id = await db.insert('prod_mas', { prod_name: 'Lamp' })
   await inThePast(db, () => bookStock(db, 'entry', { prod_id, qty: 7, cost: 90, day: addDays(year, -30) }))
+  const fan = await db.insert('prod_mas', { prod_name: 'Fan' })
+  await db.insert('prod_batch', { prod_id: fan })
   await page.goto(`${origin}/opening_stock`)
   const shows = (text: string) => page.waitForFunction(text => document.body.textContent!.includes(text), {}, text)
   const opening = async (prod_id: number) => (await db.query("SELECT qty FROM stock_mas WHERE kind = 'opening' AND prod_id = ?", prod_id))[0]!.qty
@@ -56,11 +59,13 @@ test('opening stock can be typed, or read from the filled template', async () =>
   if (!otherCloud) await shows('7 carried over') // only our own server tells it
   await page.type('[data-rk="product:8"] input', '321')
   await page.type(`[data-rk="product:${prod_id}"] input`, '2')
+  await page.type(`[data-rk="product:${fan}"] input`, '3')
+  await setOpeningStock(db, fan, 50) // by another PC
   await page.click('#btnSave')
-  await shows('The new quantity will replace the old one')
+  await shows('2 products already have opening stock')
   if (!otherCloud) await shows('The new quantity will be added to it')
   await page.keyboard.press('Enter')
-  await shows('1 new, 1 updated.')
+  await shows('1 new, 2 updated.')
   expect(await opening(8)).toBe(321)
 
   const file = `${folder}/Opening_Stock_Template.xlsx`

@@ -116,7 +116,11 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
   const entryOf = (row: Row) => options.entry(row, boxes.textsOf(row))
 
   function collect() {
-    const found = boxes.typed().map(([row]) => ({ row, entry: entryOf(row) }))
+    const now = new Map(list.rows().map(row => [record(row), row])) // the list may have been read since somebody typed
+    const found = boxes.typed().map(([typed]) => {
+      const row = now.get(record(typed)) ?? typed
+      return { row, entry: entryOf(row) }
+    })
     const items = found.flatMap(({ entry }) => (entry === undefined || entry === 'bad' ? [] : [entry as Item]))
     return { items, bad: found.flatMap(({ row, entry }) => (entry === 'bad' ? row : [])) }
   }
@@ -157,10 +161,12 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
 
   const save = once(async () => {
     if (await options.stops?.()) return
-    const { items, bad } = collect()
+    const { items: typed, bad } = collect()
     const names = bad.map(row => options.list.name!(row))
     if (bad.length > 0) return ui.alert(texts.bad[0], `${texts.bad[1]}${names.slice(0, 5).join(', ')}${names.length > 5 ? ' …' : ''}`)
-    if (items.length === 0) return ui.alert('Nothing to save', texts.nothing, 'info')
+    if (typed.length === 0) return ui.alert('Nothing to save', texts.nothing, 'info')
+    if (options.question && !(await ui.busy('Please wait...', () => load()))) return // the question names what another PC has entered since
+    const { items } = collect()
     const asked = options.question?.(items)
     const agreed =
       !asked || (await ui.ask({ title: texts.question, text: asked.text, yes: 'Yes, Save', no: 'Cancel', icon: asked.warns ? 'warning' : 'question' }))
