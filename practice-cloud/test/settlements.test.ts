@@ -103,7 +103,9 @@ test('a receipt that the bank statement has keeps the reference from there when 
   const inBank = async () => (await must('getSales_recon')).data.find((row: Request) => row.group_id === group_id)
   await must('updateBankRef', { parts: [{ type: 'sales', id: (await inBank()).id }], ref: 'UTR 77' })
   const { bank_ref_no } = (await must('getGroupPaymentData_desk', { group_id, acc_id })).data
-  await must('saveDebtorPayment_desk', { ...receipt, group_id, bank_ref_no, remarks: 'by NEFT' })
+  await must('saveDebtorPayment_desk', { ...receipt, group_id, bank_ref_no, remarks: 'by NEFT' }, 2)
+  const booked = (await must('getDayBook_desk')).data.find((row: Request) => row.group_id === group_id)
+  expect(booked).toMatchObject({ narration: 'by NEFT', created_usr: 1 }) // it stays in the till of the user who has taken it
   expect(await inBank()).toMatchObject({ bank_ref_no: 'UTR 77', match_stat: 1 })
 
   // Paid in cash after all, as the cheque was sent back, it is in no bank's list and must not wait to be unmatched there.

@@ -11,6 +11,7 @@ import { type Due, documents, dueKinds, type Trade, trades } from './documents.t
 import { billToSettle } from './journal-bills.ts'
 import { pay } from './money.ts'
 import { balanceOf, billsAndCredits, pending } from './pending.ts'
+import type { Rows } from './rows.ts'
 import { lockOn, needOpenYear } from './years.ts'
 
 export interface Settlement {
@@ -40,7 +41,7 @@ export interface Settlement {
 export async function settle(
   db: Database,
   side: Due,
-  { cus_id, entry_date, payments, bill: single, exact = false, discounts = [], group_id, created_usr, remarks, ...received }: Settlement,
+  { cus_id, entry_date, payments, bill: single, exact = false, discounts = [], group_id, created_usr: user, remarks, ...received }: Settlement,
 ) {
   await needOpenYear(db, entry_date)
   const isNothing = [received.in_cash, received.in_bank, ...discounts.map(({ amount }) => amount)].every(amount => roundMoney(amount) === 0)
@@ -49,12 +50,13 @@ export async function settle(
     await deleteSettlement(db, side, group_id)
     return group_id
   }
-  const group = { entry_date, cus_id, remarks: remarks ?? '', org_bank_id: received.org_bank_id, bank_ref_no: received.bank_ref_no, created_usr }
+  const group = { entry_date, cus_id, remarks: remarks ?? '', org_bank_id: received.org_bank_id, bank_ref_no: received.bank_ref_no }
   const before = group_id ? await undoPayments(db, side, group_id) : new Map<number, number>()
   if (group_id) await db.update('money_group', { id: group_id }, { ...group, del_flag: 0 })
-  const id = group_id || (await db.insert('money_group', group))
-  const [{ bank_ref_no }] = (await db.query<{ bank_ref_no: string }>('SELECT bank_ref_no FROM money_group WHERE id = ?', id)) as [{ bank_ref_no: string }]
-  const kept = { org_bank_id: received.org_bank_id, bank_ref_no, group_id: id }
+  const id = group_id || (await db.insert('money_group', { ...group, created_usr: user }))
+  const [{ bank_ref_no, created_usr }] = (await db.find('money_group', { id })) as [Rows['money_group']]
+  // Whoever corrects the money of another user doesn't take it over.
+  const kept = { org_bank_id: received.org_bank_id, bank_ref_no, group_id: id, created_usr: created_usr || user }
 
   // A payment to the state names no party: the dues of all are open to it.
   const party = cus_id ? [cus_id, ...(await ownersOf(db, side, [...before.keys()]))] : undefined
@@ -81,7 +83,7 @@ export async function settle(
     const paid = cashFirst(left, amount)
     left = minus(left, paid)
     if (compareMoney(paid.in_cash + paid.in_bank, amount) !== 0) throw new Refusal('The bills take more than the amount entered')
-    await pay(db, side, await billToSettle(db, side, acc_id), entry_date, { ...kept, ...paid, discount, created_usr })
+    await pay(db, side, await billToSettle(db, side, acc_id), entry_date, { ...kept, ...paid, discount })
   }
   if (roundMoney(left.in_cash + left.in_bank) > 0) {
     const { advance: per_sub_id } = dueKinds[side]
@@ -93,7 +95,6 @@ export async function settle(
       cus_id,
       ...left,
       description: remarks ?? '',
-      created_usr,
     }
     // It stays the same advance: what bills have used of it stays used.
     const [earlier] = await db.query<{ id: number }>(

@@ -191,7 +191,7 @@ export const billing: Subsystem = {
         per_sub_id,
         adv_date: sent.entry_date,
         inv_id: sent.invoice_adv_id,
-        created_usr: user.id,
+        ...(!owned && { created_usr: user.id }),
       }
       const adv_id = await rebook(db, advanceKind({ per_sub_id }), owned?.adv_id ?? null, () => saveAdvance(db, owned?.adv_id ?? null, advance))
       return done(undefined, { adv_id, rem_adv_amt: (await findAdvance(db, adv_id)).rem_adv_amt })
