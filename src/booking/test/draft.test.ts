@@ -210,7 +210,13 @@ test('a stay that is billed again names invoices from the guest’s arrival to h
   const bill = (inv_date: string, prod_id = DOSA) => ({ bill_id: 1, inv_date, items: [{ prod_id, qty: 1 }] })
   const invoices = [bill('2026-12-14'), bill(day), bill(day, 102), bill('2026-12-10'), bill('2026-12-09')]
   expect(roomlessInvoices(out, invoices, new Set([102]))).toEqual([invoices[1], invoices[3]])
-  expect(roomlessInvoices({ ...out, book_stat: 1 }, invoices, new Set())).toEqual([])
+})
+
+test('meals of a guest that another PC has billed apart are named at his check-out, but not what he has bought beside them', () => {
+  const bill = (...items: [prod_id: number, qty: number][]) => ({ bill_id: 7, inv_date: day, items: items.map(([prod_id, qty]) => ({ prod_id, qty })) })
+  const meals = bill([DOSA, 2], [AC, 3])
+  const staying = { ...inRoom(101, 0), book_stat: INSIDE, checked_out_at: null }
+  expect(roomlessInvoices(staying, [meals, bill([DOSA, 3]), bill([DOSA, 1], [9, 1])], new Set([101]))).toEqual([meals])
 })
 
 test('a changed date changes the nights, and changed nights move the check-out', () => {
