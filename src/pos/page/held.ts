@@ -33,7 +33,12 @@ interface Around {
 export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Around) {
   const order = orderOnBill(bill, cart, toSearch)
   const list = showHeldList({ openKey: order.key, resume: key => void resume(key), discard: key => void discard(key) })
-  bill.whenChanged((now, before) => now.origins !== before.origins && list.draw())
+  bill.whenChanged((now, before) => {
+    const key = order.key()
+    if (key && now.savedId !== before.savedId)
+      list.remove(key) // it is billed: a tap for the next order must not hit it
+    else if (now.origins !== before.origins) list.draw()
+  })
 
   /** Begins the next order. The present one is saved, or given up. */
   function next() {

@@ -49,8 +49,10 @@ test('an order can be sent to the kitchen, and continued and billed at another c
 
   await two.page.bringToFront()
   await two.tap('Masala Dosa')
+  two.cloud.misbehave('posHoldList_desk', 'silent')
   await two.page.keyboard.press('F8')
   await two.pay()
+  expect(await two.page.$('.held-strip .pos-held-row')).toBeNull() // at once, before the list is read again
   expect(await two.db.query('SELECT pos_stat, discount_amt, spec_note FROM bill_mas')).toEqual([{ pos_stat: 1, discount_amt: 45.15, spec_note: 'Less sugar' }])
   expect(await two.db.query('SELECT status, bill_id FROM pos_hold_mas')).toEqual([{ status: 2, bill_id: 1 }])
 })
