@@ -1,7 +1,7 @@
 import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
-import { stockOf } from '../../books/stock.ts'
+import { bookStock, stockOf } from '../../books/stock.ts'
 import { movingClock } from '../../test/moving-clock.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
@@ -97,6 +97,17 @@ test("own use is added to what the day has used already, is never more than the 
   await page.click('#saveBtn')
   await until(page, 'Insufficient Stock')
   expect(await used()).toBe(before + 2)
+
+  await page.click('.swal2-confirm')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+  await page.click('#editBtn')
+  await page.waitForFunction((box, qty) => (document.querySelector(box) as HTMLInputElement).value === qty, {}, box(8), String(before + 2))
+  await bookStock(db, 'use', { prod_id: 8, qty: 3, day }) // by another PC
+  await page.click(box(8), { clickCount: 3 })
+  await page.type(box(8), '1')
+  await page.click('#saveBtn')
+  await until(page, 'it was changed on another PC')
+  expect(await used()).toBe(before + 5)
   expect(await disagreements(db)).toEqual([])
 })
 
