@@ -49,7 +49,7 @@ function bearsTax({ now, facts }: Pick<Bill, 'now' | 'facts'>, old: OldInvoiceDe
   return now.chargesGst && old?.acc_id ? old.tot_cgst + old.tot_sgst === 0 : !facts.taxed
 }
 
-/** Returns the record of a purchase with what its goods cost. GST is part of that, or isn't, as in the accounts that the purchase has already. */
+/** Returns the record with the cost of its goods. GST stays part of that cost, or stays out of it, as the accounts of the saved purchase have it. */
 export async function withBookedCost({ now, facts }: PurchaseBill, record: PurchaseToSave['bill']) {
   if (now.savedId === null || !now.chargesGst || record.stock.length === 0) return record
   return { ...record, stock: stockRows(now.lines, now.inclusive, now.date, bearsTax({ now, facts }, await settledSoFar(now.savedId))) }
