@@ -3,6 +3,7 @@ import type { SaleBill } from '../../billing/page/sale.ts'
 import { pickOne } from '../../toolkit/page/pick-one.ts'
 import { few } from '../../toolkit/rules/counted.ts'
 import { sumOf, trimmedRupees } from '../../toolkit/rules/inr.ts'
+import { unitDiscount } from '../../trade/rules/line.ts'
 import type { Booking } from '../operations.ts'
 import { chargesBeside } from '../rules/bill.ts'
 import { billedParts, type StayToBill, toBill } from './hand-offs.ts'
@@ -12,7 +13,10 @@ import { billedParts, type StayToBill, toBill } from './hand-offs.ts'
  * bill can begin with them; then that one checks the guest out. Call it when the stay's lines are on the bill. `taken`: what the front desk has handed over.
  */
 export function askForRest(bill: SaleBill, stay: Booking, taken: StayToBill) {
-  const billed = () => [...(taken.beside?.items ?? []), ...bill.now.lines.map(({ id, qty }) => ({ prod_id: id, qty }))]
+  const billed = () => [
+    ...(taken.beside?.items ?? []),
+    ...bill.now.lines.map(line => ({ prod_id: line.id, qty: line.qty, rate: line.prod_price - unitDiscount(line) })),
+  ]
 
   bill.wanted.on(async isWanted => {
     const { origins, savedId } = bill.now

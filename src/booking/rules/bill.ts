@@ -43,10 +43,11 @@ export function chargesOn(stay: Booking): Charge[] {
   ].filter(({ prod_id, qty }) => prod_id && qty > 0)
 }
 
-/** A product and its quantity on an invoice. */
+/** A product and its quantity on an invoice. `rate`: the price of one, if known. */
 export interface Billed {
   prod_id: number
   qty: number
+  rate?: number
 }
 export interface Invoice {
   bill_id: number
@@ -67,16 +68,26 @@ export function bookedOn(stay: Coming) {
 /** True when an invoice from before the arrival may be for an earlier stay, because nobody knows when this one was booked. */
 export const mayBeOlder = (stay: Coming, { inv_date }: Pick<Invoice, 'inv_date'>) => stay.created_at === undefined && inv_date < cameOn(stay)
 
-/** The lines, with each quantity reduced by what the others have of the product. Lines without a rest are left out. */
+/**
+ * The lines, with each quantity reduced by what the others have of the product. Lines without a rest are left out. One product can bill several facilities, so
+ * others at a line's own rate are taken off that line first.
+ */
 function beside<Line extends Billed>(lines: readonly Line[], others: readonly Billed[]): Line[] {
-  const left = new Map<number, number>()
-  for (const { prod_id, qty } of others) left.set(prod_id, (left.get(prod_id) ?? 0) + qty)
-  return lines.flatMap(line => {
-    const known = Math.min(left.get(line.prod_id) ?? 0, line.qty)
-    left.set(line.prod_id, (left.get(line.prod_id) ?? 0) - known)
-    const qty = roundQuantity(line.qty - known)
-    return qty > 0 ? { ...line, qty } : []
-  })
+  const left = others.map(other => ({ ...other }))
+  const without = (line: Line, fits: (other: Billed) => boolean) => {
+    let { qty } = line
+    for (const other of left) {
+      if (other.prod_id !== line.prod_id || !fits(other)) continue
+      const known = Math.min(other.qty, qty)
+      other.qty -= known
+      qty = roundQuantity(qty - known)
+    }
+    return { ...line, qty }
+  }
+  return lines
+    .map(line => without(line, ({ rate }) => Math.abs(rate! - line.rate!) < 0.01)) // never true where a rate isn't known
+    .map(line => without(line, () => true))
+    .filter(({ qty }) => qty > 0)
 }
 
 /** Returns what a stay costs beyond the lines of `billed`: quantities that are on these invoices already are taken off. */

@@ -212,6 +212,15 @@ test('a stay that is billed again names invoices from the guest’s arrival to h
   expect(roomlessInvoices(out, invoices, new Set([102]))).toEqual([invoices[1], invoices[3]])
 })
 
+test('of two facilities that one service bills, the one that was taken off the bill is left', () => {
+  const [ac] = stay.facilities
+  const two = { ...plain(101), facilities: [ac!, { ...ac!, fac_name: 'Heater', rate_day: 350 }] }
+  const [room, first, heater] = chargesOn(two)
+  expect(chargesBeside(two, [room!, heater!])).toEqual([first])
+  expect(chargesBeside(two, [room!, first!])).toEqual([heater])
+  expect(chargesBeside(two, [room!, { prod_id: first!.prod_id, qty: 4 }])).toEqual([{ ...heater, qty: 2 }])
+})
+
 test('meals of a guest that another PC has billed apart are named at his check-out, but not what he has bought beside them', () => {
   const bill = (...items: [prod_id: number, qty: number][]) => ({ bill_id: 7, inv_date: day, items: items.map(([prod_id, qty]) => ({ prod_id, qty })) })
   const meals = bill([DOSA, 2], [AC, 3])

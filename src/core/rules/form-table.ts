@@ -2887,7 +2887,7 @@ export const records: Record<string, string> = {
   Origins: 'salesOrder? number, purchaseOrder? number, stay? Origins.stay, collection? CollectionOrigin, heldOrder? SaleToSave.bill.heldOrder, tableVisit? number, sharedBill? Origins.sharedBill, offlineOrder? text',
   'Origins.sharedBill': 'txn_id number, update_at text?, isPurchase? number',
   'Origins.stay': 'id number, clean number, total? number, bill_id? number, bills? [number], billed? [Origins.stay.billed], seen? [number], isPart? yes',
-  'Origins.stay.billed': 'prod_id number, qty number',
+  'Origins.stay.billed': 'prod_id number, qty number, rate? number',
   OtherIncome: 'id number?, other_date day, inc_id number?, inc_descr text, other_amt number, in_credit number, cus_id number, other_cus_name text, income_name? text?, cus_name? text?, in_cash number, in_bank number, org_bank_id number, bank_ref_no? text, tax_type number, tax_id number, cgst number, sgst number',
   OtherIncomeRow: 'income_name text, total_amt number',
   OtpAnswer: 'challenge text, otp text',

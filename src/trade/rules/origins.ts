@@ -23,7 +23,7 @@ export interface Origins {
     total?: number
     bill_id?: number
     bills?: number[]
-    billed?: { prod_id: number; qty: number }[]
+    billed?: { prod_id: number; qty: number; rate?: number }[]
     seen?: number[]
     isPart?: boolean
   }
