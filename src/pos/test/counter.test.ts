@@ -3,10 +3,11 @@ import { practiceCloud } from '../../../practice-cloud/cloud.ts'
 import { movingClock } from '../../test/moving-clock.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
+import { otherCloud } from '../../test/system.ts'
 import { addDays, startYear, today } from '../../toolkit/rules/calendar.ts'
 import { openCounter } from './counter.ts'
 
-/** Holds back the next answer of an operation until \`arrive\` is called. \`asked\` waits until the page has asked for it. */
+/** Holds back the next answer of an operation until `arrive` is called. `asked` waits until the page has asked for it. */
 function holdBack({ host }: Pick<Awaited<ReturnType<typeof openCounter>>, 'host'>, operation: string) {
   const { ask } = host
   let arrive = () => {}
@@ -26,7 +27,8 @@ test('an order can be sent to the kitchen, and continued and billed at another c
   const two = await openCounter({ cloud: one.cloud, as: 2 })
   await one.page.bringToFront() // the browser slows down a page that is behind another one
   for (let piece = 0; piece < 3; piece++) await one.tap('Masala Dosa') // as fast as somebody can tap
-  await one.type('4') // there is a 4A, too: nothing is added, and the next code isn't joined to this one
+  // There is a 4A, too: nothing is added, and the next code isn't joined to this one. Clouds that send no product codes know only the barcode 4.
+  if (!otherCloud) await one.type('4')
   await one.type('41*2')
   await expect.poll(one.lines).toEqual(['3 Masala Dosa', '2 Filter Coffee'])
   await one.page.type('#posDiscountPercent', '10')
