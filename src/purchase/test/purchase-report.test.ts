@@ -96,7 +96,10 @@ test('the printed report lists cancelled purchases too, but doesn’t add them u
   const row = { id: 1, inv_num: '77', inv_date: '2026-11-12', cus_name: 'Deccan', av_amt: 100, cgst_amt: 9, sgst_amt: 9, igst_amt: 0, grand_tot_amt: 118 }
   const { document, name } = purchaseDocument([{ ...row, del_flag: 1 }], { av_amt: 0 }, { fromDate: '', toDate: '2027-03-31' }, new Date())
   expect(name).toBe('Purchase_Report_all_to_2027-03-31')
-  expect(document.rows).toMatchObject([{ cells: ['1', '12 Nov 2026', '77 (Cancelled)', 'Deccan', 100, 9, 9, 0, 118] }, { cells: [{}, 0, 0, 0, 0, 0] }])
+  expect(document.rows).toMatchObject([
+    { cells: ['1', { text: '12 Nov 2026', day: '2026-11-12' }, '77 (Cancelled)', 'Deccan', 100, 9, 9, 0, 118] },
+    { cells: [{}, 0, 0, 0, 0, 0] },
+  ])
 })
 
 test('the file of a supplier’s invoice is named after its number', () => {

@@ -58,7 +58,7 @@ test('the groups of the register are sorted, those without a name last, each wit
   const choices = { ...none, brand: '*', category: '*' }
   const rows = chosenProducts(products, choices)
   const said = registerEntries(rows, choices).map(entry =>
-    'kind' in entry ? `${entry.kind} ${entry.depth} ${String(entry.text).replace(/<.*?>/g, '')}` : entry.prod_name,
+    'kind' in entry ? `${entry.kind} ${entry.depth} ${String(entry.text()).replace(/<.*?>/g, '')}` : entry.prod_name,
   )
   expect(said).toEqual([
     'head 0 Brand: Tata 2 products',
