@@ -115,8 +115,9 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
   boxes.attachTo(list)
   const entryOf = (row: Row) => options.entry(row, boxes.textsOf(row))
 
-  function collect() {
-    const now = new Map(list.rows().map(row => [record(row), row])) // the list may have been read since somebody typed
+  /** Returns what was typed. `read`: the rows as they were read since; they take the place of those in which somebody has typed. */
+  function collect(read: readonly Row[] = []) {
+    const now = new Map(read.map(row => [record(row), row]))
     const found = boxes.typed().map(([typed]) => {
       const row = now.get(record(typed)) ?? typed
       return { row, entry: entryOf(row) }
@@ -166,7 +167,7 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
     if (bad.length > 0) return ui.alert(texts.bad[0], `${texts.bad[1]}${names.slice(0, 5).join(', ')}${names.length > 5 ? ' …' : ''}`)
     if (typed.length === 0) return ui.alert('Nothing to save', texts.nothing, 'info')
     if (options.question && !(await ui.busy('Please wait...', () => load()))) return // the question names what another PC has entered since
-    const { items } = collect()
+    const { items } = collect(list.rows())
     const asked = options.question?.(items)
     const agreed =
       !asked || (await ui.ask({ title: texts.question, text: asked.text, yes: 'Yes, Save', no: 'Cancel', icon: asked.warns ? 'warning' : 'question' }))

@@ -71,8 +71,8 @@ export async function readCompany(wait: number, changed: () => void) {
   })
   if (kept === null) return { company: await needed(keep), needUnchanged: async () => {} }
   const last: Company = JSON.parse(kept)
-  if (wait > 0) last.facts.userId = (await ask('getLocalUser'))?.user_id ?? 0 // another one may have logged in; the next bill on a page begins at once
   const late = new Promise<Company>(done => setTimeout(() => done(last), wait))
+  if (wait > 0) last.facts.userId = (await ask('getLocalUser'))?.user_id ?? 0 // another one may have logged in; the next bill on a page begins at once
   const company = wait > 0 ? await Promise.race([keep.catch(() => last), late]) : last
   const holds = (now: Company) => JSON.stringify(now) === JSON.stringify(company)
   void keep.then(now => holds(now) || changed(), console.error)
