@@ -114,7 +114,7 @@ async function copies(db: Database, frequency: Frequency, day: Day, ids: readonl
   const latest = new Map<number, Entry>()
   for (const entry of found) {
     const known = latest.get(entry.emp_id)
-    /** Wages of 31 October and 30 November, or of 7 November and 5 December, are those of two months. */
+    /** True for the wage of the month after, such as that of 30 November after 31 October's. Less than half of a wage is a bonus, and doesn't replace it. */
     const isNextMonth = known && daysFrom(known.pay_date, entry.pay_date) > 25 && 2 * entry.gross_salary >= known.gross_salary
     if (!known || isNextMonth || entry.gross_salary >= known.gross_salary) latest.set(entry.emp_id, entry)
   }

@@ -79,8 +79,8 @@ export const shipTo = (party: Party) => ({
 })
 
 /**
- * Returns the transport details of a bill that gets this party. Goods go to the party's address. If only the party's card was corrected, another place that they
- * go to stays.
+ * Returns the transport details of a bill that gets this party. Goods go to the party's address. If only the party's card was corrected, goods that are shipped
+ * to another place (transaction types 2 and 4) still go there.
  */
 export const transportTo = (party: Party, { party: before, transport }: { party: Party | null; transport: Transport }): Transport =>
   before?.id === party.id && ['2', '4'].includes(transport.transactionType) ? transport : { ...transport, ...shipTo(party) }

@@ -82,7 +82,7 @@ async function drawDay({ into, tools, view }: At) {
     html`<div class="hr-filters">${filters(view.dept)}${can('mgr') && html`<button type="button" class="btn btn-quiet" id="bulk">Bulk mark</button>`}</div>
     <section class="sheet figures day-figures" aria-label="The day"></section><div id="register" class="fills"></div>`.text
   whenSet(the<HTMLInputElement>('[type=date]', tools), date => screen.turn({ date }))
-  if (!view.date) whenDayEnds(into, () => screen.reload()) // or whoever marks all in the morning would mark yesterday's absent people
+  if (!view.date) whenDayEnds(the('#register', into), () => screen.reload()) // or whoever marks all in the morning would mark yesterday's absent people
   byDepartment(into)
 
   let rows: readonly DayRow[] = []

@@ -112,8 +112,8 @@ export const returnLines = (items: readonly BillLine[], isUntaxed = false): Retu
   })
 
 /**
- * Returns the bills' `lines` with the quantities and amounts of a saved return's lines, `sub`. Saved lines are found by product and bill. If the bill isn't there, another
- * line with the product is filled. `figures`: how this kind of return works out its amounts.
+ * Returns the bills' `lines` with the quantities and amounts of a saved return. `sub`: its lines, which are found by product and bill. If the bill isn't there,
+ * another line with the product is filled. `figures`: how this kind of return works out its amounts.
  */
 export function withSaved(lines: readonly ReturnLine[], sub: readonly SavedLine[], figures = asBooked): readonly ReturnLine[] {
   if (sub.length === 0) return lines
