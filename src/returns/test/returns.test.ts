@@ -336,8 +336,16 @@ test('goods are scanned right after the customer; an amount that is typed while 
   await scan(page, '8900010340696') // while the lines are still being read
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#productFilterInput')!.value.startsWith('Colgate'))
   expect(await page.$eval('#customerSearch', box => (box as HTMLInputElement).value)).toBe('Ganesh Provision Stores')
-  await page.keyboard.press('Enter')
-  await page.waitForSelector('#returnTableBody input:focus')
+  await expect
+    .poll(
+      async () => {
+        const isThere = (await page.$('#returnTableBody input:focus')) !== null
+        if (!isThere) await page.keyboard.press('Enter') // one that comes at once may still belong to the scan
+        return isThere
+      },
+      { interval: 700 },
+    )
+    .toBe(true)
   await page.keyboard.type('2')
   cloud.misbehave('saveSalesReturn_desk', 'slow', 1)
   await press(page, 'Alt+g')
