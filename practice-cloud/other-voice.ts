@@ -48,7 +48,7 @@ function inForm(value: unknown, { kind, of, fields }: Form): unknown {
 }
 
 /** Endpoints that only Nivra's own servers have. */
-const unknown = ['getLostAnswers_desk']
+const unknown = ['getLostAnswers_desk', 'hotelBookingBilled_desk']
 
 /** Lists in which only Nivra's own servers have deposits, too. */
 const withDeposits = ['getInvestment_recon', 'getWithdrawal_recon']

@@ -633,6 +633,7 @@ export interface Endpoints {
   harloTrainingEnroll_desk: Args<'harloTrainingEnroll'>
   hotelAvailability_desk: Args<'hotelAvailability'>
   hotelBoard_desk: Args<'hotelBoard'>
+  hotelBookingBilled_desk: Args<'hotelBookingBilled'>
   hotelBookingByBill_desk: { bill_id: Args<'hotelBookingByBill'> }
   hotelBookingCancel_desk: { id: Args<'hotelBookingCancel'> }
   hotelBookingCheckIn_desk: { id: Args<'hotelBookingCheckIn'> }

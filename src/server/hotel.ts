@@ -338,6 +338,12 @@ export const hotel: Subsystem = {
       if (clean) await sendCleaners(db, stay.room_id)
       return done()
     },
+    async hotelBookingBilled_desk({ id, bill_id }, { db }) {
+      const stay = await findStay(db, id)
+      const [noted] = await db.query(`SELECT k.id FROM hotel_booking k WHERE k.id = ? AND ${isOn('?', 'k')}`, stay.id, bill_id, bill_id)
+      if (!noted) await db.insert('hotel_booking_bill', { booking_id: stay.id, bill_id })
+      return done()
+    },
 
     async hotelRoomSave_desk(sent, { db }) {
       const { id, ...room } = sent as unknown as RoomToSave

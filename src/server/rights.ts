@@ -261,6 +261,7 @@ export const rights: Record<Exclude<Endpoint, `${HrRequest}_desk`>, Right> = {
   posHoldUnpaid_desk: 'billing',
   posHoldKotNext_desk: 'billing',
   hotelBookingByBill_desk: ['billing', 'booking'],
+  hotelBookingBilled_desk: 'billing',
   hotelBookingCheckout_desk: ['billing', 'booking'],
   getInvoiceById_desk: bills,
   generatePerformaInvoice: bills,

@@ -6,7 +6,7 @@ import { savedOnce } from '../../toolkit/host/saved-once.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { few } from '../../toolkit/rules/counted.ts'
 import { roundMoney, roundQuantity, trimmedRupees } from '../../toolkit/rules/inr.ts'
-import { answerOf, both } from '../../toolkit/rules/operations.ts'
+import { answerOf, both, isUnknown } from '../../toolkit/rules/operations.ts'
 import type { Origin, OriginTable } from '../../trade/host/origins.ts'
 import type { Origins } from '../../trade/rules/origins.ts'
 import { type Booking, type BookingToSave, booking, type Ticket } from '../operations.ts'
@@ -93,8 +93,11 @@ const stay: Origin<NonNullable<Origins['stay']>> = {
     const text = `${names} of ${others[0]!.cus_name} was saved since this bill was opened, and has Room ${saved.room_no}, too. Check the guest out anew from the room board: then only what is left is billed.`
     record.ask(`room of stay ${id}`, { title: `Room ${saved.room_no} is on ${names} by now`, text, ways: { same: 'This bill is right as it is' } })
   },
-  close: async (cloud, { id, clean, bill_id, bills = [], isPart }, made) =>
-    isPart ? { success: true } : cloud.send(booking.hotelBookingCheckout, { id, bill_id: bill_id ?? made, bills: [...bills, made], clean }),
+  async close(cloud, { id, clean, bill_id, bills = [], isPart }, made) {
+    if (!isPart) return cloud.send(booking.hotelBookingCheckout, { id, bill_id: bill_id ?? made, bills: [...bills, made], clean })
+    const reply = await cloud.send(booking.hotelBookingBilled, { id, bill_id: made })
+    return isUnknown(reply) ? { success: true } : reply // then only this PC knows it, see `billedParts`
+  },
 }
 
 /**

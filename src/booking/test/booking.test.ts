@@ -4,6 +4,7 @@ import { doubleClick } from '../../test/double-click.ts'
 import { movingClock } from '../../test/moving-clock.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
+import { otherCloud } from '../../test/system.ts'
 import { addDays, today } from '../../toolkit/rules/calendar.ts'
 
 test('a guest can be booked and checked in with keys alone; his bill frees the room', async () => {
@@ -155,6 +156,7 @@ test('what is taken off the bill of a stay, because a firm pays the nights, is b
   const [last] = await db.query<{ id: number; cus_id: number }>('SELECT id, cus_id FROM bill_mas ORDER BY id DESC LIMIT 1')
   const [firm] = await db.query<{ id: number }>('SELECT id FROM cus_mas WHERE id > 1 AND id <> ? AND cus_cat = 0 ORDER BY id DESC LIMIT 1', last!.cus_id)
   await db.update('bill_mas', { id: last!.id }, { cus_id: firm!.id }) // the meals were billed to somebody else
+  if (!otherCloud) await page.evaluate(() => sessionStorage.removeItem('hotel.billedParts')) // as on another PC
   await page.goto(`${origin}/booking`)
   await checkOut()
   expect(await names()).toEqual([room])

@@ -112,6 +112,8 @@ test('the rest of a stay is billed again when its invoice is cancelled, also whe
   const onBill = async (prod_id: number) => (await sell({ party: 1001, lines: [[prod_id, 1, 500, 12]] })).id
   const [advance, rest] = [await onBill(room.id), await onBill(1)]
   const [id, next] = [await book(now, after(1), { check_in_now: 1 }), await book(after(1), after(2))]
+  for (const _again of [1, 2]) expect(await origins.close(host, advance, { stay: { id, clean: 0, isPart: true } })).toEqual([])
+  expect(await read(id)).toMatchObject({ book_stat: 1, bills: [advance] })
   expect(await origins.close(host, rest, { stay: { id, clean: 0, bill_id: advance } })).toEqual([])
   expect(await read(id)).toMatchObject({ bill_id: advance, bills: [advance, rest] })
   expect((await must('hotelBookingByBill_desk', { bill_id: rest })).data).toMatchObject({ id })
