@@ -303,6 +303,7 @@ export const hotel: Subsystem = {
       if (stay?.book_stat === CANCELLED) return done() // the same once more: its answer got lost
       if ((await openStay(db, id)).book_stat === INSIDE) return refuse('The guest is in the room. Check him out instead.')
       await db.update('hotel_booking', { id }, { book_stat: CANCELLED })
+      await db.remove('hotel_booking_bill', { booking_id: id }) // what was paid in advance counts for the guest's next booking
       return done()
     },
     async hotelBookingList_desk({ from, to, stat }, { db }) {

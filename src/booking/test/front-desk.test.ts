@@ -112,6 +112,11 @@ test('the rest of a stay is billed again when its invoice is cancelled, also whe
   const onBill = async (prod_id: number) => (await sell({ party: 1001, lines: [[prod_id, 1, 500, 12]] })).id
   const [advance, rest] = [await onBill(room.id), await onBill(1)]
   const [id, next] = [await book(now, after(1), { check_in_now: 1 }), await book(after(1), after(2))]
+  const other = await book(after(2), after(3))
+  await origins.close(host, advance, { stay: { id: other, clean: 0, isPart: true } })
+  expect((await read(next)).room_bills).toEqual([])
+  await must('hotelBookingCancel_desk', { id: other })
+  expect((await read(next)).room_bills).toMatchObject([{ bill_id: advance }])
   for (const _again of [1, 2]) expect(await origins.close(host, advance, { stay: { id, clean: 0, isPart: true } })).toEqual([])
   expect(await read(id)).toMatchObject({ book_stat: 1, bills: [advance] })
   expect(await origins.close(host, rest, { stay: { id, clean: 0, bill_id: advance } })).toEqual([])
