@@ -22,9 +22,9 @@ export interface ProductPopupOptions {
   products: () => readonly Product[]
   /**
    * Runs after each save, with the product as lists will show it. The pop-up may stay open for the next product: its form is empty when this returns true, and
-   * otherwise keeps what similar products share.
+   * otherwise keeps what similar products share. `before`: the product as it was, if it was corrected.
    */
-  saved: (product: Product, how: Task) => unknown
+  saved: (product: Product, how: Task, before?: Product) => unknown
   /** Runs when a save failed. The product may have been saved all the same. */
   unsaved: () => unknown
   /** Further boxes of the page, above the buttons. */
@@ -90,7 +90,7 @@ export function productPopup({ facts, products, saved, unsaved, more, existing }
       return
     }
     ui.toast(words[now].done, 'success', row.prod_name)
-    const isPlaced = saved(row, now) === true
+    const isPlaced = saved(row, now, editing) === true
     made = row
     if (now !== 'new' || isOnce) closeModal(modal)
     else if (facts.severalBatches) addBatch(row)

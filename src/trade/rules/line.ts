@@ -149,17 +149,26 @@ export function forCustomerType(line: BillingItem, pricing: Pricing): BillingIte
   )
 }
 
+/** Returns what a new line for one unit of a product costs, as a text to compare. */
+const priceText = (product: Product, pricing: Pricing) => {
+  const { prod_price, mrp, productDiscount } = newLine(product, 1, null, pricing)
+  return JSON.stringify([prod_price, mrp, productDiscount])
+}
+
 /**
- * Returns the line after its product was corrected, with the new name, unit, GST and price. On a purchase, that is the cost price. On a sale, the price stays
- * if the line sells from another batch than `product.batch_id`, or is a part of a fixed asset. A discount stays, unless the bill prices from the MRP.
+ * Returns the line after its product was corrected, with the new name, unit and GST. If the product's price has changed, too, the line takes the new one, and
+ * keeps a typed discount unless the bill prices from the MRP. The price always stays if somebody has ordered the line at it, if the line sells from another
+ * batch than `product.batch_id`, or is a part of a fixed asset. On a purchase, the line always takes the cost price. `before`: the product until then.
  */
-export function withCorrectedProduct(line: BillingItem, product: Product, pricing: Pricing): BillingItem {
+export function withCorrectedProduct(line: BillingItem, product: Product, pricing: Pricing, before?: Product): BillingItem {
   const { batch_id, ecom_batch_id, qty, free_qty, serial_num, isServed } = line
   const fresh = newLine(product, qty, batch_id, pricing)
   const { prod_name, hsn_code, uom_id, uom, cgst, sgst, loose_stat, sales_uom_id, sales_uom_name, loose_count } = fresh
   const corrected = withFigures({ ...line, prod_name, hsn_code, uom_id, uom, cgst, sgst, loose_stat, sales_uom_id, sales_uom_name, loose_count }, pricing)
   if (pricing.rates?.includes('cp')) return editLine(corrected, 'prod_price', product.cp ?? fresh.prod_price, pricing).line
-  if (line.part === 1 || (batch_id !== null && batch_id !== product.batch_id)) return corrected
+  const isOfOtherBatch = batch_id !== null && batch_id !== product.batch_id
+  const isSamePrice = before !== undefined && priceText(before, pricing) === priceText(product, pricing)
+  if (isSamePrice || isOfOtherBatch || line.isPromised || line.part === 1) return corrected
   const anew = { ...fresh, ecom_batch_id, free_qty, serial_num, isServed }
   if (pricing.mrpPricing && fresh.mrp > 0) return anew
   const { discPercentage, productDiscount } = line

@@ -99,6 +99,13 @@ describe('pricing by customer type', () => {
       amount: 180,
     })
   })
+  test('a corrected name or HSN code leaves its line the price that was typed, ordered or saved', () => {
+    for (const pricing of [mrpBill, { ...mrpBill, inclusive: false, mrpPricing: false }]) {
+      const agreed = { ...editLine(newLine(soap, 2, null, pricing), 'prod_price', 80, pricing).line, isPromised: true as const }
+      const named = withCorrectedProduct(agreed, { ...soap, hsn_code: '3401' }, pricing, soap)
+      expect(named).toEqual({ ...agreed, hsn_code: '3401' })
+    }
+  })
   test('on a purchase a corrected product brings its cost price, whatever the batch, and the line keeps its discount', () => {
     const buys: Pricing = { inclusive: false, mrpPricing: false, customerType: 0, taxFree: false, rates: ['cp'], discountOn: 'line' }
     const bought = editLine({ ...newLine({ ...soap, cp: 50 }, 2, 3, buys), groupDiscount: 7 }, 'discPercentage', 10, buys).line
