@@ -103,7 +103,8 @@ export const billingAddons: Subsystem = {
         `SELECT d.prod_id, d.price - d.area_extra AS price, m.gst_price_mode, d.productDiscount / d.qty AS disc_per_unit, d.disc_percentage,
            CASE WHEN d.mrp = d.price THEN d.mrp - d.area_extra ELSE d.mrp END AS mrp, m.inv_num, m.inv_date
          FROM bill_det d JOIN bill_mas m ON m.id = d.bill_mas_id
-         WHERE m.cus_id = ? AND m.id <> ? AND m.sales_type = 0 AND m.del_flag = 0 AND d.del_flag = 0 AND d.qty > 0 ORDER BY m.inv_date, m.id, d.id`,
+         WHERE m.cus_id = ? AND m.id <> ? AND m.sales_type = 0 AND m.del_flag = 0 AND d.del_flag = 0 AND d.qty > 0
+           AND d.price * d.qty - d.productDiscount > 0.005 ORDER BY m.inv_date, m.id, d.id`, // not what he got free
         cus_id,
         exclude_bill_id,
       )

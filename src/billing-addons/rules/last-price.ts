@@ -45,16 +45,15 @@ export const notAwaiting = (line: BillingItem): BillingItem =>
   line.customerPrice?.awaits ? { ...line, customerPrice: { usual: line.customerPrice.usual } } : line
 
 /**
- * Returns the line at the price that the customer last paid for the product, with the discount and the MRP of that bill (`last`). Without `last`, the line
- * stays. `rate`: the product's GST in percent, 0 when the bill has no GST.
+ * Returns the line at the price that the customer last paid for the product, with the discount and the MRP of that bill (`last`). Without `last`, or if the
+ * product was given free, the line stays. `rate`: the product's GST in percent, 0 when the bill has no GST.
  */
 export function atLastPrice(line: BillingItem, last: LastPrice | undefined, rate: number, pricing: Pricing): BillingItem {
   const usual = unitPriceOf(line)
   const plain = { ...line, customerPrice: { usual } }
-  if (!last) return plain
+  if (!last || roundMoney(last.price - (last.disc_per_unit || 0)) <= 0) return plain
   const read = (price: number) => convertPrice(price, { inclusive: last.gst_price_mode === 1 }, pricing, rate)
   const prod_price = roundMoney(read(last.price))
-  if (!(prod_price > 0)) return plain
   const perUnit = Math.max(Number(read(last.disc_per_unit || 0).toFixed(4)), 0)
   const saved = last.disc_percentage
   const isSaved = saved > 0 && roundMoney((prod_price * saved) / 100) === roundMoney(perUnit)

@@ -1,10 +1,14 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
+import { practiceCloud } from '../../../practice-cloud/cloud.ts'
+import { aSale } from '../../billing/test/a-sale.ts'
 import { openTill } from '../../billing/test/till.ts'
+import { saveBill } from '../../books/bills.ts'
 import type { Product } from '../../masters/operations.ts'
 import type { InvoiceData } from '../../print/rules/document.ts'
+import { billingAddons } from '../../server/billing-addons.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { forCustomerType, newLine, type Pricing } from '../../trade/rules/line.ts'
-import { atLastPrice, awaitingLastPrice, hasGivenPrice } from '../rules/last-price.ts'
+import { atLastPrice, awaitingLastPrice, hasGivenPrice, type LastPrice } from '../rules/last-price.ts'
 
 const exclusive: Pricing = { inclusive: false, mrpPricing: false, customerType: 0, taxFree: false }
 const soap = { id: 1, prod_name: 'Soap', mrp: 130, prod_price: 110, cgst: 9, sgst: 9 } as Product
@@ -14,9 +18,24 @@ test.each([
   ['of a bill with GST', last, { prod_price: 100, discPercentage: 10, productDiscount: 20, mrp: 130 }],
   ['with a percentage that no longer fits', { ...last, disc_percentage: 12 }, { discPercentage: 10 }],
   ['of nothing', { ...last, price: 0 }, { prod_price: 110 }],
+  ['of which all was let off', { ...last, price: 21, disc_per_unit: 21, disc_percentage: 100 }, { prod_price: 110, productDiscount: 0 }],
   ['that was never paid', undefined, { prod_price: 110 }],
 ])('a last price %s', (_name, price, line) => {
   expect(atLastPrice(newLine(soap, 2, null, exclusive), price, 18, exclusive)).toMatchObject(line)
+})
+
+test('goods that a customer got free don’t hide the price that he last paid', async () => {
+  const cloud = await practiceCloud()
+  onTestFinished(() => cloud.close())
+  const db = cloud.books('NIVRA1')
+  await saveBill(db, 'sale', aSale(1001, [[8, 2, 21]]).bill)
+  const sample = aSale(1001, [[8, 1, 21]]).bill
+  Object.assign(sample.items[0]!, { discPercentage: 100, productDiscount: 21, totalPrice: 0, p_tot_cgst: 0, p_tot_sgst: 0 })
+  await saveBill(db, 'sale', sample)
+  const { prices } = (await billingAddons.answers.getPartyLastPrices_desk!({ cus_id: 1001, exclude_bill_id: 0 }, { db } as never)) as unknown as {
+    prices: Record<number, LastPrice>
+  }
+  expect(prices[8]).toMatchObject({ price: 21, disc_per_unit: 0 })
 })
 
 test('with another customer a line gets its usual price back, unless its price was typed', () => {
