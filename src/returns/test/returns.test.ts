@@ -336,16 +336,9 @@ test('goods are scanned right after the customer; an amount that is typed while 
   await scan(page, '8900010340696') // while the lines are still being read
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#productFilterInput')!.value.startsWith('Colgate'))
   expect(await page.$eval('#customerSearch', box => (box as HTMLInputElement).value)).toBe('Ganesh Provision Stores')
-  await expect
-    .poll(
-      async () => {
-        const isThere = (await page.$('#returnTableBody input:focus')) !== null
-        if (!isThere) await page.keyboard.press('Enter') // one that comes at once may still belong to the scan
-        return isThere
-      },
-      { interval: 700 },
-    )
-    .toBe(true)
+  await new Promise(done => setTimeout(done, 150)) // an Enter within 100 ms of the scan's is taken for its line feed; no hand is that fast
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('#returnTableBody input:focus')
   await page.keyboard.type('2')
   cloud.misbehave('saveSalesReturn_desk', 'slow', 1)
   await press(page, 'Alt+g')

@@ -70,12 +70,13 @@ export async function readCompany(wait: number, changed: () => void) {
     return company
   })
   if (kept === null) return { company: await needed(keep), needUnchanged: async () => {} }
-  const last: Company = JSON.parse(kept)
-  const late = new Promise<Company>(done => setTimeout(() => done(last), wait))
-  if (wait > 0) last.facts.userId = (await ask('getLocalUser'))?.user_id ?? 0 // another one may have logged in; the next bill on a page begins at once
-  const company = wait > 0 ? await Promise.race([keep.catch(() => last), late]) : last
+  const inTime = Promise.race([keep.catch(() => {}), new Promise(done => setTimeout(done, wait))])
+  const user = wait > 0 ? ask('getLocalUser') : undefined // another one may have logged in; the next bill on a page begins at once
+  if (user) await Promise.all([user, inTime])
+  const company: Company = JSON.parse(kept) // the server's, if they came in time
+  if (user) company.facts.userId = (await user)?.user_id ?? 0
   const holds = (now: Company) => JSON.stringify(now) === JSON.stringify(company)
-  void keep.then(now => holds(now) || changed(), console.error)
+  void keep.then(now => holds(now) || setTimeout(changed), console.error) // the caller has the `company` by then
   return {
     company,
     /** Throws when the facts have changed. */
