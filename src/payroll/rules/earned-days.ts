@@ -13,7 +13,7 @@ export interface WageInMonth {
   hasWage: boolean
   /** HR says that the wage holds for all days of the month, also for those that were paid by another one. */
   isWhole: boolean
-  /** The raises within the month. */
+  /** The raises after the first day of the month, also later ones. */
   raises: readonly Raise[]
 }
 
@@ -47,9 +47,9 @@ export function earnedDays({
     const { earner, isWhole, raises } = wageOfMonth(day)
     const now = { ...earner, wage_rate: Number(earner.wage_rate) }
     const raise = raises.find(({ from }) => day < from)
-    if (raise) return { ...now, wage_rate: raise.was }
+    if (raise) now.wage_rate = raise.was
     const then = isWhole ? undefined : paidWages.find(({ to }) => day <= to)
-    if (!then) return now
+    if (!then || (raise && then.to >= raise.from)) return now
     const part = then.wage_type === now.wage_type ? then.wage_rate / now.wage_rate : 1
     return part < MISTYPED && part > 1 / MISTYPED ? { ...now, wage_type: then.wage_type, wage_rate: then.wage_rate } : now
   }

@@ -26,14 +26,14 @@ export function raisesAfterChange(raises: readonly Raise[], before: Wage, after:
 }
 
 /**
- * Returns the `wage_rate` at the end of the month `ym`, and the `raises` within that month. `isDated`: it is known since when this wage holds. The arguments
- * are today's wage and all raises.
+ * Returns the `wage_rate` at the end of the month `ym`, and the `raises` after its 1st day, also those of later months. `isDated`: it is known since when this
+ * wage holds. The arguments are today's wage and all raises.
  */
 export function wageAtMonthEnd(wage_rate: number, raises: readonly Raise[], ym: string) {
   const end = monthEnd(`${ym}-01`)
   return {
     wage_rate: raises.find(({ from }) => from > end)?.was ?? wage_rate,
-    raises: raises.filter(({ from }) => from > `${ym}-01` && from <= end),
+    raises: raises.filter(({ from }) => from > `${ym}-01`),
     isDated: raises.some(({ from }) => from <= end),
   }
 }

@@ -209,6 +209,16 @@ test.each<Case>([
     [[6 * 700], [3 * 700 + 3 * 800, 6 * 800, 6 * 800], [2 * 800 + 4 * 900], [2 * 50 + 6 * 950], 2 * 700],
   ],
   [
+    'a raise from the 1st leaves the last days of the month before as they were, also after a week that paid days of both',
+    daily,
+    his => {
+      his.fill('weekly', '2026-11-30')
+      his.raise(800, '2026-12-01')
+      return his.fill('weekly', '2026-12-07', '2026-12-14')
+    },
+    [700 + 5 * 800, 6 * 800],
+  ],
+  [
     'a wage that was mistyped, and corrected from the same day on, never held',
     daily,
     his => {
