@@ -55,12 +55,15 @@ function changed({ unpaidIn, daysFilledOn }: PaidSoFar, stored: Paid, gross: num
 function entered({ wages, earned, paidFor, leftToPay }: PaidSoFar, day: Day, gross: number, register: Day) {
   const [own, before] = [ymOf(day), monthBefore(day)]
   const earnedFrom = (from: Day) => earned({ from, to: day }).gross
-  // The first wages may also pay for days before the company kept attendance. That part pays no later days.
-  const isFirst = register > addDays(day, -7) && register <= day && compareMoney(gross, earnedFrom(register)) > 0
-  if (isFirst) return { pays_for: own, gross_before: 0, gross_extra: roundMoney(gross - earnedFrom(register)) }
-  const mayBeOwn = day === monthEnd(day) || compareMoney(gross, earnedFrom(day)) === 0 || paidFor(before, day).paid === 0
+  const isUnpaid = paidFor(before, day).paid === 0
+  const mayBeOwn = day === monthEnd(day) || compareMoney(gross, earnedFrom(day)) === 0 || isUnpaid
   const isOwn = mayBeOwn && compareMoney(gross, earnedFrom(monthStart(day))) <= 0
   const open = isOwn ? 0 : leftToPay(before, day, wages.some(isFilled))
+  // The first wages may also pay for days before the company kept attendance. That part pays no later days. The same goes for days before it entered wages
+  // here: less than two thirds of a month is a week or two of it, and the rest was paid elsewhere.
+  const first = register > addDays(day, -7) && register <= day ? register : isUnpaid && 3 * gross < 2 * open ? monthStart(day) : undefined
+  const extra = first ? roundMoney(gross - earnedFrom(first)) : 0
+  if (extra > 0) return { pays_for: own, gross_before: 0, gross_extra: extra }
   return compareMoney(gross, open) > 0 ? { pays_for: own, gross_before: open, gross_extra: 0 } : { pays_for: before, gross_before: 0, gross_extra: 0 }
 }
 

@@ -228,6 +228,18 @@ test.each<Case>([
     },
     [3 * 700 + 3 * 800],
   ],
+  ...[6, 12].map(
+    (days): Case => [
+      `the first ${days} days that are entered here, at the turn of a month, leave out the rest of the month before: it was paid elsewhere`,
+      daily,
+      his => {
+        his.enter('2026-12-05', days * 700)
+        for (const day of ['2026-12-12', '2026-12-19', '2026-12-26']) his.enter(day, 6 * 700)
+        return his.left('2026-12')
+      },
+      4 * 700,
+    ],
+  ),
   [
     'a bonus beside the weeks of a monthly wage takes the place of none; the rest of the month does',
     monthly,
