@@ -6,6 +6,7 @@ import type { Catalogue } from '../operations.ts'
 import { asProduct } from '../rules/assets.ts'
 import type { Bill } from './bill.ts'
 import { follow } from './follow.ts'
+import { takeLateCatalogue } from './late-catalogue.ts'
 
 /** Returns the markup of the page's title and the boxes for number and date. */
 export const billHead = ({ words, latestDay, number }: Pick<Bill['side'], 'words' | 'latestDay' | 'number'>) => html`<div class="page-head">
@@ -76,7 +77,7 @@ export function fetchCatalogue({ catalogue }: Pick<Bill['side'], 'catalogue'>, d
     const { customers } = bill.catalogue
     void delivered.then(fresh => {
       const now = bill.catalogue.customers // whoever was entered meanwhile is among them
-      if (!isOther) bill.setCatalogue(now === customers ? fresh : { ...fresh, customers: now })
+      if (!isOther) takeLateCatalogue(bill, now === customers ? fresh : { ...fresh, customers: now })
       else if (goods?.day === day) goods.catalogue = fresh
     })
   }

@@ -15,6 +15,7 @@ import { billHead, fetchCatalogue, leafingPause, showHead } from './bill-head.ts
 import { installBillKeys } from './bill-keys.ts'
 import { type Company, GRACE_MS, PATIENCE_MS, readCompany } from './company.ts'
 import { itemTable, showItemTable } from './item-table.ts'
+import { linesNow } from './late-catalogue.ts'
 import { askOnNewPage } from './late-gst.ts'
 import { isAsOpened, noteOpened } from './may-update.ts'
 import { emptyPage, nothingOpen, publishRefresh, tellUnscanned, typeAhead } from './next-bill.ts'
@@ -80,7 +81,10 @@ async function enterAgain(bill: Bill, before: Bill) {
   Object.assign(bill, { draft, isFilled })
   bill.change(now)
   if (now.party) await bill.setParty(now.party, { keepsLines: true })
-  bill.change({ ...now, lines: now.lines.map(line => withFigures(line, bill.pricing())) })
+  const { catalogue } = bill
+  const pricing = bill.pricing()
+  const lines = linesNow(bill, { catalogue, pricing: before.pricing() }, { catalogue, pricing })
+  bill.change({ ...now, lines: lines.map(line => withFigures(line, pricing)) })
   if (isAsOpened(before)) noteOpened(bill)
   askOnNewPage(bill, before)
 }

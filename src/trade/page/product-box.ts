@@ -112,7 +112,7 @@ export function showProductBox(bill: Bill, table: ItemTable) {
   async function add(qty: number) {
     const { product, batchId } = entry
     const index = await bill.addLine({ product: product!, batchId, qty, anyStock: anyStock.checked })
-    if (index === undefined || entry.product !== product) return index
+    if (index === undefined || entry.product?.id !== product!.id) return index
     choose(null)
     list.settle('')
     quantity.value = '1'
@@ -171,6 +171,8 @@ export function showProductBox(bill: Bill, table: ItemTable) {
     if (now.salesType !== before.salesType) clear()
     if (bill.catalogue === shown) return
     shown = bill.catalogue
+    const { product } = entry
+    if (product) entry.product = find().listed(product.id, (product as Found).fromBatch) ?? product // it may have another price by now
     list.refresh()
     requestIdleCallback(() => find().search('')) // prepared while nobody types, for 100,000 products take a while
   })

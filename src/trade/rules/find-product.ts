@@ -39,13 +39,17 @@ export function productFinder<P extends Findable, B extends Pick<BatchRow, 'batc
   const byId = new Map(products.map(product => [product.id, product]))
   const withCode = barcodes(products)
   const batchesWithCode = barcodes(batches)
+  /** Returns the product as the batch with this id has it: with its prices and its own barcode. */
+  function ofBatch(product: P, id: number | null | undefined): FoundIn<P> {
+    const batch = id ? batches.find(({ batch_id }) => batch_id === id) : undefined // with a product code it is in the list once more, with the code for its barcode
+    if (!batch) return product
+    const { batch_id, prod_id: _id, ...prices }: B = batch
+    return { ...product, ...prices, fromBatch: batch_id }
+  }
   const fromBatches = (code: string, pins = true) =>
-    batchesWithCode(code).flatMap(({ batch_id, prod_id, ...prices }: B): FoundIn<P>[] => {
+    batchesWithCode(code).flatMap(({ batch_id, prod_id }) => {
       const product = byId.get(prod_id)
-      if (!product || !pins) return product ? [product] : []
-      // A batch with a product code is in the list twice: with its barcode, then with the code in its place.
-      const { barcode } = batches.find(batch => batch.batch_id === batch_id)!
-      return [{ ...product, ...prices, barcode, fromBatch: batch_id }]
+      return product ? [pins ? ofBatch(product, batch_id) : product] : []
     })
 
   /** Returns the products by part of a name or by initials; those that contain the text come first. */
@@ -56,6 +60,11 @@ export function productFinder<P extends Findable, B extends Pick<BatchRow, 'batc
 
   return {
     named,
+    /** Returns a product by its id, with the prices of a batch if `batchId` names one. Undefined when it isn't listed. */
+    listed(id: number, batchId?: number | null) {
+      const product = byId.get(id)
+      return product && ofBatch(product, batchId)
+    },
     /**
      * Returns the products for what was typed: part of a name or its initials, or a whole barcode that is in no name. With `pins`, the barcode of a batch
      * brings that batch and its prices; without, the product as usual.

@@ -149,6 +149,31 @@ export function forCustomerType(line: BillingItem, pricing: Pricing): BillingIte
   )
 }
 
+/** What decides on a new line: its product as the catalogue has it, and how the document prices it. */
+interface Listed {
+  product: Product
+  pricing: Pricing
+}
+const same = (one: BillingItem, other: BillingItem, fields: readonly (keyof BillingItem)[]) => fields.every(field => one[field] === other[field])
+const rates = ['cgst', 'sgst'] as const
+const price = ['prod_price', 'mrp', 'productDiscount'] as const
+
+/**
+ * Returns a new line after its product's price or GST, or the way in which prices are meant, turned out to be another than when the line was added. A price that
+ * has been changed since, or is the customer's own, stays.
+ */
+export function asAddedNow(line: BillingItem, then: Listed, now: Listed): BillingItem {
+  const [before, fresh] = [then, now].map(({ product, pricing }) => newLine(product, line.qty, line.batch_id, pricing)) as [BillingItem, BillingItem]
+  if (same(before, fresh, [...rates, ...price])) return line
+  const { cgst, sgst } = same(line, before, rates) ? fresh : line // in an estimate, lines may have kept their GST
+  if (line.customerPrice?.own || !same(line, before, price)) return withFigures({ ...line, cgst, sgst }, now.pricing)
+  const { prod_price, mrp, discPercentage, productDiscount } = fresh
+  const { batch_id, customerPrice } = line
+  const usual = { prod_price, mrp, discPercentage, perUnit: unitDiscount(fresh) }
+  const priced = { ...line, ...now.product, batch_id, prod_price, mrp, discPercentage, productDiscount, cgst, sgst }
+  return withFigures({ ...priced, ...(customerPrice && { customerPrice: { ...customerPrice, usual } }) }, now.pricing)
+}
+
 /** Returns what a new line for one unit of a product costs, as a text to compare. */
 const priceText = (product: Product, pricing: Pricing) => {
   const { prod_price, mrp, productDiscount } = newLine(product, 1, null, pricing)

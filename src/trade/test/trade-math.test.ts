@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import type { Product } from '../../masters/operations.ts'
-import { editLine, forCustomerType, newLine, type Pricing, withCorrectedProduct } from '../rules/line.ts'
+import { asAddedNow, editLine, forCustomerType, newLine, type Pricing, withCorrectedProduct } from '../rules/line.ts'
 import { billTotals, inclusiveFigure, lineFigures } from '../rules/trade-math.ts'
 
 const line = (qty: number, prod_price: number, rate: number, productDiscount = 0) => ({ qty, prod_price, productDiscount, cgst: rate / 2, sgst: rate / 2 })
@@ -105,6 +105,21 @@ describe('pricing by customer type', () => {
       const named = withCorrectedProduct(agreed, { ...soap, hsn_code: '3401' }, pricing, soap)
       expect(named).toEqual({ ...agreed, hsn_code: '3401' })
     }
+  })
+  test('a line from yesterday’s catalogue takes the new price and GST; what was typed, and the GST that an estimate has kept, stay', () => {
+    const old = { product: soap, pricing: mrpBill }
+    const dearer = { ...old, product: { ...soap, mrp: 200, wh_sel_price: 180, cgst: 6, sgst: 6 } }
+    const sold = { ...newLine(soap, 3, 4, mrpBill), free_qty: 1, serial_num: 'S1' }
+    expect(asAddedNow(sold, old, old)).toBe(sold)
+    expect(asAddedNow(sold, old, dearer)).toEqual({ ...newLine(dearer.product, 3, 4, mrpBill), free_qty: 1, serial_num: 'S1' })
+    const typed = editLine(sold, 'displayPrice', 70, mrpBill).line
+    expect(asAddedNow(typed, old, dearer)).toMatchObject({ prod_price: 100, productDiscount: 90, cgst: 6, totalAmount: 210 })
+    const estimate = { ...mrpBill, taxFree: true }
+    expect(asAddedNow(sold, { ...old, pricing: estimate }, { ...dearer, pricing: estimate })).toMatchObject({ prod_price: 200, cgst: 9 })
+  })
+  test('a line that was added before the company’s GSTIN was known gets its GST', () => {
+    const [untaxed, taxed] = [true, false].map(taxFree => ({ product: soap, pricing: { ...mrpBill, mrpPricing: false, taxFree, untaxed: taxFree } }))
+    expect(asAddedNow(newLine(soap, 1, null, untaxed!.pricing), untaxed!, taxed!)).toEqual(newLine(soap, 1, null, taxed!.pricing))
   })
   test('on a purchase a corrected product brings its cost price, whatever the batch, and the line keeps its discount', () => {
     const buys: Pricing = { inclusive: false, mrpPricing: false, customerType: 0, taxFree: false, rates: ['cp'], discountOn: 'line' }
