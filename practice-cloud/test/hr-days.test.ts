@@ -223,6 +223,24 @@ test('a roster decides which days are free, and wages follow from the month’s 
   for (const as of [lead, employee]) expect((await ask('payrollWageGross', { date: monthStart(now) }, as)).success).toBe(false)
 })
 
+test('whoever was marked as absent before the day became free has a free day, and is absent again when it is none', async () => {
+  const { says, deepika, dayOf } = await openHr()
+  const absent = () => says(owner, 'AttendanceMark', { emp_id: deepika, date: tuesday, status: 'A' })
+  const status = async () => (await dayOf(deepika)).status
+  const roster = { emp_ids: [deepika], from: tuesday, to: tuesday, rotation: ['OFF'], rotate_every_days: 7, weekdays: [] }
+  await absent()
+  const found = [await status()]
+  const holiday = { entity: 'holiday', row: { hol_date: tuesday, hol_name: 'Jatre', hol_type: 'festival', branch_id: 0 } }
+  const { id } = await says(owner, 'Save', holiday)
+  found.push(await status())
+  await says(owner, 'Delete', { entity: 'holiday', id })
+  found.push(await status())
+  await absent()
+  await says(owner, 'RosterSave', roster)
+  found.push(await status())
+  expect(found).toEqual(['A', 'H', 'A', 'WO'])
+})
+
 test('past days keep the shift, its hours, the branch and the free days of their time', async () => {
   const { says, deepika, rekha, dayOf, db } = await openHr()
   await db.update('emp_profile', { emp_id: deepika }, { branch_id: 2 })

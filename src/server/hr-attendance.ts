@@ -12,7 +12,7 @@ import { few } from '../toolkit/rules/counted.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
 import { type DayFound, type Days, daysBetween, daysIn, employeeIn, type KeptDay, momentNow, monthFor, staffIn } from './hr-days.ts'
-import { recountLeave } from './hr-leave.ts'
+import { followFreeDays } from './hr-leave.ts'
 import { staffOf } from './hr-people.ts'
 import { keepFormerShift, planTables } from './hr-plans.ts'
 import { type Change, listOf } from './hr-rows.ts'
@@ -48,7 +48,7 @@ export async function saveAttendance(db: Database, emp_id: number, att_date: Day
 /** Sets what the roster has for an employee's day, and counts his leave anew: it takes no free day. */
 async function setRoster(db: Database, emp_id: number, roster_date: Day, plan: Pick<RosterDay, 'shift_id' | 'is_off'>) {
   if (!(await db.update('harlo_roster', { emp_id, roster_date, del_flag: 0 }, plan))) await db.insert('harlo_roster', { emp_id, roster_date, ...plan })
-  await recountLeave(db, roster_date, roster_date, id => id === emp_id)
+  await followFreeDays(db, roster_date, roster_date, id => id === emp_id)
 }
 
 /**
@@ -374,7 +374,7 @@ export const hrAttendance: Subsystem = {
           else await db.insert('harlo_roster', { emp_id, roster_date, ...row })
         }
       }
-      await recountLeave(db, first, last, emp_id => ids.includes(emp_id))
+      await followFreeDays(db, first, last, emp_id => ids.includes(emp_id))
       return done({ saved: clear === 1 ? 0 : ids.length * days.length })
     },
   }),

@@ -85,13 +85,20 @@ export async function leaveWithin(db: Database, leave: StoredLeave, from: Day, t
 }
 
 /**
- * Counts the days of leave anew for requests that have a day from `from` to `to`. Call this when somebody has changed which of these days are free, because
- * leave takes no free day. `isFor`: gets an employee's id, and returns false to leave out his requests.
+ * Call this when somebody has changed which days from `from` to `to` are free. Leave takes no free day, so its days are counted anew. And whoever was marked as
+ * absent on a day that is free now wasn't: that mark is deleted. `isFor`: gets an employee's id, and returns false to leave him out.
  */
-export async function recountLeave(db: Database, from: Day, to: Day, isFor: (emp_id: number) => boolean = () => true) {
+export async function followFreeDays(db: Database, from: Day, to: Day, isFor: (emp_id: number) => boolean = () => true) {
   const taken = (await leaves(db, 'l.status IN (0, 1, 4) AND l.from_date <= ? AND l.to_date >= ?', to, from)).filter(({ emp_id }) => isFor(emp_id))
-  if (taken.length === 0) return
-  const ends = taken.flatMap(({ from_date, to_date }) => [from_date, to_date]).sort()
+  const marked = await db.query<{ id: number; emp_id: number; att_date: Day }>(
+    `SELECT a.id, a.emp_id, a.att_date FROM harlo_attendance a JOIN emp_mas e ON e.id = a.emp_id AND e.del_flag = 0
+     WHERE a.att_date BETWEEN ? AND ? AND a.status = 'A' AND a.clock_in = '' AND a.del_flag = 0`,
+    from,
+    to,
+  )
+  const absent = marked.filter(({ emp_id }) => isFor(emp_id))
+  const ends = [...taken.flatMap(({ from_date, to_date }) => [from_date, to_date]), ...absent.map(({ att_date }) => att_date)].sort()
+  if (ends.length === 0) return
   const days = await daysBetween(db, ends[0]!, ends.at(-1)!)
   for (const leave of taken) {
     const last = days.lastDay(employeeIn(days, leave.emp_id))
@@ -99,6 +106,12 @@ export async function recountLeave(db: Database, from: Day, to: Day, isFor: (emp
     const now = lengthOf(days, leave)
     if (now.days !== leave.days || now.days_after !== leave.days_after) await db.update('harlo_leave', { id: leave.id }, now)
   }
+  const free = absent.filter(({ emp_id, att_date }) => isFree(days.daysOf(employeeIn(days, emp_id))(att_date)))
+  await db.updateAmong(
+    'harlo_attendance',
+    free.map(({ id }) => id),
+    { del_flag: 1 },
+  )
 }
 
 /** The kind of leave that is carried over into the next year, and paid out when somebody leaves. So many days are carried over at most. */

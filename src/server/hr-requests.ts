@@ -11,7 +11,7 @@ import { saveAttendance, typedTimes } from './hr-attendance.ts'
 import { claimsOf, requestedAdvances } from './hr-claims.ts'
 import { daysBetween, employeeIn, momentNow } from './hr-days.ts'
 import { APPROVED, deciderName, employeeName, mayDecide, REJECTED, requestFilter, shownTo } from './hr-decide.ts'
-import { balancesOf, leaves, leaveTypes, lengthOf, recountLeave } from './hr-leave.ts'
+import { balancesOf, followFreeDays, leaves, leaveTypes, lengthOf } from './hr-leave.ts'
 import type { Change } from './hr-rows.ts'
 import { decidersOf, hrAnswers, loginsToNotify, notify, whoseDays, whoseRequests } from './hr-who.ts'
 import { columns } from './tables.ts'
@@ -27,7 +27,7 @@ const text = (sent: unknown) => String(sent ?? '').trim()
 
 export const holidayChange: Change = {
   async after({ is, was }, { db }) {
-    for (const day of new Set([is, was].flatMap(row => row?.hol_date ?? []))) await recountLeave(db, day, day)
+    for (const day of new Set([is, was].flatMap(row => row?.hol_date ?? []))) await followFreeDays(db, day, day)
   },
 }
 
