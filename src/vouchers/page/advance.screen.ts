@@ -21,9 +21,8 @@ await advancePage({
     ...part,
     markup: html`${part.markup}${part.account}`,
     due() {
-      part.put({ bank: typedAmount() }, '0')
-      if (typedAmount() === 0) part.boxes.box('bank').value = '0.00'
-      part.boxes.tick('bank')
+      if (part.boxes.ticked().length === 0) part.boxes.tick('bank')
+      part.keepsWay()
     },
   },
 })

@@ -83,11 +83,16 @@ async function showHead() {
   the(':last-child', row).classList.toggle('warn', now === UNMAPPED)
 }
 
-/** Works out the advance that is used, up to what is left of it and up to the total. The credit box gets what the others leave. */
+/**
+ * Works out the advance that is used, up to what is left of it and up to the total. What was paid in cash stays paid in cash, also when its amount is corrected.
+ * Of an amount that is paid in several ways, the credit box gets what the others leave.
+ */
 function follow() {
-  const { cash, bank, provision } = part.boxes.typed()
   applied = roundMoney(Math.max(Math.min(Number(box('expAdvApply').value) || 0, advance?.rem_adv_amt || 0, total()), 0))
-  part.boxes.box('credit').value = Math.max(roundMoney(total() - applied - cash - bank - provision), 0).toFixed(2)
+  if (!part.keepsWay()) {
+    const { cash, bank, provision } = part.boxes.typed()
+    part.boxes.box('credit').value = Math.max(roundMoney(total() - applied - cash - bank - provision), 0).toFixed(2)
+  }
   showSums()
 }
 

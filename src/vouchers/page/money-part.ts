@@ -43,9 +43,9 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
   }
 
   function typed(way: W) {
-    boxes.tick()
     const { parts, isCut } = withRest(rest, way, boxes.typed(), due())
     for (const other of boxes.names) if (other !== way || isCut) boxes.box(other).value = (parts[other] ?? 0).toFixed(2)
+    boxes.tick(due() > 0 ? boxes.names.find(other => compareMoney(parts[other] ?? 0, due()) === 0) : undefined)
     if (isCut && exceeds) ui.toast('Amount Mismatch', 'warning', exceeds(way), 1800)
     changed()
   }
@@ -69,6 +69,14 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
       })
     },
     put,
+    /** Call this when the amount due has changed. If all of it was paid one way, it stays so. Otherwise this changes nothing and returns false. */
+    keepsWay() {
+      const [way] = boxes.ticked()
+      if (!way) return false
+      put({}, '0')
+      boxes.box(way).value = due().toFixed(2)
+      return true
+    },
     /** Shows a saved payment. */
     async fill(voucher: Fields<W>) {
       put(Object.fromEntries(boxes.names.map(way => [way, voucher[field[way]]])))

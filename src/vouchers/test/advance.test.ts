@@ -43,9 +43,24 @@ test('an advance is entered, corrected and deleted, and the ledgers follow each 
   expect(await saved()).toEqual({ adv_amt: 1200, in_cash: 0, in_bank: 1200 })
   expect(await disagreements(db)).toEqual([])
 
-  await page.locator('#list [data-action=delete]').click() // the group of its day is still open
+  const edit = async () => {
+    await page.locator('#list [data-action=edit]').click() // the group of its day is still open
+    await page.waitForFunction(() => document.querySelector('#saveBtn')!.textContent === 'Update Advance')
+  }
+  await edit()
+  await page.locator('#adv_cash').fill('1200')
+  await page.locator('#saveBtn').click()
+  await page.waitForFunction(() => document.querySelector('#saveBtn')!.textContent !== 'Update Advance')
+  await edit()
+  await page.locator('#adv_amt').fill('1300')
+  await page.locator('#saveBtn').click()
+  await isShown('₹1,300.00')
+  expect(await saved()).toEqual({ adv_amt: 1300, in_cash: 1300, in_bank: 0 }) // it was received in cash, and still is
+  expect(await disagreements(db)).toEqual([])
+
+  await page.locator('#list [data-action=delete]').click()
   await page.locator('.swal2-confirm').click()
-  await page.waitForFunction(() => !document.querySelector('#list')!.textContent!.includes('₹1,200.00'))
+  await page.waitForFunction(() => !document.querySelector('#list')!.textContent!.includes('₹1,300.00'))
   expect(await disagreements(db)).toEqual([])
 })
 

@@ -108,7 +108,7 @@ test('an advance is offered under the present name of its ledger, and not for an
   expect(await offered('Repairs & Maintenance')).toBe(second)
 })
 
-test('an expense keeps its GST when it is corrected after its rate was switched off', async () => {
+test('a corrected expense stays paid in cash, and keeps its GST after its rate was switched off', async () => {
   const { page, cloud } = await openScreen('home')
   const db = cloud.books()
   const [rate] = await db.query<{ id: number }>('SELECT id FROM tax_mas WHERE tax_val = 12')
@@ -124,11 +124,13 @@ test('an expense keeps its GST when it is corrected after its rate was switched 
   await page.locator('#list [data-fold]').click()
   await page.locator('#list [data-action=edit]').click()
   await page.waitForFunction(() => document.querySelector('#cgstRow')?.textContent === 'CGST 6%60.00')
-  await page.locator('#exp_amt').fill('500')
-  await page.locator('#exp_cash').fill('560')
+  await page.locator('#exp_amt').fill('1500')
   await page.locator('#saveBtn').click()
   await page.waitForFunction(isSaved)
-  expect(await db.query('SELECT tax_id, cgst, sgst FROM exp_mas ORDER BY id DESC LIMIT 1')).toEqual([{ tax_id: rate!.id, cgst: 30, sgst: 30 }])
+  const [saved] = await db.query(
+    'SELECT e.tax_id, e.cgst, e.sgst, m.in_cash, m.in_credit FROM exp_mas e JOIN exp_det m ON m.exp_id = e.id ORDER BY e.id DESC LIMIT 1',
+  )
+  expect(saved).toEqual({ tax_id: rate!.id, cgst: 90, sgst: 90, in_cash: 1680, in_credit: 0 })
   expect(await page.$$eval('#tax_id option', options => options.map(({ textContent }) => textContent))).not.toContain('12%')
   expect(await disagreements(db)).toEqual([])
 })
