@@ -4,6 +4,7 @@ import { payingBank } from '../../organisation/page/banks.ts'
 import { BankRef } from '../../toolkit/page/bank-ref.ts'
 import { usable } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { isOpen } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -258,29 +259,32 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
  * date, where it comes before the other fields.
  */
 function addFieldKeys(modal: HTMLElement, first: HTMLInputElement | undefined) {
-  const goBy =
-    (by: 1 | -1, isEnter = false) =>
-    () => {
-      const now = document.activeElement as HTMLInputElement
-      if (isEnter && now.matches('button, textarea')) return false
-      if (isEnter && now.type === 'checkbox') {
-        const before = now.checked
-        now.click()
-        if (now.checked === before) return // the page has refused the tick
-      }
-      const stops = [...modal.querySelectorAll<HTMLElement>('input, select, textarea, button')].filter(
-        stop => stop === now || (stop.tabIndex >= 0 && usable(stop) && !(isEnter && stop.matches('[data-bs-dismiss]'))),
-      )
-      if (first) stops.sort((before, after) => Number(after === first) - Number(before === first))
-      const next = stops.at((stops.indexOf(now) + by) % stops.length)
-      next?.focus()
-      if (next instanceof HTMLInputElement && next.type !== 'date' && next.type !== 'checkbox') next.select()
-    }
+  function beside(now: HTMLElement, by: 1 | -1, isEnter = false) {
+    const stops = [...modal.querySelectorAll<HTMLElement>('input, select, textarea, button')].filter(
+      stop => stop === now || (stop.tabIndex >= 0 && usable(stop) && !(isEnter && stop.matches('[data-bs-dismiss]'))),
+    )
+    if (first) stops.sort((before, after) => Number(after === first) - Number(before === first))
+    return stops.at((stops.indexOf(now) + by) % stops.length)
+  }
+  const goBy = (by: 1 | -1) => () => {
+    const next = beside(document.activeElement as HTMLElement, by)
+    next?.focus()
+    if (next instanceof HTMLInputElement && next.type !== 'date' && next.type !== 'checkbox') next.select()
+  }
+  focusFlow(`#${modal.id}`, [
+    {
+      at: 'input, select',
+      Enter(now) {
+        if (now.matches('[type=checkbox]')) {
+          const { checked } = now as HTMLInputElement
+          now.click()
+          if ((now as HTMLInputElement).checked === checked) return // the page has refused the tick
+        }
+        return beside(now, 1, true)
+      },
+    },
+  ])
   const when = () => isOpen(modal.id) && modal.contains(document.activeElement)
   first?.addEventListener('daypicked', goBy(1)) // picking a day from the calendar leads on, as Enter does
-  addKeys([
-    ...['ArrowDown', 'ArrowRight'].map(key => ({ key, when, act: goBy(1) })),
-    ...['ArrowUp', 'ArrowLeft'].map(key => ({ key, when, act: goBy(-1) })),
-    { key: 'Enter', when, act: goBy(1, true) },
-  ])
+  addKeys([...['ArrowDown', 'ArrowRight'].map(key => ({ key, when, act: goBy(1) })), ...['ArrowUp', 'ArrowLeft'].map(key => ({ key, when, act: goBy(-1) }))])
 }

@@ -21,6 +21,17 @@ async function dated(page: Page, date: string, amount: string) {
 }
 const closed = (page: Page) => page.waitForFunction(() => !document.querySelector('.modal.show'))
 
+test('Enter leads through all boxes of a payment to its button, also past the bank account', async () => {
+  const { page } = await openScreen('creditors')
+  await page.waitForSelector('.pending-list tr.current')
+  for (const key of ['Enter', 'ArrowDown', 'Enter'] as const) await page.keyboard.press(key)
+  await dated(page, 'modal_entry_date', 'modal_cash')
+  for (const next of ['#modal_bank', '[data-for=bankDropdown]', '#modal_remarks', '[data-kbd=save]']) {
+    await page.keyboard.press('Enter')
+    await page.waitForSelector(`#paymentModal ${next}:focus`)
+  }
+})
+
 test('expenses, provisions, purchases and dues are paid by keys, and never with more than is owed', async () => {
   const { page, cloud, origin } = await openScreen('creditors')
   const db = cloud.books()
