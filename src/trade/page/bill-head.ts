@@ -6,7 +6,6 @@ import type { Catalogue } from '../operations.ts'
 import { asProduct } from '../rules/assets.ts'
 import type { Bill } from './bill.ts'
 import { follow } from './follow.ts'
-import { takeLateCatalogue } from './late-catalogue.ts'
 
 /** Returns the markup of the page's title and the boxes for number and date. */
 export const billHead = ({ words, latestDay, number }: Pick<Bill['side'], 'words' | 'latestDay' | 'number'>) => html`<div class="page-head">
@@ -39,8 +38,8 @@ const LEAFING_MS = 1000
 export const leafingPause = () => new Promise(done => setTimeout(done, LEAFING_MS))
 
 /**
- * Begins to fetch the catalogue for a new bill. `giveTo` puts a catalogue on the bill: first `kept` or this PC's copy, later the server's. The server is asked
- * after `wanted` has resolved. `forNext` returns the catalogue if the next bill can use it, else undefined.
+ * Begins to fetch the catalogue for a new bill. `giveTo` puts a catalogue on the bill: first `kept` or this PC's copy, later, with `takeFresh`, the server's. The
+ * server is asked after `wanted` has resolved. `forNext` returns the catalogue if the next bill can use it, else undefined.
  */
 export function fetchCatalogue({ catalogue }: Pick<Bill['side'], 'catalogue'>, day: string, wanted: Promise<unknown>, kept?: Catalogue) {
   let isOther = false
@@ -53,7 +52,7 @@ export function fetchCatalogue({ catalogue }: Pick<Bill['side'], 'catalogue'>, d
   else (first as Promise<Catalogue>).catch(() => {}) // heard when a bill gets it
   /** The goods, for when the bill turns back from fixed assets to them. */
   let goods: { day: string; catalogue: Catalogue } | undefined
-  async function giveTo(bill: Bill) {
+  async function giveTo(bill: Bill, takeFresh = bill.setCatalogue) {
     shown = bill
     isOther = bill.now.date !== day
     const reload = latest(async (ask: () => Promise<Catalogue>, isOpening: boolean) => {
@@ -77,7 +76,7 @@ export function fetchCatalogue({ catalogue }: Pick<Bill['side'], 'catalogue'>, d
     const { customers } = bill.catalogue
     void delivered.then(fresh => {
       const now = bill.catalogue.customers // whoever was entered meanwhile is among them
-      if (!isOther) takeLateCatalogue(bill, now === customers ? fresh : { ...fresh, customers: now })
+      if (!isOther) takeFresh(now === customers ? fresh : { ...fresh, customers: now })
       else if (goods?.day === day) goods.catalogue = fresh
     })
   }

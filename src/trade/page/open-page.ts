@@ -15,7 +15,7 @@ import { billHead, fetchCatalogue, leafingPause, showHead } from './bill-head.ts
 import { installBillKeys } from './bill-keys.ts'
 import { type Company, GRACE_MS, PATIENCE_MS, readCompany } from './company.ts'
 import { itemTable, showItemTable } from './item-table.ts'
-import { linesNow } from './late-catalogue.ts'
+import { linesNow, takeLateCatalogue } from './late-catalogue.ts'
 import { askOnNewPage } from './late-gst.ts'
 import { isAsOpened, noteOpened } from './may-update.ts'
 import { emptyPage, nothingOpen, publishRefresh, tellUnscanned, typeAhead } from './next-bill.ts'
@@ -186,7 +186,7 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   if (!before) typeOn()
   if (asked?.previews !== false) side.previewNumber?.(own)
   try {
-    await catalogues.giveTo(bill)
+    await catalogues.giveTo(bill, fresh => takeLateCatalogue(bill, fresh))
     if (before?.same) {
       await enterAgain(bill, before.same.bill)
       productEntry.takeUp(before.same.entry)
