@@ -5,6 +5,7 @@ import { heads } from '../../src/books/heads.ts'
 import { pending } from '../../src/books/pending.ts'
 import type { Request } from '../../src/server/answers.ts'
 import { today } from '../../src/toolkit/rules/calendar.ts'
+import { sumOf } from '../../src/toolkit/rules/inr.ts'
 import { disagreements, forgetFirst } from '../agree/disagreements.ts'
 import { openCompany } from '../companies.ts'
 import { furnish } from '../server.ts'
@@ -141,6 +142,26 @@ test('a company brings its balances along, and its first balance sheet is right'
   expect((await must('getPartyOpening_desk', { cus_id: 1002 })).data.sales).toEqual({ exists: false })
   expect((await must('getPartyOpening_desk', { cus_id: 1001 })).data.sales).toMatchObject({ debit: 9_000, used: true })
   expect(await disagreements(db)).toEqual([])
+})
+
+test('the lists of openings tell what ledgers and parties have from last year, as its balance sheet says', async () => {
+  const { db, must } = await openTill({ onBoth: true })
+  const [year] = await db.query<{ id: number }>('SELECT id FROM fy_mas WHERE to_dt < (SELECT from_dt FROM fy_mas WHERE active = 1) ORDER BY to_dt DESC')
+  const sheet: Request[] = (await must('getBalanceSheet_desk', { fy_id: year!.id, netProfitValue: 0, netLossValue: 0 })).data
+  const ledgers: Request[] = (await must('getOpeningAccounts_desk', { kind: 'current_assets' })).data.rows
+  const owed = async (type: string) => sumOf((await must('get_import_simple_desk', { type })).data.map(({ carried }: Request) => carried))
+  const carried = (key: string) => ledgers.find(row => row.key === key)!.carried
+  const told = {
+    'Cash In Hand': carried('head:1'),
+    'Cash At Bank': carried('bank:1'),
+    Debtors: await owed('debtors'),
+    Creditors: 0 - (await owed('creditors')),
+  }
+  expect(Object.values(told)).not.toContain(0)
+  expect(told).toEqual(Object.fromEntries(Object.keys(told).map(name => [name, sheet.find(({ p_name }) => p_name === name)!.per_amt])))
+
+  await must('importDebtorsOpening_desk', { entry_date: day, rows: [{ cus_id: 1001, debit: 5, credit: 0 }] })
+  expect(await owed('debtors')).toBe(told.Debtors)
 })
 
 test('an overdrawn bank account has one opening balance, among the liabilities, and can’t be deleted; no register counts opening balances as money', async () => {

@@ -192,14 +192,34 @@ export async function balanceOn(db: Database, key: LedgerKey, to: Day) {
  * Both are below 0 on the credit side.
  */
 export async function partyBalances(db: Database, to: Day) {
-  const sum = ({ kinds, heads }: (typeof partySides)[PartySide]) =>
-    `SUM(CASE WHEN kind IN ('${kinds.join("', '")}') AND head IN (${heads}) THEN debit ELSE 0 END)`
-  const rows = await db.query<{ party: number } & Record<PartySide, number>>(
-    `SELECT party, ${sum(partySides.sale)} AS sale, ${sum(partySides.purchase)} AS purchase FROM ${withDebit(postings)} p WHERE party > 0 AND day <= ? GROUP BY party`,
+  const [sale, purchase] = [await balancesOn(db, 'sale', to), await balancesOn(db, 'purchase', to)]
+  return (party: number): Record<PartySide, number> => ({ sale: sale(party), purchase: purchase(party) })
+}
+/** Returns a function that takes a party's id, and returns the party's balance on one side at the end of the day `to`. It is below 0 on the credit side. */
+export async function balancesOn(db: Database, side: PartySide, to: Day) {
+  const { kinds, heads } = partySides[side]
+  const own = kinds.map(kind => `SELECT party, debit FROM ${withDebit(postingsOf[kind])} k WHERE party > 0 AND day <= ? AND head IN (${heads})`)
+  const rows = await db.query<{ party: number; debit: number }>(
+    `SELECT party, SUM(debit) AS debit FROM (${own.join(' UNION ALL ')}) p GROUP BY party`,
+    ...own.map(() => to),
+  )
+  const known = new Map(rows.map(({ party, debit }) => [party, roundMoney(debit)]))
+  return (party: number) => known.get(party) ?? 0
+}
+
+/**
+ * Returns a function that takes the key of a ledger, such as "bank:3" or "head:1", and returns the ledger's balance at the end of the day `to`, without its
+ * opening. It is below 0 on the credit side.
+ */
+export async function movedUntil(db: Database, to: Day) {
+  const rows = await db.query<{ ledger: string; id: number; debit: number }>(
+    `SELECT CASE WHEN head = ${heads.bank} THEN 'bank' WHEN head > 0 THEN 'head' ELSE ledger END AS ledger,
+       CASE WHEN head = ${heads.bank} THEN bank WHEN head > 0 THEN head ELSE ledger_id END AS id, SUM(debit) AS debit
+     FROM ${withDebit(postings)} p WHERE day <= ? AND kind <> 'opening' GROUP BY 1, 2`,
     to,
   )
-  const known = new Map(rows.map(row => [row.party, row]))
-  return (party: number): Record<PartySide, number> => known.get(party) ?? { sale: 0, purchase: 0 }
+  const known = new Map(rows.map(({ ledger, id, debit }) => [`${ledger}:${id}`, roundMoney(debit)]))
+  return (key: string) => known.get(key) ?? 0
 }
 
 const plain = (from: Day, particulars: string, details: string, amount: number): LedgerLine => ({

@@ -169,6 +169,8 @@ export interface OpeningLedger {
   entries: OpeningEntry[]
   /** Set for an owner fund. */
   fund_id: number | null
+  /** What the ledger has from earlier years beside its opening, on the same side as `existing`: a typed amount is added to it. */
+  carried?: number
 }
 
 export interface OpeningInvest {
@@ -187,6 +189,8 @@ export interface OpeningParty {
   op_cr?: number
   op_dr_used?: number
   op_cr_used?: number
+  /** What the party owes from earlier years beside its opening: a typed amount is added to it. Below 0: what the company owes. */
+  carried?: number
 }
 export interface OpeningImportRow {
   cus_id: number

@@ -2,6 +2,7 @@
 import type { Database } from '../books/database.ts'
 import { CAPITAL } from '../books/documents.ts'
 import { groupFor, heads } from '../books/heads.ts'
+import { balancesOn, movedUntil } from '../books/ledgers.ts'
 import {
   investOpenings,
   isOpeningKind,
@@ -23,6 +24,7 @@ import { saveSalaryOpening } from '../books/payroll.ts'
 import { activeYear } from '../books/years.ts'
 import { student, walkIn } from '../masters/rules/party.ts'
 import { managers } from '../organisation/rules/lists.ts'
+import { addDays } from '../toolkit/rules/calendar.ts'
 import { roundMoney } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { type Answer, done, namedIn, type Request, type Subsystem } from './answers.ts'
@@ -54,6 +56,9 @@ const importParties =
     }
     return done()
   }
+
+/** The last day before the active financial year. Balances of that day are carried over into the year. */
+const eveOfYear = async (db: Database) => addDays((await activeYear(db)).from_dt, -1)
 
 /** The type of bank accounts in a workbook, whose rows say nothing else of them. */
 const bankType = heads.bank
@@ -96,9 +101,11 @@ export const openingBooks: Subsystem = {
   answers: {
     async getOpeningAccounts_desk({ kind }, { db }) {
       const isFund = kind === 'owner_fund'
+      const before = await movedUntil(db, await eveOfYear(db))
       return done({
         rows: (await ledgerOpenings(db, kindOf(kind))).map(({ id, ledger: _ledger, isDebit, entries, ...row }) => ({
           ...row,
+          carried: before(row.key) * (isDebit ? 1 : -1) + 0,
           side: isDebit ? 'Dr' : 'Cr',
           entries: entries.map(entry => ({ src: 'opening', ...entry })),
           ...(isFund && { fund_id: id }),
@@ -165,12 +172,15 @@ export const openingBooks: Subsystem = {
     async get_import_simple_desk({ type }, { db }) {
       const isDebtors = type !== 'creditors'
       const opened = new Map((await partyOpenings(db, isDebtors ? 'sales' : 'purchase')).map(row => [row.cus_id, row]))
-      const parties = await db.query<{ id: number }>(
+      const eve = await eveOfYear(db)
+      const before = await balancesOn(db, isDebtors ? 'sale' : 'purchase', eve)
+      const parties = await db.query<{ id: number; carried?: number }>(
         `SELECT id, cus_name, cus_phone, gst_num, 0 AS op_dr, 0 AS op_cr, 0 AS op_dr_used, 0 AS op_cr_used
          FROM cus_mas WHERE del_flag = 0 AND id <> ${walkIn} ${isDebtors ? '' : `AND cus_cat <> ${student}`} ORDER BY cus_name`,
       )
       for (const party of parties) {
         const own = opened.get(party.id)
+        party.carried = roundMoney(before(party.id) - (own && own.date <= eve ? own.debit - own.credit : 0))
         if (own) Object.assign(party, { op_dr: own.debit, op_cr: own.credit, op_dr_used: Number(own.debit_used > 0), op_cr_used: Number(own.credit_used > 0) })
       }
       return done(parties)

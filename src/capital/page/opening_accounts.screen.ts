@@ -12,7 +12,7 @@ import { type Entry, Line } from '../../toolkit/rules/list-lines.ts'
 import type { Accepted } from '../../toolkit/rules/operations.ts'
 import type { OpeningEntry, OpeningLedger } from '../operations.ts'
 import { kindIn, type LedgerItem, ledgerKinds, nextKind, openingKinds, sideOf, sumOf, typedLedgerOpening, withSide } from '../rules/opening-ledgers.ts'
-import { mayEnter, openingDate, openingKeys } from './opening-date.ts'
+import { carriedOver, carriedWarning, mayEnter, openingDate, openingKeys } from './opening-date.ts'
 import './openings.css'
 
 const kind = kindIn(new URLSearchParams(location.search).get('type'))
@@ -71,7 +71,10 @@ const page = openingList<OpeningLedger, 'amount' | 'side', LedgerItem>({
       name: 'existing',
       head: 'Existing Opening',
       kind: 'count',
-      show: ledger => (ledger.existing ? html`<span title="${ledger.entries[0]?.locked}">${shown(ledger, ledger.existing)}</span>` : '—'),
+      show(ledger) {
+        if (ledger.existing) return html`<span title="${ledger.entries[0]?.locked}">${shown(ledger, ledger.existing)}</span>`
+        return ledger.carried ? carriedOver(shown(ledger, ledger.carried)) : '—'
+      },
     },
     ...(isOpen
       ? [
@@ -109,6 +112,7 @@ const page = openingList<OpeningLedger, 'amount' | 'side', LedgerItem>({
   },
   question(items) {
     const known = items.filter(({ ledger }) => ledger.existing !== 0).length
+    const carried = items.filter(({ ledger }) => ledger.carried).length
     const text = html`Date: <b>${dashedDay(openingDate.value())}</b><div class="asked-rows">${items
       .slice(0, 8)
       .map(({ ledger, typed, side }) => html`<span>${ledger.name}</span><span>₹ ${withSide(typed, side)}</span>`)}${
@@ -116,8 +120,8 @@ const page = openingList<OpeningLedger, 'amount' | 'side', LedgerItem>({
     }<b>Total (${items.length})</b><b>₹ ${withTotal(total(items))}</b></div>${
       known > 0 &&
       html`<span class="warn">⚠ ${known} ${known === 1 ? 'ledger already has' : 'ledgers already have'} an opening.</span><br>The new amount <b>replaces</b> the old figure.`
-    }`
-    return { text, warns: known > 0 }
+    }${carriedWarning(carried, ['ledger has', 'ledgers have'])}`
+    return { text, warns: known + carried > 0 }
   },
   save: items => ask('saveOpeningAccounts', { kind, entry_date: openingDate.value(), rows: items.map(({ ledger, amount }) => ({ key: ledger.key, amount })) }),
   saved: items => `Opening balance saved for ${counted(items.length, 'ledger')}.`,

@@ -9,6 +9,7 @@ import { grouped, money } from '../../toolkit/rules/inr.ts'
 import { readAmount } from '../../toolkit/rules/read-amount.ts'
 import type { OpeningParty } from '../operations.ts'
 import {
+  carriedText,
   hasOpening,
   type PartyItem,
   type PartyKind,
@@ -21,7 +22,7 @@ import {
   typedOpening,
   whyLocked,
 } from '../rules/opening-parties.ts'
-import { mayEnter, openingDate, openingKeys } from './opening-date.ts'
+import { carriedOver, carriedWarning, mayEnter, openingDate, openingKeys } from './opening-date.ts'
 import './openings.css'
 
 const kind: PartyKind = new URLSearchParams(location.search).get('type') === 'creditors' ? 'creditors' : 'debtors'
@@ -76,7 +77,9 @@ const page = openingList<OpeningParty, 'debit' | 'credit', PartyItem, PartyLine>
       show: party =>
         hasOpening(party)
           ? html`${badge('Dr', party.op_dr, party.op_dr_used)}${badge('Cr', party.op_cr, party.op_cr_used)}`
-          : html`<span class="muted">—</span>`,
+          : party.carried
+            ? carriedOver(carriedText(party.carried))
+            : html`<span class="muted">—</span>`,
     },
     ...(isOpen
       ? [
@@ -110,12 +113,13 @@ const page = openingList<OpeningParty, 'debit' | 'credit', PartyItem, PartyLine>
   },
   question(items) {
     const known = items.filter(({ party }) => hasOpening(party)).length
+    const carried = items.filter(({ party }) => party.carried).length
     const { debit, credit } = totalsOf(items)
     const text = html`Date: <b>${dashedDay(openingDate.value())}</b><br>Parties: <b>${items.length}</b><br>Total Debit: <b>₹ ${money(debit)}</b><br>Total Credit: <b>₹ ${money(credit)}</b>${
       known > 0 &&
       html`<br><span class="warn">⚠ ${known} ${known === 1 ? 'party already has' : 'parties already have'} an opening.</span><br>The new amount <b>replaces</b> the old opening — Debit or Credit, the other side becomes 0.`
-    }`
-    return { text, warns: known > 0 }
+    }${carriedWarning(carried, ['party has', 'parties have'])}`
+    return { text, warns: known + carried > 0 }
   },
   save: items =>
     ask(kind === 'debtors' ? 'importDebtorsOpening' : 'importCreditorsOpening', { entry_date: openingDate.value(), rows: items.map(partyToImport) }),

@@ -32,6 +32,14 @@ export interface PartyItem {
 }
 export const hasOpening = ({ op_dr = 0, op_cr = 0 }: OpeningParty) => op_dr > 0 || op_cr > 0
 
+/** Returns a balance with its side: "500.00 Dr" for what a party owes, "500.00 Cr" for -500. */
+export const carriedText = (balance: number) => `${money(Math.abs(balance))} ${balance > 0 ? 'Dr' : 'Cr'}`
+/** Returns what a new amount does to the balance that a party has: it replaces an opening, and is added to what was carried over. */
+function changeOf(party: OpeningParty) {
+  if (hasOpening(party)) return 'Already has an opening — this amount will replace it'
+  if (party.carried) return `Has ${carriedText(party.carried)} carried over from last year — this amount will be added to it`
+}
+
 /** Returns why the box for a party's opening debit or credit can't be changed. False when it can. */
 export function whyLocked({ op_dr_used, op_cr_used }: OpeningParty, side: 'debit' | 'credit') {
   const [own, other] = side === 'debit' ? [op_dr_used, op_cr_used] : [op_cr_used, op_dr_used]
@@ -145,7 +153,7 @@ export function partyLines(kind: PartyKind, rows: readonly SheetCell[][], partie
       credit,
       faults,
       item: isGood ? { party, debit: roundMoney(debit!), credit: roundMoney(credit!) } : undefined,
-      warning: isGood && hasOpening(party) ? 'Already has an opening — this amount will replace it' : undefined,
+      warning: isGood ? changeOf(party) : undefined,
     })
   }
   return {
@@ -162,7 +170,7 @@ export const totalsOf = (items: readonly PartyItem[]) => ({ debit: sum(items, 'd
 /** Returns a text about a workbook's rows, such as "12 ready to import · 1 with errors". */
 export function partySummary(lines: readonly PartyLine[], withoutAmount: number): Markup {
   const good = lines.flatMap(({ item }) => item ?? [])
-  const replacing = lines.filter(({ warning }) => warning).length
+  const replacing = good.filter(({ party }) => hasOpening(party)).length
   const { debit, credit } = totalsOf(good)
   const parts = [
     `${good.length} ready to import`,

@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
+import { otherCloud } from '../../test/system.ts'
 import type { OpeningParty } from '../operations.ts'
 import { importLines, liabilityParts, rowToImport } from '../rules/import-kinds.ts'
 import { partyLines, typedOpening } from '../rules/opening-parties.ts'
@@ -19,7 +20,14 @@ const party = (id: number, cus_name: string, opened: Partial<OpeningParty> = {})
   op_cr_used: 0,
   ...opened,
 })
-const parties = [party(1, 'Asha  Stores'), party(2, 'Rao'), party(3, 'Rao'), party(4, 'Used', { op_dr: 1000, op_dr_used: 1 }), party(5, 'Old', { op_cr: 7 })]
+const parties = [
+  party(1, 'Asha  Stores'),
+  party(2, 'Rao'),
+  party(3, 'Rao'),
+  party(4, 'Used', { op_dr: 1000, op_dr_used: 1 }),
+  party(5, 'Old', { op_cr: 7 }),
+  party(6, 'Owes', { carried: 900 }),
+]
 
 test('a row of the workbook finds its party by name or says why not, and cannot change a used opening', () => {
   const rows: [name: string, debit: string | number, credit: string | number][] = [
@@ -32,6 +40,7 @@ test('a row of the workbook finds its party by name or says why not, and cannot 
     ['Used', '', 4],
     ['Old', '(1,200.50)', 2],
     ['Old', '', '500 Cr'],
+    ['Owes', 950, ''],
     ['Asha Stores', '', ''],
   ]
   const { lines, withoutAmount } = partyLines('debtors', [['Opening balances'], ['Party', 'Dr.', 'Credit Amount'], ...rows], parties)
@@ -45,6 +54,7 @@ test('a row of the workbook finds its party by name or says why not, and cannot 
     [9, 0, 4, 'Repeated — same name on row 8'],
     [10, -1200.5, 2, 'Debit cannot be negative'],
     [11, 0, 500, 'Repeated — same name on row 10'],
+    [12, 950, 0, 'Has 900.00 Dr carried over from last year — this amount will be added to it'],
   ])
   expect(withoutAmount).toBe(1)
   expect(partyLines('creditors', [[], [], [], ['Used', '', 5]], parties).lines[0]!.faults).toEqual(['Opening Debit already used — cannot be changed to Credit'])
@@ -106,6 +116,11 @@ test('openings of parties are typed, or read from the filled template, and a use
   await page.goto(`${origin}/opening_import`)
   await page.waitForSelector(`[data-rk="party:${first!.id}"] [data-box=debit][disabled][title="Opening Credit already used — cannot be changed to Debit"]`)
   await db.update('adv_pay', { cus_id: first!.id, opening: 1 }, { rem_adv_amt: 50 })
+  if (!otherCloud) {
+    await page.type('[data-rk="party:1001"] [data-box=debit]', '720')
+    await press(page, 'Alt+s')
+    await shows('1 party has a balance carried over from last year')
+  }
   expect(await disagreements(db)).toEqual([])
 })
 
