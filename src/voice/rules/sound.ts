@@ -32,7 +32,7 @@ const emptyMs = 8000
 
 /**
  * Finds where the sentences in a recording begin and end, by the loudness. Call `begin` when the recording starts, and `next` with each new level. `next`
- * returns 'begins', 'send' at a sentence's end, or 'drop' when nobody spoke.
+ * returns 'begins', 'send' at a sentence's end, or 'drop' when the recording has nothing to be heard.
  */
 export function openCutter() {
   let noise = 0.008
@@ -42,6 +42,8 @@ export function openCutter() {
   let spokenMs = 0
   let recordedMs = 0
   let isSpeaking = false
+  /** Nivra has spoken in this recording. */
+  let hasReply = false
   const threshold = () => Math.max(0.012, 3.2 * noise)
 
   return {
@@ -49,11 +51,13 @@ export function openCutter() {
     shown: (level: number) => Math.min(1, level / (3 * threshold())),
     /**
      * Takes the next level, `sinceMs` after the last one. "begins": a sentence has begun; "send": it has ended, and its recording is complete; "drop": nobody
-     * spoke in this recording. While Nivra itself speaks (`isSaying`), no sentence begins.
+     * spoke in this recording, or only Nivra. While Nivra itself speaks (`isSaying`), no sentence begins. Its reply is dropped as soon as it ends, or the next
+     * sentence would begin with it: "Tata Salt, 3, added" would be billed once more.
      */
     next(level: number, isSaying: boolean, sinceMs = lookMs): 'begins' | 'send' | 'drop' | undefined {
       const passed = Math.max(lookMs, Math.min(sinceMs, mostMs))
       recordedMs += passed
+      hasReply ||= isSaying
       const limit = threshold()
       if (isSpeaking) {
         spokenMs += passed
@@ -69,13 +73,14 @@ export function openCutter() {
         spokenMs = quietMs = 0
         return 'begins'
       }
-      if (loudMs > 0 || recordedMs <= emptyMs) return
+      const isReply = hasReply && !isSaying
+      if (!isReply && (loudMs > 0 || recordedMs <= emptyMs)) return
       this.begin()
       return 'drop'
     },
     /** Starts a new recording. */
     begin() {
-      isSpeaking = false
+      isSpeaking = hasReply = false
       loudMs = quietMs = spokenMs = recordedMs = 0
     },
   }

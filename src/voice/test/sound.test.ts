@@ -54,6 +54,15 @@ test('a sentence begins with speech and ends with quiet', () => {
       ],
       [],
     ], // Nivra itself speaks
+    [
+      [
+        [400, quiet],
+        [2000, loud, true],
+        [200, loud],
+        [600, quiet],
+      ],
+      ['drop 2440', 'begins 2560', 'send 3160'],
+    ], // its reply isn't heard with the next sentence
     [[[21_000, loud]], ['begins 120', 'send 20160', 'begins 20280']],
     [
       [
