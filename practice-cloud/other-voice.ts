@@ -22,6 +22,13 @@ export const doneOtherwise: Record<string, (usual: CloudAnswer) => CloudAnswer> 
     usual =>
     ({ data: { invNum: _typed, ...data }, ...request }, at) =>
       usual({ ...request, data }, at),
+  /** It keeps what a counter has saved last, also when another counter has changed the order meanwhile. */
+  posHoldSave_desk:
+    usual =>
+    async ({ from: _opened, ...request }, at) => {
+      const [held] = await at.db.find('pos_hold_mas', { hold_key: request.hold_key })
+      return usual({ ...request, from: held && JSON.parse(held.entry).id }, at)
+    },
   /** A withdrawal that is deleted gives nothing back there. */
   deleteWithdrawal_desk:
     () =>

@@ -74,6 +74,8 @@ export interface HoldAnswer extends Accepted {
   status?: number
   /** The order waits on this PC, because the server hasn't taken it yet. */
   waits?: boolean
+  /** The order of another counter, which has come first. Null: it was cancelled there. */
+  there?: HeldOrder | null
 }
 
 export interface TileMarks {

@@ -1,6 +1,7 @@
 // Orders that a counter has put aside, so that every counter of the company can go on with them; who has which order open; and the numbers of the kitchen's
 // tickets.
 import type { Database } from '../books/database.ts'
+import { seenIn } from '../pos/rules/order-changes.ts'
 import { addDays, storedTime, today } from '../toolkit/rules/calendar.ts'
 import type { Origins } from '../trade/rules/origins.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
@@ -30,10 +31,10 @@ const changed = (db: Database, { id }: Held, changes: object) => db.update('pos_
 
 const entryOf = ({ entry }: Held) => (JSON.parse(entry) as { id?: number }).id
 
-/** The refusal when a counter can't go on with an order, because another counter has come first. `from`: the id of the entry that the counter has opened. */
-function whyNot(held: Held, from: unknown) {
+/** The refusal when a counter can't go on with an order, because another counter has come first. `seen`: the ids of the entries that the counter knows. */
+function whyNot(held: Held, seen: readonly unknown[]) {
   if (held.status === 2 || held.del_flag) return refuse(`This order is already ${held.status === 2 ? 'billed' : 'discarded'}.`, 410)
-  if (entryOf(held) !== from) return refuse('This order was changed at another counter.', 412)
+  if (!seen.includes(entryOf(held))) return refuse('This order was changed at another counter.', 412)
 }
 
 /** Ends an order: billed or discarded. It stays so, even if the order itself arrives only later. */
@@ -49,7 +50,7 @@ async function end(db: Database, hold_key: string, changes: object) {
  */
 export async function billOrder({ key, from, isHere }: NonNullable<Origins['heldOrder']>, db: Database, save: () => Promise<{ invoiceId: number }>) {
   const held = await find(db, key)
-  const why = held && (!isHere || entryOf(held) === from) && whyNot(held, from)
+  const why = held && (!isHere || entryOf(held) === from) && whyNot(held, [from])
   if (why) return why
   const saved = await save()
   await end(db, key, { status: 2, bill_id: saved.invoiceId })
@@ -81,7 +82,7 @@ export const counter: Subsystem = {
     async posHoldSave_desk({ hold_key, entry, strict_table, from }, { db, user }) {
       const held = await find(db, hold_key)
       if (held && entryOf(held) === entry.id) return done() // the same once more: its answer got lost
-      const why = held && whyNot(held, from)
+      const why = held && whyNot(held, seenIn(entry, from))
       if (why) return why
       const [table_id, party_no] = [Number(entry.tableId) || 0, Number(entry.partyNo) || 1]
       if (strict_table && table_id) {

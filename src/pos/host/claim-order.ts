@@ -1,19 +1,60 @@
 // Opens a held order for this counter on the server, and checks an opened order before it is billed: another counter may have changed or billed it.
 import type { Cloud } from '../../core/host/cloud.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
-import { both } from '../../toolkit/rules/operations.ts'
+import { type ApiReply, both } from '../../toolkit/rules/operations.ts'
 import type { Origins } from '../../trade/rules/origins.ts'
 import { type Claim, type HeldRow, heldOrderAction } from '../operations.ts'
-import { isPaused } from './send-waiting.ts'
-import type { WaitingOrders } from './waiting-orders.ts'
+import { CHANGED, GONE, type HeldOrder } from '../rules/held-order.ts'
+import { seenIn } from '../rules/order-changes.ts'
+import type { Waiting, WaitingOrders } from './waiting-orders.ts'
+
+/** True while the company's Shop Server is away: orders can be read then, but not saved. */
+export const isPaused = ({ status }: ApiReply) => status === 423
 
 /**
  * Opens the held order `key` at this counter. Returns the server's answer, where `claimed` says whether that worked. Returns null when the server doesn't
  * answer. `force`: open the order even if another counter has it open.
  */
-export async function claimOrder(cloud: Pick<Cloud, 'send'>, key: string, force: boolean): Promise<Claim | null> {
-  const reply = await cloud.send(heldOrderAction.posHoldClaim, { hold_key: key, force })
+export async function claimOrder(cloud: Pick<Cloud, 'send'>, key: string, force: boolean, patience = 8000): Promise<Claim | null> {
+  const reply = await cloud.send({ ...heldOrderAction.posHoldClaim, patience }, { hold_key: key, force })
   return both(reply) ? (reply.data as Claim) : isPaused(reply) ? asListed(cloud, key, force) : null
+}
+
+/** What another counter has done with an order that was open here, too. `there`: its version. Null: it has cancelled the order. */
+interface Elsewhere extends ApiReply {
+  there?: HeldOrder | null
+}
+
+/**
+ * Returns a refusal if another counter has billed or changed an order meanwhile; undefined if not, and when the server doesn't answer. Ask this before the
+ * order is saved or given up: not every server refuses it then. `seen`: the versions that this counter knows. `patience`: how long the server may take.
+ */
+export async function changedElsewhere(
+  cloud: Pick<Cloud, 'send'>,
+  key: string,
+  seen: readonly (number | null)[],
+  patience?: number,
+): Promise<Elsewhere | undefined> {
+  const { claimed, entry, status } = (await claimOrder(cloud, key, false, patience)) ?? {}
+  if (!entry) return
+  if (status === 2) return { success: false, status: GONE, message: 'This order is already billed.', there: entry }
+  if (seen.includes(entry.id)) return
+  if (claimed) await cloud.send(heldOrderAction.posHoldRelease, { hold_key: key }) // that version isn't open here
+  return { success: false, status: CHANGED, message: 'This order was changed at another counter.', there: entry }
+}
+
+/** Saves an order by `save`, unless another counter has come first. Returns the reply, with the other counter's version if there is one. */
+export async function saveOrder(
+  cloud: Pick<Cloud, 'send'>,
+  { entry, from }: Pick<Waiting, 'entry' | 'from'>,
+  save: () => Promise<ApiReply>,
+  patience?: number,
+): Promise<Elsewhere> {
+  const elsewhere = await changedElsewhere(cloud, entry.key, seenIn(entry, from), patience)
+  if (elsewhere) return elsewhere
+  const reply = await save()
+  if (reply.status !== GONE && reply.status !== CHANGED) return reply
+  return { ...reply, there: (await claimOrder(cloud, entry.key, false))?.entry }
 }
 
 /** Opens an order as the list has it, because guests who want to pay can't wait for the Shop Server. Their invoice claims the order later. */
@@ -44,12 +85,12 @@ export async function whyNotBilled(
   if (status === 2)
     save.ask(`billed ${key}`, {
       title: 'Billed already',
-      text: 'Another counter has billed this order as it was before it was changed here. What is on that bill would be billed twice.',
+      text: 'Another counter has billed this order as it was before it was changed here. What is on that bill would be billed twice. To keep only what was added here, go back and press KOT (F6).',
       ways: { here: 'Bill all of it here, too' },
     })
-  // The server may have this PC's version, or an earlier one. Any other version means that another counter has changed the order while the line was cut.
-  const { from: before, earlier = [] } = waiting.find(key) ?? {}
-  if (isHere) return entry && status !== 2 && ![from, before, ...earlier].includes(entry.id) ? changed : undefined
+  const kept = waiting.find(key)
+  const seen = kept ? [from, ...seenIn(kept.entry, kept.from)] : [from]
+  if (isHere) return entry && status !== 2 && !seen.includes(entry.id) ? changed : undefined
   if (!entry) return 'This order was cancelled at another counter. Press KOT (F6) to keep it as a new order.'
   if (entry.id !== from) return changed
   if (!claimed)

@@ -9,11 +9,14 @@ import { type Accepted, both, refused } from '../../toolkit/rules/operations.ts'
 import type { Origin, OriginTable } from '../../trade/host/origins.ts'
 import type { Origins } from '../../trade/rules/origins.ts'
 import { type BillToPayLater, type HeldRow, heldOrderAction, pos } from '../operations.ts'
-import { CHANGED, TAKEN, whereKept } from '../rules/held-order.ts'
-import { claimOrder, whyNotBilled } from './claim-order.ts'
-import { isPlaceBilled, isSilent, saveOver, waitingSender } from './send-waiting.ts'
+import { TAKEN, whereKept } from '../rules/held-order.ts'
+import { seenIn } from '../rules/order-changes.ts'
+import { changedElsewhere, claimOrder, saveOrder, whyNotBilled } from './claim-order.ts'
+import { isPlaceBilled, isSilent, waitingSender } from './send-waiting.ts'
 import { type Waiting, type WaitingOrders, waitingOrders } from './waiting-orders.ts'
 
+/** A save gets at least so many milliseconds. */
+const LEAST_MS = 50
 const FULL = 'The server has not taken the order, and this PC could not keep it. Its disk may be full.'
 
 type Around = Pick<Host, 'folder' | 'cloud' | 'session'> & { windows: Pick<Host['windows'], 'warn'> }
@@ -83,12 +86,15 @@ export function openHeldOrders(
       const { key } = entry
       const kept = here()
       const before = kept.find(key)
-      const order: Waiting = { entry, from, ...(before?.entry.id === from && { earlier: [before.from, ...(before.earlier ?? [])] }) }
+      const order: Waiting = { entry, from }
       // An open order isn't sent again in the background: this save sends it.
       const isKept = kept.change({ orders: [{ ...order, isOpen: true, ...(ticket && { ticket }) }, ...kept.without(key)] })
       const strict_table = entry.tableId ? 1 : 0
       const { endpoint, send } = heldOrderAction.posHoldSave
-      const reply = await saveOver(order, from => cloud.userApi(endpoint, send({ hold_key: key, entry, strict_table, from }), Math.ceil(patience)))
+      const until = performance.now() + patience
+      const left = () => Math.max(Math.ceil(until - performance.now()), LEAST_MS)
+      const save = (): ReturnType<typeof saveOrder> => cloud.userApi(endpoint, send({ hold_key: key, entry, strict_table, from }), left())
+      const reply = await (before || from ? saveOrder(cloud, order, save, left()) : save())
       const isNext =
         reply.status === TAKEN &&
         keptBillOrigins().length > 0 &&
@@ -97,7 +103,7 @@ export function openHeldOrders(
       const waits = where === 'here'
       if (waits ? !isKept : where === 'bill') {
         kept.change({ orders: [...(before ? [before] : []), ...kept.without(key)] })
-        return waits ? { success: false, message: FULL } : { success: false, status: reply.status, message: reply.message }
+        return waits ? { success: false, message: FULL } : { success: false, status: reply.status, message: reply.message, there: reply.there }
       }
       open.delete(key)
       kept.changeUnwritten({ orders: [...(waits ? [order] : []), ...kept.without(key)] })
@@ -161,14 +167,14 @@ export function openHeldOrders(
       if (waiting?.refused)
         kept.change({ orders: kept.without(key) }) // the server's order with this key is another counter's version
       else if (waiting) {
-        kept.change({ orders: kept.without(key), ended: [...kept.ended, { hold_key: key }, ...theirs] })
+        kept.change({
+          orders: kept.without(key),
+          ended: [...kept.ended, { hold_key: key, seen: seenIn(waiting.entry, waiting.from) }, ...theirs],
+        })
         sendWaiting().catch(console.error)
       } else {
-        const { entry, status } = (await claimOrder(cloud, key, false)) ?? {}
-        if (entry && entry.id !== from && status !== 2) {
-          if (!open.has(key)) release(key)
-          return { success: false, status: CHANGED, message: 'This order was changed at another counter.' }
-        }
+        const elsewhere = await changedElsewhere(cloud, key, [from])
+        if (elsewhere) return { success: false, status: elsewhere.status, message: elsewhere.message }
         const reply = await cloud.send(heldOrderAction.posHoldDiscard, { hold_key: key })
         if (!both(reply)) return { success: false, status: reply.status, message: isSilent(reply) ? undefined : reply.message || 'The server refused it' }
         if (guests) {

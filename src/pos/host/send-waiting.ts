@@ -6,30 +6,23 @@ import { type ApiReply, both, isForNow } from '../../toolkit/rules/operations.ts
 import type { Origins } from '../../trade/rules/origins.ts'
 import { heldOrderAction, pos } from '../operations.ts'
 import { type DiningFloor, floorRows, labelOf } from '../rules/floor.ts'
-import { CHANGED, type HeldOrder, TAKEN, whereKept } from '../rules/held-order.ts'
-import type { Ended, Waiting, WaitingOrders } from './waiting-orders.ts'
+import { type HeldOrder, TAKEN, whereKept } from '../rules/held-order.ts'
+import { changedElsewhere, isPaused, saveOrder } from './claim-order.ts'
+import type { Ended, WaitingOrders } from './waiting-orders.ts'
 
 const AGAIN_MS = 15_000
 
 /** True when the server gave no answer. */
 export const isSilent = (reply: ApiReply) => reply.status === undefined
-/** True while the company's Shop Server is away: orders can be read then, but not saved. */
-export const isPaused = ({ status }: ApiReply) => status === 423
 /** True when the server takes no order at all now, also because the login has ended. */
 const takesNothing = (reply: ApiReply) => isSilent(reply) || isPaused(reply) || reply.status === 401
 
-function sendEnd(user: UserCloud, end: Ended) {
+async function sendEnd(user: UserCloud, end: Ended): Promise<ApiReply> {
   if ('soMasId' in end) return user.send(orders.soCancel, { soMasId: end.soMasId })
   if ('visit_id' in end) return user.send(pos.closeQrVisit, end)
-  const { hold_key, bill_id } = end
-  return bill_id ? user.send(heldOrderAction.posHoldBilled, { hold_key, bill_id }) : user.send(heldOrderAction.posHoldDiscard, { hold_key })
-}
-
-/** Saves an order on the server, whichever of the order's earlier versions is there. `save`: sends it as a change of the version in its argument. */
-export async function saveOver({ from, earlier = [] }: Pick<Waiting, 'from' | 'earlier'>, save: (from: number | null) => Promise<ApiReply>) {
-  let reply = await save(from)
-  for (const version of earlier) if (reply.status === CHANGED) reply = await save(version)
-  return reply
+  const { hold_key, bill_id, seen } = end
+  if (bill_id) return user.send(heldOrderAction.posHoldBilled, { hold_key, bill_id })
+  return (seen && (await changedElsewhere(user, hold_key, seen))) || user.send(heldOrderAction.posHoldDiscard, { hold_key })
 }
 
 const floorIn = (reply: ApiReply) => (both(reply) ? (reply.data as DiningFloor) : undefined)
@@ -88,7 +81,7 @@ export function waitingSender({ cloud, session, windows }: Around, here: () => W
       const { entry, isOpen, refused } = order
       if (isOpen || refused) continue
       const fields = { hold_key: entry.key, entry, strict_table: entry.tableId ? (1 as const) : (0 as const) }
-      const reply = await saveOver(order, from => user.send(heldOrderAction.posHoldSave, { ...fields, from }))
+      const reply = await saveOrder(user, order, () => user.send(heldOrderAction.posHoldSave, { ...fields, from: order.from }))
       if (takesNothing(reply)) return void kept.write()
       if (reply.status === 404) continue // this server can't keep orders: they stay on this PC
       const floor = reply.status === TAKEN ? await user.send(pos.loadDiningFloor, undefined as never) : undefined

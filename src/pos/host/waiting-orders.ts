@@ -7,15 +7,17 @@ import type { KotRequest } from '../../print/rules/ticket.ts'
 import type { WaitingOrder } from '../operations.ts'
 
 export interface Waiting extends WaitingOrder {
-  /** The saved version from which the order was opened. */
+  /** The version from which the order was opened. */
   from: number | null
-  /** The versions before `from`. The server may still have one of them: `from` has waited here, too. */
-  earlier?: (number | null)[]
   /** The kitchen ticket that isn't printed yet. */
   ticket?: KotRequest
 }
-/** An order that was billed or given up here, or a visit that has ended. `soMasId`: the guests' sales order, to be cancelled. */
-export type Ended = { hold_key: string; bill_id?: number } | { visit_id: number; bill_id: number } | { visit_id: number; soMasId: number }
+/**
+ * An order that was billed or given up here, or a visit that has ended. `seen`: the versions of an order that was given up. `soMasId`: the guests' sales order,
+ * to be cancelled.
+ */
+export type Ended =
+  { hold_key: string; bill_id?: number; seen?: (number | null)[] } | { visit_id: number; bill_id: number } | { visit_id: number; soMasId: number }
 
 interface Kept {
   orders: Waiting[]

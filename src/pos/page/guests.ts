@@ -12,10 +12,11 @@ import { refused } from '../../toolkit/rules/operations.ts'
 import type { GuestItem, Listed } from '../operations.ts'
 import { labelOf, type PartyRow, seatAt } from '../rules/floor.ts'
 import { orderedHere, withGuests } from '../rules/guests.ts'
-import { addedHere, noteOrder } from './added-here.ts'
+import type { Changes } from '../rules/order-changes.ts'
 import { dining } from './dining.ts'
 import { addedText } from './kitchen-steps.ts'
 import { mode } from './mode.ts'
+import { changedHere, noteVersion } from './order-state.ts'
 
 const POLL_MS = 5000
 const pinText = (says: string, pin: string) => html`${says}<b class="table-pin">${pin}</b>`
@@ -70,7 +71,7 @@ export async function serveGuests(bill: SaleBill, row: PartyRow) {
 export function linkToGuests(bill: SaleBill, row: PartyRow, visitId: number, soMasId: number) {
   const soSync = { visitId, soMasId, synced: Object.fromEntries(bill.now.held) }
   bill.change({ seat: { ...seatAt(row, null), soSync }, origins: { ...bill.now.origins, tableVisit: visitId } })
-  noteOrder(bill)
+  noteVersion(bill)
 }
 
 /**
@@ -96,8 +97,8 @@ interface Does {
   pending: () => number
   /** Drops the order on the bill and begins the next. */
   drop: () => void
-  /** Leaves only these lines on the bill, as an order of their own. */
-  keepOnly: (lines: SaleBill['now']['lines']) => void
+  /** Leaves only what was added here on the bill, as an order of its own. */
+  keepOnly: (changes: Changes) => void
 }
 
 /**
@@ -129,14 +130,15 @@ export function followGuests(bill: SaleBill, { pending, drop, keepOnly }: Does):
   async function unlink() {
     const { salesOrder: _order, tableVisit: _visit, ...origins } = bill.now.origins
     const { soSync: _over, ...seat } = bill.now.seat!
-    const added = addedHere(bill)
+    const changes = changedHere(bill)
+    const { added } = changes
     bill.change({ seat, origins, held: new Map() })
     if (bill.now.lines.length === 0) return
     const text = html`It was billed or cancelled at another counter. ${added.length > 0 && addedText(added)}Items of theirs that stay on this bill are billed again.`
     const question = { title: `The guests’ order of ${seat.tableName} is closed`, text, icon: 'warning' as const, no: 'Keep the items' }
     const clear = 'Clear this bill'
     const answer = await ui.choose(added.length > 0 ? { ...question, yes: 'Keep what was added', other: clear } : { ...question, yes: clear })
-    if (answer === 'yes' && added.length > 0) keepOnly(added)
+    if (answer === 'yes' && added.length > 0) keepOnly(changes)
     else if (answer) drop()
   }
 

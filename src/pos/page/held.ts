@@ -6,15 +6,16 @@ import { once } from '../../toolkit/page/once.ts'
 import { ui, unbroken } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { waitForLines } from '../../trade/page/save-bill.ts'
-import { CHANGED, GONE, TAKEN, withAdded } from '../rules/held-order.ts'
-import { forKitchen, newTicket } from '../rules/kitchen.ts'
-import { addedHere } from './added-here.ts'
+import { CHANGED, GONE, type HeldOrder, TAKEN } from '../rules/held-order.ts'
+import { forKitchen, newTicket, nothingCooked } from '../rules/kitchen.ts'
+import { withAdded } from '../rules/order-changes.ts'
 import type { Cart } from './cart.ts'
 import { joinGuests } from './guests.ts'
 import { showHeldList } from './held-list.ts'
 import { askToCancelHeld, claimHeld, discardHeld } from './held-steps.ts'
 import { addedText, askNewTicket, customerLine, kotNumber, type Printer } from './kitchen-steps.ts'
 import { orderOnBill } from './order-on-bill.ts'
+import { changedHere } from './order-state.ts'
 
 /** The server has so many milliseconds to answer: the kitchen must have its ticket within three seconds in any case. */
 const SERVER_MS = 2500
@@ -71,7 +72,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
       const from = bill.now.origins.heldOrder?.from ?? null
       const ticket = number === undefined ? undefined : newTicket(number, customerLine(bill), fresh, printer.name)
       const patience = Math.max(SERVER_MS - (performance.now() - began), LEAST_MS)
-      const { success, status, message, waits } = await unbroken(ask('holdOrder', { entry, from, ticket, patience }))
+      const { success, status, message, waits, there } = await unbroken(ask('holdOrder', { entry, from, ticket, patience }))
       if (!success) {
         bill.reopen()
         if (status === TAKEN) {
@@ -79,8 +80,8 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
           bill.close()
           return send(performance.now())
         }
-        if (status === GONE) return keepAdded(message)
-        if (status === CHANGED) await order.openNewer(entry.key, message)
+        if (status === GONE) return keepAdded(there, message)
+        if (status === CHANGED) await order.openNewer(entry.key, { message, there })
         else await ui.alert('Save Draft', message || 'This order could not be kept.')
         return false
       }
@@ -94,23 +95,31 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
   }
 
   /**
-   * Tells the user that the order was ended at another counter. What was added here since can become a new order of the table. If the order was cancelled, all
-   * of it can: it is on no bill.
+   * Tells the user that the order was ended at another counter. What was added here since can become a new order of the table. `there`: the order as it was
+   * billed. Null: it was cancelled, and is on no bill. Then all of it can become a new order.
    */
-  async function keepAdded(message = 'This order is already billed.') {
-    const { seat, lines } = bill.now
-    const there = await unbroken(ask('openHeldOrder', { key: order.key()!, force: false, newest: true }))
-    const isCancelled = there?.claimed === false && there.status === 0
-    const added = isCancelled ? lines : addedHere(bill)
+  async function keepAdded(there: HeldOrder | null | undefined, message = 'This order is already billed.') {
+    const { seat, lines, origins } = bill.now
+    const { key, from, isHere } = origins.heldOrder!
+    /** Removes the order from this PC, where it has waited for the server. */
+    const drop = () => isHere && ask('discardHeldOrder', { key, from })
+    const isCancelled = there === null
+    const changes = isCancelled ? { added: lines, told: nothingCooked } : changedHere(bill, there)
+    const { added } = changes
     if (added.length === 0) {
       const isLeft = await ui.ask({ title: 'Order closed elsewhere', text: message, yes: 'Next order', no: 'Stay here', icon: 'warning' })
-      if (isLeft) next()
+      if (isLeft) {
+        await drop()
+        next()
+      }
       return isLeft
     }
     const text = html`${message} ${!isCancelled && addedText(added)}Keep it as a new order${seat && ` of ${seat.tableName}`}?`
     if (!(await ui.ask({ title: 'Order closed elsewhere', text, yes: 'Keep as new order', no: 'Not now', icon: 'warning' }))) return
-    order.keepOnly(added)
-    return holdNow()
+    order.keepOnly(changes)
+    const isHeld = await holdNow()
+    if (isHeld) await drop()
+    return isHeld
   }
 
   // ---- opening a held order, or giving one up

@@ -4,14 +4,14 @@ import { type Contact, noContact, type SaleState, type Seat, type Transport } fr
 import type { Product } from '../../masters/operations.ts'
 import { isWalkIn, walkIn } from '../../masters/rules/party.ts'
 import type { Day } from '../../toolkit/rules/calendar.ts'
-import { roundMoney, roundQuantity } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { type ApiReply, both } from '../../toolkit/rules/operations.ts'
 import type { Catalogue } from '../../trade/operations.ts'
 import type { BillState } from '../../trade/rules/bill-state.ts'
 import { type BillingItem, editLine, newLine, type Pricing, withFigures } from '../../trade/rules/line.ts'
-import { lineOf } from '../../trade/rules/lines.ts'
 import type { Origins } from '../../trade/rules/origins.ts'
-import type { Cooking, Dish } from './kitchen.ts'
+import type { Cooking } from './kitchen.ts'
+import type { Version } from './order-changes.ts'
 
 export interface HeldLine {
   /** The id of the product. */
@@ -68,6 +68,8 @@ export interface HeldOrder extends Partial<Seat> {
   /** `origins`: the other orders from which it was made. `kept`: the quantities that these reserve. */
   origins?: Origins
   kept?: [product: number, qty: number][]
+  /** The versions from which this one was made, the oldest first. */
+  past?: Version[]
   /** Add-ons may store fields of their own. */
   [own: string]: unknown
 }
@@ -189,46 +191,6 @@ export function heldLines(order: Pick<HeldOrder, 'lines'>, { products, batches }
     return [productDiscount === undefined && discPercentage > 0 ? editLine(line, 'discPercentage', discPercentage, pricing).line : line]
   })
   return { lines, lost }
-}
-
-/**
- * Returns the lines that were added to the bill since its order was opened. `opened`: the bill at that time. Where only the quantity has grown, the line has
- * the additional quantity. Dishes that guests ordered by phone are left out.
- */
-export function addedSince({ lines, held }: Pick<OnBill, 'lines' | 'held'>, opened: Pick<OnBill, 'lines' | 'held'>, pricing: Pricing) {
-  const there = new Map<number, number>()
-  const count = (id: number, qty: number) => there.set(id, roundQuantity((there.get(id) ?? 0) + qty))
-  for (const { id, qty } of opened.lines) count(id, qty)
-  for (const [id, qty] of held) count(id, qty - (opened.held.get(id) ?? 0))
-  return lines.flatMap((line): BillingItem[] => {
-    const old = Math.min(Math.max(there.get(line.id) ?? 0, 0), line.qty)
-    if (old === 0) return [line]
-    count(line.id, -old)
-    const more = roundQuantity(line.qty - old)
-    return more > 0 ? [editLine({ ...line, free_qty: 0 }, 'qty', more, pricing).line] : []
-  })
-}
-
-/** Returns `lines` followed by the `added` lines. A dish that is in both stays one line, with the sum of the quantities. */
-export function withAdded(lines: readonly BillingItem[], added: readonly BillingItem[], pricing: Pricing) {
-  const all = [...lines]
-  for (const line of added) {
-    const place = lineOf(all, { ...line, batchId: line.batch_id }, 'plain')
-    if (place < 0) all.push(line)
-    else all[place] = editLine(all[place]!, 'qty', roundQuantity(all[place]!.qty + line.qty), pricing).line
-  }
-  return all
-}
-
-/** Returns `lines` without these dishes. Where a line has more than the dish's quantity, the rest stays. */
-export function withoutDishes(lines: readonly BillingItem[], dishes: readonly Pick<Dish, 'id' | 'qty'>[], pricing: Pricing) {
-  const left = new Map(dishes.map(({ id, qty }) => [Number(id), Number(qty)]))
-  return lines.flatMap((line): BillingItem[] => {
-    const off = Math.min(left.get(line.id) ?? 0, line.qty)
-    if (off <= 0) return [line]
-    left.set(line.id, roundQuantity(left.get(line.id)! - off))
-    return off < line.qty ? [editLine(line, 'qty', roundQuantity(line.qty - off), pricing).line] : []
-  })
 }
 
 const contactOf = ({ walkinName, walkinPhone, walkinAddr }: HeldOrder): Contact => ({

@@ -139,7 +139,7 @@ test('what another counter has added is never lost: an older version is refused,
   expect(await two.open('A')).toMatchObject({ claimed: false, status: 1, claimed_by_name: expect.any(String) })
   expect(await two.open('A', true)).toMatchObject({ claimed: true })
   expect(await two.hold(order('A', 2), 1)).toMatchObject({ success: true })
-  expect(await one.hold(order('A', 3), 1)).toEqual({ success: false, status: 412, message: expect.stringContaining('another counter') })
+  expect(await one.hold(order('A', 3), 1)).toMatchObject({ success: false, status: 412, message: expect.stringContaining('another counter'), there: { id: 2 } })
   expect(one.tickets).toHaveLength(1) // a refused order is not cooked
   expect(await one.work.discardHeldOrder({ key: 'A', from: 1, ticket }, page)).toMatchObject({ success: false, status: 412 })
 
@@ -272,7 +272,7 @@ test('an order that is refused later stays here with the reason, and the others 
   expect(await one.hold(order('A', 4), 3)).toMatchObject({ status: 412 })
   expect(await one.work.openHeldOrder({ key: 'A', force: true, newest: true }, page)).toMatchObject({ claimed: true, entry: { id: 1 } })
   expect(await one.keys()).toMatchObject({ here: [] })
-  cloud.misbehave('posHoldSave_desk', 'drop', 1)
+  for (const endpoint of ['posHoldClaim_desk', 'posHoldSave_desk']) cloud.misbehave(endpoint, 'drop', 1)
   await one.hold(order('A', 5), 7)
   await one.keys()
   await one.open('A') // the cashier looks at it, and gives it up
@@ -356,14 +356,15 @@ test('an order that was changed several times while the line was cut can be held
   const { cloud, one, two } = await twoCounters()
   await one.hold(order('A', 1))
   cloud.misbehave('posHoldSave_desk', 'drop')
+  const after = (id: number) => ({ ...order('A', id), past: Array.from({ length: id - 1 }, (_, at) => ({ id: at + 1, ordered: {}, byPhone: {}, sent: {} })) })
   for (const id of [2, 3]) {
     await one.open('A')
-    expect(await one.hold(order('A', id), id - 1)).toMatchObject({ waits: true })
+    expect(await one.hold(after(id), id - 1)).toMatchObject({ waits: true })
   }
   await one.open('A')
   const heldOrder = { key: 'A', from: 3, isHere: true } as const
   expect(await one.origins.whyNot(one.cloud.asNow(), { answers: {} } as never, { heldOrder })).toBeUndefined()
-  expect(await one.hold(order('A', 4), 3)).toMatchObject({ waits: true })
+  expect(await one.hold(after(4), 3)).toMatchObject({ waits: true })
   cloud.behave()
   expect(await one.keys()).toEqual({ here: [], shared: ['A'] })
   expect(await two.open('A')).toMatchObject({ entry: { id: 4 } })

@@ -1,0 +1,124 @@
+// Joins what two counters have changed in the same held order. An order names the versions from which it was made. So a counter knows what it has changed since
+// the last version that the other one has seen, and makes just these changes to the other's version: no dish gets lost, is cooked twice or billed twice.
+import { roundQuantity } from '../../toolkit/rules/inr.ts'
+import { type BillingItem, editLine, type Pricing } from '../../trade/rules/line.ts'
+import { lineOf } from '../../trade/rules/lines.ts'
+import type { HeldOrder, OnBill } from './held-order.ts'
+import type { Cooking } from './kitchen.ts'
+
+/** Quantities by product. */
+type Quantities = Readonly<Record<string, number>>
+
+/** The quantities of an order at one moment. */
+export interface Version {
+  /** The `id` of the held order. */
+  id: number
+  /** All dishes on the bill. */
+  ordered: Quantities
+  /** Those of them that guests have ordered by phone. */
+  byPhone: Quantities
+  /** What was sent to the kitchen. */
+  sent: Quantities
+}
+/** An order names so many versions: older ones are at no counter any more. */
+const MOST = 12
+
+/** Returns the quantities that are on the bill now. `sent`: what was sent to the kitchen. */
+export function versionOf(id: number, { lines, held }: Pick<OnBill, 'lines' | 'held'>, { sent }: Pick<Cooking, 'sent'>): Version {
+  const ordered: Record<string, number> = {}
+  for (const line of lines) ordered[line.id] = roundQuantity((ordered[line.id] ?? 0) + line.qty)
+  return { id, ordered, byPhone: Object.fromEntries(held), sent }
+}
+
+/** Returns the versions for a held order that is made from these. */
+export const pastOf = (versions: readonly Version[]) => (versions.length > 0 ? { past: versions.slice(-MOST) } : {})
+
+/** Returns the ids of the versions that the counter with this order has seen. `from`: the version that it has opened. */
+export const seenIn = ({ id, past = [] }: Pick<HeldOrder, 'id' | 'past'>, from: number | null = null) => [id, from, ...past.map(({ id }) => id)]
+
+/** Returns the last of a counter's `versions` that another counter has seen, too. `there`: the other's order. */
+function lastShared(versions: readonly Version[], there: HeldOrder | undefined) {
+  const seen = there && seenIn(there)
+  return versions.findLast(({ id }) => seen?.includes(id)) ?? versions.at(-1)
+}
+
+const difference = (now: Quantities, before: Quantities): Record<string, number> =>
+  Object.fromEntries(Object.keys({ ...before, ...now }).map(id => [id, roundQuantity((now[id] ?? 0) - (before[id] ?? 0))]))
+
+/** Returns how many more of each dish were ordered at the counter since `before`, below 0 for fewer. Guests' further orders by phone don't count. */
+function orderedSince(before: Version, now: Version) {
+  const more = difference(now.ordered, before.ordered)
+  for (const [id, qty] of Object.entries(now.byPhone)) more[id] = roundQuantity((more[id] ?? 0) - qty + (before.byPhone[id] ?? 0))
+  return more
+}
+
+/** Parts the lines: `taken` has these quantities of each dish, from its last lines. `left` has the rest. Quantities below 0 count as 0. */
+function part(lines: readonly BillingItem[], quantities: Quantities, pricing: Pricing) {
+  const wanted = { ...quantities }
+  const [taken, left]: [BillingItem[], BillingItem[]] = [[], []]
+  for (const line of lines.toReversed()) {
+    const qty = Math.min(wanted[line.id] ?? 0, line.qty)
+    if (qty > 0) {
+      wanted[line.id] = roundQuantity(wanted[line.id]! - qty)
+      taken.unshift(qty < line.qty ? editLine({ ...line, free_qty: 0 }, 'qty', qty, pricing).line : line)
+    }
+    if (qty <= 0) left.unshift(line)
+    else if (qty < line.qty) left.unshift(editLine(line, 'qty', roundQuantity(line.qty - qty), pricing).line)
+  }
+  return { taken, left }
+}
+
+/** What a counter has changed in an order. */
+export interface Changes {
+  /** The order before these changes. */
+  before: Version
+  /** How many more of each dish were ordered, below 0 for fewer. */
+  ordered: Quantities
+  /** The lines that were added. Where only the quantity has grown, the line has the additional quantity. */
+  added: BillingItem[]
+  /** What the kitchen was told: `sent` is below 0 for cancelled dishes. */
+  told: Cooking
+}
+
+/**
+ * Returns what was changed on the bill since the last version that the other counter has seen. `versions`: those from which the bill was made, the oldest
+ * first. `there`: the other counter's order; without it the last version counts.
+ */
+export function changesSince(
+  versions: readonly Version[],
+  there: HeldOrder | undefined,
+  bill: Pick<OnBill, 'lines' | 'held'>,
+  cooking: Cooking,
+  pricing: Pricing,
+): Changes {
+  const now = versionOf(0, bill, cooking)
+  const before = lastShared(versions, there) ?? now
+  const ordered = orderedSince(before, now)
+  const told = { ...cooking, sent: difference(now.sent, before.sent), numbers: there ? cooking.numbers.filter(number => !there.kotNos.includes(number)) : [] }
+  return { before, ordered, added: part(bill.lines, ordered, pricing).taken, told }
+}
+
+/** Returns `lines` followed by the `added` lines. A dish that is in both stays one line, with the sum of the quantities. */
+export function withAdded(lines: readonly BillingItem[], added: readonly BillingItem[], pricing: Pricing) {
+  const all = [...lines]
+  for (const line of added) {
+    const place = lineOf(all, { ...line, batchId: line.batch_id }, 'plain')
+    if (place < 0) all.push(line)
+    else all[place] = editLine(all[place]!, 'qty', roundQuantity(all[place]!.qty + line.qty), pricing).line
+  }
+  return all
+}
+
+/** Returns the lines of another counter's order with these changes. A dish that both counters have taken off is taken off once. */
+export function withChanges(there: Pick<OnBill, 'lines' | 'held'>, { before, ordered, added }: Changes, pricing: Pricing) {
+  const theirs = orderedSince(before, versionOf(0, there, before))
+  const less = Object.fromEntries(Object.entries(ordered).map(([id, more]) => [id, roundQuantity(Math.min(theirs[id] ?? 0, 0) - more)]))
+  return withAdded(part(there.lines, less, pricing).left, added, pricing)
+}
+
+/** Returns what the kitchen has after it was `told` more by another counter. */
+export const withTold = ({ sent, numbers, names }: Cooking, told: Cooking): Cooking => ({
+  sent: Object.fromEntries(Object.keys({ ...sent, ...told.sent }).map(id => [id, Math.max(roundQuantity((sent[id] ?? 0) + (told.sent[id] ?? 0)), 0)])),
+  numbers: [...numbers, ...told.numbers],
+  names: { ...told.names, ...names },
+})
