@@ -13,7 +13,7 @@ import type { CopiedPurchase, PurchaseReportRow, SavedPurchase } from '../operat
 import { groupDiscounts } from './group-discounts.ts'
 import { purchaseAsBill, purchaseFromSaved, withSums } from './saved-purchase.ts'
 
-type Content = Pick<BillState, 'savedId' | 'number' | 'date' | 'lines' | 'discountReason' | 'note'> & { party: Party }
+type Content = Pick<BillState, 'savedId' | 'number' | 'date' | 'inclusive' | 'lines' | 'discountReason' | 'note'> & { party: Party }
 
 /** The lines, each with its part of the discount that lines of its rate share, so that the tax and all sums on paper are those that were booked. */
 function withShares(lines: readonly BillingItem[]): BillingItem[] {
@@ -33,13 +33,18 @@ export function purchaseCopy(bill: Content, createdBy: number, totals: BillTotal
     ...commonPayload({ ...bill, lines }, createdBy, { ...totals, discount: totals.discount - shared }),
     docType: 'PURCHASE',
     purInvoiceId: bill.savedId ?? 0,
+    gst_price_mode: bill.inclusive ? 1 : 0,
     terms_rtf: '',
   }
 }
 
-/** Returns what is printed of a saved purchase. `row`: the purchase in the list of purchases. Some servers send its taxes only there. */
+/** True when the prices of these lines include GST: then quantity and price come to more than the taxable amount. */
+const includesGst = (items: CopiedPurchase['items']) =>
+  items.some(({ qty, price, discount_prod, tot_price, tot_cgst }) => tot_price !== null && qty * price - discount_prod - tot_price > (tot_cgst || 0.01))
+
+/** Returns what is printed of a saved purchase. `row`: the purchase in the list of purchases. Some servers send its taxes only there, and nowhere its price mode. */
 export function savedCopy(saved: CopiedPurchase, row: PurchaseReportRow): InvoiceData {
-  const told = { purchase_type: 0, gst_price_mode: 0, ...saved } as SavedPurchase
+  const told = { purchase_type: 0, gst_price_mode: Number(includesGst(saved.items)), ...saved } as SavedPurchase
   const whole = purchaseAsBill(told.tot_amt === undefined ? withSums(told, row) : told)
   const bill = purchaseFromSaved(whole)
   // The shared discounts are taken off the lines already: only the rest is left for the sum.

@@ -140,6 +140,16 @@ test.each([
   expect(totals.amountInWords).toBe('Total Amount in Words: One Hundred Eighteen Rupees Only')
 })
 
+test.each([
+  ['include GST', 118, 1],
+  ['exclude GST', 100, 0],
+])('a copy says that its prices %s, also when the server doesn’t, for some templates show them with and without it', (_mode, price, gst_price_mode) => {
+  const line = { prod_id: 1, qty: 2, price, tax_percent: 18, tot_price: 200, tot_cgst: 18, tot_sgst: 18, discount_prod: 0 }
+  const saved = { id: 4, inv_num: '77', items: [line], customer: { id: 9, gst_num: '29ABCDE1234F1Z5' }, grand_tot_amt: 236, discount_amt: 0 }
+  const row = { av_amt: 200, cgst_amt: 18, sgst_amt: 18, igst_amt: 0 } as PurchaseReportRow
+  expect(savedCopy(saved as unknown as CopiedPurchase, row)).toMatchObject({ gst_price_mode, items: [{ prod_price: price, amount: 200 }] })
+})
+
 test('suppliers that could not be read are no empty list', async () => {
   const { page, cloud, origin } = await openScreen('home')
   cloud.misbehave('getCustomerspurchase_desk', 'drop')
