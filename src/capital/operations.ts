@@ -178,6 +178,8 @@ export interface OpeningInvest {
   investors: { id: number; investor_name: string }[]
   names: string[]
   rows: InvestOpening[]
+  /** Whose capital and loans from earlier years aren't used up, beside their openings. */
+  carried?: Pick<InvestOpening, 'invest_type' | 'investor_id' | 'investor_name'>[]
 }
 
 export interface OpeningParty {

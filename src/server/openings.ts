@@ -139,6 +139,11 @@ export const openingBooks: Subsystem = {
         investors: await activeOwners(db),
         names: names.map(({ name }) => name),
         rows: await investOpenings(db),
+        carried: await db.query(
+          `SELECT DISTINCT invest_type, investor_id, investor_name FROM invest_mas
+           WHERE opening_amt = 0 AND invest_amt > 0 AND invest_date <= ? AND del_flag = 0 ORDER BY invest_type, investor_id, investor_name`,
+          await eveOfYear(db),
+        ),
       })
     },
     async saveOpeningInvest_desk({ op_id, entry_date, invest_type, investor_id, investor_name, amount, descr }, { db, user }) {

@@ -28,10 +28,9 @@ export const openingDate = {
 
 /** Returns the mark with a balance from last year, for ledgers and parties without an opening. */
 export const carriedOver = (balance: string) => html`<span class="muted" title="Carried over from last year">${balance}</span>`
-/** Returns a warning for the question before openings are saved. `count`: how many of the ledgers or parties have a balance from last year already. */
-export const carriedWarning = (count: number, [one, many]: readonly [one: string, many: string]) =>
-  count > 0 &&
-  html`<br><span class="warn">⚠ ${count} ${count === 1 ? one : many} a balance carried over from last year.</span><br>The new amount will be <b>added</b> to it.`
+/** Returns a warning for the question before openings are saved. `who`: who has a balance from last year already, such as "2 parties have"; false for nobody. */
+export const carriedWarning = (who: string | false) =>
+  who && html`<br><span class="warn">⚠ ${who} a balance carried over from last year.</span><br>The new amount will be <b>added</b> to it.`
 
 /** True when the user may enter openings. All others see the lists without boxes. */
 export const mayEnter = async () => managers.includes(Number((await ask('getLocalUser'))?.user_type))

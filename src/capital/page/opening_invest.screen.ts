@@ -16,7 +16,7 @@ import { readAmount } from '../../toolkit/rules/read-amount.ts'
 import { withOwn } from '../../toolkit/rules/record-fields.ts'
 import type { OpeningInvest } from '../operations.ts'
 import { sumOf } from '../rules/opening-ledgers.ts'
-import { mayEnter, openingDate, openingKeys } from './opening-date.ts'
+import { carriedWarning, mayEnter, openingDate, openingKeys } from './opening-date.ts'
 import './openings.css'
 
 const CAPITAL = 1
@@ -152,7 +152,7 @@ const save = once(async () => {
   if (!(amount > 0)) return wrong('Amount', 'Enter the opening amount.', 'amount')
 
   const investor_id = owner?.value ?? 0
-  const isSame = (row: InvestOpening) =>
+  const isSame = (row: Pick<InvestOpening, 'invest_type' | 'investor_id' | 'investor_name'>) =>
     row.invest_type === type.value &&
     (owner ? row.investor_id === owner.value : !row.investor_id && row.investor_name.trim().toLowerCase() === name.toLowerCase())
   const there = editing ? undefined : known.rows.find(isSame)
@@ -162,12 +162,13 @@ const save = once(async () => {
       `${there.investor_name} (${there.invest_type_name}) already has an opening of ₹${money(there.amt)} that is used: ${there.locked}.`,
       'error',
     )
+  const isCarried = known.carried?.some(isSame) === true
   const text = html`<div class="asked-rows"><span>Date:</span><b>${dashedDay(openingDate.value())}</b><span>Type:</span><b>${type.text}</b>
     <span>${owner ? 'Owner:' : 'Lender:'}</span><b>${name}</b><span>Amount:</span><b>₹${money(amount)} Cr</b></div>${
       there && html`<span class="warn">⚠ Already has an opening of ₹${money(there.amt)} — it will be <b>replaced</b>.</span>`
-    }`
+    }${carriedWarning(isCarried && `This ${owner ? 'owner' : 'lender'} has`)}`
   const [title, yes] = editing ? ['Update opening?', 'Yes, Update'] : ['Save opening?', 'Yes, Save']
-  if (!(await ui.ask({ title, text, yes, no: 'Cancel', icon: editing || there ? 'warning' : 'question' }))) return
+  if (!(await ui.ask({ title, text, yes, no: 'Cancel', icon: editing || there || isCarried ? 'warning' : 'question' }))) return
   const sent = {
     op_id: editing?.op_id ?? 0,
     entry_date: openingDate.value(),

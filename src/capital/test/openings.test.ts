@@ -168,6 +168,14 @@ test('the opening of a loan is entered and changed, and a user who may only look
   const db = cloud.books()
   const said = (text: string) => page.waitForSelector(`.swal2-popup ::-p-text(${text})`)
   await page.waitForFunction(() => document.querySelectorAll('#invest_type option').length > 2)
+  if (!otherCloud) {
+    await page.select('#investor_id', '1')
+    await page.type('#amount', '910000')
+    await page.keyboard.press('Enter')
+    await said('This owner has a balance carried over from last year')
+    await page.keyboard.press('Escape')
+    await page.waitForSelector('.swal2-container', { hidden: true })
+  }
   await page.select('#invest_type', '2')
   const enter = async (amount: string) => {
     await page.locator('#investor_name').fill('Canara Bank')
