@@ -23,13 +23,17 @@ export function showQuickService(bill: Bill, productBox: ProductBox) {
     useControl(the(bill.view.product))
   }
 
-  /** Corrects a service. Lines that have it take its new price, and keep their concession. */
+  /** Corrects a service. Lines that have it take its new price, if that has changed, and keep their concession. */
   async function edit(id: number) {
+    const listed = () => bill.catalogue.products.find(product => product.id === id)
+    const before = listed()
     if (await services().edit(id)) {
       await bill.renewCatalogue()
-      const now = bill.catalogue.products.find(product => product.id === id)
-      const corrected = (line: BillingItem, { prod_name, hsn_code, cgst, sgst, prod_price }: Product) =>
-        lineAfter({ ...line, prod_name, hsn_code, cgst: cgst || 0, sgst: sgst || 0 }, 'prod_price', prod_price || 0, bill.pricing()).line
+      const now = listed()
+      function corrected(line: BillingItem, { prod_name, hsn_code, cgst, sgst, prod_price }: Product) {
+        const price = before?.prod_price === prod_price ? line.prod_price : prod_price || 0
+        return lineAfter({ ...line, prod_name, hsn_code, cgst: cgst || 0, sgst: sgst || 0 }, 'prod_price', price, bill.pricing()).line
+      }
       if (now) bill.change({ lines: bill.now.lines.map(line => (line.id === id && !line.block_id ? corrected(line, now) : line)) })
     }
     useControl(the(bill.view.product))
