@@ -33,6 +33,8 @@ interface HistoryLine {
   price: number
   prod_name: string
   uom: string
+  /** Without tax or with it, as the bill's prices are; 0 for what he got free. */
+  paid: number
 }
 
 const DAY_MS = 86_400_000
@@ -112,13 +114,14 @@ export const billingAddons: Subsystem = {
     },
     async getPartyBuyHistory_desk({ cus_id, exclude_bill_id, since }, { db }) {
       const lines = await db.query<HistoryLine>(
-        `SELECT m.id AS bill_id, m.inv_num, m.inv_date, d.prod_id, d.qty, d.price - d.area_extra AS price, p.prod_name, ${keptUnit} AS uom
+        `SELECT m.id AS bill_id, m.inv_num, m.inv_date, d.prod_id, d.qty, d.price - d.area_extra AS price, p.prod_name, ${keptUnit} AS uom,
+           ROUND(d.price * d.qty - d.productDiscount, 2) AS paid
          FROM bill_det d JOIN bill_mas m ON m.id = d.bill_mas_id JOIN prod_mas p ON p.id = d.prod_id
          WHERE m.cus_id = ? AND m.id <> ? AND m.sales_type = 0 AND m.del_flag = 0 AND d.del_flag = 0 ORDER BY m.inv_date DESC, m.id DESC, d.id`,
         cus_id,
         exclude_bill_id,
       )
-      const history = buyHistory(lines)
+      const history = buyHistory(lines.filter(({ paid }) => paid > 0)) // a gift would be charged when all of a bill is ordered again
       return done(undefined, since ? { ...history, bills: await keptSince(db, lines, since) } : history)
     },
     getWalkinContacts_desk: async (_request, { db }) =>

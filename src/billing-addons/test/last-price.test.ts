@@ -8,6 +8,7 @@ import type { InvoiceData } from '../../print/rules/document.ts'
 import { billingAddons } from '../../server/billing-addons.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { forCustomerType, newLine, type Pricing } from '../../trade/rules/line.ts'
+import type { BuyHistory } from '../rules/buy-history.ts'
 import { atLastPrice, awaitingLastPrice, hasGivenPrice, type LastPrice } from '../rules/last-price.ts'
 
 const exclusive: Pricing = { inclusive: false, mrpPricing: false, customerType: 0, taxFree: false }
@@ -24,18 +25,21 @@ test.each([
   expect(atLastPrice(newLine(soap, 2, null, exclusive), price, 18, exclusive)).toMatchObject(line)
 })
 
-test('goods that a customer got free don’t hide the price that he last paid', async () => {
+test('goods that a customer got free don’t hide the price that he last paid, and aren’t ordered again with his last bill', async () => {
   const cloud = await practiceCloud()
   onTestFinished(() => cloud.close())
   const db = cloud.books('NIVRA1')
   await saveBill(db, 'sale', aSale(1001, [[8, 2, 21]]).bill)
   const sample = aSale(1001, [[8, 1, 21]]).bill
   Object.assign(sample.items[0]!, { discPercentage: 100, productDiscount: 21, totalPrice: 0, p_tot_cgst: 0, p_tot_sgst: 0 })
+  sample.items.push(...aSale(1001, [[1, 3, 50]]).bill.items)
   await saveBill(db, 'sale', sample)
-  const { prices } = (await billingAddons.answers.getPartyLastPrices_desk!({ cus_id: 1001, exclude_bill_id: 0 }, { db } as never)) as unknown as {
-    prices: Record<number, LastPrice>
-  }
+  const { getPartyLastPrices_desk: lastPrices, getPartyBuyHistory_desk: history } = billingAddons.answers
+  const [{ prices }, { bills }] = (await Promise.all(
+    [lastPrices!, history!].map(answer => answer({ cus_id: 1001, exclude_bill_id: 0 }, { db } as never)),
+  )) as unknown as [{ prices: Record<number, LastPrice> }, BuyHistory]
   expect(prices[8]).toMatchObject({ price: 21, disc_per_unit: 0 })
+  expect(bills[0]!.items).toMatchObject([{ prod_id: 1, qty: 3 }])
 })
 
 test('with another customer a line gets its usual price back, unless its price was typed', () => {
