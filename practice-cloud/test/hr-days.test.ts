@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { addDays, addMonths, type Day, eachDay, indiaTime, monthEnd, monthStart, slashedDay, today, weekday } from '../../src/toolkit/rules/calendar.ts'
 import { roundMoney } from '../../src/toolkit/rules/inr.ts'
-import { itIs } from './staff.ts'
+import { itIs, openStaff } from './staff.ts'
 import { openTill } from './till.ts'
 
 const now = today(new Date())
@@ -187,6 +187,19 @@ test('leave takes only working days from its balance, is entered once, and is de
   expect(await used()).toBe(0)
   expect(await apply(lead, { emp_id: deepika, from_date: addDays(later, 1), to_date: addDays(later, 1), approve_now: 1 })).toEqual({ days: 1 })
   expect((await says(lead, 'Approvals')).count).toBe(3) // with a claim
+})
+
+test('whoever joins within a year can take only his part of its leave', async () => {
+  const { hire, must } = await openStaff()
+  itIs('2026-12-24')
+  const leftOf = async (doj: Day) => {
+    const { data } = await must('harloLeaveBalance_desk', { emp_id: await hire(doj, { doj }) })
+    return data.map(({ available }: { available: number | null }) => available)
+  }
+  expect([await leftOf('2025-06-01'), await leftOf('2026-10-01')]).toEqual([
+    [12, 7, 15, null],
+    [3, 1.5, 3.5, null],
+  ])
 })
 
 test('a roster decides which days are free, and wages follow from the month’s days', async () => {

@@ -144,21 +144,27 @@ async function leaveBook(db: Database, emp_id: number) {
     const isCarried = type.lt_code === EARNED && year > firstYear
     return { opening: isCarried ? Math.min(Math.max(leftOn(type, `${year - 1}-12-31`), 0), MOST_CARRIED) : 0, adjusted: 0 }
   }
+  /** The days of leave that the employee has earned by this day in its year. Whoever joins within a year earns only his part of it. */
+  const earnedBy = ({ granted }: StoredType, day: Day) => leaveEarned(granted, profile?.doj ?? '', day)
   /** The days of leave that the employee has earned by this day and not taken. */
   function leftOn(type: StoredType, day: Day): number {
     const { opening, adjusted } = startOf(type, yearOf(day))
-    return leaveEarned(type.granted, profile?.doj ?? '', day) + opening + adjusted - asked(type.id, yearOf(day), leave => !isOpen(leave))
+    return earnedBy(type, day) + opening + adjusted - asked(type.id, yearOf(day), leave => !isOpen(leave))
   }
-  return { types, taken, daysIn, asked, startOf, leftOn }
+  return { types, taken, daysIn, asked, startOf, earnedBy, leftOn }
 }
 
 /** Returns an employee's balance in a year for each kind of leave. */
 export async function balancesOf(db: Database, emp_id: number, year = Number(today(new Date()).slice(0, 4))): Promise<LeaveBalance[]> {
-  const { types, asked, startOf } = await leaveBook(db, emp_id)
+  const { types, asked, startOf, earnedBy } = await leaveBook(db, emp_id)
   return types.map(type => {
-    const { id: lt_id, lt_code, lt_name, color, is_paid, granted } = type
+    const { id: lt_id, lt_code, lt_name, color, is_paid } = type
     const { opening, adjusted } = startOf(type, year)
-    const [used, pending, total] = [asked(lt_id, year, leave => !isOpen(leave)), asked(lt_id, year, isOpen), granted + opening + adjusted]
+    const [used, pending, total] = [
+      asked(lt_id, year, leave => !isOpen(leave)),
+      asked(lt_id, year, isOpen),
+      earnedBy(type, `${year}-12-31`) + opening + adjusted,
+    ]
     return { lt_id, lt_code, lt_name, color, is_paid, year, opening, adjusted, total, used, pending, available: is_paid ? total - used - pending : null }
   })
 }
