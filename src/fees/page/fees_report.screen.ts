@@ -13,7 +13,8 @@ import { go } from '../../toolkit/page/go.ts'
 import { dayFilter, partyFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { addDays, formatDisplayDate, today } from '../../toolkit/rules/calendar.ts'
+import { addDays, today } from '../../toolkit/rules/calendar.ts'
+import { documentText } from '../../toolkit/rules/columns.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
 import { savedTotals } from '../../trade/rules/saved-bill.ts'
 import { settledWords } from '../../trade/rules/settled-words.ts'
@@ -96,7 +97,7 @@ const page = reportPage<FeeReportRow, FeeReportFilter>({
     ],
     record: ({ id }) => `fees:${id}`,
     whyOff: ({ del_flag }) => del_flag !== 0 && 'Cancelled',
-    words: ({ inv_num, cus_name, grand_tot_amt, inv_date }) => [inv_num, cus_name, grand_tot_amt, formatDisplayDate(inv_date)].join('\n'),
+    words: ({ inv_num, cus_name, grand_tot_amt, inv_date }) => documentText(inv_num, cus_name, grand_tot_amt, inv_date),
     name: ({ cus_name }) => cus_name,
     empty: 'No invoices found',
     actions: [

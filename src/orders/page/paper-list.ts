@@ -12,7 +12,7 @@ import { dayFilter } from '../../toolkit/page/report-filters.ts'
 import { type ReportPageOptions, reportPage } from '../../toolkit/page/report-page.ts'
 import type { RowAction } from '../../toolkit/page/row-menu.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
+import { documentText } from '../../toolkit/rules/columns.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import { withNamedAssets } from '../../trade/page/named-assets.ts'
@@ -120,7 +120,7 @@ export const paperList = <Row extends PaperRow>({
       columns,
       record: ({ id }) => `${kind}:${id}`,
       whyOff: ({ del_flag }) => del_flag !== 0 && off,
-      words: ({ inv_num, cus_name, grand_tot_amt, inv_date }) => [inv_num, cus_name, grand_tot_amt, formatDisplayDate(inv_date)].join('\n'),
+      words: ({ inv_num, cus_name, grand_tot_amt, inv_date }) => documentText(inv_num, cus_name, grand_tot_amt, inv_date),
       name: ({ cus_name }) => cus_name,
       empty,
       actions: [{ name: 'edit', label: 'Edit', icon: 'bi-pencil', key: 'ENTER', when: isOpen, act: edit }, ...actions],

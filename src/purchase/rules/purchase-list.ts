@@ -1,7 +1,6 @@
 // The columns, the search and the printed form of the purchase report.
 import { billsDocument, type Period } from '../../print/rules/bills-document.ts'
-import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
-import type { Column } from '../../toolkit/rules/columns.ts'
+import { type Column, documentText } from '../../toolkit/rules/columns.ts'
 import type { PurchaseReportRow } from '../operations.ts'
 
 export const purchaseColumns: Column<PurchaseReportRow>[] = [
@@ -16,8 +15,7 @@ export const purchaseColumns: Column<PurchaseReportRow>[] = [
 ]
 
 /** Returns the text of a row in which a search looks: number, supplier, amount and date. */
-export const purchaseFound = ({ inv_num, cus_name, grand_tot_amt, inv_date }: PurchaseReportRow) =>
-  [inv_num, cus_name, grand_tot_amt, formatDisplayDate(inv_date)].join('\n')
+export const purchaseFound = ({ inv_num, cus_name, grand_tot_amt, inv_date }: PurchaseReportRow) => documentText(inv_num, cus_name, grand_tot_amt, inv_date)
 
 /**
  * Returns the report of purchases as a `document` to print or save, and the `name` of its file. `sums`: the totals for the last row, such as `{ av_amt: 500 }`.

@@ -1,8 +1,8 @@
 // The columns, search and document of the invoice report.
 import type { InvoiceReportRow } from '../../billing/operations.ts'
 import { billsDocument, type Period } from '../../print/rules/bills-document.ts'
-import { createdText, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
-import type { Column } from '../../toolkit/rules/columns.ts'
+import { createdText } from '../../toolkit/rules/calendar.ts'
+import { type Column, documentText } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
 const joined = (texts: (string | null | undefined)[]) =>
@@ -52,8 +52,7 @@ export const invoiceColumns: Column<InvoiceReportRow>[] = [
 ]
 
 /** Returns the text in which a search looks for a bill: number, customer, amount and date. The list also finds customers by their initials. */
-export const invoiceFound = ({ inv_num, cus_name, grand_tot_amt, inv_date }: InvoiceReportRow) =>
-  [inv_num, cus_name, grand_tot_amt, formatDisplayDate(inv_date)].join('\n')
+export const invoiceFound = ({ inv_num, cus_name, grand_tot_amt, inv_date }: InvoiceReportRow) => documentText(inv_num, cus_name, grand_tot_amt, inv_date)
 
 /** Returns the invoice report as a `document` for Excel and paper, and the `name` of its file. `sums`: the total of each field, without cancelled bills. */
 export const invoiceDocument = (bills: readonly InvoiceReportRow[], sums: Record<string, number>, period: Period, now: Date) =>

@@ -92,6 +92,13 @@ export const rowText = <Row>(columns: readonly Column<Row>[], row: Row) =>
     .join(' ')
     .toLowerCase()
 
+/**
+ * Returns the text of a bill or order, for searching: its number, party, amount and day. The amount is found with and without its commas. `more`: further texts
+ * to be found.
+ */
+export const documentText = (number: string, party: string, amount: number, day: string, ...more: (string | null | undefined)[]) =>
+  [number, party, amount, money(amount), formatDisplayDate(day), ...more].join('\n')
+
 // ---- the circle before a party's name
 
 const tints = ['#84690c', '#3b7d3b', '#2b4fa8', '#a03b63', '#6b5aa8', '#1f7396', '#a4502a', '#4b6b1f', '#8a3fa0', '#0b7a6f']
