@@ -83,7 +83,7 @@ export async function headLines(db: Database, head: number, span: { from: string
     const spent = postings.find(posting => isSpent(posting.head))
     const fill = (text: string) =>
       text.replace('{name}', entry.name || entry.narration || (entry.number ?? '')).replace('{head}', (spent && nameOf(spent)) || 'Expense')
-    const details = entry.kind === 'advanceReceived' ? `${entry.name} - ${entry.narration}` : like!.details
+    const details = entry.kind === 'advanceReceived' ? [entry.name, entry.narration].filter(Boolean).join(' - ') : like!.details
     const add = (debit: number, text: string) => {
       const side = debit > 0 ? 'debit' : 'credit'
       const ref = returns.get(`${entry.kind} ${entry.doc}`) ?? like!.ref
