@@ -32,14 +32,20 @@ const goods = {
   onion: 'pyaz pyaaz kanda eerulli vengayam',
   potato: 'aloo batata',
   tomato: 'tamatar',
+  dosa: 'dose dosai',
+  vada: 'vade vadai',
 }
 const english = new Map(Object.entries(goods).flatMap(([word, words]) => words.split(' ').map(own => [fold(own), word])))
 /** The English word for goods: "cheeni" → "sugar". Any other word comes back as it is. */
 export const inEnglishToo = (word: string) => english.get(fold(word)) ?? word
 
-/** Returns one spelling for a word that is written in several ways: "toor" and "tur" → "tur". */
+/** Returns one spelling for a word that is written in several ways: "toor" and "tur" → "tur", "filter" and "philtar" → "filtar". */
 export const spelling = (word: string) =>
   word
+    .replace(/ph/g, 'f')
+    .replace(/ck|c(?![ehiy])/g, 'k')
+    .replace(/x/g, 'ks')
+    .replace(/er$/, 'ar')
     .replace(/ee|y/g, 'i')
     .replace(/oo/g, 'u')
     .replace(/w/g, 'v')
@@ -49,11 +55,13 @@ const without = (word: string) => (word.length > 3 ? word.replace(/(?<=[^s])s$/,
 /** Returns how alike a spoken word and a word of a name are. 3: the same, also with a plural "s". 2: surely meant. 1: only sounds alike. 0: another word. */
 export function likeness(said: string, word: string): 0 | 1 | 2 | 3 {
   if (said === word || without(said) === without(word)) return 3
-  if (said.length < 3 || word.length < 3) return 0
+  if (Math.max(said.length, word.length) < 3) return 0
   if (inEnglishToo(said) === word || spelling(said) === spelling(word)) return 2
+  if (Math.min(said.length, word.length) < 3) return 0
   const letters = sim(said, word)
   if (letters >= 0.8) return 2
   const sound = phon(said)
   if (sound !== phon(word) && phon(without(said)) !== phon(without(word))) return 0
-  return letters >= 0.6 && sound.length > 1 && Math.min(said.length, word.length) > 4 ? 2 : 1
+  const isClose = letters >= 0.6 || sim(spelling(said), spelling(word)) > 0.7
+  return isClose && sound.length > 1 && Math.min(said.length, word.length) > 4 ? 2 : 1
 }

@@ -492,6 +492,8 @@ const dishes: Row[] = [
   ['paneer tikka 2', ''],
   ['butter and naan 2', 'Butter Naan × 2'],
   ['masala chai ek filter coffee do', 'Masala Chai × 1, Filter Coffee × 2'],
+  ['फिल्टर कॉफी दो और बटर नान चार', 'Filter Coffee × 2, Butter Naan × 4'],
+  ['ಮಸಾಲಾ ದೋಸೆ ಎರಡು', 'Masala Dosa × 2'],
 ]
 
 /** Names as many shops enter them. */
