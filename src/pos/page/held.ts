@@ -8,7 +8,6 @@ import { html } from '../../toolkit/rules/html.ts'
 import { waitForLines } from '../../trade/page/save-bill.ts'
 import { CHANGED, GONE, type HeldOrder, TAKEN } from '../rules/held-order.ts'
 import { forKitchen, newTicket, nothingCooked } from '../rules/kitchen.ts'
-import { withAdded } from '../rules/order-changes.ts'
 import type { Cart } from './cart.ts'
 import { joinGuests } from './guests.ts'
 import { showHeldList } from './held-list.ts'
@@ -144,8 +143,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     const entry = await claimHeld(key, { row, fromFloor }, list)
     if (!entry) return false
     list.closePopup()
-    const tapped = await order.fill(entry, row?.isHere ?? false) // while the order was on its way
-    if (tapped.length > 0) bill.change({ lines: withAdded(bill.now.lines, tapped, bill.pricing()) })
+    await order.fill(entry, row?.isHere ?? false)
     await joinGuests(bill)
     void list.refresh()
     toSearch()

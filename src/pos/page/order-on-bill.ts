@@ -8,7 +8,7 @@ import { money } from '../../toolkit/rules/inr.ts'
 import { fillBill, kinds } from '../../trade/page/fill-bill.ts'
 import { cookingOf, type HeldOrder, heldContent, heldLines, heldOrder, productsOf, signature } from '../rules/held-order.ts'
 import { type Cooking, cancelledSince, nothingCooked } from '../rules/kitchen.ts'
-import { type Changes, pastOf, withChanges, withTold } from '../rules/order-changes.ts'
+import { type Changes, pastOf, withAdded, withChanges, withTold } from '../rules/order-changes.ts'
 import type { Cart } from './cart.ts'
 import { joinGuests } from './guests.ts'
 import { claimNewest } from './held-steps.ts'
@@ -69,11 +69,12 @@ export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown)
   const forget = () => know(bill, newOrder)
 
   /**
-   * Puts a held order on the bill, and tells the user when it costs something else than before. Returns the lines that were on the bill until then. `isHere`:
-   * only this PC has the order.
+   * Puts a held order on the bill, and tells the user when it costs something else than before. What he adds meanwhile stays on the bill, too. `isHere`: only
+   * this PC has the order. `changes`: what is changed in it at once.
    */
-  async function fill(entry: HeldOrder, isHere: boolean) {
-    const { party, missing, replaced } = await fillWith(bill, entry, isHere)
+  async function fill(entry: HeldOrder, isHere: boolean, changes?: Changes) {
+    if (changes) bill.change({ lines: [] }) // these dishes are in the changes; on the bill they would take the stock from those of the order
+    const { party, missing, replaced: added } = await fillWith(bill, entry, isHere)
     cart.setDiscountPercent(entry.discountPercent)
     know(bill, { cooking: cookingOf(entry), opened: entry })
     const differs = () => entry.total > 0 && Math.abs(bill.totals().rounded - entry.total) > 0.5
@@ -84,17 +85,19 @@ export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown)
     if (!party) bill.change({ party: null }) // else the walk-in customer would be billed
     noteSaved()
     noteVersion(bill, entry)
-    know(bill, { isToCheck: !party || missing.length > 0 || differs() })
+    const costs = differs() ? bill.totals().rounded : undefined
+    know(bill, { isToCheck: !party || missing.length > 0 || costs !== undefined })
+    if (changes) {
+      know(bill, { cooking: withTold(known(bill).cooking, changes.told) })
+      bill.change({ lines: withChanges(bill.now, changes, bill.pricing()) })
+    }
+    if (added.length > 0) bill.change({ lines: withAdded(bill.now.lines, added, bill.pricing()) })
     if (!party && entry.customerName)
       await ui.alert('Customer not found', `This order is for ${entry.customerName}. Please select the customer before you generate the invoice.`)
-    if (missing.length > 0) return replaced
-    if (!differs()) {
-      ui.toast('Held bill resumed')
-      return replaced
-    }
-    const text = html`This order was held at <b>₹${money(entry.total)}</b> but now shows <b>₹${money(bill.totals().rounded)}</b>.<br>Please check the prices before billing.`
+    if (missing.length > 0) return
+    if (costs === undefined) return ui.toast('Held bill resumed')
+    const text = html`This order was held at <b>₹${money(entry.total)}</b> but now shows <b>₹${money(costs)}</b>.<br>Please check the prices before billing.`
     await ui.alert('Total changed', text)
-    return replaced
   }
 
   /**
@@ -107,10 +110,7 @@ export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown)
     if (!(await ui.ask({ title: 'Order changed', text, yes: 'Open it', no: 'Stay here', icon: 'warning' }))) return
     const entry = await claimNewest(key)
     if (!entry) return
-    const changes = changedHere(bill, entry)
-    await fill(entry, false)
-    know(bill, { cooking: withTold(known(bill).cooking, changes.told) })
-    bill.change({ lines: withChanges(bill.now, changes, bill.pricing()) })
+    await fill(entry, false, changedHere(bill, entry))
     await joinGuests(bill)
     toSearch()
   }

@@ -60,7 +60,7 @@ function part(lines: readonly BillingItem[], quantities: Quantities, pricing: Pr
     const qty = Math.min(wanted[line.id] ?? 0, line.qty)
     if (qty > 0) {
       wanted[line.id] = roundQuantity(wanted[line.id]! - qty)
-      taken.unshift(qty < line.qty ? editLine({ ...line, free_qty: 0 }, 'qty', qty, pricing).line : line)
+      taken.unshift(qty < line.qty ? editLine({ ...line, free_qty: 0, isServed: 0 }, 'qty', qty, pricing).line : line)
     }
     if (qty <= 0) left.unshift(line)
     else if (qty < line.qty) left.unshift(editLine(line, 'qty', roundQuantity(line.qty - qty), pricing).line)
