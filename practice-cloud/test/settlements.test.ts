@@ -94,6 +94,23 @@ test('correcting a receipt to nothing takes all of it back, once; this is refuse
   expect(await disagreements(db)).toEqual([])
 })
 
+test('an older bill that was paid with a later one leads to that one, and is owed again once that is deleted', async () => {
+  const { db, must, newParty, bill, listed } = await openDebts()
+  const cus_id = await newParty('Kaveri Stores')
+  const old = await bill('sale', cus_id, 300)
+  const [{ acc_id }] = (await listed('sale', cus_id)) as [Request]
+  const { group_id } = await must('saveDebtorPayment_desk', { acc_id, cus_id, entry_date: day, in_cash: 300, in_bank: 0, discount: 0 })
+  const later = await bill('sale', cus_id, 500, 500)
+  await db.update('acc_mas', { inv_id: later.id }, { settlement_group_id: group_id })
+
+  expect((await must('checkSalesAccAdjusted', { invoiceId: old.id })).by).toBe(
+    `It was paid together with ${later.number}: open that bill, and enter only the money for itself.`,
+  )
+  expect(await must('markInvoiceDeleted_desk', { invoiceId: later.id })).toMatchObject({ owed_again: 300 })
+  expect(await listed('sale', cus_id)).toMatchObject([{ acc_id, final_credit: 300 }])
+  expect(await disagreements(db)).toEqual([])
+})
+
 test('a receipt that the bank statement has keeps the reference from there when it is corrected', async () => {
   const { must, sell } = await openTill()
   const { id } = await sell({ party: ganesh, lines: [[atta, 5, 100, 0]] })

@@ -280,12 +280,18 @@ export const billing = {
     patience: 120_000,
     otherwise: [],
   }),
-  /** Marks the bill as cancelled; it stays in the list. `was`: the bill as it was before, for the host's own work. */
-  markInvoiceDeleted: write<Accepted, { invoiceId: number; was?: SavedInvoice | null }>('markInvoiceDeleted_desk', {
-    send: ({ invoiceId }) => ({ invoiceId }),
-    answer: accepted,
-    otherwise: refused,
-  }),
+  /**
+   * Marks the bill as cancelled; it stays in the list. `was`: the bill as it was before, for the host's own work. `owed_again`: how much of older bills was paid
+   * together with it, and is owed again.
+   */
+  markInvoiceDeleted: write<Accepted & { owed_again?: number }, { invoiceId: number; was?: SavedInvoice | null }, { owed_again?: number }>(
+    'markInvoiceDeleted_desk',
+    {
+      send: ({ invoiceId }) => ({ invoiceId }),
+      answer: reply => ({ ...accepted(reply), ...(Number(reply.owed_again) > 0 && { owed_again: Number(reply.owed_again) }) }),
+      otherwise: refused,
+    },
+  ),
 
   // The expected number of a new bill. The server gives the real one when the bill is saved.
   getlastinvoicenumber: nextNumber('getLastInvoiceNumber_desk'),

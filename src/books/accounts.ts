@@ -2,6 +2,7 @@
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { sumOf } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
+import type { Received } from '../toolkit/rules/received.ts'
 import { openAdvances } from './advances.ts'
 import { save } from './balances.ts'
 import { findBill } from './bills.ts'
@@ -118,7 +119,7 @@ export async function accountsBefore(db: Database, trade: Trade, inv_id: unknown
   if (!accounts) return { ...noAccounts, ...party, ...(bill?.del_flag && { deleted: await accountsThen(db, trade, Number(inv_id)) }) }
   const { id: acc_id, inv_amt: old_inv_amt, settlement_group_id, ...saved } = accounts
   const [settlementAmount] = settlement_group_id
-    ? await db.query(
+    ? await db.query<Received>(
         `SELECT SUM(in_cash) AS in_cash, SUM(in_bank) AS in_bank FROM ${documents[trade].money}
          WHERE group_id = ? AND entry_stat = 1 AND del_flag = 0 HAVING COUNT(*) > 0`,
         settlement_group_id,

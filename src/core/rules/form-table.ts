@@ -690,7 +690,7 @@ export const replies: Record<string, string> = {
   mapExpenseParticular_desk: '',
   mapUserGodown_desk: '',
   markDCDeleted_desk: '',
-  markInvoiceDeleted_desk: '',
+  markInvoiceDeleted_desk: 'owed_again? number',
   markInvoiceDeletededu_desk: '',
   markPerformaDeleted_desk: '',
   markPurchaseDeleted_desk: '',
