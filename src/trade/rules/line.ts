@@ -187,7 +187,8 @@ const priceText = (product: Product, pricing: Pricing) => {
  */
 export function withCorrectedProduct(line: BillingItem, product: Product, pricing: Pricing, before?: Product): BillingItem {
   const { batch_id, ecom_batch_id, qty, free_qty, serial_num, isServed } = line
-  const fresh = newLine(product, qty, batch_id, pricing)
+  const taxFree = pricing.taxFree && lineRate(line) === 0 // lines that were there before the bill became an estimate have kept their GST
+  const fresh = newLine(product, qty, batch_id, { ...pricing, taxFree })
   const { prod_name, hsn_code, uom_id, uom, cgst, sgst, loose_stat, sales_uom_id, sales_uom_name, loose_count } = fresh
   const corrected = withFigures({ ...line, prod_name, hsn_code, uom_id, uom, cgst, sgst, loose_stat, sales_uom_id, sales_uom_name, loose_count }, pricing)
   if (pricing.rates?.includes('cp')) return editLine(corrected, 'prod_price', product.cp ?? fresh.prod_price, pricing).line

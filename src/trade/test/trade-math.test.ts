@@ -104,6 +104,7 @@ describe('pricing by customer type', () => {
       const agreed = { ...editLine(newLine(soap, 2, null, pricing), 'prod_price', 80, pricing).line, isPromised: true as const }
       const named = withCorrectedProduct(agreed, { ...soap, hsn_code: '3401' }, pricing, soap)
       expect(named).toEqual({ ...agreed, hsn_code: '3401' })
+      expect(withCorrectedProduct(agreed, { ...soap, hsn_code: '3401' }, { ...pricing, taxFree: true }, soap)).toEqual(named) // an estimate that has kept its GST
     }
   })
   test('a line from yesterday’s catalogue takes the new price and GST; what was typed, and the GST that an estimate has kept, stay', () => {
