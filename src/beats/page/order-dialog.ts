@@ -57,6 +57,7 @@ export function orderDialog(day: DayState) {
   const facts = {
     taxed: org_cfg.gst_ok,
     mrpEnabled: org_cfg.mrp_pricing,
+    noSellingPrice: org_cfg.mrp_pricing && org_cfg.price_incl,
     stockChecked: false,
     freeQuantity: true,
     showMrp: false,

@@ -6,11 +6,11 @@ type Sold = Pick<BillState, 'inclusive'> & Partial<Pick<BillState, 'customerType
 
 /**
  * Returns how a sales bill prices its lines, such as with or without GST. `taxed`: the company charges GST. `mrpEnabled`: the company prices from the MRP. It
- * does so only on bills whose prices include GST.
+ * does so only on bills whose prices include GST. `noSellingPrice`: its products have an MRP alone.
  */
 export function salePricing(
   { inclusive, estimate = false, customerType, party, chargesGst, orderPrices }: Sold,
-  { taxed, mrpEnabled }: { taxed: boolean; mrpEnabled: boolean },
+  { taxed, mrpEnabled, noSellingPrice = false }: { taxed: boolean; mrpEnabled: boolean; noSellingPrice?: boolean },
 ): Pricing {
   const untaxed = !(chargesGst ?? taxed)
   const added = orderPrices?.inclusive === inclusive ? orderPrices.added : inclusive // until the user switches the price mode of the bill
@@ -18,6 +18,7 @@ export function salePricing(
     inclusive,
     mrpPricing: inclusive && added && mrpEnabled,
     ...(added !== inclusive && { own: { inclusive: added, mrpPricing: added && mrpEnabled } }),
+    ...(noSellingPrice && !inclusive && { ownOfMrp: { inclusive: true, mrpPricing: true } }),
     customerType: customerType ?? party?.cus_pr_type ?? 0,
     taxFree: estimate || (inclusive && untaxed),
     untaxed,

@@ -28,6 +28,8 @@ export interface BillFacts {
   taxed: boolean
   /** The setting: prices start from the MRP. It counts only while prices include GST. */
   mrpEnabled: boolean
+  /** Products are priced from the MRP, so the plain selling price stays 0. */
+  noSellingPrice: boolean
   stockChecked: boolean
   manufacturer: boolean
   /** Schools and colleges buy fixed assets only. */

@@ -37,6 +37,7 @@ async function read(): Promise<Company> {
     facts: {
       taxed: hasGst(org.org_gst),
       mrpEnabled: settings.mrp_enabled,
+      noSellingPrice: product.noSellingPrice,
       stockChecked: settings.stock_check_enabled,
       manufacturer: product.manufacturer,
       education: org.org_type === orgTypes.education,

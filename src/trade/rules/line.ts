@@ -55,6 +55,8 @@ export interface Pricing {
   mrpPricing: boolean
   /** How the company's own prices are meant, where an order has brought another mode. */
   own?: { inclusive: boolean; mrpPricing: boolean }
+  /** The same for products that have an MRP and no selling price, where lines don't start from the MRP. */
+  ownOfMrp?: { inclusive: boolean; mrpPricing: boolean }
   /** 0 retailer, 1 distributor, 2 wholesaler. */
   customerType: number
   /** Estimates carry no GST, nor do the bills of a business without a GSTIN whose prices include it. */
@@ -100,9 +102,9 @@ const atRate = (prod_price: number, { rates }: Pricing) => ({ prod_price, ...(ra
 
 /** Returns a new line for `qty` of a product, with the price, discount and taxes that `pricing` gives it. `batchId` null: the stock chooses the batch. */
 export function newLine(product: Product, qty: number, batchId: number | null, pricing: Pricing): BillingItem {
-  const { own } = pricing
+  const own = pricing.own ?? (product.prod_price > 0 || !(product.mrp > 0) ? undefined : pricing.ownOfMrp)
   if (own) {
-    const line = newLine(product, qty, batchId, { ...pricing, ...own, own: undefined })
+    const line = newLine(product, qty, batchId, { ...pricing, ...own, own: undefined, ownOfMrp: undefined })
     const read = (price: number) => roundMoney(convertPrice(price, own, pricing, lineRate(product)))
     return withFigures({ ...line, prod_price: read(line.prod_price), productDiscount: read(line.productDiscount) }, pricing)
   }
