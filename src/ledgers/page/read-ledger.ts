@@ -26,11 +26,12 @@ export const yearBefore = (years: readonly FinancialYear[], { from_dt }: Financi
 
 /**
  * Returns the `profit` and `loss` of the financial year before the year of `day`. Both are 0 when there is no such year. `known`: all financial years, if the
- * caller has read them.
+ * caller has read them. As long as the year of `day` isn't added, as on many a 1 April, the day belongs to the last year.
  */
 export async function previousResult(day: Day, known?: readonly FinancialYear[]) {
   const years = known ?? (await must('getFinancialYears'))
-  const year = yearOf(years, day)
+  const begun = years.filter(({ from_dt }) => dayOf(from_dt) <= day)
+  const year = begun.find(({ from_dt }) => begun.every(other => other.from_dt <= from_dt))
   const previous = year && yearBefore(years, year)
   return previous ? netResult(await readResultParts({ fy_id: previous.id })) : { profit: 0, loss: 0 }
 }
