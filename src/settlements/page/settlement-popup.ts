@@ -1,6 +1,7 @@
 // Has what both pop-ups for later payments share: how a payment is refused, saved and taken back, and the keys between the boxes. `pay-one.ts` is the pop-up for
 // a single document, `pay-several.ts` spreads an amount over several. What differs between kinds of documents is in their `Terms`.
 import { payingBank } from '../../organisation/page/banks.ts'
+import { entryDay } from '../../toolkit/page/another-day.ts'
 import { BankRef } from '../../toolkit/page/bank-ref.ts'
 import { usable } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -11,7 +12,6 @@ import { once } from '../../toolkit/page/once.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui, unbroken } from '../../toolkit/page/ui.ts'
-import { today } from '../../toolkit/rules/calendar.ts'
 import type { Markup } from '../../toolkit/rules/html.ts'
 import type { Received } from '../../toolkit/rules/received.ts'
 import type { FullSettlement } from '../../trade/operations.ts'
@@ -226,7 +226,7 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
     /** Fills in date, remarks and bank account, and hides the box for a discount where the kind has none. */
     async fill({ discount }: SharedTerms, saved: Filled<Pick<GroupPaymentData, 'entry_date' | 'remarks' | 'bank_ref_no' | 'org_bank_id'>>) {
       the('.waives', modal).hidden = !discount
-      date.value = saved.entry_date || today(new Date())
+      date.value = saved.entry_date || entryDay()
       date.toggleAttribute('data-saved', saved.group_id !== undefined)
       if (remarks) remarks.value = saved.remarks ?? ''
       if (saved.bank_ref_no === undefined) BankRef.reset(bank)
