@@ -206,6 +206,7 @@ const postings: [tables: RegExp, says: string][] = [
   [/^per_mas_trans$/, 'Ledger balance moved'],
   [/^block_mas$/, 'Worth of fixed assets moved'],
   [/^pos_/, 'Order kept at the counter'],
+  [/^hotel_booking_bill$/, 'Part of a stay billed'],
   [/^sticky_/, 'Note kept'],
   [/^harlo_before$/, 'What held before kept'],
 ]
