@@ -43,18 +43,22 @@ export async function changedElsewhere(
   return { success: false, status: CHANGED, message: 'This order was changed at another counter.', there: entry }
 }
 
-/** Saves an order by `save`, unless another counter has come first. Returns the reply, with the other counter's version if there is one. */
+/**
+ * Saves an order by `save`, unless another counter has come first. Returns the reply, with the other counter's version if there is one. When that was made from
+ * this order, whose answer got lost then, the order is saved already.
+ */
 export async function saveOrder(
   cloud: Pick<Cloud, 'send'>,
   { entry, from }: Pick<Waiting, 'entry' | 'from'>,
   save: () => Promise<ApiReply>,
   patience?: number,
 ): Promise<Elsewhere> {
-  const elsewhere = await changedElsewhere(cloud, entry.key, seenIn(entry, from), patience)
-  if (elsewhere) return elsewhere
-  const reply = await save()
-  if (reply.status !== GONE && reply.status !== CHANGED) return reply
-  return { ...reply, there: (await claimOrder(cloud, entry.key, false))?.entry }
+  let reply = await changedElsewhere(cloud, entry.key, seenIn(entry, from), patience)
+  if (!reply) {
+    reply = await save()
+    if (reply.status === GONE || reply.status === CHANGED) reply.there = (await claimOrder(cloud, entry.key, false))?.entry
+  }
+  return reply.there && seenIn(reply.there).includes(entry.id) ? { status: 200, success: true } : reply
 }
 
 /** Opens an order as the list has it, because guests who want to pay can't wait for the Shop Server. Their invoice claims the order later. */

@@ -101,6 +101,9 @@ export function waitingSender({ cloud, session, windows }: Around, here: () => W
       const where = whereKept(reply)
       if (where === 'server') kept.change({ orders: kept.without(entry.key) })
       else kept.changeOrder(entry.key, where === 'bill' ? { refused: says } : { says })
+      if (where !== 'bill') continue
+      const whose = entry.tableName || entry.walkinName || entry.customerName
+      void windows.warn('Order changed elsewhere', `${whose}: ${says} Open the held order on this PC and press KOT (F6) to keep what was added to it here.`)
     }
   }
 

@@ -36,7 +36,10 @@ export const pastOf = (versions: readonly Version[]) => (versions.length > 0 ? {
 /** Returns the ids of the versions that the counter with this order has seen. `from`: the version that it has opened. */
 export const seenIn = ({ id, past = [] }: Pick<HeldOrder, 'id' | 'past'>, from: number | null = null) => [id, from, ...past.map(({ id }) => id)]
 
-/** Returns the last of a counter's `versions` that another counter has seen, too. `there`: the other's order. */
+/**
+ * Returns the last of a counter's `versions` that another counter has seen, too; simply the last one if the other's order, `there`, names none of them, as with
+ * an earlier Nivra.
+ */
 function lastShared(versions: readonly Version[], there: HeldOrder | undefined) {
   const seen = there && seenIn(there)
   return versions.findLast(({ id }) => seen?.includes(id)) ?? versions.at(-1)

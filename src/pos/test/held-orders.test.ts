@@ -208,6 +208,8 @@ test('an order whose save got no answer isn’t billed a second time after anoth
   // Other clouds don't look for the held order when they save a bill: this PC must.
   const whyNot = one.origins.whyNot(one.cloud.asNow(), { answers: {} } as never, { heldOrder: { key: 'A', from: 1, isHere: true } })
   expect(await whyNot).toContain('already billed')
+  one.leave(page)
+  expect([await one.keys(), one.told]).toEqual([none, []]) // nothing is left to do
 })
 
 test('orders can be held and opened while the Shop Server is away, and an order that was billed just before stays billed', async () => {
@@ -265,6 +267,7 @@ test('an order that is refused later stays here with the reason, and the others 
   await one.hold(order('A', 3), 7)
   cloud.behave()
   expect(await one.keys()).toEqual({ here: [expect.stringContaining('another counter')], shared: ['B', 'A'] })
+  expect(one.told).toEqual([expect.stringContaining('press KOT (F6)')])
   expect(await one.open('A')).toMatchObject({ entry: { id: 3 } })
   const whyNot = (from: number) => one.origins.whyNot(one.cloud.asNow(), { answers: {} } as never, { heldOrder: { key: 'A', from, isHere: true } })
   // So that nothing is lost that was added there.
