@@ -74,10 +74,7 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
 
   /** A detail of a record as a row, below the column with the name. */
   function noteRow(label: string, text: string) {
-    const named = Math.max(
-      0,
-      shown.findIndex(({ party, rest, wide }) => party || rest || wide),
-    )
+    const named = (['party', 'rest', 'wide'] as const).map(mark => shown.findIndex(column => column[mark])).find(place => place >= 0) ?? 0
     return html`<tr class="tf-note-row"><td colspan="${named + before}" class="tf-note-pad"></td><td colspan="99" class="tf-note-cell ${shown[named]?.party && 'party'}"><span class="tf-note-lbl">${label}:</span> ${text}</td></tr>`
   }
 
