@@ -235,6 +235,9 @@ const told = (message: string, reply: ApiReply) => refused(whyUnsaved(message, r
 /** Returns an expense as it is sent, without `exp_sign`: the server knows the sign itself. */
 const sentExpense = ({ exp_sign: _known, ...data }: Expense) => ({ data })
 
+/** Returns the id of a bill as it is, and the day of a salary without its time. */
+const idOrDay = (sent: string) => (/^-?\d+$/.test(sent) ? sent : dayWritten(sent))
+
 export const vouchers = {
   changePerMasAmount: write('changePerMasAmount_desk', { send: (data: BalanceDelta) => ({ data }), answer: accepted, otherwise: refused }),
   saveVoucher: local<VoucherAnswer, VoucherToSave>('write', message => ({ success: false, message })),
@@ -294,7 +297,7 @@ export const vouchers = {
   /** Returns what a journal can settle. `cus_id`: the party, the employee, or the head that a due or an expense is owed under. */
   jvPartyBills: read<OpenToJournal & { success: boolean }, { cus_id: number; side: number; jv_id: number }, OpenToJournal>('jvPartyBills_desk', {
     done: both,
-    answer: ({ data, can_settle }) => ({ success: true, data: data.map(bill => ({ ...bill, acc_id: dayWritten(String(bill.acc_id)) })), can_settle }),
+    answer: ({ data, can_settle }) => ({ success: true, data: data.map(bill => ({ ...bill, acc_id: idOrDay(String(bill.acc_id)) })), can_settle }),
     otherwise: { success: false, data: [], can_settle: false },
   }),
   jvEmployees: read<{ id: number; name: string }[]>('jvEmployees_desk', { otherwise: [] }),
