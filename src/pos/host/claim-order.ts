@@ -84,7 +84,7 @@ export async function whyNotBilled(
   if (!answer) return
   const { claimed, entry, status, claimed_by_name } = answer
   const changed = 'This order was changed at another counter. Press KOT (F6) to open it as it is now.'
-  const isNewer = isHere && entry?.id !== from
+  const isNewer = isHere && !(entry && seenIn(entry).includes(from)) // else the bill has all of it
   if (status === 2 && !isNewer) return 'This order is already billed. Press KOT (F6) to keep what was added to it here.'
   if (status === 2)
     save.ask(`billed ${key}`, {

@@ -94,7 +94,7 @@ export function openHeldOrders(
       const until = performance.now() + patience
       const left = () => Math.max(Math.ceil(until - performance.now()), LEAST_MS)
       const save = (): ReturnType<typeof saveOrder> => cloud.userApi(endpoint, send({ hold_key: key, entry, strict_table, from }), left())
-      const reply = await (before || from ? saveOrder(cloud, order, save, left()) : save())
+      const reply = await (before || from ? saveOrder(cloud, order, save, Math.ceil(left() / 2)) : save())
       const isNext =
         reply.status === TAKEN &&
         keptBillOrigins().length > 0 &&

@@ -196,6 +196,9 @@ test('an order with changes that wait here, and that another counter has billed 
   expect(await two.bill({ key: 'A', from: 1 })).toMatchObject({ success: true })
   await one.open('A')
   await expect(one.bill({ key: 'A', from: 2, isHere: true })).rejects.toMatchObject({ doubt: { title: 'Billed already' } })
+  const theirs = { ...order('A', 3), past: [{ id: 2, ordered: {}, byPhone: {}, sent: {} }] } // made from what was changed here
+  await cloud.books('NIVRA3').update('pos_hold_mas', { hold_key: 'A' }, { entry: JSON.stringify(theirs) })
+  expect(await one.bill({ key: 'A', from: 2, isHere: true })).toMatchObject({ success: false, message: expect.stringContaining('already billed') })
 })
 
 test('an order whose save got no answer isn’t billed a second time after another counter has billed it', async () => {
@@ -234,6 +237,20 @@ test('an order whose save got no answer is removed everywhere when it is given u
   expect(await one.work.discardHeldOrder({ key: 'A', from: 1 }, page)).toEqual({ success: true })
   await one.keys()
   expect([await one.keys(), await two.keys()]).toEqual([none, none])
+})
+
+test('an order that is given up while the line is cut stays if another counter has changed it meanwhile', async () => {
+  const { cloud, one, two } = await twoCounters()
+  await one.hold(order('A', 1))
+  await one.open('A')
+  cloud.misbehave('*', 'drop')
+  await one.hold(order('A', 2), 1)
+  expect(await one.work.discardHeldOrder({ key: 'A', from: 2 }, page)).toEqual({ success: true })
+  expect(await one.keys()).toEqual(none)
+  cloud.behave()
+  await two.open('A', true)
+  await two.hold(order('A', 3), 1)
+  expect([await one.keys(), await two.open('A')]).toMatchObject([{ here: [], shared: ['A'] }, { entry: { id: 3 } }])
 })
 
 test('an order that was billed while the server failed leaves the list of every counter later', async () => {
