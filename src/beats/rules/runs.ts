@@ -30,6 +30,7 @@ export const notAvailable = 3
 const open = 1
 export const completed = 2
 export const cancelledOrder = 1
+export const pendingClaim = 0
 export const rejectedClaim = 3
 export const rejectedRequest = 2
 
