@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
 import { resultParts } from '../../src/books/statements.ts'
-import { bookStock, transferStock } from '../../src/books/stock.ts'
+import { bookStock, stockOf, transferStock } from '../../src/books/stock.ts'
 import { stockLeft, stockValue } from '../../src/books/stock-value.ts'
 import { netResult } from '../../src/frame/rules/net-result.ts'
+import { purchaseAsBill, purchaseFromSaved } from '../../src/purchase/rules/saved-purchase.ts'
+import { stockChanges, stockRows } from '../../src/purchase/rules/stock-rows.ts'
 import { saveSetting } from '../../src/server/settings.ts'
 import { roundMoney } from '../../src/toolkit/rules/inr.ts'
 import { disagreements } from '../agree/disagreements.ts'
@@ -85,6 +87,23 @@ test('goods keep their cost when they are moved, even if their purchase is corre
   await buy({ party, lines: [{ prod_id: pan, qty: 5, price: 300 }] })
   await move(8, 0, godown, pan)
   expect([await worthOf(pan, 0), await worthOf(pan, godown), await worthOf(pan)]).toEqual([900, 1680, 2580])
+})
+
+test('a box that had 12 pieces when it was bought has 12 when its purchase is saved again and when it goes back, though a box has 10 today', async () => {
+  const { db, must, buy, party, screw } = await openShop()
+  await db.update('prod_mas', { id: screw }, { loose_stat: 1, loose_count: 12 })
+  const invoiceId = await buy({ party, lines: [{ prod_id: screw, qty: 5, free_qty: 1, price: 144 }] })
+  await db.update('prod_mas', { id: screw }, { loose_count: 10 })
+  const { data: shelf } = await must('getBillingpurchaseDataother_desk')
+  const { lines, inclusive, date } = purchaseFromSaved(purchaseAsBill((await must('getpurchaseInvoiceById_desk', { invoiceId })).data), shelf)
+  const { data: stood } = await must('getOldpurchaseQty_desk', { invoiceId })
+  expect([stood[0].qty, stockChanges(stockRows(lines, inclusive, date), stood)]).toEqual([72, { written: [], gone: [] }])
+
+  const box = { invoice_id: invoiceId, prod_id: screw, qty: 1, price: 144, tot_price: 144, tot_cgst: 0, tot_sgst: 0 }
+  await must('savePurchaseReturnMasSub', { salesrt_date: day, grand_tot_amt: 144, items: [box] })
+  expect(await stockOf(db, screw, day)).toBe(60)
+  await must('saveWarrantyReturnMasSub', { waranty_date: day, items: [box] })
+  expect(await stockOf(db, screw, day)).toBe(48)
 })
 
 test('whichever batch is sold, the batches add up to the worth of their product, also at a single place', async () => {

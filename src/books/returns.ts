@@ -14,7 +14,19 @@ import { pending } from './pending.ts'
 import { partsOff, priceWithTax, withoutSharedDiscount } from './purchase-cost.ts'
 import { sendBack } from './send-back.ts'
 import type { Booked } from './shared-discount.ts'
-import { bookStock, keptUnit, linkRemainingStock, piecesIn, placeOf, type StockMove, splitDayStock, stockMoves, unbookStock } from './stock.ts'
+import {
+  bookStock,
+  boughtKey,
+  keptUnit,
+  linkRemainingStock,
+  piecesBought,
+  piecesIn,
+  placeOf,
+  type StockMove,
+  splitDayStock,
+  stockMoves,
+  unbookStock,
+} from './stock.ts'
 import { needOpenYear } from './years.ts'
 
 /** What differs between goods from customers and goods to suppliers. */
@@ -131,6 +143,7 @@ export async function returnable(db: Database, kind: ReturnKind, [which, ...valu
     ),
   )
   const batchOf = ({ batch_id, prod_id }: Sold) => batch_id || products.get(prod_id)?.latest || 0
+  const pieces = isPurchase ? await piecesBought(db, [...linesOf.keys()]) : undefined
   const batches = byId(await db.query<Row & { id: number }>(`SELECT id, barcode FROM prod_batch WHERE id IN ${among([...new Set(found.map(batchOf))])}`))
 
   return bills.flatMap(bill => {
@@ -159,7 +172,7 @@ export async function returnable(db: Database, kind: ReturnKind, [which, ...valu
         prod_name: product.prod_name,
         hsn_code: product.hsn_code,
         uom: product.uom,
-        pieces: product.pieces,
+        pieces: product.pieces && (pieces?.get(boughtKey(bill.id, line.prod_id)) ?? product.pieces),
         barcode: batches.get(batchOf(line))?.barcode ?? null,
         returned_qty: before?.find(({ prod_id }) => prod_id === line.prod_id)?.qty ?? 0,
       }
@@ -362,8 +375,8 @@ async function moveBack(db: Database, kind: ReturnKind, inv_id: number, { prod_i
     inv_id,
     inv_id,
   )
-  const [product] = trade === 'purchase' ? await db.query<{ pieces: number }>(`SELECT ${piecesIn} AS pieces FROM prod_mas p WHERE id = ?`, prod_id) : []
-  let left = qty * (product?.pieces ?? 1)
+  const pieces = trade === 'purchase' ? (await piecesBought(db, [inv_id])).get(boughtKey(inv_id, prod_id)) : undefined
+  let left = qty * (pieces ?? 1)
   for (const { batch_id, place, qty: most, cost } of moved) {
     const part = Number(Math.min(most, left).toFixed(4))
     if (part <= 0) break

@@ -49,6 +49,8 @@ export interface PurchaseLine extends SavedLine {
   groupDiscount?: number | null
   discount_prod?: number
   label_batch?: LabelledBatch | null
+  /** How many units one bought unit has brought into the stock: 12 for a box that is sold by the piece. Not every server tells. */
+  pieces?: number
 }
 /** A saved purchase, whole. */
 export interface SavedPurchase {

@@ -7,7 +7,7 @@ import { productsOfKind } from '../../trade/rules/assets.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { billFromSaved, keptGst } from '../../trade/rules/saved-bill.ts'
 import { rateGroup } from '../../trade/rules/trade-math.ts'
-import type { CopiedPurchase, OpenedPurchase, PurchaseReportRow, SavedPurchase } from '../operations.ts'
+import type { CopiedPurchase, OpenedPurchase, PurchaseLine, PurchaseReportRow, SavedPurchase } from '../operations.ts'
 
 /**
  * Returns a saved purchase with all its fields, or null when there is none. `opened`: the purchase as the server sends it. `copy` reads the printed copy, from
@@ -56,6 +56,9 @@ function sharedIn({ items, tot_amt, tot_cgst = 0, tot_sgst = 0, discount_amt: di
   return sharedParts(sharing, { taxable: tot_amt ?? sumOf(sharing.map(({ amount }) => amount)), tax: tot_cgst + tot_sgst, discount })
 }
 
+/** The product's pieces per unit as they were when the goods came. They may be others today, and the stock has those of then. */
+const countedAs = ({ pieces }: PurchaseLine, { loose_stat }: BillingItem) => pieces && { loose_stat: pieces === 1 ? loose_stat : 1, loose_count: pieces }
+
 const ratesOf = ({ cgst, sgst }: Pick<BillingItem, 'cgst' | 'sgst'>) => ({ cgst, sgst })
 
 /**
@@ -75,7 +78,13 @@ export function purchaseFromSaved(saved: ReturnType<typeof purchaseAsBill>, cata
   for (const [place, line] of rated.entries()) onGroups.set(rateGroup(line), roundMoney((onGroups.get(rateGroup(line)) ?? 0) + parts[place]!))
   const given = parts.reduce((sum, part) => sum + part, 0)
   // Without a batch, the same product joins this line when it is picked again.
-  const lines = rated.map(line => ({ ...line, batch_id: null, cp: line.prod_price, groupDiscount: onGroups.get(rateGroup(line))! }))
+  const lines = rated.map((line, place) => ({
+    ...line,
+    ...countedAs(saved.items[place]!, line),
+    batch_id: null,
+    cp: line.prod_price,
+    groupDiscount: onGroups.get(rateGroup(line))!,
+  }))
   return {
     ...bill,
     lines,
