@@ -47,6 +47,8 @@ export interface Report {
   /** The bank's balance on the last day; null when no statement says it. */
   closing: number | null
   hasStatement: boolean
+  /** The day on which the uploaded statements begin, and how many of `inBooks` are older. Missing when none is. */
+  older?: { begins: Day; count: number }
   /** True when the server sends no dates for the entries. */
   hasNoDates: boolean
   /** True when deposits are among the entries; not every server lists them. */
@@ -102,6 +104,8 @@ export function reportOf(store: Store, entries: readonly Entry[], balances: Bank
   const isWhole = ({ lineId, lineAmount, key, sysAmount }: Allocation) =>
     stateOf(lines.get(lineId)?.amount ?? lineAmount, sumOf((ofLine.get(lineId) ?? []).map(now.countedAmount))) === 'matched' &&
     stateOf(sysAmount, sumOf((ofKey.get(key) ?? []).map(now.countedAmount))) === 'matched'
+  const begins = store.lines.flatMap(({ date }) => date || []).sort()[0]
+  const older = begins ? inBooks.filter(({ entry }) => entry.date && dayOf(entry) < begins).length : 0
   const reconciled = store.allocations.flatMap((allocation): Reconciled[] => {
     const voucherDate = (allocation.sysDate || now.entryByKey(allocation.key)?.date || '').slice(0, 10)
     if (!isIn(dateOf(allocation)) && !isIn(voucherDate)) return []
@@ -151,6 +155,7 @@ export function reportOf(store: Store, entries: readonly Entry[], balances: Bank
     inBank: inBank.sort(by(({ line }) => line.date)),
     closing: closingBalance(store.lines, to),
     hasStatement: store.lines.length > 0,
+    ...(begins && older > 0 && { older: { begins, count: older } }),
     hasNoDates: booked.length > 0 && booked.every(({ date }) => !date),
     listsDeposits,
   }

@@ -3,6 +3,7 @@ import type { SheetCell } from '../../toolkit/rules/sheet-import.ts'
 import { type BankRow, entriesOf, kinds, type Lists } from '../rules/entries.ts'
 import { candidatesFor, matchesToRestore, matchProgress, newMatch, suggestionsFor } from '../rules/matching.ts'
 import { reportOf, summaryOf } from '../rules/report.ts'
+import { notesOf } from '../rules/report-tables.ts'
 import { closingBalance, dateIn, statementIn } from '../rules/statement.ts'
 import { emptyStore, referenceToSave, type Store, withStatement } from '../rules/store.ts'
 
@@ -159,6 +160,14 @@ test('books and bank agree once each difference is explained', () => {
     difference: 0,
   })
   expect([report.reconciled.length, referenceToSave(match(20_000), 'sales|1', '')]).toEqual([1, 'N1'])
+})
+
+test('the first statement says that entries from before its first day need the earlier statements', () => {
+  const { entries, match, balances } = may()
+  const since = (txn_date: string) => [...entries, ...entriesOf(lists({ sales: [{ id: 9, in_bank: 700, txn_date, match_stat: 0 }] }))]
+  const notes = (txn_date: string) => notesOf(reportOf(match(20_000), since(txn_date), balances, period)).join()
+  expect(notes('2026-05-04')).toContain('1 open entry is from before 05/05/2026')
+  expect(notes('2026-05-05')).not.toContain('from before')
 })
 
 test('when a matched receipt is corrected to a smaller amount, its line is open for the rest', () => {
