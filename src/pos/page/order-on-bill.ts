@@ -100,6 +100,21 @@ export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown)
     await ui.alert('Total changed', text)
   }
 
+  /** Returns the function that enters the customer and the discount again that were entered here since the held order was opened. */
+  function enteredHere() {
+    const { opened } = known(bill)
+    const { party, overallDiscount, discountReason } = bill.now
+    const percent = cart.discountPercent
+    const isOther = opened !== undefined && Number(party?.id) !== Number(opened.customerId)
+    const isDiscounted = opened !== undefined && (percent !== opened.discountPercent || (!percent && overallDiscount !== (opened.discount ?? 0)))
+    return async () => {
+      if (isOther && party) await bill.setParty(party)
+      if (!isDiscounted) return
+      bill.change({ overallDiscount, discountReason })
+      cart.setDiscountPercent(percent)
+    }
+  }
+
   /**
    * Opens the version of another counter, after asking, and makes the changes to it that were made here. `there`: that version, if it was read before the
    * question.
@@ -110,7 +125,9 @@ export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown)
     if (!(await ui.ask({ title: 'Order changed', text, yes: 'Open it', no: 'Stay here', icon: 'warning' }))) return
     const entry = await claimNewest(key)
     if (!entry) return
+    const enterAgain = enteredHere()
     await fill(entry, false, changedHere(bill, entry))
+    await enterAgain()
     await joinGuests(bill)
     toSearch()
   }
