@@ -3,7 +3,8 @@ import { openTill } from '../../billing/test/till.ts'
 
 test('billing a product that the web shop sells too takes it from the web shopâ€™s stock', async () => {
   const till = await openTill('home')
-  const { page, db } = till
+  const { page, db, printers } = till
+  printers.installed.push({ name: 'Counter', isDefault: true, isReady: true })
   const [soap] = await db.query<{ id: number }>("SELECT id FROM prod_mas WHERE prod_name LIKE 'Mysore Sandal%'")
   await db.update('prod_mas', { id: soap!.id }, { ecom_stat: 1 })
   for (const name of ['Pack of 3', 'Single']) await db.insert('ecom_variant', { prod_id: soap!.id, name, sku: `MS-${name.length}`, stock: 20 })
@@ -11,6 +12,8 @@ test('billing a product that the web shop sells too takes it from the web shopâ€
   await page.waitForSelector('#ecomVariantModal')
   await till.party('Ganesh')
   await till.add('Mysore Sandal', 2)
+  await page.keyboard.press('F6') // a proforma takes nothing yet
+  await page.waitForSelector('#addQuataion ::-p-text(Update Proforma)')
   await page.click('#generateInvoiceBtn')
   expect(await till.told()).toContain(
     'E-commerce Stock Qty Required: Please click and enter the e-commerce stock quantity for: Mysore Sandal Soap 125 g (Pack of 3).',
