@@ -111,7 +111,7 @@ test.each([1, 2, 3, 7])('after random work at a counter the books have exactly w
     const { excess, ...split } = moneySplit(due, boxes)!
     let cleared = isOthers || !old?.settlementAmount ? 0 : receivedIn(old.settlementAmount)
     const paid = await stubbornly<PaymentAnswer>(writes.payment, async last => {
-      if (last?.success === false && last.cleared) cleared = last.cleared
+      if (last?.success === false && last.cleared !== undefined) cleared = last.cleared
       const owed = sumOf((await host.must(billing.getDebtorsList, { cus_id: party.id, exclude_inv_id: invoiceId })).map(({ final_credit }) => final_credit))
       const payment: SalePayment = {
         invoiceId,

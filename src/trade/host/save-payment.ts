@@ -101,7 +101,8 @@ export async function savePayment(cloud: UserCloud, record: Saving, asked: SaleP
   const used = payment.staysTyped ? 0 : usedLater(old)
   if (compareMoney(receivedIn(keeps), used) < 0)
     return { success: false, title: 'Accounts Not Saved', message: `${usedWords(used)} At least that much must stay an advance.`, used }
-  await needOwed(cloud, payment, old)
+  const notOwed = await whyNotOwed(cloud, payment, old)
+  if (notOwed) return { success: false, title: 'Accounts Not Saved', message: notOwed, cleared: receivedIn(old.cleared) }
   if (!payment.advances && compareMoney(payment.applied, old.adv_inv_amt) !== 0) throw new Refusal(paidMeanwhile)
   const advances = payment.advances ? await advancesLeft(cloud, record, payment, old) : []
   keep(record, { payment: asked, isPaid: undefined, known: record.now.own.known ?? paymentText(old) })
@@ -309,15 +310,13 @@ async function receiptSoFar(cloud: UserCloud, record: Saving, payment: Paying): 
   return record.now.own.settled
 }
 
-/** Throws when the payment clears more than the customer owes on older bills. */
-async function needOwed(cloud: UserCloud, payment: Paying, { cleared }: Before) {
+/** Returns why the payment can't clear so much of older bills; undefined when the customer owes that. */
+async function whyNotOwed(cloud: UserCloud, payment: Paying, { cleared }: Before) {
   const clears = receivedIn(payment.clears)
   if (clears === 0) return
   const owed = owedOn(await olderBills(cloud, payment)) + receivedIn(cleared)
   if (compareMoney(clears, owed) > 0)
-    throw new Refusal(
-      `The customer now owes only ₹ ${money(owed)} on older bills; a part of this payment may be booked there already. Please check the amounts.`,
-    )
+    return `The customer now owes only ₹ ${money(owed)} on older bills; a part of this payment may be booked there already. Please check the amounts.`
 }
 
 /** True when the bill was paid before, and now names another bank account, or another reference for its bank money. */

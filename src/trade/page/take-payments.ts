@@ -43,7 +43,7 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
     })
     if (!answer.success) {
       const { title, message, isOver, cleared, used } = answer
-      if (cleared) due.cleared = cleared
+      if (cleared !== undefined) due.cleared = cleared
       if (used !== undefined) due.used = used
       await ui.alert(title, message, isOver ? 'info' : 'error')
       return isOver === true

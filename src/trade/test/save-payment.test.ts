@@ -136,6 +136,16 @@ test.each([
   }
 })
 
+test('a correction can be saved although nobody heard that the receipt for older bills was taken back: the page learns what they owe now', async () => {
+  const { payment, books, cloud } = await paid()
+  const nothing = { in_cash: 0, in_bank: 0 }
+  const { savePayment } = openSaves()
+  expect(await savePayment(failing(cloud, 1, 'lost').cloud, payment)).toMatchObject({ success: false })
+  expect(await savePayment(cloud, { ...payment, clears: { in_cash: 135, in_bank: 0 }, keeps: nothing })).toMatchObject({ success: false, cleared: 0 })
+  expect(await savePayment(cloud, { ...payment, clears: { in_cash: 100, in_bank: 0 }, keeps: { in_cash: 35, in_bank: 0 } })).toMatchObject({ success: true })
+  expect(await books()).toEqual({ cash: 660, bank: 0, owed: 0, advances: [60, 35], wrong: [] })
+})
+
 test('accounts that are refused at once leave the advance as it was, and nothing to complete', async () => {
   const { payment, books, cloud } = await unpaid()
   const before = await books()
