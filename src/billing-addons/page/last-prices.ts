@@ -5,9 +5,9 @@ import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Bill } from '../../trade/page/bill.ts'
 import { atOwnPrice } from '../../trade/rules/area-price.ts'
-import type { BillingItem } from '../../trade/rules/line.ts'
+import { type BillingItem, unitPriceOf } from '../../trade/rules/line.ts'
 import { lineRate } from '../../trade/rules/trade-math.ts'
-import { atLastPrice, awaitingLastPrice, hasGivenPrice, type LastPrice, notAwaiting, unitPriceOf } from '../rules/last-price.ts'
+import { atLastPrice, awaitingLastPrice, hasGivenPrice, type LastPrice, notAwaiting } from '../rules/last-price.ts'
 
 type Prices = Record<string, LastPrice>
 

@@ -1,7 +1,7 @@
 // Gives a line of the open bill the price that its customer last paid.
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
-import { type BillingItem, type Pricing, type UnitPrice, unitDiscount, withFigures } from '../../trade/rules/line.ts'
+import { type BillingItem, type Pricing, type UnitPrice, unitPriceOf, withFigures } from '../../trade/rules/line.ts'
 import { convertPrice } from '../../trade/rules/trade-math.ts'
 
 /** The price on the customer's newest bill with this product. */
@@ -15,14 +15,6 @@ export interface LastPrice {
   inv_num: string
   inv_date: Day
 }
-
-/** Returns what one unit of the line costs: price, MRP and discount. */
-export const unitPriceOf = (line: BillingItem): UnitPrice => ({
-  prod_price: line.prod_price,
-  mrp: line.mrp,
-  discPercentage: line.discPercentage,
-  perUnit: unitDiscount(line),
-})
 
 const at = (line: BillingItem, { perUnit, ...price }: UnitPrice, pricing: Pricing) =>
   withFigures({ ...line, ...price, productDiscount: roundMoney(perUnit * line.qty) }, pricing)

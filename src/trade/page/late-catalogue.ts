@@ -19,13 +19,15 @@ interface Source {
  */
 export function linesNow({ side, isFilled, now: { lines, savedId } }: Bill, then: Source, now: Source): BillingItem[] {
   if (side.buys || isFilled || savedId !== null) return lines
-  const [before, fresh] = [then, now].map(({ catalogue, pricing }) =>
-    lines.map(({ id, batch_id }) => ({ product: finderOf(catalogue).listed(id, batch_id), pricing })),
-  )
+  const listed = ({ catalogue, pricing }: Source) =>
+    lines.map(({ id, batch_id }) => {
+      const product = finderOf(catalogue).listed(id, batch_id)
+      return product && { product, pricing }
+    })
+  const [before, after] = [listed(then), listed(now)]
   return lines.map((line, place) => {
-    const [{ product: old }, { product }] = [before![place]!, fresh![place]!]
-    if (!old || !product || line.block_id) return line
-    return atOwnPrice(line, now.pricing, own => asAddedNow(own, { product: old, pricing: then.pricing }, { product, pricing: now.pricing }))
+    const [was, is] = [before[place], after[place]]
+    return was && is && !line.block_id ? atOwnPrice(line, now.pricing, own => asAddedNow(own, was, is)) : line
   })
 }
 

@@ -81,9 +81,8 @@ async function enterAgain(bill: Bill, before: Bill) {
   Object.assign(bill, { draft, isFilled })
   bill.change(now)
   if (now.party) await bill.setParty(now.party, { keepsLines: true })
-  const { catalogue } = bill
   const pricing = bill.pricing()
-  const lines = linesNow(bill, { catalogue, pricing: before.pricing() }, { catalogue, pricing })
+  const lines = linesNow(bill, { catalogue: before.catalogue, pricing: before.pricing() }, { catalogue: bill.catalogue, pricing })
   bill.change({ ...now, lines: lines.map(line => withFigures(line, pricing)) })
   if (isAsOpened(before)) noteOpened(bill)
   askOnNewPage(bill, before)

@@ -167,13 +167,12 @@ const price = ['prod_price', 'mrp', 'productDiscount'] as const
 export function asAddedNow(line: BillingItem, then: Listed, now: Listed): BillingItem {
   const [before, fresh] = [then, now].map(({ product, pricing }) => newLine(product, line.qty, line.batch_id, pricing)) as [BillingItem, BillingItem]
   if (same(before, fresh, [...rates, ...price])) return line
+  const isKept = line.customerPrice?.own !== undefined || !same(line, before, price)
+  const { prod_price, mrp, discPercentage, productDiscount } = isKept ? line : fresh
   const { cgst, sgst } = same(line, before, rates) ? fresh : line // in an estimate, lines may have kept their GST
-  if (line.customerPrice?.own || !same(line, before, price)) return withFigures({ ...line, cgst, sgst }, now.pricing)
-  const { prod_price, mrp, discPercentage, productDiscount } = fresh
   const { batch_id, customerPrice } = line
-  const usual = { prod_price, mrp, discPercentage, perUnit: unitDiscount(fresh) }
-  const priced = { ...line, ...now.product, batch_id, prod_price, mrp, discPercentage, productDiscount, cgst, sgst }
-  return withFigures({ ...priced, ...(customerPrice && { customerPrice: { ...customerPrice, usual } }) }, now.pricing)
+  const usual = customerPrice && { customerPrice: { ...customerPrice, usual: unitPriceOf(fresh) } }
+  return withFigures({ ...line, ...now.product, batch_id, prod_price, mrp, discPercentage, productDiscount, cgst, sgst, ...usual }, now.pricing)
 }
 
 /** Returns what a new line for one unit of a product costs, as a text to compare. */
@@ -214,6 +213,14 @@ export interface LineEdit {
 
 /** The discount in rupees on one unit. */
 export const unitDiscount = ({ productDiscount, qty }: Pick<BillingItem, 'productDiscount' | 'qty'>) => (qty > 0 ? roundMoney(productDiscount / qty) : 0)
+
+/** Returns what one unit of the line costs: price, MRP and discount. */
+export const unitPriceOf = (line: BillingItem): UnitPrice => ({
+  prod_price: line.prod_price,
+  mrp: line.mrp,
+  discPercentage: line.discPercentage,
+  perUnit: unitDiscount(line),
+})
 
 /** A discount is stored for the whole line. Returns the amount that it is typed for, and how many of those the line has. */
 const discounted = ({ prod_price, qty }: BillingItem, { discountOn }: Pricing) =>

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import type { Product } from '../../masters/operations.ts'
-import { asAddedNow, editLine, forCustomerType, newLine, type Pricing, withCorrectedProduct } from '../rules/line.ts'
+import { asAddedNow, editLine, forCustomerType, newLine, type Pricing, type UnitPrice, unitPriceOf, withCorrectedProduct } from '../rules/line.ts'
 import { billTotals, inclusiveFigure, lineFigures } from '../rules/trade-math.ts'
 
 const line = (qty: number, prod_price: number, rate: number, productDiscount = 0) => ({ qty, prod_price, productDiscount, cgst: rate / 2, sgst: rate / 2 })
@@ -115,6 +115,9 @@ describe('pricing by customer type', () => {
     expect(asAddedNow(sold, old, dearer)).toEqual({ ...newLine(dearer.product, 3, 4, mrpBill), free_qty: 1, serial_num: 'S1' })
     const typed = editLine(sold, 'displayPrice', 70, mrpBill).line
     expect(asAddedNow(typed, old, dearer)).toMatchObject({ prod_price: 100, productDiscount: 90, cgst: 6, totalAmount: 210 })
+    const [usual, own] = [sold, { ...sold, prod_price: 95 }].map(unitPriceOf) as [UnitPrice, UnitPrice]
+    const agreed = asAddedNow({ ...sold, prod_price: 95, customerPrice: { usual, own } }, old, dearer)
+    expect(agreed).toMatchObject({ prod_price: 95, customerPrice: { usual: { prod_price: 200 }, own } }) // the next customer pays today's price
     const estimate = { ...mrpBill, taxFree: true }
     expect(asAddedNow(sold, { ...old, pricing: estimate }, { ...dearer, pricing: estimate })).toMatchObject({ prod_price: 200, cgst: 9 })
   })
