@@ -14,19 +14,7 @@ import { pending } from './pending.ts'
 import { partsOff, priceWithTax, withoutSharedDiscount } from './purchase-cost.ts'
 import { sendBack } from './send-back.ts'
 import type { Booked } from './shared-discount.ts'
-import {
-  bookStock,
-  boughtKey,
-  keptUnit,
-  linkRemainingStock,
-  piecesBought,
-  piecesIn,
-  placeOf,
-  type StockMove,
-  splitDayStock,
-  stockMoves,
-  unbookStock,
-} from './stock.ts'
+import { bookStock, keptUnit, linkRemainingStock, piecesIn, piecesThen, placeOf, type StockMove, splitDayStock, stockMoves, unbookStock } from './stock.ts'
 import { needOpenYear } from './years.ts'
 
 /** What differs between goods from customers and goods to suppliers. */
@@ -87,7 +75,7 @@ export type Which = readonly [sql: string, ...values: number[]]
 const byId = <Known extends { id: number }>(rows: readonly Known[]) => new Map(rows.map(row => [row.id, row]))
 
 type Bill = Booked & Row & { id: number }
-type Sold = Row & Record<'bill_id' | 'prod_id' | 'batch_id' | 'qty' | 'tot_price' | 'tot_cgst' | 'tot_sgst' | 'tax_percent' | 'shared', number>
+type Sold = Row & Record<'bill_id' | 'prod_id' | 'batch_id' | 'qty' | 'tot_price' | 'tot_cgst' | 'tot_sgst' | 'tax_percent' | 'shared' | 'pieces', number>
 
 /** The lines of each bill, one for each product. */
 function linesByBill(lines: readonly Sold[]) {
@@ -121,7 +109,7 @@ export async function returnable(db: Database, kind: ReturnKind, [which, ...valu
   )
   const found = await db.query<Sold>(
     `SELECT b.id AS bill_id, d.prod_id, d.price, d.disc_percentage, d.batch_id, d.qty, d.tot_price, d.tot_cgst, d.tot_sgst, d.tax_percent,
-       ${isPurchase ? 'd.groupDiscount' : '0'} AS shared
+       ${isPurchase ? 'd.groupDiscount AS shared, d.pieces' : '0 AS shared, 0 AS pieces'}
      FROM ${bill} b JOIN ${sold} d ON d.bill_mas_id = b.id WHERE d.del_flag = 0 AND ${wanted} ORDER BY b.id, d.id`,
     ...values,
   )
@@ -143,7 +131,6 @@ export async function returnable(db: Database, kind: ReturnKind, [which, ...valu
     ),
   )
   const batchOf = ({ batch_id, prod_id }: Sold) => batch_id || products.get(prod_id)?.latest || 0
-  const pieces = isPurchase ? await piecesBought(db, [...linesOf.keys()]) : undefined
   const batches = byId(await db.query<Row & { id: number }>(`SELECT id, barcode FROM prod_batch WHERE id IN ${among([...new Set(found.map(batchOf))])}`))
 
   return bills.flatMap(bill => {
@@ -172,7 +159,7 @@ export async function returnable(db: Database, kind: ReturnKind, [which, ...valu
         prod_name: product.prod_name,
         hsn_code: product.hsn_code,
         uom: product.uom,
-        pieces: product.pieces && (pieces?.get(boughtKey(bill.id, line.prod_id)) ?? product.pieces),
+        pieces: product.pieces && (line.pieces || product.pieces),
         barcode: batches.get(batchOf(line))?.barcode ?? null,
         returned_qty: before?.find(({ prod_id }) => prod_id === line.prod_id)?.qty ?? 0,
       }
@@ -375,8 +362,16 @@ async function moveBack(db: Database, kind: ReturnKind, inv_id: number, { prod_i
     inv_id,
     inv_id,
   )
-  const pieces = trade === 'purchase' ? (await piecesBought(db, [inv_id])).get(boughtKey(inv_id, prod_id)) : undefined
-  let left = qty * (pieces ?? 1)
+  const [bought] =
+    trade === 'purchase'
+      ? await db.query<{ pieces: number }>(
+          `SELECT ${piecesThen} AS pieces FROM pur_order_det l JOIN prod_mas p ON p.id = l.prod_id
+           WHERE l.bill_mas_id = ? AND l.prod_id = ? AND l.del_flag = 0`,
+          inv_id,
+          prod_id,
+        )
+      : []
+  let left = qty * (bought?.pieces ?? 1)
   for (const { batch_id, place, qty: most, cost } of moved) {
     const part = Number(Math.min(most, left).toFixed(4))
     if (part <= 0) break

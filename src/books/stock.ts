@@ -79,21 +79,8 @@ export const keptUnit = "COALESCE(CASE p.loose_stat WHEN 1 THEN COALESCE(NULLIF(
 export const keptCost = 'CASE WHEN p.loose_stat = 1 AND p.loose_count > 0 THEN ROUND(b.cp / p.loose_count, 2) ELSE b.cp END'
 /** SQL for how many of these units a bought one has. */
 export const piecesIn = 'CASE WHEN p.loose_stat = 1 AND p.loose_count > 0 THEN p.loose_count ELSE 1 END'
-
-/**
- * Returns how many of these units one bought unit had when it came, whatever its product says today. `purchases`: their ids. The keys of the answer are made by
- * `boughtKey`. Goods that didn't come into the stock are missing.
- */
-export async function piecesBought(db: Database, purchases: readonly number[]) {
-  const rows = await db.query<{ doc_id: number; prod_id: number; came: number; bought: number }>(
-    `SELECT m.doc_id, m.prod_id, m.qty AS came, l.qty AS bought
-     FROM (SELECT doc_id, prod_id, SUM(qty) AS qty FROM stock_mas WHERE kind = 'purchase' AND del_flag = 0 AND doc_id IN ${among(purchases)} GROUP BY doc_id, prod_id) m
-     JOIN (SELECT bill_mas_id, prod_id, SUM(qty + COALESCE(free_qty, 0)) AS qty FROM pur_order_det WHERE del_flag = 0 AND bill_mas_id IN ${among(purchases)}
-       GROUP BY bill_mas_id, prod_id) l ON l.bill_mas_id = m.doc_id AND l.prod_id = m.prod_id WHERE m.qty > 0 AND l.qty > 0`,
-  )
-  return new Map(rows.map(({ doc_id, prod_id, came, bought }) => [boughtKey(doc_id, prod_id), Number((came / bought).toFixed(4))]))
-}
-export const boughtKey = (purchase: number, product: number) => `${purchase} ${product}`
+/** SQL for how many a unit on the line `l` of a purchase had when it came. Purchases of long ago don't say so: they have those of today. */
+export const piecesThen = `COALESCE(NULLIF(l.pieces, 0), ${piecesIn})`
 
 /**
  * A condition for the movements that move goods. With it, sums say what is there, and without it what is available. An order moves no goods, it reserves them

@@ -49,7 +49,7 @@ export interface PurchaseLine extends SavedLine {
   groupDiscount?: number | null
   discount_prod?: number
   label_batch?: LabelledBatch | null
-  /** How many units one bought unit has brought into the stock: 12 for a box that is sold by the piece. Not every server tells. */
+  /** How many units each bought one has brought into the stock: 12 for a box that is sold by the piece. 0 or missing: it wasn't saved. */
   pieces?: number
 }
 /** A saved purchase, whole. */

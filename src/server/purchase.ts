@@ -10,7 +10,7 @@ import type { Split } from '../books/money.ts'
 import { nextNumber } from '../books/numbers.ts'
 import { bearsTax, unitCost } from '../books/purchase-cost.ts'
 import { billSettledBy } from '../books/settled-by.ts'
-import { bookStock, boughtKey, piecesBought, stockMoves, unbookStock } from '../books/stock.ts'
+import { bookStock, piecesThen, stockMoves, unbookStock } from '../books/stock.ts'
 import { student, walkIn } from '../masters/rules/party.ts'
 import { stockRows } from '../purchase/rules/stock-rows.ts'
 import { financialYear, startYear, today } from '../toolkit/rules/calendar.ts'
@@ -31,15 +31,13 @@ const split = ({ in_cash, in_bank, in_credit, org_bank_id, bank_ref_no, group_id
 async function ratesOf(db: Database, pur_id: number) {
   const lines = await db.query<Parameters<typeof stockRows>[0][number]>(
     `SELECT l.prod_id AS id, l.qty, l.free_qty, l.price AS prod_price, l.productDiscount, l.tot_price AS amount, l.tot_cgst AS "cgstAmount", l.tot_sgst AS "sgstAmount",
-       1 AS loose_stat
-     FROM pur_order_det l WHERE l.bill_mas_id = ? AND l.del_flag = 0 ORDER BY l.id`,
+       1 AS loose_stat, ${piecesThen} AS loose_count
+     FROM pur_order_det l JOIN prod_mas p ON p.id = l.prod_id WHERE l.bill_mas_id = ? AND l.del_flag = 0 ORDER BY l.id`,
     pur_id,
   )
   const [bill] = await db.find('pur_order_mas', { id: pur_id })
   const isCost = bill !== undefined && (await bearsTax(db, bill))
-  const pieces = await piecesBought(db, [pur_id])
-  const counted = lines.map(line => ({ ...line, loose_count: pieces.get(boughtKey(pur_id, line.id)) ?? 1 }))
-  return new Map(stockRows(counted, bill?.gst_price_mode === 1, '', isCost).map(({ prod_id, amt }) => [prod_id, amt]))
+  return new Map(stockRows(lines, bill?.gst_price_mode === 1, '', isCost).map(({ prod_id, amt }) => [prod_id, amt]))
 }
 
 async function savedPurchase(db: Database, invoiceId: unknown) {
@@ -53,13 +51,7 @@ async function savedPurchase(db: Database, invoiceId: unknown) {
   )
   const labelled = new Map(batches.map(({ prod_id, ...batch }) => [prod_id, batch]))
   const lines = await billLines(db, 'purchase', bill.id)
-  const pieces = await piecesBought(db, [bill.id])
-  const items = lines.map(line => ({
-    ...line,
-    label_batch: labelled.get(line.prod_id!) ?? null,
-    pieces: pieces.get(boughtKey(bill.id, Number(line.prod_id))),
-  }))
-  return { ...bill, customer_id: bill.cus_id, customer, items }
+  return { ...bill, customer_id: bill.cus_id, customer, items: lines.map(line => ({ ...line, label_batch: labelled.get(line.prod_id!) ?? null })) }
 }
 
 /**
@@ -115,7 +107,7 @@ export const purchase: Subsystem = {
       entered: true,
       keeps: { prod_id: 'purchases' },
       whole: 'bill_mas_id batch_id',
-      money: 'qty free_qty price disc_percentage productDiscount groupDiscount tot_price tot_cgst tot_sgst tax_percent cost',
+      money: 'qty free_qty price disc_percentage productDiscount groupDiscount tot_price tot_cgst tot_sgst tax_percent cost pieces',
       text: 'serial_num',
     }),
     pur_acc_mas: columns({

@@ -2975,7 +2975,7 @@ export const records: Record<string, string> = {
   'Published.media': 'id number, url_path text, media_type text, orig_name text, created_at text',
   PunchRow: 'att_date day, att_status text, force_status? number, clock_in text, clock_out text, in_src text, work_min number, late_min number, ot_min number, remarks text',
   PurchaseFilter: 'fromDate day, toDate day, customerId number?',
-  PurchaseLine: 'prod_id number, qty number, free_qty number, price number, productDiscount number, discPercentage number, groupDiscount number, serial_num text, totalPrice number, p_tot_cgst number, p_tot_sgst number, taxPercent number',
+  PurchaseLine: 'prod_id number, qty number, free_qty number, pieces? number, price number, productDiscount number, discPercentage number, groupDiscount number, serial_num text, totalPrice number, p_tot_cgst number, p_tot_sgst number, taxPercent number',
   PurchaseOrderRow: 'po_date day, exp_date day?, item_count number, pur_inv_num text?, id number, po_num text, cus_name text, po_status number, src number, pur_id number?, grand_tot_amt number',
   PurchaseReply: 'purchase PurchaseReply.purchase, items [PurchaseReply.items], org Company, from PartyPlace, to Place, taxType number',
   'PurchaseReply.items': 'qty number, free_qty number, tot_price number, tax_percent text, prod_id number, prod_name text, hsn_code text, uom text, tot_cgst number, tot_sgst number',

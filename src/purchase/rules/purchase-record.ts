@@ -2,7 +2,7 @@
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { BillState } from '../../trade/rules/bill-state.ts'
-import type { Pricing } from '../../trade/rules/line.ts'
+import { type Pricing, piecesInUnit } from '../../trade/rules/line.ts'
 import { type BillTotals, lineRate, rateGroup } from '../../trade/rules/trade-math.ts'
 import { groupDiscounts } from './group-discounts.ts'
 
@@ -10,6 +10,8 @@ export interface PurchaseLine {
   prod_id: number
   qty: number
   free_qty: number
+  /** How many units each bought one brings into the stock: 12 for a box that is sold by the piece. Missing in saves of an earlier Nivra that were cut off. */
+  pieces?: number
   /** The supplier's price: with GST where the purchase's prices include it. */
   price: number
   productDiscount: number
@@ -74,6 +76,7 @@ export function purchaseRecord(now: BillState, { inclusive, untaxed }: Pricing, 
       prod_id: line.id,
       qty: line.qty,
       free_qty: line.free_qty,
+      pieces: piecesInUnit(line),
       price: line.prod_price,
       productDiscount: line.productDiscount,
       discPercentage: line.discPercentage,
