@@ -72,13 +72,19 @@ export function dateIn(cell: SheetCell | undefined) {
   return month > 0 ? day(named![3]!, month, named![1]!) : ''
 }
 
-/** Finds the headings, and the rows below them; undefined when no column has amounts. */
+const has = (cells: readonly SheetCell[], column: Column) => cells.some(cell => columns[column].includes(headingOf(cell)))
+const isOfEntries = (cells: readonly SheetCell[]) => has(cells, 'date') || has(cells, 'desc') || has(cells, 'ref')
+/** True for the headings of the sums that some banks write below the entries. An entry may say "Dr" and "Cr", too, but has an amount. */
+const beginsSums = (cells: readonly SheetCell[]) =>
+  !cells.some(cell => /\d/.test(String(cell))) && has(cells, 'withdrawal') && has(cells, 'deposit') && !isOfEntries(cells)
+
+/** Finds the headings, and the entries below them; undefined when no column has amounts. */
 function headsIn(rows: readonly SheetCell[][]) {
-  for (const [place, cells] of rows.entries()) {
-    const headings = cells.map(headingOf)
-    const has = (column: Column) => columns[column].some(alias => headings.includes(alias))
-    if ((has('withdrawal') || has('deposit')) && (has('date') || has('desc') || has('ref'))) return { headings, below: rows.slice(place + 1) }
-  }
+  const place = rows.findIndex(cells => (has(cells, 'withdrawal') || has(cells, 'deposit')) && isOfEntries(cells))
+  if (place < 0) return
+  const below = rows.slice(place + 1)
+  const end = below.findIndex(beginsSums)
+  return { headings: rows[place]!.map(headingOf), below: end < 0 ? below : below.slice(0, end) }
 }
 
 export interface Statement {

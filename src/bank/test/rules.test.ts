@@ -34,6 +34,25 @@ describe('a bank statement', () => {
     ])
   })
 
+  test('ends where the bank sums it up: an opening balance of 45,123 isn’t the day of one more entry', () => {
+    const { lines } = read(
+      ['05/01/26', '', 'Cheque', 'Dr', 'Cr', 1000, '', 44_123],
+      ['06/01/26', '', 'Cash', '', '', '', 500, 44_623],
+      ['STATEMENT SUMMARY :-'],
+      ['Opening Balance', '', '', '', 'Dr Count', 'Debits', 'Credits', 'Closing Bal'],
+      [45_123, '', '', '', 1, 1000, 500, 44_623],
+    )
+    expect(lines.map(({ desc }) => desc)).toEqual(['Cheque', 'Cash'])
+  })
+
+  test.each(['TRAN DATE,VALUE DATE,NARRATION,CHQ.NO.,WITHDRAWAL (DR),DEPOSIT (CR),BALANCE(INR)', 'Tran Date,Value Date,PARTICULARS,CHQNO,DR,CR,BAL'])(
+    'is read whichever way the bank says debit, credit and balance: %s',
+    heads => {
+      const { lines } = statementIn([heads.split(','), ['05/01/26', '', 'NEFT', 'N7', '', '500.00', '1,500.00']], 'S1')
+      expect(lines).toMatchObject([{ date: '2026-01-05', type: 'CR', amount: 500, ref: 'N7', desc: 'NEFT', balance: 1500 }])
+    },
+  )
+
   test('has an entry once that spans two rows of merged cells, with the description of both', () => {
     const row = (desc: string, balance: number): SheetCell[] => ['05/01/26', '', desc, 'R1', '', 500, '', balance]
     const { lines } = read(row('UPI Balaji', 1500), row('Traders', 1500), row('UPI Balaji', 1000))
