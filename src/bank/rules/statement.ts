@@ -13,7 +13,7 @@ export const template = {
   rows: [['Date', 'Withdrawals', 'Deposits', 'Description', 'Reference Number']],
 }
 
-/** The headings of each column, in small letters without blanks, signs and currency. The first that has a value in a row counts. */
+/** The headings of each column, in small letters without blanks, signs, currency and "(Dr)". The first that has a value in a row counts. */
 const columns = {
   date: ['date', 'txndate', 'transactiondate', 'trandate', 'valuedate', 'postingdate', 'valuedt', 'txndt'],
   withdrawal: ['withdrawals', 'withdrawal', 'withdrawalamt', 'withdrawalamount', 'debit', 'debits', 'debitamount', 'debitamt', 'dr', 'dramount'],
@@ -34,14 +34,14 @@ const columns = {
     'instrumentno',
     'transactionid',
   ],
-  balance: ['balance', 'closingbalance', 'runningbalance', 'availablebalance'],
+  balance: ['balance', 'closingbalance', 'runningbalance', 'availablebalance', 'bal'],
 }
 type Column = keyof typeof columns
 
 const headingOf = (cell: SheetCell) =>
   String(cell)
     .toLowerCase()
-    .replace(/\(\s*(in )?(inr|rs)\.?\s*\)/, '')
+    .replace(/\(\s*(in )?(inr|rs|dr|cr)\.?\s*\)/, '')
     .replace(/[^a-z0-9]/g, '')
 
 const side = /\(?([cd])r\.?\)?\s*$/i
