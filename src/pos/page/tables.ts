@@ -6,7 +6,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { enterValue, the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { pickOne } from '../../toolkit/page/pick-one.ts'
-import { ui } from '../../toolkit/page/ui.ts'
+import { ui, userPaused } from '../../toolkit/page/ui.ts'
 import { inArea } from '../../trade/rules/area-price.ts'
 import { aboutParty, itemsText, rupee } from '../rules/floor.ts'
 import { shiftTicket } from '../rules/kitchen.ts'
@@ -117,6 +117,7 @@ const ways: Ways = {
       const ticket = shiftTicket({ from: from.tableName, to: to.tableName, waiter: from.waiterName, customerName, data, printerName: printer?.printerName })
       const { success, error } = await ask('print-kot', ticket)
       if (success) return
+      await userPaused()
       const why = error ? ` (${error})` : ''
       await ui.alert('Shift slip not printed', `The order is on ${to.tableName}, but the kitchen slip could not be printed${why}. Please tell the kitchen.`)
     }

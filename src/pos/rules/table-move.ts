@@ -50,7 +50,7 @@ export function tableMove(ways: Ways, rowsOf: (tableId: number) => TableRows | u
       source = undefined
       ways.sit(to)
       const tellKitchen = ways.moved(from, to)
-      if (await ways.hold()) return tellKitchen()
+      if (await ways.hold()) return void tellKitchen() // the user goes on meanwhile: printers need seconds
       ways.sit(from)
       if (isMoving())
         source = from // the new table was taken meanwhile, and the user is choosing another one

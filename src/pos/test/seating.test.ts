@@ -61,7 +61,10 @@ function openTables(floor: Partial<DiningFloor>, desk: Partial<Desk>, answers: P
     generate: async isLater => note(isLater ? 'printed' : 'billed'),
     collect: async (row: PartyRow) => note(`collects ${row.bill!.bill_id}`),
     serve: async () => note('guests served', true),
-    moved: (from, to) => async () => note(`${from.tableName} moved to ${to.tableName}`),
+    moved: (from, to) => () => {
+      note(`${from.tableName} moved to ${to.tableName}`)
+      return new Promise(() => {}) // the printer hangs: the next tap must not wait for it
+    },
     show: isFloor => note(isFloor ? 'floor' : 'bill'),
   }
   return Object.assign(openSeating(ways), { done })
