@@ -66,7 +66,13 @@ export function installLift() {
     pending = setTimeout(work, after)
   }
 
-  addEventListener('pointerdown', ({ pointerType }) => pointerType !== 'mouse' && (tappedAt = performance.now()), true)
+  function tapped({ pointerType }: PointerEvent) {
+    if (pointerType === 'mouse') return
+    tappedAt = performance.now()
+    // Else the browser moves the page, too, and doesn't report the keyboard's size.
+    if (virtualKeyboard) virtualKeyboard.overlaysContent = mode.isOn
+  }
+  addEventListener('pointerdown', tapped, true)
   document.addEventListener('focusin', () => {
     clearTimeout(pending)
     if (box() && performance.now() - tappedAt < TAP_MS) soon(apply, RISE_MS)

@@ -628,3 +628,23 @@ test('a guest whom the front desk has entered since the order began can be chose
   await expect.poll(lines).toEqual(['1 Masala Dosa', '1 Filter Coffee'])
   await isStopped()
 })
+
+test('a tapped box stays above the keyboard of the screen, and the counter comes down when that is closed', async () => {
+  const { page } = await openCounter()
+  await page.setViewport({ width: 1366, height: 768, hasTouch: true })
+  await page.waitForSelector('.dish')
+  await page.tap('#posNote')
+  const lift = () => page.$eval('#page', element => (element as HTMLElement).style.translate)
+  await expect.poll(lift).toMatch(/^0px -\d+px$/)
+  /** The browser reports the keyboard's height, as it does only for pages that move by themselves. */
+  const report = (height: number) =>
+    page.evaluate(height => {
+      const { virtualKeyboard } = navigator as unknown as { virtualKeyboard: EventTarget & { overlaysContent: boolean } }
+      Object.defineProperty(virtualKeyboard, 'boundingRect', { value: { height }, configurable: true })
+      if (virtualKeyboard.overlaysContent) virtualKeyboard.dispatchEvent(new Event('geometrychange'))
+    }, height)
+  await report(500)
+  await expect.poll(() => page.$eval('#posNote', box => Math.round(box.getBoundingClientRect().bottom))).toBe(768 - 500 - 12)
+  await report(0)
+  await expect.poll(lift).toBe('')
+})
