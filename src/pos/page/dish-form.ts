@@ -80,7 +80,7 @@ export function dishForm(saved: (prod_id: number, details: Boxes) => void) {
     the('#noDish').hidden = true
     element.hidden = false
     the('#dishHead').innerHTML = headOf(open).text
-    if (details) form.fill(details)
+    if (details) form.fill({ ...details, is_available: details.is_available === 0 ? 0 : 1 })
     else form.reset()
     times.put(details?.time_slots ?? [])
     the('#dishSaved').hidden = !details
