@@ -24,6 +24,7 @@ test('a new ledger head gets an expense that had none, and can then not be delet
   await page.waitForSelector('#mapModal.show')
   const [head] = await db.query<{ id: number }>("SELECT id FROM per_mas WHERE p_name = 'Scales'")
   await page.select('#per_select', String(head!.id))
+  cloud.misbehave('mapExpenseParticular_desk', 'lost', 1)
   await page.locator('#mapModal .btn-primary').click()
   await at('#unmappedTable', 'No Unmapped Records')
   expect(await disagreements(db)).toEqual([])
