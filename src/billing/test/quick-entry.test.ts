@@ -151,6 +151,10 @@ test('the state of a customer, which decides his tax, can only be one of the lis
   await page.keyboard.press('F3')
   await page.waitForSelector('#customerQuickModal.show')
   await page.type('#q_cus_name', 'Ravi Stores', { delay: 10 })
+  await page.keyboard.press('ArrowDown')
+  await page.waitForSelector('#q_cus_phone:focus')
+  for (const _press of [1, 2]) await page.keyboard.press('ArrowUp') // on the first box it stays
+  await page.waitForSelector('#q_cus_name:focus')
   await page.click('[data-for=q_state_id]')
   for (const state of ['Orissa', 'tamilnadu', 'Tamil', 'tamil nadu']) {
     await page.keyboard.type(state) // what was refused is selected

@@ -2,7 +2,7 @@
 import { askLater } from '../../frame/page/title-bar.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { addElement, enterValue, the } from '../../toolkit/page/dom.ts'
-import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
+import { along, backAlong, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { isOpen } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -180,7 +180,10 @@ export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => 
     const isLeft = isOpen(modal.id) && document.activeElement !== gstNumber && !(relatedTarget instanceof HTMLButtonElement) // saving checks it, too
     if (isLeft && !gstin.valid(gstNumber.value)) void ui.alert(gstin.title, gstin.text, 'error')
   })
-  focusFlow(`#${ids.form}`, [{ at: 'input, select', Enter: along(formStops) }])
+  focusFlow(`#${ids.form}`, [
+    { at: 'input:not([type=date], [data-for])', ArrowDown: along(formStops), ArrowUp: backAlong(formStops) }, // in choices and dates the arrows have work of their own
+    { at: 'input, select', Enter: along(formStops) },
+  ])
   addKeys([{ key: 'Alt+S', label: 'Save', group: `This ${word.toLowerCase()}`, when: () => isOpen(modal.id), act: () => element.requestSubmit() }])
 
   return {

@@ -63,13 +63,18 @@ function put(control: HTMLElement | null) {
   if (control instanceof HTMLInputElement || control instanceof HTMLTextAreaElement) control.select()
 }
 
+const otherStops = (stops: string, from: HTMLElement, within: HTMLElement) =>
+  [...within.querySelectorAll<HTMLElement>(stops)].filter(stop => stop !== from && stop.tabIndex >= 0 && usable(stop))
 function next(stops: string, from: HTMLElement, within: HTMLElement) {
-  const others = [...within.querySelectorAll<HTMLElement>(stops)].filter(stop => stop !== from && stop.tabIndex >= 0 && usable(stop))
+  const others = otherStops(stops, from, within)
   return others.find(stop => from.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING) ?? others[0]
 }
 
 /** For a step: leads to the next control that matches the selector `stops`, in the order of the page, and from the last one to the first. */
 export const along = (stops: string) => (from: HTMLElement, within: HTMLElement) => next(stops, from, within)
+/** For a step: leads back to the control before. On the first one the cursor stays. */
+export const backAlong = (stops: string) => (from: HTMLElement, within: HTMLElement) =>
+  otherStops(stops, from, within).findLast(stop => from.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_PRECEDING)
 
 /** The selector for the fields of a form and the button that saves it. Enter passes by what is marked `data-beside`, for the few who need it. */
 export const formStops = 'input:not([type=hidden], [type=file], [data-beside], [type=radio]:not(:checked)), select, textarea, [type=submit], button:not([type])'
