@@ -160,13 +160,16 @@ async function switchName<Row extends NameRow, Rows>({ turn, name }: NameMaster<
   return names.change({ id: row.id, send: () => turn.send(row.id, on), refused: 'Could not change', told: `${name(row)} is ${state}` })
 }
 
-/** Deletes a name, once the user agrees. He is told why when it is needed. */
+/** Deletes a name, once the user agrees, and returns true. He is told why when it is needed. */
 async function removeName<Row extends NameRow, Rows>(master: NameMaster<Row, Rows>, names: SavedNames<Row, Rows>, row: Row) {
   const { name, keeps, loses } = master
-  if (!names.mayDelete(row) || names.isBusy()) return
-  if (row.used) return keeps && ui.alert("Can't delete", keeps(row), 'info')
-  if (!(await ui.ask({ title: `Delete "${name(row)}"?`, text: loses(row), yes: 'Yes, Delete', no: 'Cancel', loses: true }))) return
-  await names.change({ send: () => master.remove(row.id), refused: 'Could not delete', told: doneText(master, 'deleted'), doing: 'Deleting…' })
+  if (!names.mayDelete(row) || names.isBusy()) return false
+  if (row.used) {
+    if (keeps) await ui.alert("Can't delete", keeps(row), 'info')
+    return false
+  }
+  if (!(await ui.ask({ title: `Delete "${name(row)}"?`, text: loses(row), yes: 'Yes, Delete', no: 'Cancel', loses: true }))) return false
+  return names.change({ send: () => master.remove(row.id), refused: 'Could not delete', told: doneText(master, 'deleted'), doing: 'Deleting…' })
 }
 
 /** Puts a list of names that users keep, and the boxes for new ones, into `root`. Call the returned `reload` to read the names. */
@@ -210,7 +213,7 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
         says: `Delete (${master.unused ?? 'never used'})`,
         look: 'danger',
         when: row => names.mayDelete(row) && !row.used && !isEdited(row),
-        act: row => removeName(master, names, row),
+        act: remove,
       },
       { name: 'save', label: 'Save', says: 'Save (Enter)', when: isEdited, act: save },
       { name: 'cancel', label: 'Cancel', says: 'Cancel (Esc)', when: isEdited, act: cancel },
@@ -283,6 +286,14 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
     return keysWaitFor(saveNow(row), { ignoresRepeat: true })
   }
 
+  /** Deletes a name. The cursor goes on to the one that takes its place. */
+  async function remove(row: Row) {
+    const line = lineOf(row.id)
+    const beside = line && (list.beside(line, 1) ?? list.beside(line, -1))
+    const other = beside && list.rowOf(beside)
+    if (await removeName(master, names, row)) ((other && lineOf(other.id)) ?? adding.boxes.name).focus()
+  }
+
   form.addEventListener('submit', event => {
     event.preventDefault()
     void add()
@@ -305,7 +316,7 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
     return {
       ArrowDown: () => list.beside(element, 1)?.focus(),
       ArrowUp: () => (list.beside(element, -1) ?? adding.boxes.name).focus(),
-      Delete: () => removeName(master, names, row),
+      Delete: () => remove(row),
       Enter: () => (use.onPick ?? edit)(row),
     }
   }

@@ -71,3 +71,18 @@ test('a receipt isn’t printed without the company’s name', async () => {
   await page.locator('#listIncome [data-action=receipt]').click()
   await page.waitForSelector('.swal2-popup ::-p-text(Receipt Failed)')
 })
+
+test('unused income types are deleted one after another by key', async () => {
+  const { page, cloud } = await openScreen('income_type_master')
+  const left = () => cloud.books().query("SELECT income_name FROM income_mas WHERE income_name IN ('Incentives', 'Rent Received') AND del_flag = 0")
+  await page.locator('#incomeTypeRows ::-p-text(Incentives)').wait()
+  await page.focus('#incomeTypeName')
+  for (const type of ['Incentives', 'Rent Received']) {
+    while (!(await page.evaluate(() => document.activeElement!.textContent)).includes(type)) await page.keyboard.press('ArrowDown')
+    await page.keyboard.press('Delete')
+    await page.locator('.swal2-confirm').click()
+    await page.waitForFunction(type => !document.querySelector('#incomeTypeRows')!.textContent!.includes(type), {}, type)
+    await page.waitForSelector('#incomeTypeRows tr:focus')
+  }
+  expect(await left()).toEqual([])
+})
