@@ -191,9 +191,12 @@ export function withCorrectedProduct(line: BillingItem, product: Product, pricin
   const taxFree = pricing.taxFree && lineRate(line) === 0 // lines that were there before the bill became an estimate have kept their GST
   const fresh = newLine(product, qty, batch_id, { ...pricing, taxFree })
   const { prod_name, hsn_code, uom_id, uom, cgst, sgst, loose_stat, sales_uom_id, sales_uom_name, loose_count } = fresh
-  const corrected = withFigures({ ...line, prod_name, hsn_code, uom_id, uom, cgst, sgst, loose_stat, sales_uom_id, sales_uom_name, loose_count }, pricing)
-  if (pricing.rates?.includes('cp')) return editLine(corrected, 'prod_price', product.cp ?? fresh.prod_price, pricing).line
   const isOfOtherBatch = batch_id !== null && batch_id !== product.batch_id
+  const { disc_ret, disc_dis, disc_wh, ret_sel_price, dis_sel_price, wh_sel_price } = isOfOtherBatch ? line : fresh // for the customer who is picked next
+  const types = { disc_ret, disc_dis, disc_wh, ret_sel_price, dis_sel_price, wh_sel_price }
+  const units = { uom_id, uom, loose_stat, sales_uom_id, sales_uom_name, loose_count }
+  const corrected = withFigures({ ...line, prod_name, hsn_code, cgst, sgst, ...units, ...types }, pricing)
+  if (pricing.rates?.includes('cp')) return editLine(corrected, 'prod_price', product.cp ?? fresh.prod_price, pricing).line
   const isSamePrice = before !== undefined && priceText(before, pricing) === priceText(product, pricing)
   if (isSamePrice || isOfOtherBatch || line.isPromised || line.part === 1) return corrected
   const anew = { ...fresh, ecom_batch_id, free_qty, serial_num, isServed }

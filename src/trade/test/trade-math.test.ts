@@ -107,6 +107,11 @@ describe('pricing by customer type', () => {
       expect(withCorrectedProduct(agreed, { ...soap, hsn_code: '3401' }, { ...pricing, taxFree: true }, soap)).toEqual(named) // an estimate that has kept its GST
     }
   })
+  test('a wholesale price that is corrected on a retailer’s bill counts once the customer is a wholesaler', () => {
+    const retail = { ...mrpBill, customerType: 0 }
+    const corrected = withCorrectedProduct(newLine(soap, 1, null, retail), { ...soap, wh_sel_price: 85 }, retail, soap)
+    expect([corrected, forCustomerType(corrected, mrpBill)].map(({ productDiscount }) => productDiscount)).toEqual([0, 15])
+  })
   test('a line from yesterday’s catalogue takes the new price and GST; what was typed, and the GST that an estimate has kept, stay', () => {
     const old = { product: soap, pricing: mrpBill }
     const dearer = { ...old, product: { ...soap, mrp: 200, wh_sel_price: 180, cgst: 6, sgst: 6 } }
