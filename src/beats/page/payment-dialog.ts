@@ -4,7 +4,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { compareMoney, money, roundMoney } from '../../toolkit/rules/inr.ts'
-import { cash, payModes } from '../rules/runs.ts'
+import { cash, owedText, payModes } from '../rules/runs.ts'
 import type { Call, DayState } from './day.ts'
 import { dialog } from './dialog.ts'
 import { notDone } from './visits.ts'
@@ -49,9 +49,10 @@ export function paymentDialog(day: DayState): (call: Call) => Promise<unknown> {
   return (at: Call) => {
     call = at
     const { cus_name, outstanding } = at.shop
-    const bills = (day.known?.visit ?? day.known?.info)?.facts.pending_bills
+    const facts = (day.known?.visit ?? day.known?.info)?.facts
+    const owed = owedText(facts)
     the('#payOwed', modal).innerHTML =
-      html`Outstanding: <b class="${outstanding > 0 && 'bad'}">₹${money(outstanding)}</b>${Number(bills) > 0 && ` in ${bills} bill(s)`}`.text
+      html`Outstanding: <b class="${outstanding > 0 && 'bad'}">₹${money(outstanding)}</b>${owed && ` ${facts!.pending_bills > 0 ? 'in' : '·'} ${owed}`}`.text
     for (const name of ['amount', 'ref_no', 'remarks']) box(name).value = ''
     box('pay_mode').value = String(cash)
     fitMode()

@@ -6,7 +6,7 @@ import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import type { CustomerInfo, Point, RunCustomer, VisitRecord } from '../operations.ts'
 import { stateOf } from '../rules/day.ts'
-import { clockOf, payModes, wordOf } from '../rules/runs.ts'
+import { clockOf, owedText, payModes, wordOf } from '../rules/runs.ts'
 import type { DayState } from './day.ts'
 
 export type Does = 'start' | 'end' | 'na' | 'order' | 'pay' | 'stock' | 'return' | 'note' | 'photo' | 'geo' | 'nav'
@@ -106,14 +106,13 @@ export function shopPanel({ shop, known, isOpen, meta }: Pick<DayState, 'shop' |
   const where = placeOf(shop, known)
   const phone = phoneOf(shop)
   const facts = (known?.visit ?? known?.info)?.facts
-  const bills = facts?.pending_bills ?? 0
   const times = visit && [['in', visit.check_in] as const, ['out', visit.check_out] as const].flatMap(([word, at]) => (at ? `${word} ${clockOf(at)}` : []))
   /** The button for the usual next step, which stands out. */
   const next = state === 0 ? start : state > 1 ? undefined : visit!.orders > 0 ? end : order
   return html`<header><div><h2 title="${cus_name}">${cus_name}</h2><p class="muted">${[cus_addr, cus_city].filter(Boolean).join(', ')}${phone && html` <i class="bi bi-telephone"></i> ${phone}`}</p></div>
       <button type="button" class="btn btn-quiet" data-does="nav" title="${where ? 'Navigate in Google Maps' : 'No location saved'}" ${!where && 'disabled'}><i class="bi bi-signpost-split"></i> Navigate</button></header>
     <p class="visit-state state-${state}">${[heads[state], ...(times ?? [])].join(' · ')}</p>
-    <div class="facts">${fact('Outstanding', html`<span class="${outstanding > 0 && 'bad'}">₹${money(outstanding)}</span>`, bills > 0 && `${bills} bill(s)`)}
+    <div class="facts">${fact('Outstanding', html`<span class="${outstanding > 0 && 'bad'}">₹${money(outstanding)}</span>`, owedText(facts))}
       ${fact('Last Sale', last_sale ? `₹${money(last_sale.amount)}` : '—', last_sale && dashedDay(last_sale.date))}
       ${fact('Last Visit', last_visit ? dashedDay(last_visit) : '—')}${fact('Location', where ? 'Saved' : 'Not saved')}</div>
     ${

@@ -1,8 +1,8 @@
 // A run is one beat on one day. These rules say on which days a schedule has a run, how far it has got, and what its sums are. Both screens, all reports and
 // the server use them, so that they count alike.
 import { type Day, dashedDay, daysFrom, monthEnd, weekday, weekdays } from '../../toolkit/rules/calendar.ts'
-import { sumOf } from '../../toolkit/rules/inr.ts'
-import type { DayPlan, RunSummary, ScheduleRow, VisitMark } from '../operations.ts'
+import { rupees, sumOf } from '../../toolkit/rules/inr.ts'
+import type { CustomerFacts, DayPlan, RunSummary, ScheduleRow, VisitMark } from '../operations.ts'
 
 export const frequencies: Record<number, string> = { 1: 'Daily', 2: 'Weekly', 3: 'Fortnightly', 4: 'Monthly' }
 const fortnightly = 3
@@ -23,6 +23,10 @@ export const words = {
 } satisfies Record<string, Record<number, Word>>
 /** Returns text and look of a code. An unknown code counts as 0. */
 export const wordOf = (kind: keyof typeof words, code: unknown): Word => (words[kind] as Record<number, Word>)[Number(code)] ?? words[kind][0]
+
+/** Returns how many bills a customer owes, and what he has paid of them already: "2 bill(s) · ₹500.00 collected, not posted yet". */
+export const owedText = ({ pending_bills = 0, unposted = 0 }: Partial<CustomerFacts> = {}) =>
+  [pending_bills > 0 && `${pending_bills} bill(s)`, unposted > 0 && `${rupees(unposted)} collected, not posted yet`].filter(Boolean).join(' · ')
 
 /** The codes that other files need. */
 export const visited = 2

@@ -130,8 +130,6 @@ test('a payment’s mode is chosen by its first letter, and more than is owed ne
   await page.type('#payRef', 'UTR 8')
   await page.select('#payMode', '1') // it was cash after all
   await press(page, 'Alt+S')
-  await shows('.swal2-popup ::-p-text(Outstanding is ₹0.00)') // the first payment counts at once
-  await press(page, 'Enter')
   await page.waitForSelector('#collectPayment', { hidden: true })
   expect(await db.query('SELECT amount, ref_no FROM beat_collection ORDER BY id DESC LIMIT 1')).toEqual([{ amount: 5, ref_no: '' }])
 

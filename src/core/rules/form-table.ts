@@ -2611,7 +2611,7 @@ export const records: Record<string, string> = {
   'CreditorSettlement.discounts': 'acc_id number, amount number',
   'CreditorSettlement.payments': 'acc_id number, per_id number, amount number',
   CustomerCard: 'cus_phone text?, cus_address text?, gst_number text?, state? text?, roll_no text?, class_name text?, open? number, open_until? text',
-  CustomerFacts: 'outstanding number, pending_bills number, last_sale CustomerFacts.last_sale?, last_visit day?',
+  CustomerFacts: 'outstanding number, pending_bills number, unposted? number, last_sale CustomerFacts.last_sale?, last_visit day?',
   'CustomerFacts.last_sale': 'date day, amount number',
   CustomerInfo: 'facts CustomerFacts, geo Point?, pending [CustomerInfo.pending], orders [CustomerInfo.orders]',
   'CustomerInfo.orders': 'so_num text, so_date day, grand_tot_amt number',
