@@ -20,6 +20,7 @@ const pieces: Record<string, string> = {
   NUNIT: String.raw`(\d+(?:\.\d+)?)(?: (${units}))?`,
   MODE: '(cash|upi|credit|bank|card|debit card|credit card|online|g ?pay|google pay|phone ?pe|phone pay|paytm|neft|cheque|udhaar|udhar|khat[ae])',
   IS: '(?: is| to|:)?',
+  NAMED: '(?: (?:name|named|called)(?: is)?)?',
   MAKE: '(?:generate |make |create |give )?(?:a |an |the )?',
 }
 /** A pattern for a whole clause, in which words in capitals stand for their `pieces`. */
@@ -222,8 +223,8 @@ const rows: Row[] = [
   [said(String.raw`(?:phone|mobile)(?: number| no)?IS (\d[\d ]{8,}\d)`), (_known, phone) => command('set_walkin', { phone: phone!.replaceAll(' ', '') })],
   [said('(?:customer |select )?walk ?in(?: customer| party)?|cash customer'), () => command('walkin_customer')],
   [
-    said(String.raw`new customer(?: (.*?))??(?: (?:phone|mobile)?(?: number| no)? ?(\d[\d ]{8,}\d))?`),
-    (_known, name, phone) => (name && isOfSomebody(name) ? undefined : command('new_customer', { name, phone: phone?.replaceAll(' ', '') })),
+    said(String.raw`new (?:customer)NAMED(?: (.*?))??(?: from ([a-z ]+?))?(?: (?:phone|mobile)?(?: number| no)? ?(\d[\d ]{8,}\d))?`),
+    (_known, name, city, phone) => (name && isOfSomebody(name) ? undefined : command('new_customer', { name, city, phone: phone?.replaceAll(' ', '') })),
   ],
   [said('edit(?: the)? customer'), () => command('edit_customer')],
   [
@@ -244,7 +245,7 @@ const rows: Row[] = [
 
   // products as they are kept
   [
-    said('new product (.+?)(?: ((?:(?:selling|sale) )?(?:price|rate|m ?r ?p|gst|tax|hsn)\\b.*))?'),
+    said('new (?:product)NAMED (.+?)(?: ((?:(?:selling|sale) )?(?:price|rate|m ?r ?p|gst|tax|hsn)\\b.*))?'),
     (_known, name, more = '') => command('new_product', { name, ...pricesIn(wordsToDigits(more)) }),
   ],
   [said('edit (?:the )?product(?: (.+))?'), (known, place) => change('edit_product', {}, place, known)],

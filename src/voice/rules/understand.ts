@@ -43,9 +43,10 @@ function byOption(said: string, { question }: Known): VoiceCommand[] | undefined
   if (best >= 0.6 && (scores.length === 1 || best - second >= 0.08)) return [{ action: 'choose', choice: place + 1 }]
 }
 
-const detail = /(?<=^new customer .*\S)[\s,]+(?=(?:phone|mobile|city|address|gst(?:in| number)|e-?mail|pin ?code|state) )/gi
+const besidePhone = String.raw`(?:city|address|(?:gst(?:in)?(?: number| no)?|pin(?: ?code)?)(?= \d)|e-?mail|state)`
+const detail = new RegExp(String.raw`(?<=^new customer .*\S)[\s,]+(?=(?:phone|mobile|${besidePhone}) )`, 'gi')
 /** Each detail of a new customer as after a comma; a phone alone is said with his name. */
-const parted = (said: string) => (/ (?:city|address|gst(?:in| number)|e-?mail|pin ?code|state) /i.test(said) ? said.replace(detail, ', ') : said)
+const parted = (said: string) => (new RegExp(` ${besidePhone} `, 'i').test(said) ? said.replace(detail, ', ') : said)
 
 async function openingForm(said: string, known: Known) {
   const [, first, more] = /^([^,;]+)[,;]\s*(\S.*)$/s.exec(parted(said)) ?? []

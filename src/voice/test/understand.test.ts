@@ -147,6 +147,15 @@ test('Sentences of a counter are understood without asking anybody', async () =>
       'New customer Suresh, city Mysuru, state Kerala',
       [does('new_customer', { name: 'suresh' }), does('fill_form', { field: 'city', text: 'Mysuru' }), does('fill_form', { field: 'state', text: 'Kerala' })],
     ],
+    ['New customer named Suresh from Mysuru', [does('new_customer', { name: 'suresh', city: 'mysuru' })]],
+    [
+      'new customer suresh phone 9845012345 gst 29ABCDE1234F1Z5',
+      [
+        does('new_customer', { name: 'suresh' }),
+        does('fill_form', { field: 'phone', text: '9845012345' }),
+        does('fill_form', { field: 'gst', text: '29ABCDE1234F1Z5' }),
+      ],
+    ],
     ['date 15th October', [does('set_date', { date: '15th october' })]],
     ['previous invoice, refresh', [does('page_action', { target: 'prev_invoice' }), does('page_action', { target: 'refresh' })]],
     ['hold only', [does('pos_draft', { target: 'hold' })]],
