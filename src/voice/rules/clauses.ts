@@ -81,8 +81,11 @@ const paid = (mode: string | undefined, amount: string | undefined, more: Partia
   command('payment', { payment_mode: modeOf(mode!), ...(Number(amount) === 0.5 ? { target: 'half' } : { amount: num(amount) }), ...more })
 
 const asSaid = (name: string | undefined, { numbers }: Known) => (name === undefined ? undefined : spellingsOf(name, numbers)[0])
-/** A name that holds a number is looked for in each of its spellings, and "Sharma ji" as Sharma, unless that is somebody's whole name. */
-async function customerNamed(said: string, known: Known) {
+/**
+ * Returns a customer's name as it is written: "10 traders" was said as "das traders", if somebody is called so. "Sharma ji" is Sharma, unless that is somebody's
+ * whole name.
+ */
+export async function customerNamed(said: string, known: Known) {
   const name = (await known.isCustomer?.(said)) === 'whole' ? said : unaddressed(said)
   const spellings = spellingsOf(name, known.numbers)
   for (const spelling of spellings.length > 1 ? spellings : []) if (await known.isCustomer?.(spelling)) return spelling

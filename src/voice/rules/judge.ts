@@ -370,10 +370,14 @@ export function isNamedSo(said: string, name: string) {
     .split(' ')
     .every(word => own.includes(fold(word)))
 }
-/** Returns 'whole' when a found customer has exactly the name `said`, and 'part' when `said` is only a part of a name. False when no customer is called so. */
-export function isSomebody({ item, choices }: Found<Listed>, said: string): false | 'whole' | 'part' {
-  const named = item ? [item] : choices.filter(({ name }) => isNamedSo(said, name))
-  return named.length > 0 && (named.some(({ name }) => norm(name) === norm(said)) ? 'whole' : 'part')
+/**
+ * Returns 'whole' when a found customer has exactly the name `said`, 'part' when `said` is only a part of a name, and 'like' when his name is only similar. False
+ * when no customer is called so.
+ */
+export function isSomebody({ item, choices, near }: Found<Listed>, said: string): false | 'whole' | 'part' | 'like' {
+  const named = item && !near ? [item] : (near ?? choices).filter(({ name }) => isNamedSo(said, name))
+  if (named.length === 0) return item ? 'like' : false
+  return named.some(({ name }) => norm(name) === norm(said)) ? 'whole' : 'part'
 }
 /**
  * Returns `found`, the result of a search, when its customer is surely meant. He was found by phone, has exactly the name `said`, or is the only one whose name

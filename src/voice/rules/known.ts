@@ -38,8 +38,8 @@ export interface Known {
   product(name: string): Promise<Found<Goods>>
   /** True when a name of the shop has this very word: then no other word was misheard. */
   isWord?(word: string): boolean
-  /** Whether a customer is called so, or several are: with his whole name, or a part of it. */
-  isCustomer?(name: string): Promise<false | 'whole' | 'part'>
+  /** Whether a customer is called so, or several are: with his whole name, a part of it, or a name that is only similar. */
+  isCustomer?(name: string): Promise<false | 'whole' | 'part' | 'like'>
 }
 
 /** What was said, in Latin letters, whatever its script. */

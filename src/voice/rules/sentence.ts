@@ -1,5 +1,5 @@
 // Cuts a sentence into clauses, and understands each by itself. If one isn't understood, the whole sentence is left to others.
-import { commandsOf, takenOut } from './clauses.ts'
+import { commandsOf, customerNamed, takenOut } from './clauses.ts'
 import type { VoiceCommand } from './command.ts'
 import { inLatin, isNamed, type Known } from './known.ts'
 import { numberOf } from './number-words.ts'
@@ -213,11 +213,14 @@ async function buying(clause: string, known: Known): Promise<Commands> {
   const [, said] = /^(?:customer|party) (.+\d.*)$/.exec(clause) ?? []
   if (!said || (await known.isCustomer?.(said))) return
   const words = said.split(' ')
-  for (let at = words.length - 1; at > 0; at--) {
-    const name = words.slice(0, at).join(' ')
-    const goods = (await known.isCustomer?.(name)) && (await goodsIn(words.slice(at).join(' '), known))
-    if (goods) return [{ action: 'select_customer', name }, ...goods]
-  }
+  // "Suresh Traders toor" is only like his name: who is called just so goes first.
+  for (const isLike of [false, true])
+    for (let at = words.length - 1; at > 0; at--) {
+      const name = (await customerNamed(words.slice(0, at).join(' '), known))!
+      const who = await known.isCustomer?.(name)
+      const goods = who && (who === 'like') === isLike && (await goodsIn(words.slice(at).join(' '), known))
+      if (goods) return [{ action: 'select_customer', name }, ...goods]
+    }
 }
 
 /** "Walk-in colgate 2", without a pause. */

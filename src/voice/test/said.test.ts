@@ -217,6 +217,8 @@ const groceries: Row[] = [
   // words that are numbers and names
   ['das traders ka bill banao', 'customer Das Traders'],
   ['customer kaveri super market harpic 2', 'Harpic Power Plus 1 L × 2, customer Kaveri Super Market'],
+  ['customer kaveri super market toor dal 2', 'Toor Dal 1 kg × 2, customer Kaveri Super Market'],
+  ['customer das traders toor dal 2', 'Toor Dal 1 kg × 2, customer Das Traders'],
   ['customer das traders', 'customer Das Traders'],
   ['customer sharma ji', '? Anil Sharma'],
   ['sharma ji ka bill banao', '? Anil Sharma'],
