@@ -51,13 +51,14 @@ function buyHistory(lines: HistoryLine[]): BuyHistory {
     summary: { bills: bills.size, last_days_ago: lines[0] ? daysTo(lines[0].inv_date) : null },
     products: [...products.values()].map(bought => {
       const [last] = bought
+      const onLast = bought.filter(({ bill_id }) => bill_id === last.bill_id) // several lines, where it was sold from several batches
       const days = [...new Map(bought.map(({ bill_id, inv_date }) => [bill_id, daysTo(inv_date)])).values()]
       const gap = days.length > 1 ? (days.at(-1)! - days[0]!) / (days.length - 1) : null
       return {
         prod_id: last.prod_id,
         prod_name: last.prod_name,
         uom: last.uom,
-        last_qty: last.qty,
+        last_qty: roundQuantity(onLast.reduce((sum, { qty }) => sum + qty, 0)),
         last_price: last.price,
         days_ago: days[0]!,
         last_inv_date: last.inv_date,

@@ -25,21 +25,29 @@ test.each([
   expect(atLastPrice(newLine(soap, 2, null, exclusive), price, 18, exclusive)).toMatchObject(line)
 })
 
-test('goods that a customer got free don’t hide the price that he last paid, and aren’t ordered again with his last bill', async () => {
+test('goods that a customer got free don’t hide the price that he last paid, and aren’t ordered again with his last bill; those on two lines count together', async () => {
   const cloud = await practiceCloud()
   onTestFinished(() => cloud.close())
   const db = cloud.books('NIVRA1')
   await saveBill(db, 'sale', aSale(1001, [[8, 2, 21]]).bill)
   const sample = aSale(1001, [[8, 1, 21]]).bill
   Object.assign(sample.items[0]!, { discPercentage: 100, productDiscount: 21, totalPrice: 0, p_tot_cgst: 0, p_tot_sgst: 0 })
-  sample.items.push(...aSale(1001, [[1, 3, 50]]).bill.items)
+  const twoBatches = aSale(1001, [
+    [1, 3, 50],
+    [1, 2, 50],
+  ]).bill
+  sample.items.push(...twoBatches.items)
   await saveBill(db, 'sale', sample)
   const { getPartyLastPrices_desk: lastPrices, getPartyBuyHistory_desk: history } = billingAddons.answers
-  const [{ prices }, { bills }] = (await Promise.all(
+  const [{ prices }, { bills, products }] = (await Promise.all(
     [lastPrices!, history!].map(answer => answer({ cus_id: 1001, exclude_bill_id: 0 }, { db } as never)),
   )) as unknown as [{ prices: Record<number, LastPrice> }, BuyHistory]
   expect(prices[8]).toMatchObject({ price: 21, disc_per_unit: 0 })
-  expect(bills[0]!.items).toMatchObject([{ prod_id: 1, qty: 3 }])
+  expect(bills[0]!.items).toMatchObject([
+    { prod_id: 1, qty: 3 },
+    { prod_id: 1, qty: 2 },
+  ])
+  expect(products[0]).toMatchObject({ prod_id: 1, last_qty: 5 })
 })
 
 test('with another customer a line gets its usual price back, unless its price was typed', () => {
