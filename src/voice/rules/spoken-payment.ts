@@ -15,3 +15,11 @@ export function withPart(said: Partial<Typed>, mode: PayMode, amount: number | '
   const part = amount === 'half' && others !== half ? half : amount
   return { ...said, [mode]: (typeof part === 'number' ? part : Math.max(roundMoney(needed - others), 0)) || undefined }
 }
+
+const initials = (words: readonly string[]) => words.map(word => word[0]).join('')
+/** True when a bank is often called so: "SBI" is State Bank of India, and "BOB" Bank of Baroda. */
+export function isShortFor(said: string, bank: string) {
+  const words = bank.toLowerCase().match(/[a-z]+/g) ?? []
+  const short = said.toLowerCase().replace(/[^a-z]/g, '')
+  return short.length > 2 && [initials(words), initials(words.filter(word => word !== 'of'))].includes(short)
+}
