@@ -124,9 +124,9 @@ function applyPayment({ payment_mode: mode, amount, bank_name, target }: VoiceCo
     now.split = { ...now.split, ...(cash > 0 && { cash }), ...(bank > 0 && { bank }) }
   }
   const split = withPart(now.split, mode, target === 'half' ? 'half' : amount, payment.needed())
-  // Nothing else was said, or what was leaves nothing for it: then it is paid this way alone.
-  const isWhole = target !== 'rest' && Object.keys(now.split).length === 0 // "rest" is also what an advance leaves
-  if (amount === undefined && target !== 'half' && (isWhole || !split[mode])) {
+  // Nothing else was said, or what was leaves nothing for it: then it is paid this way alone. But "rest" is only what the others, or an advance, leave.
+  const isWhole = Object.keys(now.split).length === 0 || !split[mode]
+  if (amount === undefined && target === undefined && isWhole) {
     now.split = {}
     payment.payAllBy(mode)
     ok(`${titleCase(mode)} ₹${figure(payment.typed()[mode])}`)
