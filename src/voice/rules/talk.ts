@@ -33,24 +33,24 @@ const phrases = {
   who: whole(
     `(?:(?:hey|hi|hello|ok|okay) )?(?:zevra )?(?:who are you|who r u|who is this|what(?: is| ?s) your name|your name|tell me about yourself|introduce yourself)`,
     '(?:(?:tum|aap|ap) )?(?:kaun|kon) (?:ho|hai|hain)(?: (?:aap|tum))?(?: ji)?',
-    '(?:aapka|tumhara|apka) naa?m kya(?: hai)?',
+    '(?:aa?pa?ka|tumhara) naa?m kya(?: hai)?',
     '(?:neenu|ninu|neevu|nivu) yaa?ru',
     'yaa?ru (?:neenu|ninu|neevu|nivu)',
-    '(?:nimma|ninna) hesaru y?enu',
-    '(?:nee|ni|nin|neenga|ninga|ningal) yaa?ru?',
+    '(?:nimma|ninna) hesar(?:u y?)?enu',
+    '(?:nee|ni|nin|neenga|ninga|nin[gk]al) yaa?ru?',
     '(?:nuvvu|meeru) y?evaru',
-    '(?:ningal|nee) (?:aaranu|aaraanu|aara)',
+    '(?:nin[gn]al|nee|ni) aa?r(?:aa?nu|a)',
   ),
   hello: whole(
     `(?:hi|hello|hey|hai|helo|hii)${to('there', 'zevra', 'sir', 'bro', 'ji')}`,
     `good (?:morning|afternoon|evening|day)${to('zevra', 'sir', 'bro', 'ji')}`,
-    `(?:namaste|namaskar|namaskaa?ra|namaskaa?ram|vanakkam|suprabhat|shubh (?:prabhat|sandhya)|ram ram|salaa?m)${to('ji', 'sir', 'zevra')}`,
+    `(?:namaste|namaskar|namaskaa?ra[mn]?|vanakkam|suprabhat|shubh (?:prabhat|sandhya)|ram ram|salaa?m)${to('ji', 'sir', 'zevra')}`,
   ),
   how: whole(
-    `(?:how are you(?: doing)?|how r u|kaise ho|aap kaise ho|kaise hain|hegg?iddira|hegidira|hegiddiya|chennagiddira|eppadi iruk(?:ee|i)nga|ela unnaru|ela unnav|su[kg]h?amano)${to('zevra', 'sir', 'bro')}`,
+    `(?:how are you(?: doing)?|how r u|(?:aa?p )?kaise ho|kaise hain|hegg?iddira|hegidira|hegiddiya|chennagiddira|eppadi iruk(?:ee|i)nga|ela unnaru|ela unnav|su[kg]h?amano)${to('zevra', 'sir', 'bro')}`,
   ),
   thanks: whole(
-    `(?:thank you(?: so much)?|thanks(?: a lot)?|thank u|dhanyavaa?d|shukriya|dhanyavada|dhanyavadagalu|nandri|dhanyavadalu|nanni)${to('zevra', 'sir', 'bro', 'ji')}`,
+    `(?:thank you(?: so much)?|thanks(?: a lot)?|thank u|dhanyavaa?d|shukriya|dhanyavada|dhanyavadagalu|nand?ri|dhanyavadalu|nanni)${to('zevra', 'sir', 'bro', 'ji')}`,
   ),
   bye: whole(`(?:bye(?: bye)?|good night|goodbye|see you|alvida|hogi barthini|poitu varen|vellostanu)${to('zevra', 'sir', 'bro')}`),
 }
