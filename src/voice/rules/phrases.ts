@@ -31,7 +31,7 @@ export const bare = (said: string) =>
     .trim()
 
 /** What is said to somebody, and is no part of an order. */
-const address = '(?:please|bhaiya|bhai|sir|madam|ji|anna|akka)'
+const address = '(?:please|bhaiya|bhai|sir|madam|ji|anna|akka|(?:hey |ok )?zevra)'
 export const addressed = {
   first: new RegExp(`^(?:${address} )+(?!k[aei]\\b)`),
   last: new RegExp(`(?: ${address})+$`),

@@ -54,7 +54,7 @@ const orders: [said: string, stands: string, before?: Before][] = [
 
 const written = (text: string) => `${text[0]!.toUpperCase()}${text.slice(1)}.`
 const waysOf = (said: string) => {
-  const polite = ['please', 'bhaiya', 'ji'].flatMap(word => [`${word} ${said}`, `${word}, ${said}`, `${said} ${word}`, `${said}, ${word}`])
+  const polite = ['please', 'bhaiya', 'ji', 'zevra'].flatMap(word => [`${word} ${said}`, `${word}, ${said}`, `${said} ${word}`, `${said}, ${word}`])
   return [said, ...polite].flatMap(text => [text, written(text)])
 }
 
