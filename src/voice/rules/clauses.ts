@@ -193,13 +193,19 @@ const rows: Row[] = [
   // the page
   ...pageTargets.map(([text, target]): Row => [said(text), () => command('page_action', { target })]),
   [said('(?:(?:invoice|bill|change|set) )*(?:date)IS (.+)'), (_known, date) => (isDate(date!) ? command('set_date', { date }) : undefined)],
-  [said('edit(?: the)? serial(?: numbers?| no)?(?: (?:of|on|for) (.+))?'), (known, place) => change('edit_serial', {}, place, known)],
+  [
+    said('(?:edit|open)(?: the)? serial(?: numbers?| no)?(?: editor)?(?: (?:of|on|for) (.+))?|serial(?: numbers?| no)? editor'),
+    (known, place) => change('edit_serial', {}, place, known),
+  ],
 
   // orders that are parked
   [said('(?:hold|draft) only|only hold|draft without kot'), () => command('pos_draft', { target: 'hold' })],
   [said('hold(?: it| this)?(?: the)?(?: bill| order)?'), () => command('pos_draft')],
   [said('(?:show )?(?:held (?:bills?|orders?)|drafts)'), () => command('pos_held')],
-  [said('(?:open|resume) (?:the )?(?:draft|held bill|held order)(?: (?:of|for))? (.+)'), (known, name) => command('pos_held', { name: asSaid(name, known) })],
+  [
+    said('(?:open|resume) (?:the )?(?:draft|held bill|held order)(?: (?:of|for))? (.+)'),
+    (known, name) => command('pos_held', { name: asSaid(name, known), choice: Number(name) || undefined }),
+  ],
   [said("(?:open|resume) (.+?)(?:'?s)? (?:draft|bill|order)|resume (.+)"), (known, name, other) => command('pos_held', { name: asSaid(name ?? other, known) })],
   [said('pay(?: now)?'), () => command('generate_invoice')],
 

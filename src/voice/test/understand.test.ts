@@ -158,6 +158,8 @@ test('Sentences of a counter are understood without asking anybody', async () =>
     ],
     ['date 15th October', [does('set_date', { date: '15th october' })]],
     ['previous invoice, refresh', [does('page_action', { target: 'prev_invoice' }), does('page_action', { target: 'refresh' })]],
+    ['open held bill 2', [does('pos_held', { name: '2', choice: 2 })]],
+    ['serial number editor', [does('edit_serial')], onBill],
     ['hold only', [does('pos_draft', { target: 'hold' })]],
     ["resume Ravi's draft", [does('pos_held', { name: 'ravi' })]],
     ['customer mobile number 98450 12345', [does('select_customer', { phone: '9845012345' })]],
