@@ -18,7 +18,7 @@ export function salePricing(
     inclusive,
     mrpPricing: inclusive && added && mrpEnabled,
     ...(added !== inclusive && { own: { inclusive: added, mrpPricing: added && mrpEnabled } }),
-    ...(noSellingPrice && !inclusive && { ownOfMrp: { inclusive: true, mrpPricing: true } }),
+    ...(noSellingPrice && { ownOfMrp: { inclusive: true, mrpPricing: true } }),
     customerType: customerType ?? party?.cus_pr_type ?? 0,
     taxFree: estimate || (inclusive && untaxed),
     untaxed,

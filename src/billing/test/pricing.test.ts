@@ -12,4 +12,6 @@ test.each([
 ])('where products are priced from the MRP, a product %s costs something on a bill without GST in its prices', (_, product, total) => {
   expect(newLine(product, 1, null, salePricing({ inclusive: true }, facts)).totalAmount).toBe(106.2)
   expect(newLine(product, 1, null, salePricing({ inclusive: false }, facts)).totalAmount).toBe(total)
+  const withOrder = { inclusive: true, orderPrices: { inclusive: true, added: false } } // an order with GST in its prices has come to such a bill
+  expect(newLine(product, 1, null, salePricing(withOrder, facts)).totalAmount).toBe(total)
 })
