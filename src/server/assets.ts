@@ -2,6 +2,7 @@
 import { addToLastSale, assetMoves, assetWorths, revaluedTo, worthOf } from '../books/asset-worth.ts'
 import { moveBlock } from '../books/balances.ts'
 import type { Database } from '../books/database.ts'
+import { borneTax } from '../books/documents.ts'
 import { groupFor } from '../books/heads.ts'
 import { needOpenYear } from '../books/years.ts'
 import { compareMoney, roundMoney } from '../toolkit/rules/inr.ts'
@@ -199,7 +200,7 @@ export const assets: Subsystem = {
     getOldBlockAmountsForAccounting_desk: async ({ inv_id }, { db }) =>
       done(
         await db.query(
-          `SELECT i.block_id, SUM(l.tot_price) AS old_blk_amt FROM pur_order_mas b JOIN pur_acc_mas h ON h.inv_id = b.id AND h.del_flag = 0
+          `SELECT i.block_id, SUM(l.tot_price + ${borneTax('l', 'h')}) AS old_blk_amt FROM pur_order_mas b JOIN pur_acc_mas h ON h.inv_id = b.id AND h.del_flag = 0
            JOIN pur_order_det l ON l.bill_mas_id = b.id AND l.del_flag = 0 JOIN block_sub i ON i.id = l.prod_id
            WHERE b.id = ? AND b.purchase_type = 1 GROUP BY i.block_id`,
           inv_id,

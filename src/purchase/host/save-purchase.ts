@@ -5,13 +5,13 @@ import type { UserCloud } from '../../core/host/cloud.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { isDone, Unsure, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { formatDisplayDate, startYear } from '../../toolkit/rules/calendar.ts'
-import { compareMoney, money } from '../../toolkit/rules/inr.ts'
+import { compareMoney, money, roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import { type ApiReply, answerOf, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
 import type { TradeKept } from '../../trade/host/complete.ts'
 import type { OriginTable } from '../../trade/host/origins.ts'
 import { completeEarlierPayment, settledSoFar } from '../../trade/host/save-payment.ts'
 import { settling } from '../../trade/host/settling.ts'
-import type { SaveAnswer } from '../../trade/operations.ts'
+import type { OldInvoiceDetails, SaveAnswer } from '../../trade/operations.ts'
 import { changesById } from '../../trade/rules/balance-deltas.ts'
 import { whyStays } from '../../trade/rules/money-split.ts'
 import { settledWords } from '../../trade/rules/settled-words.ts'
@@ -83,7 +83,7 @@ async function savePurchase(
   if (fixed) return { success: false, title: 'Cannot Update', message: fixed }
   // The blocks of fixed assets have these amounts as soon as the purchase has its accounts. A new purchase's amounts follow with its accounts.
   const onBlocks = old?.acc_id && before?.purchase_type === 1 ? await cloud.must(purchase.getOldBlockAmountsForAccounting, invoiceId!) : []
-  const held = Object.fromEntries(onBlocks.map(({ block_id, old_blk_amt }) => [block_id, old_blk_amt]))
+  const held = withBorneTax(onBlocks, before?.items ?? [], old)
   const found = contentOfSaved(before, bill.autoInvNum)
   record.judge('bill', found)
   const ofGoods = before?.purchase_type === 1 ? [] : rows
@@ -121,6 +121,17 @@ async function savePurchase(
   const { invoiceId: id, invNum_pass: number, respNum } = saved
   record.change({ id, number: number || bill.invNum, why: 'The purchase is not paid yet.' })
   return { success: true, invoiceId: id, number, more: invoiceId ? undefined : respNum, old, held: [], left: await follow(cloud, record) }
+}
+
+/**
+ * Returns what the saved purchase has added to each block of fixed assets. Some servers leave out GST that is part of what the assets cost: here it is added.
+ * `told`: what the server says. `items`: the lines of the purchase. `old`: its accounts.
+ */
+function withBorneTax(told: { block_id: number; old_blk_amt: number }[], items: SavedPurchase['items'], old: OldInvoiceDetails | null) {
+  const price = sumOf(items.map(({ tot_price }) => tot_price ?? 0))
+  const tax = old && old.tot_cgst + old.tot_sgst === 0 ? sumOf(items.map(({ tot_cgst, tot_sgst }) => (tot_cgst ?? 0) + (tot_sgst ?? 0))) : 0
+  const lacksTax = tax > 0 && price > 0 && compareMoney(sumOf(told.map(({ old_blk_amt }) => old_blk_amt)), price) === 0
+  return Object.fromEntries(told.map(({ block_id, old_blk_amt }) => [block_id, lacksTax ? roundMoney((old_blk_amt * (price + tax)) / price) : old_blk_amt]))
 }
 
 const duplicate = { title: 'Duplicate Invoice!', message: 'This invoice number already exists for this supplier.' }

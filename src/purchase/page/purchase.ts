@@ -41,18 +41,23 @@ export const purchasePricing = ({ inclusive, party, chargesGst, savedSupplier }:
 })
 
 /**
- * True when the GST is part of what goods cost: a company without a GSTIN, or under the composition scheme, can't claim it back. `old`: how the purchase is
- * settled so far. If its accounts have claimed the GST, or not, that stays so, whatever GSTIN the company has by now.
+ * True when the GST is part of what goods and fixed assets cost: a company without a GSTIN, or under the composition scheme, can't claim it back. `old`: how the
+ * purchase is settled so far. If its accounts have claimed the GST, or not, that stays so, whatever GSTIN the company has by now.
  */
 function bearsTax({ now, facts }: Pick<Bill, 'now' | 'facts'>, old: OldInvoiceDetails | null = null) {
-  if (now.salesType === 1) return false
   return now.chargesGst && old?.acc_id ? old.tot_cgst + old.tot_sgst === 0 : !facts.taxed
 }
 
-/** Returns the record with the cost of its goods. GST stays part of that cost, or stays out of it, as the accounts of the saved purchase have it. */
+/** Returns what a purchase adds to the stock, and to each block of fixed assets. `isCost`: GST is part of the cost. */
+const costs = ({ lines, salesType, inclusive, date }: BillState, isCost: boolean) => ({
+  stock: salesType === 1 ? [] : stockRows(lines, inclusive, date, isCost),
+  blocks: blockAmounts(lines, isCost),
+})
+
+/** Returns the record with the cost of its goods or assets. GST stays part of that cost, or stays out of it, as the accounts of the saved purchase have it. */
 export async function withBookedCost({ now, facts }: PurchaseBill, record: PurchaseToSave['bill']) {
-  if (now.savedId === null || !now.chargesGst || record.stock.length === 0) return record
-  return { ...record, stock: stockRows(now.lines, now.inclusive, now.date, bearsTax({ now, facts }, await settledSoFar(now.savedId))) }
+  if (now.savedId === null || !now.chargesGst) return record
+  return { ...record, ...costs(now, bearsTax({ now, facts }, await settledSoFar(now.savedId))) }
 }
 
 const goods = (fresh: (catalogue: PurchaseData) => void = () => {}, wanted?: Promise<boolean>) =>
@@ -136,8 +141,7 @@ export const purchase: Side<PurchaseState, PurchaseToSave['bill'], ReturnType<ty
     const beside = { autoInvNum: isOffered(now), uploaded_invoice_base64: fileBox.value() || null }
     return {
       ...purchaseRecord(now, pricing(), totals(), beside),
-      stock: now.salesType === 1 ? [] : stockRows(now.lines, now.inclusive, now.date, bearsTax({ now, facts })),
-      blocks: blockAmounts(now.lines),
+      ...costs(now, bearsTax({ now, facts })),
       origins: now.salesType === 1 ? {} : now.origins, // a purchase of assets completes no order
       isNot: now.isNot,
     }

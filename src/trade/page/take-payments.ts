@@ -24,7 +24,8 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
     const { advances, ...received } = payment
     const { id, number, party, total } = due
     const { date, salesType, lines } = bill.now
-    const { cgst, sgst } = payments.bearsTax?.(bill, due.old) ? { cgst: 0, sgst: 0 } : bill.totals()
+    const bearsTax = payments.bearsTax?.(bill, due.old)
+    const { cgst, sgst } = bearsTax ? { cgst: 0, sgst: 0 } : bill.totals()
     const answer = await payments.save({
       ...received,
       invoiceId: id,
@@ -33,7 +34,7 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
       cus_id: party.id,
       taxType: betweenStates(bill.now) ? 1 : 0,
       salesType,
-      blocks: blockAmounts(lines),
+      blocks: blockAmounts(lines, bearsTax),
       total,
       cgst: roundMoney(cgst),
       sgst: roundMoney(sgst),
