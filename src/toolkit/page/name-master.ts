@@ -169,7 +169,8 @@ async function removeName<Row extends NameRow, Rows>(master: NameMaster<Row, Row
     return false
   }
   if (!(await ui.ask({ title: `Delete "${name(row)}"?`, text: loses(row), yes: 'Yes, Delete', no: 'Cancel', loses: true }))) return false
-  return names.change({ send: () => master.remove(row.id), refused: 'Could not delete', told: doneText(master, 'deleted'), doing: 'Deleting…' })
+  const change = { send: () => master.remove(row.id), refused: 'Could not delete', told: doneText(master, 'deleted'), doing: 'Deleting…' }
+  return keysWaitFor(names.change(change), { ignoresRepeat: true })
 }
 
 /** Puts a list of names that users keep, and the boxes for new ones, into `root`. Call the returned `reload` to read the names. */

@@ -80,7 +80,9 @@ test('unused income types are deleted one after another by key', async () => {
   for (const type of ['Incentives', 'Rent Received']) {
     while (!(await page.evaluate(() => document.activeElement!.textContent)).includes(type)) await page.keyboard.press('ArrowDown')
     await page.keyboard.press('Delete')
-    await page.locator('.swal2-confirm').click()
+    await page.waitForSelector('.swal2-confirm')
+    await page.focus('.swal2-confirm')
+    for (const _impatience of [1, 2]) await press(page, 'Enter') // the second doesn't rename the next one
     await page.waitForFunction(type => !document.querySelector('#incomeTypeRows')!.textContent!.includes(type), {}, type)
     await page.waitForSelector('#incomeTypeRows tr:focus')
   }
