@@ -63,6 +63,9 @@ export interface Ways {
   show(isFloor: boolean): void
 }
 
+/** True when the bill has the order of guests who order by phone. If all dishes were taken off again, the order waits at their table, not here. */
+const hasGuests = ({ seat, lines, holdKey }: Desk) => seat?.soSync !== undefined && (lines > 0 || holdKey !== undefined)
+
 /** The question about the unsaved order at the table `from`, before `target` is opened. */
 const unsavedQuestion = (from: string, { lines, holdKey }: Pick<Desk, 'lines' | 'holdKey'>, target: string): Question =>
   lines === 0
@@ -120,7 +123,7 @@ export function openSeating(ways: Ways) {
   /** True when another table was chosen while a bill of guests who order by phone is open: such a bill can't change its table. The user has read that then. */
   async function isTheirs(tableId: number, party?: number) {
     const { seat } = ways.desk()
-    if (!seat?.soSync || (seat.tableId === tableId && (party ?? seat.partyNo) === seat.partyNo)) return false
+    if (!seat || !hasGuests(ways.desk()) || (seat.tableId === tableId && (party ?? seat.partyNo) === seat.partyNo)) return false
     await ways.say(
       'Finish this order first',
       `The guests of ${seat.tableName} order from their phones into this bill. Press KOT to hold it, or generate the invoice.`,
@@ -131,7 +134,7 @@ export function openSeating(ways: Ways) {
   /** Asks what to do with the open order before another table is opened. True when it is saved or dropped. */
   async function leave(target: string): Promise<boolean> {
     const desk = ways.desk()
-    if (!desk.seat || desk.seat.soSync || desk.isSaved || (desk.lines === 0 && !desk.holdKey)) return true
+    if (!desk.seat || desk.isSaved || hasGuests(desk) || (desk.lines === 0 && !desk.holdKey && !desk.seat.soSync)) return true
     if (!desk.isChanged) {
       await ways.drop()
       return true
@@ -212,7 +215,7 @@ export function openSeating(ways: Ways) {
     /** Leads to a bill without a table. A held order keeps its table, and so do guests who order by phone. */
     takeaway: alone(async () => {
       const { seat, holdKey } = ways.desk()
-      const stays = holdKey !== undefined || seat?.soSync !== undefined
+      const stays = holdKey !== undefined || hasGuests(ways.desk())
       if (seat && !stays && !(await leave('Takeaway'))) return
       if (!stays && ways.desk().seat) ways.sit(null)
       ways.show(false)

@@ -113,6 +113,14 @@ test.each<[string, number, Partial<DiningFloor>, Partial<Desk>, object, string[]
     {},
     ['Finish this order first'],
   ],
+  [
+    'another table after the dishes of guests were taken off the bill',
+    2,
+    {},
+    { seat: seat(1, 1, { soSync: { visitId: 1, soMasId: 2, synced: {} } }) },
+    {},
+    ['dropped', 'at T2-A (Ravi)', 'bill'],
+  ],
   ['its own table, to change the waiter', 1, { holds: [order(1)] }, opened, {}, ['at T1-A (Ravi)', 'bill']],
   ['a table that two share', 2, { holds: [order(2), order(2, 2)] }, {}, { party: 3 }, ['T2: A,B,C', 'at T2-C (Ravi)', 'bill']],
 ])('a tap on %s', async (_name, id, floor, desk, answers, done) => {
