@@ -5,7 +5,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { viewChanged } from '../../toolkit/page/double-tap.ts'
 import type { KeptRow } from '../../toolkit/page/kept-rows.ts'
 import { keyName } from '../../toolkit/page/key-name.ts'
-import { addKeys } from '../../toolkit/page/keys.ts'
+import { addKeys, consume } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
@@ -182,7 +182,12 @@ function build() {
   drawAreas = areaDrawer(grid)
   grid.addEventListener('scroll', () => void (scrolled = grid.scrollTop))
 
-  let quietUntil = 0
+  /** When the mouse or a finger came down last, and when a long press has opened something. */
+  let [downAt, openedAt] = [0, Number.NEGATIVE_INFINITY]
+  const isQuiet = () => performance.now() < openedAt + QUIET_MS
+  document.addEventListener('pointerdown', () => void (downAt = performance.now()), true)
+  // Lifting the finger after a long press must press nothing in what has opened below it.
+  document.addEventListener('click', event => event.detail > 0 && downAt < openedAt && consume(event), true)
   let holding: { timer: ReturnType<typeof setTimeout>; x: number; y: number } | undefined
   const letGo = () => void clearTimeout(holding?.timer)
   const cardAt = (target: EventTarget | null) => (target as Element).closest<HTMLElement>('.table-card')
@@ -193,8 +198,8 @@ function build() {
   }
   function ask(table: number) {
     letGo()
-    if (performance.now() < quietUntil) return
-    quietUntil = performance.now() + QUIET_MS
+    if (isQuiet()) return
+    openedAt = performance.now()
     void does.pickTable(table, true)
   }
   grid.addEventListener('pointerdown', ({ target, button, isPrimary, clientX: x, clientY: y }) => {
@@ -216,7 +221,7 @@ function build() {
     void does.pickTable(table, true)
   })
   grid.addEventListener('click', ({ target }) => {
-    if (performance.now() < quietUntil) return
+    if (isQuiet()) return
     if ((target as Element).closest('.takeaway')) return void does.takeaway()
     const { table, party } = cardAt(target)?.dataset ?? {}
     if (table) void (party ? does.pickParty(Number(table), Number(party)) : does.pickTable(Number(table)))

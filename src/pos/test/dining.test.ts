@@ -420,3 +420,14 @@ test('dishes that guests order by phone are cooked and billed once at two counte
   await expect.poll(() => two.says('G4')).toMatch(/^Free/)
   expect(await db.query('SELECT prod_id FROM bill_det')).toHaveLength(3)
 })
+
+test('lifting the finger after a long press on a table chooses none of the waiters who have appeared below it', async () => {
+  const { page, card, serve, bar } = await openRestaurant()
+  await page.setViewport({ width: 1366, height: 768, hasTouch: true })
+  const { x, y } = await (await page.waitForSelector(card('T1')))!.clickablePoint()
+  const finger = await page.touchscreen.touchStart(x, y)
+  await page.waitForSelector('.waiters')
+  await finger.end()
+  await serve('Suresh')
+  await expect.poll(bar).toMatch(/^T1-A.*Suresh/)
+})
