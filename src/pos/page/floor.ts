@@ -359,6 +359,7 @@ export const floor = {
       panel.remove()
       viewChanged()
       grid.scrollTop = scrolled
+      if (isOpen) box().select() // the user goes back to the tables, and may type the name of another one
       end()
     }
     return () => over?.()

@@ -221,6 +221,10 @@ test('guests pay the price that they have seen on their phones where prices come
 
 test('the order on the screen follows changes elsewhere: a new name of its table, and the bill of its guests at another counter', async () => {
   const { page, tap, lines, answer, tapOn, pick, serve, bar, db } = await openRestaurant()
+  await tapOn('G1')
+  await page.waitForSelector('#waiterSearch:focus')
+  await page.keyboard.press('Escape') // it was the wrong table
+  await page.waitForSelector('#floorSearch:focus')
   await tapOn('T1')
   await page.keyboard.press('F4') // this key enters a product, but not while the tables are shown
   await serve('Suresh')
