@@ -179,20 +179,20 @@ const rows: Row[] = [
   [said('MAKE(?:e ?way(?: bill)?)'), () => command('page_action', { target: 'e_way' })],
   [said('draft with kot|send to kitchen'), () => command('pos_draft', { target: 'kot' })],
   [said('save draft|draft'), () => command('pos_draft')],
-  [said('print it|print(?: the)?(?: bill| invoice)?'), () => command('print_bill')],
+  [said('(?:bill )?print(?: it)*(?: the)?(?: bill| invoice)?'), () => command('print_bill')],
   [
     said('share(?: it)?(?: the)?(?: bill| invoice)?(?: on whats ?app)?|(?:send )?(?:it |(?:the )?bill )?(?:on |by )?whats ?app(?: it| the bill)?'),
     () => command('share_bill'),
   ],
   [said('save eway'), () => command('save_eway')],
-  [said('save(?: it)?(?: the)?(?: bill| invoice)?|finish(?: the)?(?: bill)?'), () => command('save_bill')],
+  [said('(?:bill )?save(?: it)?(?: the)?(?: bill| invoice)?|finish(?: the)?(?: bill)?'), () => command('save_bill')],
   [said('MAKE(?:proforma(?: invoice)?|quotation)'), () => command('generate_proforma')],
   [said('MAKE(?:d ?c|delivery challan|challan)'), () => command('generate_dc')],
   [said('(?:generate|make|create)(?: the| a)?(?: bill| invoice)?|(?:bill|invoice)(?: bana(?:o| ?do|iye)| de ?do| dijiye)?'), () => command('generate_invoice')],
 
   // the page
   ...pageTargets.map(([text, target]): Row => [said(text), () => command('page_action', { target })]),
-  [said('(?:(?:invoice|bill|change|set) )*(?:date)IS (.+)'), (_known, date) => (isDate(date!) ? command('set_date', { date }) : undefined)],
+  [said('(?:(?:the|invoice|bill|change|set) )*(?:date)IS (.+)'), (_known, date) => (isDate(date!) ? command('set_date', { date }) : undefined)],
   [
     said('(?:edit|open)(?: the)? serial(?: numbers?| no)?(?: editor)?(?: (?:of|on|for) (.+))?|serial(?: numbers?| no)? editor'),
     (known, place) => change('edit_serial', {}, place, known),
@@ -295,14 +295,17 @@ const rows: Row[] = [
   ],
   [said('(?:at|@)(?: the)?(?: rate| price)?(?: of)? MONEY(?: each)?'), (_known, price) => command('set_price', { price: num(price) })],
   [said(String.raw`([^\d]+?) (?:at|@) MONEY(?: each)?`), (known, place, price) => ofGoods('set_price', { price: num(price) }, place, known)],
-  [said('(.+?)(?: at the)? (?:price|rate)(?: of)?IS MONEY(?: each)?'), (known, place, price) => change('set_price', { price: num(price) }, place, known)],
+  [
+    said('(?:change )?(.+?)(?: at the)? (?:price|rate)(?: of)?IS MONEY(?: each)?'),
+    (known, place, price) => change('set_price', { price: num(price) }, place, known),
+  ],
   [
     said('(?:change |set |make )?(?:the )?(?:qty|quantity)(?: (?:of|for) (.+?))?IS NUNIT(?: (?:on|for) (.+))?'),
     (known, place, qty, unit, other) => setTo(qty, unit, place ?? other, known),
   ],
   [said('(?:make|change|set|reduce|increase) (.+?)(?: to)? NUNIT'), (known, place, qty, unit) => setTo(qty, unit, place, known)],
   [
-    said('(.+?) (?:qty|quantity)IS NUNIT'),
+    said('(?:change )?(.+?) (?:qty|quantity)IS NUNIT'),
     async (known, place, qty, unit) => (await setTo(qty, unit, place, known)) ?? productIn([place, qty, unit].filter(Boolean).join(' '), known),
   ],
   [
@@ -343,7 +346,7 @@ const rows: Row[] = [
   [said('undo|go back'), () => command('undo')],
   [
     said(
-      `(?:read |what is |what's |how much is )?(?:the )?(?:bill )?(?:total|bill amount)(?: amount| bill)?|how much|(?:total )?kitna(?: hua| ho gaya)?(?: hai)?|total (?:bolo|batao|kitna|eshtu)`,
+      `(?:read |what is |what's |how much is )?(?:the )?(?:bill )?(?:total|bill amount)(?: amount| bill)?|how much(?: is (?:it|the bill))?|(?:total |bill )?kitna(?: hua| ho gaya)?(?: hai| total)?|total (?:bolo|batao|kitna|eshtu)`,
     ),
     () => command('read_total'),
   ],

@@ -37,7 +37,9 @@ const rewrites: [RegExp, string][] = [
   [new RegExp(`^((?:(?:add|put|give) )?${sum}) more (${units})$`), '$1 $2 more'],
   // what he says after the first word was wrong
   [
-    new RegExp(String.raw`^(?:(?:no|nahin?|sorry|arre|only|sirf|actually|matlab|bhaiya|sir)\b[ ,]*)+(?=${sum}(?: (?:${units}))?(?: (?:only|kar ?(?:o|do)))?$)`),
+    new RegExp(
+      String.raw`^(?:(?:no|nahin?|sorry|arre|only|sirf|actually|matlab|bhaiya|sir)\b[ ,]*)+(?=(?:make it )?${sum}(?: (?:${units}))?(?: (?:only|kar ?(?:o|do)))?$)`,
+    ),
     '',
   ],
   [new RegExp(`^([a-z].*?) (?:(?:bas|only|sirf) (${sum}(?: (?:${units}))?)|(${sum}(?: (?:${units}))?) only)$`), '$1 $2$3 karo'],
