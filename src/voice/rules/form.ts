@@ -192,10 +192,8 @@ export function withPauses(clause: string, boxes: readonly FormBox[]) {
     return begins
   })
   for (const { from } of pauses) words[from] = `, ${words[from]}`
-  return words
-    .join(' ')
-    .replace(/(?: (?:and|aur))? , /gi, ', ')
-    .replace(/(?<=\d) (?=save(?: it)?$)/i, ', ')
+  const paused = words.join(' ').replace(/(?: (?:and|aur))? , /gi, ', ')
+  return /_name$/.test(last.box.id) ? paused : paused.replace(/(?: (?:and|aur))? (?=save(?: it)?$)/i, ', ') // a shop may be called Super Save
 }
 
 const noun = '(?: (?:the )?(?:product|customer|item|form))?'
