@@ -91,6 +91,8 @@ export interface Message {
   title: string
   text: string
   answers: AnswerKind[]
+  /** What the button of each answer says. */
+  labels: Partial<Record<AnswerKind, string>>
 }
 
 const shown = new Set<(message: Message) => void>()
@@ -112,7 +114,8 @@ function messageOf(swal: Kit): Message | undefined {
   const buttons = buttonsOf(swal)
   const answers = (Object.keys(buttons) as AnswerKind[]).filter(kind => canPress(buttons[kind]))
   const [title, text] = [swal.getTitle(), swal.getHtmlContainer()].map(part => (part?.checkVisibility() ? linesIn(part) : ''))
-  return answers.length > 0 ? { title: title!, text: text!, answers } : undefined // else it says what goes on
+  const labels = Object.fromEntries(answers.map(kind => [kind, linesIn(buttons[kind]!)]))
+  return answers.length > 0 ? { title: title!, text: text!, answers, labels } : undefined // else it says what goes on
 }
 
 /** The open message, while it waits for an answer. */

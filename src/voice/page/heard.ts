@@ -12,6 +12,7 @@ import type { VoiceCommand } from '../rules/command.ts'
 import { formText } from '../rules/form.ts'
 import { isSomebody } from '../rules/judge.ts'
 import { inLatin, type Known } from '../rules/known.ts'
+import { norm } from '../rules/names.ts'
 import { answerIn, isNoise, isThanks } from '../rules/phrases.ts'
 import { figure } from '../rules/speech.ts'
 import { type Asked, looksLikeBilling, understand } from '../rules/understand.ts'
@@ -20,6 +21,7 @@ import { doRest, run } from './commands.ts'
 import { desk, linesNow, placeOf, untilOpenBill } from './desk.ts'
 import { names } from './names.ts'
 import { offline } from './offline.ts'
+import { holds } from './page-actions.ts'
 import { goodsIn, questions, type Retry, tellLost } from './questions.ts'
 import { enqueue } from './queue.ts'
 import { fail, ok, say } from './say.ts'
@@ -58,17 +60,18 @@ export function heard(said: string | Promise<string>, parse: Parse) {
   })
 }
 
-const answered = { yes: 'Confirmed', no: 'Cancelled', other: 'Hold only' }
+const answered = { yes: 'Confirmed', no: 'Cancelled' }
 
 /** Answers a question of the page itself. False: the sentence is no answer to one. */
 async function answerPage(said: string) {
   const now = questions.open ? undefined : await message.now()
-  const kind = answerIn(said)
-  if (!now || !kind) return false
+  const named = now?.answers.find(kind => norm(now.labels[kind]) === norm(said))
+  const kind = named ?? answerIn(said)
+  if (!now || !kind || (kind === 'other' && !named && !holds(now))) return false // "hold only" mustn't cancel an order
   const given = now.answers.length === 1 ? now.answers[0]! : kind
   if (!(await message.answer(given))) return false
   renewIdle()
-  ok(answered[given])
+  ok(given === 'other' ? now.labels.other! : answered[given])
   return true
 }
 

@@ -83,4 +83,7 @@ test('At the counter by touch an order is parked as the kitchen question is answ
   expect(await say("resume ravi's draft")).toEqual([expect.stringMatching(/^✔ Opened draft: Ravi ₹/)])
   expect(await till.text('.order-lines .wide')).toBe('Masala Dosa')
   expect(await till.page.$('.floor-on')).toBeNull() // the tables would hide it
+  expect(await say('clear all')).toEqual(['• Clear all items? — say yes, "Clear items only" or cancel'])
+  expect(await say('hold only')).toEqual([expect.stringContaining('⚠ Answer first: Clear all items?')]) // nothing is cleared
+  expect(await say('clear items only')).toContain('✔ Clear items only')
 })
