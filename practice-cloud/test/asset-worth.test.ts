@@ -133,16 +133,17 @@ test('an asset that an earlier Nivra sold as worth nothing takes out what was pa
   const books = await openCompany({ code: 'NIVRA1', name: 'Shree Lakshmi Traders' })
   const { db } = books
   const [day, block_id] = [today(new Date()), 1]
-  const trade = async (trade: Trade, prod_id: number, total: number, { line = {}, date = day, invoiceId = 0 } = {}) => {
-    const totals = { discount: 0, subtotal: total, cgst: 0, sgst: 0, grandTotal: total }
+  const trade = async (trade: Trade, prod_id: number, total: number, { line = {}, date = day, invoiceId = 0, discount = 0 } = {}) => {
+    const paid = total - discount
+    const totals = { discount, subtotal: total, cgst: 0, sgst: 0, grandTotal: paid }
     const items = [{ prod_id, qty: 1, price: total, totalPrice: total, p_tot_cgst: 0, p_tot_sgst: 0, taxPercent: 0 }]
     const type = trade === 'purchase' ? { purchaseType: 1 } : { salesType: 1 }
     const { invoiceId: inv_id } = await saveBill(db, trade, { invoiceId, customerId: 1009, invDate: date, totals, items, ...type })
     if (trade === 'sale') await db.update('bill_det', { bill_mas_id: inv_id, prod_id }, line)
     if (invoiceId) return inv_id
     await rebook(db, trade, null, async () => {
-      const id = await saveAccounts(db, trade, null, { inv_id, date, inv_amt: total, cus_id: 1009, adv_inv_amt: 0, tot_cgst: 0, tot_sgst: 0 })
-      await settleBill(db, trade, id, date, { in_cash: total, in_bank: 0 })
+      const id = await saveAccounts(db, trade, null, { inv_id, date, inv_amt: paid, cus_id: 1009, adv_inv_amt: 0, tot_cgst: 0, tot_sgst: 0 })
+      await settleBill(db, trade, id, date, { in_cash: paid, in_bank: 0 })
       return id
     })
     return inv_id
@@ -153,12 +154,15 @@ test('an asset that an earlier Nivra sold as worth nothing takes out what was pa
   for (const item of [lathe, drill, press]) await trade('purchase', (await item)!, 50_000)
   await trade('sale', (await lathe)!, 40_000, { line: { book_value: 0 } })
   await trade('sale', (await shelf)!, 2_000, { line: { book_value: 4_000 } })
+  const bench = await db.insert('block_sub', { block_id, item_name: 'Bench' })
+  await trade('purchase', bench, 9_000, { discount: 1_000 })
+  await db.add('block_mas', { id: block_id }, { blk_amt: 1_000 }) // the block had its price before the discount
   expect((await disagreements(db)).join()).toContain('sold asset At 0')
   await db.remove('table_mended', {})
   for (const _start of [1, 2]) await furnish(books)
   expect(await disagreements(db)).toEqual([])
-  const worth = await assetWorths(db, await Promise.all([lathe, drill, press, shelf]))
-  expect(worth.map(asset => worthOf(asset))).toEqual([0, 42_000, 50_000, 3_000])
+  const worth = await assetWorths(db, await Promise.all([lathe, drill, press, shelf, bench]))
+  expect(worth.map(asset => worthOf(asset))).toEqual([0, 42_000, 50_000, 3_000, 8_000])
 
   // Last year is opened again, and the asset's sale stays as it is.
   const years = await db.query<{ id: number; to_dt: string }>('SELECT id, to_dt FROM fy_mas ORDER BY from_dt DESC LIMIT 2')

@@ -67,12 +67,12 @@ test('the statements balance with opening balances, assets, prepaid expenses, ot
   const figures = async (endpoint: string, request: object = {}) =>
     Object.fromEntries((await must(endpoint, { fy_id: year!.id, ...request })).data.map((row: Request) => [row.p_name.split('\n')[0], row.per_amt]))
   expect(await figures('getBalanceSheet_desk')).toMatchObject({
-    Machinery: 10_000.4,
+    Machinery: 10_000,
     'Secured Loans': 80_000,
     Prepaid: 4_000,
     'Other Income Receivable': 3_000, // half of it is the shop's own
   })
-  expect((await must('getBlockProfitLoss_desk', { fy_id: year!.id })).data).toEqual([{ block_name: 'Machinery', total_profit: 2_500.4, total_loss: 0 }])
+  expect((await must('getBlockProfitLoss_desk', { fy_id: year!.id })).data).toEqual([{ block_name: 'Machinery', total_profit: 2_500, total_loss: 0 }])
 
   // In a period that begins within a year, earlier earnings of the year belong to the capital, and both sides stay equal.
   const rows = (await must('getTrialBalance_desk', { fy_id: year!.id, customFrom: day, customTo: year!.to_dt })).data
@@ -86,7 +86,7 @@ test('the statements balance with opening balances, assets, prepaid expenses, ot
   // The other half is sold below its value: the loss is an expense, and neither price counts as sales.
   await trade('sale', ganesh, 4_000, { part: 1, part_wdv: 10_000 }, 4_000)
   const sold = (await must('getTrialBalance_desk', { fy_id: year!.id })).data.find(({ categ }: Request) => categ === 'gain')
-  expect(sold).toMatchObject({ p_name: 'Loss on Sale of Machinery', main_head: 'Indirect Expenses', per_amt: -3_499.6 })
+  expect(sold).toMatchObject({ p_name: 'Loss on Sale of Machinery', main_head: 'Indirect Expenses', per_amt: -3_500 })
   expect((await salesRegister(db, { from: day, to: day })).filter(row => 'creditLedger' in row && row.creditLedger === 'Machinery')).toHaveLength(2)
 })
 

@@ -5,7 +5,7 @@ import { compareMoney, roundMoney } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { moveAssets } from './balances.ts'
 import { among, type Database } from './database.ts'
-import { borneTax, documents, type Trade, trades } from './documents.ts'
+import { documents, type Trade, trades } from './documents.ts'
 import { lockOn } from './years.ts'
 
 export interface AssetWorth {
@@ -34,10 +34,8 @@ const linesOf = (trade: Trade, pieces: string, worth: string) => {
     FROM ${bill} b CROSS JOIN ${lines} l ON l.bill_mas_id = b.id AND l.del_flag = 0 WHERE b.${type} = 1 AND b.del_flag = 0`
 }
 const sold = ['CASE l.part WHEN 1 THEN 0 ELSE -l.qty END', '-l.qty * l.book_value'] as const
-/** SQL for what the assets on a line `l` of the purchase `b` have cost. */
-const paid = `l.tot_price + COALESCE((SELECT ${borneTax('l', 'a')} FROM pur_acc_mas a WHERE a.inv_id = b.id AND a.del_flag = 0), 0)`
 /** SQL for all that was bought and sold of assets, line by line. */
-export const assetMoves = `(${[linesOf('purchase', 'l.qty + COALESCE(l.free_qty, 0)', paid), linesOf('sale', ...sold), linesOf('feeBill', ...sold)].join(' UNION ALL ')})`
+export const assetMoves = `(${[linesOf('purchase', 'l.qty + COALESCE(l.free_qty, 0)', 'l.cost'), linesOf('sale', ...sold), linesOf('feeBill', ...sold)].join(' UNION ALL ')})`
 
 /** Returns the figures from which `worthOf` works out the value of each asset. `ids`: only these assets. */
 export const assetWorths = (db: Database, ids?: readonly unknown[]) =>

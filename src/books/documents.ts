@@ -135,25 +135,19 @@ const capital = ['investment', CAPITAL] as const
 /** Returns SQL for the whole amount of an investment or its opening, whatever was withdrawn since. `row`: the name of `invest_mas` in the query. */
 export const invested = (row: string) => `(${row}.in_cash + ${row}.in_bank + ${row}.opening_amt)`
 
-/** SQL for the tax on the line `line` of a purchase, when it is part of what an asset cost: the accounts `accounts` claim none. */
-export const borneTax = (line: string, accounts: string) =>
-  `CASE WHEN ${accounts}.tot_cgst + ${accounts}.tot_sgst = 0 THEN COALESCE(${line}.tot_cgst, 0) + COALESCE(${line}.tot_sgst, 0) ELSE 0 END`
-
 /**
  * Returns SQL for the assets on a bill, line by line. What the bill's total has beyond them, such as the round-off, is gained or lost with the first. `worth`:
- * returns SQL for what a line comes to.
+ * the column with what a line comes to.
  */
-function assets({ lines, type }: (typeof trades)[Trade], worth = (line: string) => `${line}.tot_price`) {
+function assets({ lines, type }: (typeof trades)[Trade], worth: 'tot_price' | 'cost' = 'tot_price') {
   const live = (line: string) => `FROM ${lines} ${line} WHERE ${line}.bill_mas_id = h.inv_id AND ${line}.del_flag = 0`
   return {
     rows: { when: `h.${type} = 1`, and: `JOIN ${lines} l ON l.bill_mas_id = h.inv_id AND l.del_flag = 0 JOIN block_sub i ON i.id = l.prod_id` },
-    beyond: `CASE WHEN l.id = (SELECT MIN(f.id) ${live('f')}) THEN ${net} - (SELECT SUM(${worth('s')}) ${live('s')}) ELSE 0 END`,
+    beyond: `CASE WHEN l.id = (SELECT MIN(f.id) ${live('f')}) THEN ${net} - (SELECT SUM(s.${worth}) ${live('s')}) ELSE 0 END`,
   }
 }
 const sold = assets(trades.sale)
-/** SQL for what the assets on a line of a purchase have cost. */
-const paid = (line: string) => `(${line}.tot_price + ${borneTax(line, 'h')})`
-const bought = assets(trades.purchase, paid)
+const bought = assets(trades.purchase, 'cost')
 const soldBySchool = assets(trades.feeBill)
 const bookValue = 'l.qty * l.book_value'
 
@@ -248,7 +242,7 @@ const table = {
       ...taxes(heads.inputCgst, heads.inputSgst, heads.inputIgst),
       { head: heads.advancePaid, amount: '-h.adv_inv_amt' },
       { ledger: capital, amount: '-h.inv_amt', when: isOpening },
-      { ledger: ['block', 'i.block_id'], amount: paid('l'), ...bought.rows },
+      { ledger: ['block', 'i.block_id'], amount: 'l.cost', ...bought.rows },
       { ledger: ['gain', 'i.block_id'], amount: `-(${bought.beyond})`, ...bought.rows },
     ],
   },

@@ -178,6 +178,7 @@ async function tellBills(db: Database) {
     `UPDATE bill_det SET book_value = CASE WHEN part = 1 THEN part_wdv ELSE (SELECT i.prod_price FROM block_sub i WHERE i.id = bill_det.prod_id) END
      WHERE bill_mas_id IN (SELECT b.id FROM bill_mas b WHERE b.sales_type = 1)`,
   )
+  await db.query('UPDATE pur_order_det SET cost = tot_price WHERE bill_mas_id IN (SELECT b.id FROM pur_order_mas b WHERE b.purchase_type = 1)')
 }
 
 /** Adds day and party to the refunds of returns, and takes goods that went back to a supplier off what had come in. */

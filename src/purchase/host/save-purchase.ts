@@ -1,11 +1,12 @@
 // Saves a purchase: checks what forbids it, sends the purchase, and books its goods into the stock once it has its id.
 
 import { asFound } from '../../billing/rules/stock-plan.ts'
+import { spread } from '../../books/shared-discount.ts'
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { isDone, Unsure, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { formatDisplayDate, startYear } from '../../toolkit/rules/calendar.ts'
-import { compareMoney, money, roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
+import { compareMoney, money, roundMoney } from '../../toolkit/rules/inr.ts'
 import { type ApiReply, answerOf, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
 import type { TradeKept } from '../../trade/host/complete.ts'
 import type { OriginTable } from '../../trade/host/origins.ts'
@@ -83,7 +84,7 @@ async function savePurchase(
   if (fixed) return { success: false, title: 'Cannot Update', message: fixed }
   // The blocks of fixed assets have these amounts as soon as the purchase has its accounts. A new purchase's amounts follow with its accounts.
   const onBlocks = old?.acc_id && before?.purchase_type === 1 ? await cloud.must(purchase.getOldBlockAmountsForAccounting, invoiceId!) : []
-  const held = withBorneTax(onBlocks, before?.items ?? [], old)
+  const held = before && old ? withWholeCost(onBlocks, before, old) : {}
   const found = contentOfSaved(before, bill.autoInvNum)
   record.judge('bill', found)
   const ofGoods = before?.purchase_type === 1 ? [] : rows
@@ -124,14 +125,19 @@ async function savePurchase(
 }
 
 /**
- * Returns what the saved purchase has added to each block of fixed assets. Some servers leave out GST that is part of what the assets cost: here it is added.
- * `told`: what the server says. `items`: the lines of the purchase. `old`: its accounts.
+ * Returns what the saved purchase has added to each block of fixed assets: together that is what the assets have cost. `told`: what the server says. Some
+ * servers tell the prices on the lines, without the discounts on the whole purchase and GST that can't be claimed back. `old`: the purchase's accounts.
  */
-function withBorneTax(told: { block_id: number; old_blk_amt: number }[], items: SavedPurchase['items'], old: OldInvoiceDetails | null) {
-  const price = sumOf(items.map(({ tot_price }) => tot_price ?? 0))
-  const tax = old && old.tot_cgst + old.tot_sgst === 0 ? sumOf(items.map(({ tot_cgst, tot_sgst }) => (tot_cgst ?? 0) + (tot_sgst ?? 0))) : 0
-  const lacksTax = tax > 0 && price > 0 && compareMoney(sumOf(told.map(({ old_blk_amt }) => old_blk_amt)), price) === 0
-  return Object.fromEntries(told.map(({ block_id, old_blk_amt }) => [block_id, lacksTax ? roundMoney((old_blk_amt * (price + tax)) / price) : old_blk_amt]))
+function withWholeCost(
+  told: { block_id: number; old_blk_amt: number }[],
+  { grand_tot_amt }: SavedPurchase,
+  { old_inv_amt, tot_cgst, tot_sgst }: OldInvoiceDetails,
+) {
+  const amounts = told.map(({ old_blk_amt }) => old_blk_amt)
+  // After a correction without an answer the accounts are still those of before.
+  const isBooked = compareMoney(grand_tot_amt, old_inv_amt) === 0
+  const costs = isBooked ? spread(roundMoney(old_inv_amt - tot_cgst - tot_sgst), amounts) : amounts
+  return Object.fromEntries(told.map(({ block_id }, place) => [block_id, costs[place]!]))
 }
 
 const duplicate = { title: 'Duplicate Invoice!', message: 'This invoice number already exists for this supplier.' }

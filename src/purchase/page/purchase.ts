@@ -11,13 +11,13 @@ import { type Column, columnsOf, showsFree } from '../../trade/page/line-columns
 import { withNamedAssets } from '../../trade/page/named-assets.ts'
 import { isOffered, offerNumber } from '../../trade/page/number-box.ts'
 import type { Side } from '../../trade/page/side.ts'
-import { blockAmounts } from '../../trade/rules/balance-deltas.ts'
 import type { BillState } from '../../trade/rules/bill-state.ts'
 import type { Pricing } from '../../trade/rules/line.ts'
 import { withHeader } from '../../trade/rules/money-split.ts'
 import type { PurchaseData, PurchaseToSave, SavedPurchase } from '../operations.ts'
+import { blockCosts } from '../rules/asset-costs.ts'
 import { purchaseMoney } from '../rules/purchase-money.ts'
-import { newPurchase, type PurchaseState, purchaseRecord } from '../rules/purchase-record.ts'
+import { newPurchase, type PurchaseRecord, type PurchaseState, purchaseRecord } from '../rules/purchase-record.ts'
 import { purchaseAsBill, purchaseFromSaved, wholePurchase, withSums } from '../rules/saved-purchase.ts'
 import { stockRows } from '../rules/stock-rows.ts'
 
@@ -48,16 +48,17 @@ function bearsTax({ now, facts }: Pick<Bill, 'now' | 'facts'>, old: OldInvoiceDe
   return now.chargesGst && old?.acc_id ? old.tot_cgst + old.tot_sgst === 0 : !facts.taxed
 }
 
-/** Returns what a purchase adds to the stock, and to each block of fixed assets. `isCost`: GST is part of the cost. */
-const costs = ({ lines, salesType, inclusive, date }: BillState, isCost: boolean) => ({
+/** Returns the record with what it adds to the stock, and to each block of fixed assets. `isCost`: GST is part of the cost. */
+const withCosts = <Sent extends PurchaseRecord>({ lines, salesType, inclusive, date }: BillState, record: Sent, isCost: boolean) => ({
+  ...record,
   stock: salesType === 1 ? [] : stockRows(lines, inclusive, date, isCost),
-  blocks: blockAmounts(lines, isCost),
+  blocks: blockCosts(lines, record, isCost),
 })
 
 /** Returns the record with the cost of its goods or assets. GST stays part of that cost, or stays out of it, as the accounts of the saved purchase have it. */
 export async function withBookedCost({ now, facts }: PurchaseBill, record: PurchaseToSave['bill']) {
   if (now.savedId === null || !now.chargesGst) return record
-  return { ...record, ...costs(now, bearsTax({ now, facts }, await settledSoFar(now.savedId))) }
+  return withCosts(now, record, bearsTax({ now, facts }, await settledSoFar(now.savedId)))
 }
 
 const goods = (fresh: (catalogue: PurchaseData) => void = () => {}, wanted?: Promise<boolean>) =>
@@ -140,8 +141,7 @@ export const purchase: Side<PurchaseState, PurchaseToSave['bill'], ReturnType<ty
   record({ now, facts, pricing, totals }) {
     const beside = { autoInvNum: isOffered(now), uploaded_invoice_base64: fileBox.value() || null }
     return {
-      ...purchaseRecord(now, pricing(), totals(), beside),
-      ...costs(now, bearsTax({ now, facts })),
+      ...withCosts(now, purchaseRecord(now, pricing(), totals(), beside), bearsTax({ now, facts })),
       origins: now.salesType === 1 ? {} : now.origins, // a purchase of assets completes no order
       isNot: now.isNot,
     }
@@ -157,6 +157,7 @@ export const purchase: Side<PurchaseState, PurchaseToSave['bill'], ReturnType<ty
     owed: async () => 0,
     save: payment => ask('savePurchaseAccounts', payment),
     bearsTax,
+    blocks: (bill: PurchaseBill) => purchase.record(bill).blocks!,
     finish: { id: 'printInvoiceBtn', label: 'Save To Account', key: 'Ctrl+S' },
   },
 }

@@ -13,6 +13,7 @@ import type {
   SaveAnswer,
   SavedBill,
 } from '../operations.ts'
+import type { Held } from '../rules/balance-deltas.ts'
 import type { BillState } from '../rules/bill-state.ts'
 import type { Pricing } from '../rules/line.ts'
 import type { Joins, LineOrder } from '../rules/lines.ts'
@@ -103,6 +104,8 @@ export interface Payments {
   save(payment: SalePayment): Promise<PaymentAnswer>
   /** True when the company can't claim the tax back: it is part of the goods' cost then, and no tax is booked. */
   bearsTax?(bill: Pick<Bill, 'now' | 'facts'>, old: OldInvoiceDetails | null): boolean
+  /** Returns what the document adds to each block of fixed assets, where that isn't the sum of its lines. */
+  blocks?(bill: Bill): Held
   /** The popup's main button. */
   finish: Finish
 }

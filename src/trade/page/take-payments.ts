@@ -34,7 +34,7 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
       cus_id: party.id,
       taxType: betweenStates(bill.now) ? 1 : 0,
       salesType,
-      blocks: blockAmounts(lines, bearsTax),
+      blocks: payments.blocks?.(bill) ?? blockAmounts(lines),
       total,
       cgst: roundMoney(cgst),
       sgst: roundMoney(sgst),

@@ -1,6 +1,5 @@
 // The ledger heads that a document moves, as a table for each kind. A save moves each by the difference to what the document had put on it before.
 import { roundMoney } from '../../toolkit/rules/inr.ts'
-import type { BillingItem } from './line.ts'
 import type { Split } from './money-split.ts'
 
 /** What of a bill goes to the ledgers. */
@@ -30,14 +29,10 @@ export interface HeadRow<Document> {
 /** What a document has put on ledger heads, or on blocks of fixed assets: the amounts by id. */
 export type Held = Record<number, number>
 
-/**
- * Returns the taxable amount for each block of fixed assets on the lines, such as `{ 5: 1200 }` for the block with id 5. Goods don't count. `bearsTax`: the
- * company can't claim back the GST, so that it is part of what the assets cost.
- */
-export function blockAmounts(lines: readonly Pick<BillingItem, 'block_id' | 'amount' | 'cgstAmount' | 'sgstAmount'>[], bearsTax = false) {
+/** Adds up the `amount` of lines for each block of fixed assets, such as `{ 5: 1200 }` for the block with id 5. Goods don't count. */
+export function blockAmounts(lines: readonly { block_id?: number; amount: number }[]) {
   const held: Held = {}
-  for (const { block_id, amount, cgstAmount, sgstAmount } of lines)
-    if (block_id) held[block_id] = roundMoney((held[block_id] ?? 0) + amount + (bearsTax ? cgstAmount + sgstAmount : 0))
+  for (const { block_id, amount } of lines) if (block_id) held[block_id] = roundMoney((held[block_id] ?? 0) + amount)
   return held
 }
 
