@@ -27,7 +27,7 @@ export interface ProductPopupOptions {
   saved: (product: Product, how: Task, before?: Product) => unknown
   /** Runs when a save failed. The product may have been saved all the same. */
   unsaved: () => unknown
-  /** Further boxes of the page, above the buttons. */
+  /** Further boxes of the page, at the end of the last step. */
   more?: Markup
   /** Runs when the user enters a saved product again and picks that one, instead of a new batch. */
   existing?: (product: Product) => Promise<unknown>
@@ -41,10 +41,10 @@ const words: Record<Task, { title: string; save: string; done: string }> = {
   batch: { title: 'Add Another Batch', save: 'Save Batch', done: 'Batch Added' },
 }
 
-const markup = (boxes: Markup, more?: Markup) => html`<div class="modal" id="productQuickModal" tabindex="-1" aria-labelledby="productQuickModalLabel">
+const markup = (boxes: Markup) => html`<div class="modal" id="productQuickModal" tabindex="-1" aria-labelledby="productQuickModalLabel">
   <div class="modal-dialog modal-lg"><form class="modal-content" id="quickProductForm" autocomplete="off">
     <div class="modal-header"><h2 class="modal-title" id="productQuickModalLabel"></h2><button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
-    <div class="modal-body"><input type="hidden" id="q_batch_id">${boxes}${more}</div>
+    <div class="modal-body"><input type="hidden" id="q_batch_id">${boxes}</div>
     <div class="form-foot"><button type="button" class="btn btn-quiet" id="addQuickBatchBtn" hidden>Add New Batch</button><button class="btn btn-primary" id="saveProductBtn" data-hint="ALT+S"></button></div></form></div></div>`
 
 /**
@@ -52,8 +52,14 @@ const markup = (boxes: Markup, more?: Markup) => html`<div class="modal" id="pro
  * product with this id, and returns nothing.
  */
 export function productPopup({ facts, products, saved, unsaved, more, existing }: ProductPopupOptions) {
-  const form = productForm(facts, products, { prefix: 'q_', barcode: 'none', existing, asBatch: product => begin('batch', () => form.toBatch(product, true)) })
-  const modal = addElement(markup(form.markup, more))
+  const form = productForm(facts, products, {
+    prefix: 'q_',
+    barcode: 'none',
+    existing,
+    more,
+    asBatch: product => begin('batch', () => form.toBatch(product, true)),
+  })
+  const modal = addElement(markup(form.markup))
   const element = the<HTMLFormElement>('#quickProductForm')
   const anotherBatch = the('#addQuickBatchBtn')
   form.placed()

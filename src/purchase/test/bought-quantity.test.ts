@@ -34,6 +34,10 @@ test.each([
     await page.focus('#quickProductForm .form-foot [data-step-next]')
     await page.keyboard.press('Tab') // from the last control to the first
     expect(await page.evaluate(() => document.activeElement!.id)).toBe('q_prod_name')
+    await page.click('#quickProductForm .q-stepper li:last-child button')
+    await page.focus('#q_is_loose')
+    await page.keyboard.press('Enter') // to the quantity, and not past it
+    expect(await page.evaluate(() => document.activeElement!.id)).toBe('q_purchase_qty')
   }
   await page.keyboard.press('Escape')
   await page.waitForSelector('#productQuickModal', { hidden: true })
