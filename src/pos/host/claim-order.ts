@@ -26,7 +26,7 @@ interface Elsewhere extends ApiReply {
 }
 
 /**
- * Returns a refusal if another counter has billed or changed an order meanwhile; undefined if not, and when the server doesn't answer. Ask this before the
+ * Returns a refusal if another counter has billed or changed an order meanwhile, undefined if not, and null when the server doesn't answer. Ask this before the
  * order is saved or given up: not every server refuses it then. `seen`: the versions that this counter knows. `patience`: how long the server may take.
  */
 export async function changedElsewhere(
@@ -34,8 +34,10 @@ export async function changedElsewhere(
   key: string,
   seen: readonly (number | null)[],
   patience?: number,
-): Promise<Elsewhere | undefined> {
-  const { claimed, entry, status } = (await claimOrder(cloud, key, false, patience)) ?? {}
+): Promise<Elsewhere | undefined | null> {
+  const answer = await claimOrder(cloud, key, false, patience)
+  if (!answer) return null
+  const { claimed, entry, status } = answer
   if (!entry) return
   if (status === 2) return { success: false, status: GONE, message: 'This order is already billed.', there: entry }
   if (seen.includes(entry.id)) return
@@ -53,7 +55,7 @@ export async function saveOrder(
   save: () => Promise<ApiReply>,
   patience?: number,
 ): Promise<Elsewhere> {
-  let reply = await changedElsewhere(cloud, entry.key, seenIn(entry, from), patience)
+  let reply: Elsewhere | undefined | null = await changedElsewhere(cloud, entry.key, seenIn(entry, from), patience)
   if (!reply) {
     reply = await save()
     if (reply.status === GONE || reply.status === CHANGED) reply.there = (await claimOrder(cloud, entry.key, false))?.entry

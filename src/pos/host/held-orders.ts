@@ -174,6 +174,7 @@ export function openHeldOrders(
         sendWaiting().catch(console.error)
       } else {
         const elsewhere = await changedElsewhere(cloud, key, [from])
+        if (elsewhere === null) return { success: false } // another counter's dishes could go with the order
         if (elsewhere) return { success: false, status: elsewhere.status, message: elsewhere.message }
         const reply = await cloud.send(heldOrderAction.posHoldDiscard, { hold_key: key })
         if (!both(reply)) return { success: false, status: reply.status, message: isSilent(reply) ? undefined : reply.message || 'The server refused it' }
