@@ -39,6 +39,8 @@ export interface HeldOrder extends Partial<Seat> {
   /** The quantities that were sent to the kitchen, by product. */
   kotted: Record<string, number>
   kotNos: (number | string)[]
+  /** The names of dishes that the kitchen has, though they aren't in `lines` any more. */
+  removed?: Cooking['names']
   /** The time at which the order was held, in milliseconds. Each saved version of the order has its own. */
   id: number
   at: string
@@ -92,10 +94,12 @@ interface Beside {
 export function heldOrder(bill: OnBill, { key, cooking, total, discountPercent, now, today }: Beside): HeldOrder {
   const { party, contact, estimate, date } = bill
   const { heldOrder: _itself, ...origins } = bill.origins
+  const removed = Object.entries(cooking.names).filter(([id]) => cooking.sent[id]! > 0 && !bill.lines.some(line => String(line.id) === id))
   return {
     key,
     kotted: { ...cooking.sent },
     kotNos: [...cooking.numbers],
+    ...(removed.length > 0 && { removed: Object.fromEntries(removed) }),
     id: now.getTime(),
     at: now.toISOString(),
     customerId: party ? Number(party.id) : null,
@@ -218,10 +222,10 @@ export const heldContent = (order: HeldOrder, today: string) => ({
 })
 
 /** Returns what the kitchen has of a held order. */
-export const cookingOf = ({ kotted, kotNos, lines }: HeldOrder): Cooking => ({
+export const cookingOf = ({ kotted, kotNos, removed, lines }: HeldOrder): Cooking => ({
   sent: kotted ?? {},
   numbers: kotNos ?? [],
-  names: Object.fromEntries(lines.map(({ id, name }) => [id, name])),
+  names: { ...removed, ...Object.fromEntries(lines.map(({ id, name }) => [id, name])) },
 })
 
 /**
