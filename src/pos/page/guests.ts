@@ -16,7 +16,7 @@ import type { Changes } from '../rules/order-changes.ts'
 import { dining } from './dining.ts'
 import { addedText } from './kitchen-steps.ts'
 import { mode } from './mode.ts'
-import { changedHere, noteVersion } from './order-state.ts'
+import { changedHere, noteLinked } from './order-state.ts'
 
 const POLL_MS = 5000
 const pinText = (says: string, pin: string) => html`${says}<b class="table-pin">${pin}</b>`
@@ -71,7 +71,7 @@ export async function serveGuests(bill: SaleBill, row: PartyRow) {
 export function linkToGuests(bill: SaleBill, row: PartyRow, visitId: number, soMasId: number) {
   const soSync = { visitId, soMasId, synced: Object.fromEntries(bill.now.held) }
   bill.change({ seat: { ...seatAt(row, null), soSync }, origins: { ...bill.now.origins, tableVisit: visitId } })
-  noteVersion(bill)
+  noteLinked(bill)
 }
 
 /**

@@ -1,0 +1,41 @@
+// What a counter knows of the order on its bill: from which versions it was made, and what the kitchen has. When another counter has changed or ended the order,
+// `changesIn` says what must not be lost.
+import type { Pricing } from '../../trade/rules/line.ts'
+import { cookingOf, type HeldOrder, type OnBill } from './held-order.ts'
+import { type Cooking, cancelledSince, nothingCooked } from './kitchen.ts'
+import { type Changes, changesSince, pastOf, type Version, versionOf, withTold } from './order-changes.ts'
+
+export interface OpenOrder {
+  /** What the kitchen has of the order. */
+  cooking: Cooking
+  /** The versions from which the order was made, the oldest first. The last one is the order as it was opened here, or linked to its guests. */
+  versions: readonly Version[]
+  /** The held order as it was opened. */
+  opened?: HeldOrder
+}
+/** A new order: the kitchen has nothing of it. */
+export const newOrder: OpenOrder = { cooking: nothingCooked, versions: [], opened: undefined }
+
+/** Returns the order that was just opened. `bill` has its lines already. */
+export function openedOrder(opened: HeldOrder, bill: Pick<OnBill, 'lines' | 'held'>): OpenOrder {
+  const cooking = cookingOf(opened)
+  return { cooking, versions: [...(opened.past ?? []), versionOf(opened.id, bill, cooking)], opened }
+}
+
+/**
+ * Returns what was changed on the bill that another counter doesn't know. `there`: the other counter's version of the order; without it the changes since the
+ * order was opened here. Nothing was changed when the bill has no held order.
+ */
+export const changesIn = ({ versions, cooking }: OpenOrder, bill: Pick<OnBill, 'lines' | 'held'>, pricing: Pricing, there?: HeldOrder | null) =>
+  changesSince(versions, there ?? undefined, bill, cooking, pricing)
+
+/** Returns a new order of dishes of which the kitchen was `told` so much. */
+export const orderTold = (told: Changes['told']): OpenOrder => ({ ...newOrder, cooking: withTold(nothingCooked, told) })
+
+/**
+ * Returns the order as it was opened, when the kitchen was told here to cancel some of its dishes: saved so, they are sent to the kitchen once more. Else
+ * undefined.
+ */
+export function asOpened({ opened, cooking, versions }: OpenOrder, now: Date): HeldOrder | undefined {
+  if (opened && cancelledSince(cookingOf(opened), cooking).length > 0) return { ...opened, ...pastOf(versions), id: now.getTime(), kotted: { ...cooking.sent } }
+}
