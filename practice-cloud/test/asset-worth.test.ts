@@ -7,7 +7,7 @@ import { saveBill } from '../../src/books/bills.ts'
 import { documents, type Trade } from '../../src/books/documents.ts'
 import type { Request } from '../../src/server/answers.ts'
 import { addDays, today } from '../../src/toolkit/rules/calendar.ts'
-import { disagreements } from '../agree/disagreements.ts'
+import { disagreements, forgetFirst } from '../agree/disagreements.ts'
 import { openCompany } from '../companies.ts'
 import { furnish } from '../server.ts'
 import { openTill } from './till.ts'
@@ -155,21 +155,26 @@ test('an asset that an earlier Nivra sold as worth nothing takes out what was pa
   await trade('sale', (await lathe)!, 40_000, { line: { book_value: 0 } })
   await trade('sale', (await shelf)!, 2_000, { line: { book_value: 4_000 } })
   const bench = await db.insert('block_sub', { block_id, item_name: 'Bench' })
-  await trade('purchase', bench, 9_000, { discount: 1_000 })
-  await db.add('block_mas', { id: block_id }, { blk_amt: 1_000 }) // the block had its price before the discount
-  expect((await disagreements(db)).join()).toContain('sold asset At 0')
-  await db.remove('table_mended', {})
-  for (const _start of [1, 2]) await furnish(books)
-  expect(await disagreements(db)).toEqual([])
-  const worth = await assetWorths(db, await Promise.all([lathe, drill, press, shelf, bench]))
-  expect(worth.map(asset => worthOf(asset))).toEqual([0, 42_000, 50_000, 3_000, 8_000])
-
-  // Last year is opened again, and the asset's sale stays as it is.
   const years = await db.query<{ id: number; to_dt: string }>('SELECT id, to_dt FROM fy_mas ORDER BY from_dt DESC LIMIT 2')
   const open = async (place: 0 | 1) => {
     await db.update('fy_mas', {}, { active: 0 })
     await db.update('fy_mas', { id: years[place]!.id }, { active: 1 })
   }
+  const safe = await db.insert('block_sub', { block_id, item_name: 'Safe' })
+  await trade('purchase', bench, 9_000, { discount: 1_000 })
+  await open(1)
+  await trade('purchase', safe, 5_000, { discount: 500, date: years[1]!.to_dt })
+  await open(0)
+  forgetFirst(db)
+  await db.add('block_mas', { id: block_id }, { blk_amt: 1_500 }) // the block had the prices before the discounts
+  expect((await disagreements(db)).join()).toContain('sold asset At 0')
+  await db.remove('table_mended', {})
+  for (const _start of [1, 2]) await furnish(books)
+  expect(await disagreements(db)).toEqual([])
+  const worth = await assetWorths(db, await Promise.all([lathe, drill, press, shelf, bench, safe]))
+  expect(worth.map(asset => worthOf(asset))).toEqual([0, 42_000, 50_000, 3_000, 8_000, 5_000])
+
+  // Last year is opened again, and the asset's sale stays as it is.
   const saw = await db.insert('block_sub', { block_id, item_name: 'Saw' })
   await open(1)
   const invoiceId = await trade('purchase', saw, 9_000, { date: years[1]!.to_dt })

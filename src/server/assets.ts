@@ -4,7 +4,8 @@ import { moveBlock } from '../books/balances.ts'
 import type { Database } from '../books/database.ts'
 import { groupFor } from '../books/heads.ts'
 import { valuePurchase } from '../books/purchase-cost.ts'
-import { needOpenYear } from '../books/years.ts'
+import { lockOn, needOpenYear } from '../books/years.ts'
+import type { Day } from '../toolkit/rules/calendar.ts'
 import { compareMoney, roundMoney } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { type Answer, done, type Request, type Subsystem } from './answers.ts'
@@ -144,20 +145,26 @@ async function valueAssets(db: Database, isNew: (table: string) => boolean) {
 
 /**
  * Corrects what purchases have added to their blocks: it was the price on the lines, without the discounts on the whole purchase and GST that can't be claimed
- * back.
+ * back. In closed years it stays that price.
  */
 async function costAssets(db: Database) {
-  const bought = await db.query<{ id: number }>(
-    'SELECT b.id FROM pur_order_mas b JOIN pur_acc_mas a ON a.inv_id = b.id AND a.del_flag = 0 WHERE b.purchase_type = 1 AND b.del_flag = 0',
+  const bought = await db.query<{ id: number; date: Day }>(
+    'SELECT b.id, a.date FROM pur_order_mas b JOIN pur_acc_mas a ON a.inv_id = b.id AND a.del_flag = 0 WHERE b.purchase_type = 1 AND b.del_flag = 0',
   )
-  for (const { id } of bought) {
+  for (const { id, date } of bought) {
+    // Old books may have a purchase outside all their years.
+    if (await lockOn(db, date).catch(() => true)) {
+      for (const line of await db.find('pur_order_det', { bill_mas_id: id, del_flag: 0 }))
+        await db.update('pur_order_det', { id: line.id }, { cost: line.tot_price })
+      continue
+    }
     await valuePurchase(db, id)
     const blocks = await db.query<{ block_id: number; more: number }>(
       `SELECT i.block_id, SUM(l.cost - l.tot_price) AS more FROM pur_order_det l JOIN block_sub i ON i.id = l.prod_id
        WHERE l.bill_mas_id = ? AND l.del_flag = 0 GROUP BY i.block_id`,
       id,
     )
-    for (const { block_id, more } of blocks) if (roundMoney(more) !== 0) await moveBlock(db, block_id, more)
+    for (const { block_id, more } of blocks) await db.add('block_mas', { id: block_id }, { blk_amt: roundMoney(more) })
   }
 }
 
