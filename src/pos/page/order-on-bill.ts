@@ -9,7 +9,7 @@ import { fillBill, kinds } from '../../trade/page/fill-bill.ts'
 import { type HeldOrder, heldContent, heldLines, heldOrder, productsOf, signature } from '../rules/held-order.ts'
 import type { Cooking } from '../rules/kitchen.ts'
 import { asOpened, newOrder, openedOrder, orderTold } from '../rules/open-order.ts'
-import { type Changes, pastOf, withAdded, withChanges, withTold } from '../rules/order-changes.ts'
+import { type Changes, pastOf, type Version, withAdded, withChanges, withTold } from '../rules/order-changes.ts'
 import type { Cart } from './cart.ts'
 import { joinGuests } from './guests.ts'
 import { claimNewest } from './held-steps.ts'
@@ -115,13 +115,12 @@ export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown)
     await ui.alert('Total changed', text)
   }
 
-  /** Returns the function that enters the customer and the discount again that were entered here since the held order was opened. */
-  function enteredHere() {
-    const { opened } = known(bill)
+  /** Returns the function that enters the customer and the discount again that were entered here since this version. */
+  function enteredHere({ terms }: Version) {
     const { party, overallDiscount, discountReason } = bill.now
     const percent = cart.discountPercent
-    const isOther = opened !== undefined && Number(party?.id) !== Number(opened.customerId)
-    const isDiscounted = opened !== undefined && (percent !== opened.discountPercent || (!percent && overallDiscount !== (opened.discount ?? 0)))
+    const isOther = terms !== undefined && Number(party?.id) !== Number(terms.customerId)
+    const isDiscounted = terms !== undefined && (percent !== terms.discountPercent || (!percent && overallDiscount !== (terms.discount ?? 0)))
     return async () => {
       if (isOther && party) await bill.setParty(party)
       if (!isDiscounted) return
@@ -140,9 +139,10 @@ export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown)
     if (!(await ui.ask({ title: 'Order changed', text, yes: 'Open it', no: 'Stay here', icon: 'warning' }))) return
     const entry = await claimNewest(key)
     if (!entry) return
-    const enterAgain = enteredHere()
+    const changes = changedHere(bill, entry)
+    const enterAgain = enteredHere(changes.before)
     const wasHere = bill.now.origins.heldOrder?.isHere
-    await fill(entry, false, changedHere(bill, entry))
+    await fill(entry, false, changes)
     await enterAgain()
     await joinGuests(bill)
     if (wasHere && !known(bill).isToCheck) await ui.busy('Saving the order…', keep)

@@ -19,7 +19,9 @@ export const newOrder: OpenOrder = { cooking: nothingCooked, versions: [], opene
 /** Returns the order that was just opened. `bill` has its lines already. */
 export function openedOrder(opened: HeldOrder, bill: Pick<OnBill, 'lines' | 'held'>): OpenOrder {
   const cooking = cookingOf(opened)
-  return { cooking, versions: [...(opened.past ?? []), versionOf(opened.id, bill, cooking)], opened }
+  const { customerId, discount, discountPercent } = opened
+  const terms = { customerId, discount, discountPercent }
+  return { cooking, versions: [...(opened.past ?? []), { ...versionOf(opened.id, bill, cooking), terms }], opened }
 }
 
 /**

@@ -9,7 +9,7 @@ import type { Cooking } from './kitchen.ts'
 /** Quantities by product. */
 type Quantities = Readonly<Record<string, number>>
 
-/** The quantities of an order at one moment. */
+/** The quantities of an order at one moment, and its terms. */
 export interface Version {
   /** The `id` of the held order. */
   id: number
@@ -19,6 +19,8 @@ export interface Version {
   byPhone: Quantities
   /** What was sent to the kitchen. */
   sent: Quantities
+  /** The order's customer and discount. */
+  terms?: Pick<HeldOrder, 'customerId' | 'discount' | 'discountPercent'>
 }
 /** An order names so many versions: older ones are at no counter any more. */
 const MOST = 12

@@ -297,7 +297,7 @@ test('an order that another counter has cancelled can be kept as a new one, and 
   expect(await db.query('SELECT discount_amt, grand_tot_amt FROM bill_mas')).toEqual([{ discount_amt: 5, grand_tot_amt: 90 }])
 })
 
-/** An order with a dosa that every counter has. Then a coffee is added here, and cooked, while the line is cut. */
+/** An order with a dosa that every counter has. Then a coffee and a discount are added here, and the coffee is cooked, while the line is cut. */
 async function cookedOffline() {
   const counter = await openCounter()
   const { page, tap, answer, next, resume, lines, db, cloud, tickets } = counter
@@ -309,6 +309,7 @@ async function cookedOffline() {
   await expect.poll(lines).toEqual(['1 Masala Dosa'])
   await tap('Filter Coffee')
   await expect.poll(lines).toHaveLength(2)
+  await page.type('#posDiscount', '5')
   for (const endpoint of ['posHoldClaim_desk', 'posHoldSave_desk']) cloud.misbehave(endpoint, 'drop')
   await page.keyboard.press('F6')
   await answer('Print KOT & Hold')
@@ -341,7 +342,7 @@ test('a dish that was cooked while the line was cut is added to what another cou
   await page.waitForSelector('.swal2-popup ::-p-text(1 new item for the kitchen)')
   await answer('Hold Only')
   await next()
-  expect(JSON.parse((await db.find('pos_hold_mas', {}))[0]!.entry)).toMatchObject({ kotted: { 1: 1, 37: 1 }, kotNos: [1, 2] })
+  expect(JSON.parse((await db.find('pos_hold_mas', {}))[0]!.entry)).toMatchObject({ kotted: { 1: 1, 37: 1 }, kotNos: [1, 2], discount: 5 })
 })
 
 test('a dish that was cooked while the line was cut becomes an order of its own when another counter has billed the others', async () => {
