@@ -287,7 +287,7 @@ export async function payBetween(db: Database, from: Day, to: Day) {
     const [his, ym] = [paidDaysOf(emp_id), monthOf(time.to)]
     const { gross, isWhole, ...days } = his.unpaidIn(time, date, fills)
     const others = his.wages.filter(row => row.ym === ym && row.pay_date !== date)
-    return { ...days, ...salaryFromGross(emp_id, ym, gross, others, isWhole ? days.earned.gross : undefined) }
+    return { ...days, ...salaryFromGross(emp_id, ym, gross, others, isWhole ? days.earned.gross + days.gross_before : undefined) }
   }
 
   return {
