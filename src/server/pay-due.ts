@@ -57,9 +57,9 @@ export async function savedWages(db: Database, which: string, ...values: (string
   }))
 }
 
-/** Returns all wages that pay the month `ym`. They are dated within it or in the next one. */
+/** Returns all wages that pay the month `ym`. Those of somebody whose wage is entered late in HR can be dated months after it. */
 export const wagesFor = async (db: Database, ym: string) =>
-  (await savedWages(db, 'h.pay_date BETWEEN ? AND ?', `${ym}-01`, monthEnd(addMonths(`${ym}-01`, 1)))).filter(row => row.ym === ym)
+  (await savedWages(db, "h.pay_date >= ? AND (h.pays_for = ? OR h.pays_for = '')", `${ym}-01`, ym)).filter(row => row.ym === ym)
 
 // ---- which month the wages of a day are for
 
