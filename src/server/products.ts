@@ -208,7 +208,8 @@ export const productMaster: Subsystem = {
     addProductBatch_desk: async ({ batch }, { db }) => done(await addBatch(db, batch, batch.prod_id)),
     async updateProductBatch_desk({ batch }, { db }) {
       const changes = await batchOf(db, batch, batch.prod_id, Number(batch.batch_id))
-      if (changes.barcode_type === 'auto' && !changes.barcode) changes.barcode = await nextBarcode(db)
+      const isFree = changes.barcode && !(await holderOf(db, changes.barcode, batch.prod_id)) // another user may have been given it meanwhile
+      if (changes.barcode_type === 'auto' && !isFree) changes.barcode = await nextBarcode(db)
       await batches.update(db, Number(batch.batch_id), changes)
       if (batch.is_ecommerce !== undefined) await db.update('prod_mas', { id: batch.prod_id }, { ecom_stat: batch.is_ecommerce })
       return done()

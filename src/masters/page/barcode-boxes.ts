@@ -29,6 +29,8 @@ export function barcodePart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line'>, 
   const chosen = () => modes.find(({ id }) => mode(id).checked)!.type
   /** True while the box only previews the next automatic barcode. */
   let isPreview = false
+  /** True while the form shows a saved batch. */
+  let isSaved = false
 
   /** Returns the typed batch, for its label. While a barcode is still being fetched, the batch has none. */
   const label = (): LabelBatch => ({
@@ -111,11 +113,12 @@ export function barcodePart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line'>, 
       if (prints) the(`#${prefix}printLabel`).addEventListener('click', printLabels)
       box('barcode').form!.addEventListener('input', showLabel)
     },
-    /** Shows a batch's barcode, and how it was given. */
-    show(type: BarcodeType, code = '') {
+    /** Shows a saved batch's barcode, and how it was given. Without `code` the batch is new. */
+    show(type: BarcodeType, code?: string) {
       isPreview = false
+      isSaved = code !== undefined
       mode(modes.find(mode => mode.type === type)!.id).checked = true
-      box('barcode').value = code
+      box('barcode').value = code ?? ''
       follow()
     },
     /** Locks the choice of how the barcode is given, or opens it. The barcode's own box is locked with the others. */
@@ -123,7 +126,10 @@ export function barcodePart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line'>, 
       for (const { id } of modes) mode(id).disabled = locked
       ;(the(`#${prefix}regenerate`) as HTMLButtonElement).disabled = locked
     },
-    /** Returns the barcode to send. A previewed one isn't sent: the server gives it, so that two users never get the same. */
-    toSave: () => ({ barcode_type: chosen(), barcode: isPreview ? '' : box('barcode').value.trim() }),
+    /**
+     * Returns the barcode to send. For a new batch a previewed one isn't sent: the server gives it, so that two users never get the same. For a saved batch it is
+     * sent, because some servers give barcodes only to new batches.
+     */
+    toSave: () => ({ barcode_type: chosen(), barcode: (isPreview && !isSaved) || box('barcode').value === fetching ? '' : box('barcode').value.trim() }),
   }
 }

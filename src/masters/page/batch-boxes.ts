@@ -149,7 +149,7 @@ export function batchPart(
     showSaved(batch: Product | Batch) {
       showPrices(batch)
       code.show(batch, Number('batch_id' in batch ? batch.batch_id : batch.id))
-      barcode.show(barcodeType(batch), batch.barcode)
+      barcode.show(barcodeType(batch), batch.barcode ?? '')
     },
     /** Must follow when the boxes were emptied, or filled with what a new batch starts from. `type`: how it gets its barcode. */
     showNew(type: BarcodeType) {

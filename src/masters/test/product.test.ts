@@ -151,7 +151,7 @@ test('a composition dealer can enter HSN codes for e-way bills, but need not', a
 })
 
 test('the prices of a saved product change with a new batch, or with a corrected one', async () => {
-  const { page, books, row, batches } = await openMaster(all)
+  const { page, cloud, books, row, batches } = await openMaster(all)
   const name = 'Tata Salt 1 kg'
   const [before] = await batches(name)
   const [sugar] = await batches('Madhur Pure Sugar 5 kg')
@@ -201,6 +201,16 @@ test('the prices of a saved product change with a new batch, or with a corrected
   await page.keyboard.type('24')
   await page.click('#saveBatchBtn')
   await expect.poll(async () => (await batches(name))[0], soon).toEqual({ ...before, cp: 24 })
+
+  // A new automatic barcode of a saved batch is sent, because other servers may store just what they get.
+  await page.waitForSelector('#addBatchForm', { hidden: true })
+  await page.click('#batchHistoryBody tr:last-child [data-action=edit]')
+  for (const button of ['nb_modeAuto', 'nb_regenerate']) await page.$eval(`#${button}`, button => (button as HTMLElement).click())
+  await page.waitForFunction(() => /^SLT-/.test((document.querySelector('#nb_barcode_input') as HTMLInputElement).value))
+  const barcode = await value(page, '#nb_barcode_input')
+  await page.click('#saveBatchBtn')
+  await expect.poll(async () => (await batches(name))[0], soon).toMatchObject({ barcode, barcode_type: 'auto' })
+  expect(cloud.log.findLast(({ endpoint }) => endpoint === 'updateProductBatch_desk')!.request).toMatchObject({ batch: { barcode } })
 })
 
 test('a product is deleted only when the server says that nothing uses it', async () => {
