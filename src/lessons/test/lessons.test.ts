@@ -89,7 +89,7 @@ test('a lesson plays in a window of its own, which other screens use too; what w
   await press(page, 'Alt+Shift+T')
   await page.waitForSelector('#tutDrawer [data-tab=all]')
   await page.click('#tutDrawer [data-tab=all]')
-  await page.click('#tutDrawer [data-module=getting_started]')
+  await page.locator('#tutDrawer [data-module=getting_started]').click()
   await page.click('#tutDrawer [data-id]')
   await says(player, '#listHead', 'In this module · 2')
   await follow(await framed('nivra-hello'), '#watch')

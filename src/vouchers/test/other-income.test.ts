@@ -82,6 +82,7 @@ test('unused income types are deleted one after another by key', async () => {
     await page.keyboard.press('Delete')
     await page.waitForSelector('.swal2-confirm')
     await page.focus('.swal2-confirm')
+    cloud.misbehave('deleteIncomeType_desk', 'slow', 1)
     for (const _impatience of [1, 2]) await press(page, 'Enter') // the second doesn't rename the next one
     await page.waitForFunction(type => !document.querySelector('#incomeTypeRows')!.textContent!.includes(type), {}, type)
     await page.waitForSelector('#incomeTypeRows tr:focus')
