@@ -174,7 +174,7 @@ export interface CustomerFacts {
   outstanding: number
   /** How many bills he hasn't paid. */
   pending_bills: number
-  /** What salesmen have collected of him and the office hasn't posted yet: `outstanding` still contains it. */
+  /** The money that salesmen have collected from him and the office hasn't posted yet. `outstanding` still contains it. */
   unposted?: number
   last_sale: { date: Day; amount: number } | null
   last_visit: Day | null

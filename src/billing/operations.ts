@@ -281,8 +281,8 @@ export const billing = {
     otherwise: [],
   }),
   /**
-   * Marks the bill as cancelled; it stays in the list. `was`: the bill as it was before, for the host's own work. `owed_again`: how much of older bills was paid
-   * together with it, and is owed again.
+   * Marks the bill as cancelled; it stays in the list. `was`: the bill as it was before, for the host's own work. `owed_again` in the answer: the customer had
+   * paid so much of older bills together with this one, and owes it again.
    */
   markInvoiceDeleted: write<Accepted & { owed_again?: number }, { invoiceId: number; was?: SavedInvoice | null }, { owed_again?: number }>(
     'markInvoiceDeleted_desk',

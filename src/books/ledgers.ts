@@ -192,11 +192,14 @@ export async function balanceOn(db: Database, key: LedgerKey, to: Day) {
  * Both are below 0 on the credit side.
  */
 export async function partyBalances(db: Database, to: Day) {
-  const [sale, purchase] = [await balancesOn(db, 'sale', to), await balancesOn(db, 'purchase', to)]
+  const [sale, purchase] = [await sideBalances(db, 'sale', to), await sideBalances(db, 'purchase', to)]
   return (party: number): Record<PartySide, number> => ({ sale: sale(party), purchase: purchase(party) })
 }
-/** Returns a function that takes a party's id, and returns the party's balance on one side at the end of the day `to`. It is below 0 on the credit side. */
-export async function balancesOn(db: Database, side: PartySide, to: Day) {
+/**
+ * Returns a function that takes a party's id, and returns its balance at the end of the day `to`. `side`: as a customer, or as a supplier. The balance is below
+ * 0 when it is a credit.
+ */
+export async function sideBalances(db: Database, side: PartySide, to: Day) {
   const { kinds, heads } = partySides[side]
   const own = kinds.map(kind => `SELECT party, debit FROM ${withDebit(postingsOf[kind])} k WHERE party > 0 AND day <= ? AND head IN (${heads})`)
   const rows = await db.query<{ party: number; debit: number }>(
@@ -209,7 +212,7 @@ export async function balancesOn(db: Database, side: PartySide, to: Day) {
 
 /**
  * Returns a function that takes the key of a ledger, such as "bank:3" or "head:1", and returns the ledger's balance at the end of the day `to`, without its
- * opening. It is below 0 on the credit side.
+ * opening. The balance is below 0 when it is a credit.
  */
 export async function movedUntil(db: Database, to: Day) {
   const rows = await db.query<{ ledger: string; id: number; debit: number }>(

@@ -29,13 +29,7 @@ export async function withCosts<Line extends Figures & { tax_percent: number; gr
   bill: Bill,
   lines: readonly Line[],
 ): Promise<(Line & { cost: number })[]> {
-  const billed = lines.map(({ tot_price, tot_cgst, tot_sgst, tax_percent, groupDiscount }) => ({
-    tot_price: tot_price,
-    tot_cgst: tot_cgst,
-    tot_sgst: tot_sgst,
-    rate: tax_percent,
-    shared: groupDiscount,
-  }))
+  const billed = lines.map(({ tot_price, tot_cgst, tot_sgst, tax_percent: rate, groupDiscount: shared }) => ({ tot_price, tot_cgst, tot_sgst, rate, shared }))
   const costs = lineCosts(billed, {
     taxable: bill.tot_amt,
     tax: bill.tot_cgst + bill.tot_sgst,

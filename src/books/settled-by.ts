@@ -12,7 +12,7 @@ import { documents, type Paid, type Trade } from './documents.ts'
 export async function settledBy(db: Database, kind: Paid, doc: number) {
   const { money, link, flow, posts, setOff } = documents[kind]
   const journal = posts ? '(SELECT j.vch_no FROM jv_mas j WHERE j.id = m.jv_id)' : 'NULL'
-  // The Day Book shows such a receipt as a part of the later bill, and opens that.
+  // Finds the later bill together with which this one was paid. The Day Book shows their receipt as a part of the later bill, and opens that bill.
   const laterBill =
     kind === 'sale'
       ? '(SELECT MAX(b.inv_num) FROM acc_mas a JOIN bill_mas b ON b.id = a.inv_id WHERE a.settlement_group_id = m.group_id AND m.group_id > 0 AND a.del_flag = 0)'

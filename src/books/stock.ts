@@ -79,7 +79,7 @@ export const keptUnit = "COALESCE(CASE p.loose_stat WHEN 1 THEN COALESCE(NULLIF(
 export const keptCost = 'CASE WHEN p.loose_stat = 1 AND p.loose_count > 0 THEN ROUND(b.cp / p.loose_count, 2) ELSE b.cp END'
 /** SQL for how many of these units a bought one has. */
 export const piecesIn = 'CASE WHEN p.loose_stat = 1 AND p.loose_count > 0 THEN p.loose_count ELSE 1 END'
-/** SQL for how many a unit on the line `l` of a purchase had when it came. Purchases of long ago don't say so: they have those of today. */
+/** SQL for the pieces that a unit on the line `l` of a purchase had when it came. Old purchases don't say that: they get the product's number of today. */
 export const piecesThen = `COALESCE(NULLIF(l.pieces, 0), ${piecesIn})`
 
 /**

@@ -178,7 +178,7 @@ export interface OpeningInvest {
   investors: { id: number; investor_name: string }[]
   names: string[]
   rows: InvestOpening[]
-  /** Whose capital and loans from earlier years aren't used up, beside their openings. */
+  /** The owners and lenders who still have capital or a loan from earlier years in the company. Openings don't count. */
   carried?: Pick<InvestOpening, 'invest_type' | 'investor_id' | 'investor_name'>[]
 }
 

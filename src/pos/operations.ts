@@ -74,7 +74,7 @@ export interface HoldAnswer extends Accepted {
   status?: number
   /** The order waits on this PC, because the server hasn't taken it yet. */
   waits?: boolean
-  /** The order of another counter, which has come first. Null: it was cancelled there. */
+  /** The version of another counter that has come first. Null: that counter has cancelled the order. */
   there?: HeldOrder | null
 }
 

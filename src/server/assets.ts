@@ -144,8 +144,8 @@ async function valueAssets(db: Database, isNew: (table: string) => boolean) {
 }
 
 /**
- * Corrects what purchases have added to their blocks: it was the price on the lines, without the discounts on the whole purchase and GST that can't be claimed
- * back. In closed years it stays that price.
+ * Corrects what purchases have added to their blocks. Before, that was the price on the lines: discounts on the whole purchase weren't taken off, and GST that
+ * can't be claimed back was missing. In closed years it stays so.
  */
 async function costAssets(db: Database) {
   const bought = await db.query<{ id: number; date: Day }>(

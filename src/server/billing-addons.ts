@@ -33,7 +33,7 @@ interface HistoryLine {
   price: number
   prod_name: string
   uom: string
-  /** Without tax or with it, as the bill's prices are; 0 for what he got free. */
+  /** What he has paid for the line, with tax if the bill's prices include it. 0 for what he got free. */
   paid: number
 }
 
@@ -51,7 +51,7 @@ function buyHistory(lines: HistoryLine[]): BuyHistory {
     summary: { bills: bills.size, last_days_ago: lines[0] ? daysTo(lines[0].inv_date) : null },
     products: [...products.values()].map(bought => {
       const [last] = bought
-      const onLast = bought.filter(({ bill_id }) => bill_id === last.bill_id) // several lines, where it was sold from several batches
+      const onLast = bought.filter(({ bill_id }) => bill_id === last.bill_id) // a product that was sold from several batches has several lines
       const days = [...new Map(bought.map(({ bill_id, inv_date }) => [bill_id, daysTo(inv_date)])).values()]
       const gap = days.length > 1 ? (days.at(-1)! - days[0]!) / (days.length - 1) : null
       return {

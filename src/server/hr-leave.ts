@@ -85,8 +85,8 @@ export async function leaveWithin(db: Database, leave: StoredLeave, from: Day, t
 }
 
 /**
- * Call this when somebody has changed which days from `from` to `to` are free. Leave takes no free day, so its days are counted anew. And whoever was marked as
- * absent on a day that is free now wasn't: that mark is deleted. `isFor`: gets an employee's id, and returns false to leave him out.
+ * Call this when somebody has changed which days from `from` to `to` are free. It counts the days of leave anew, because leave takes no free day, and deletes
+ * the mark "absent" on days that are free now. `isFor`: gets an employee's id, and returns false to leave him out.
  */
 export async function followFreeDays(db: Database, from: Day, to: Day, isFor: (emp_id: number) => boolean = () => true) {
   const taken = (await leaves(db, 'l.status IN (0, 1, 4) AND l.from_date <= ? AND l.to_date >= ?', to, from)).filter(({ emp_id }) => isFor(emp_id))
@@ -144,7 +144,7 @@ async function leaveBook(db: Database, emp_id: number) {
     const isCarried = type.lt_code === EARNED && year > firstYear
     return { opening: isCarried ? Math.min(Math.max(leftOn(type, `${year - 1}-12-31`), 0), MOST_CARRIED) : 0, adjusted: 0 }
   }
-  /** The days of leave that the employee has earned by this day in its year. Whoever joins within a year earns only his part of it. */
+  /** Returns the days of leave that the employee has earned from the beginning of the year, or from joining, until `day`. */
   const earnedBy = ({ granted }: StoredType, day: Day) => leaveEarned(granted, profile?.doj ?? '', day)
   /** The days of leave that the employee has earned by this day and not taken. */
   function leftOn(type: StoredType, day: Day): number {

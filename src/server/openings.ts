@@ -2,7 +2,7 @@
 import type { Database } from '../books/database.ts'
 import { CAPITAL } from '../books/documents.ts'
 import { groupFor, heads } from '../books/heads.ts'
-import { balancesOn, movedUntil } from '../books/ledgers.ts'
+import { movedUntil, sideBalances } from '../books/ledgers.ts'
 import {
   investOpenings,
   isOpeningKind,
@@ -105,7 +105,7 @@ export const openingBooks: Subsystem = {
       return done({
         rows: (await ledgerOpenings(db, kindOf(kind))).map(({ id, ledger: _ledger, isDebit, entries, ...row }) => ({
           ...row,
-          carried: before(row.key) * (isDebit ? 1 : -1) + 0,
+          carried: before(row.key) * (isDebit ? 1 : -1) + 0, // + 0: never -0
           side: isDebit ? 'Dr' : 'Cr',
           entries: entries.map(entry => ({ src: 'opening', ...entry })),
           ...(isFund && { fund_id: id }),
@@ -178,7 +178,7 @@ export const openingBooks: Subsystem = {
       const isDebtors = type !== 'creditors'
       const opened = new Map((await partyOpenings(db, isDebtors ? 'sales' : 'purchase')).map(row => [row.cus_id, row]))
       const eve = await eveOfYear(db)
-      const before = await balancesOn(db, isDebtors ? 'sale' : 'purchase', eve)
+      const before = await sideBalances(db, isDebtors ? 'sale' : 'purchase', eve)
       const parties = await db.query<{ id: number; carried?: number }>(
         `SELECT id, cus_name, cus_phone, gst_num, 0 AS op_dr, 0 AS op_cr, 0 AS op_dr_used, 0 AS op_cr_used
          FROM cus_mas WHERE del_flag = 0 AND id <> ${walkIn} ${isDebtors ? '' : `AND cus_cat <> ${student}`} ORDER BY cus_name`,

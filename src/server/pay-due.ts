@@ -57,7 +57,7 @@ export async function savedWages(db: Database, which: string, ...values: (string
   }))
 }
 
-/** Returns all wages that pay the month `ym`. Those of somebody whose wage is entered late in HR can be dated months after it. */
+/** Returns all wages that pay the month `ym`. They can be dated months after it, for somebody whose wage was entered late in HR. */
 export const wagesFor = async (db: Database, ym: string) =>
   (await savedWages(db, "h.pay_date >= ? AND (h.pays_for = ? OR h.pays_for = '')", `${ym}-01`, ym)).filter(row => row.ym === ym)
 

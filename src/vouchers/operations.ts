@@ -235,7 +235,7 @@ const told = (message: string, reply: ApiReply) => refused(whyUnsaved(message, r
 /** Returns an expense as it is sent, without `exp_sign`: the server knows the sign itself. */
 const sentExpense = ({ exp_sign: _known, ...data }: Expense) => ({ data })
 
-/** Returns the id of a bill as it is, and the day of a salary without its time. */
+/** `sent` is the id of a bill, or the day of a salary. Returns the id as it is, and the day without its time. */
 const idOrDay = (sent: string) => (/^-?\d+$/.test(sent) ? sent : dayWritten(sent))
 
 export const vouchers = {

@@ -24,7 +24,7 @@ export const words = {
 /** Returns text and look of a code. An unknown code counts as 0. */
 export const wordOf = (kind: keyof typeof words, code: unknown): Word => (words[kind] as Record<number, Word>)[Number(code)] ?? words[kind][0]
 
-/** Returns how many bills a customer owes, and what he has paid of them already: "2 bill(s) · ₹500.00 collected, not posted yet". */
+/** Returns how many unpaid bills a customer has, and what salesmen have collected from him since: "2 bill(s) · ₹500.00 collected, not posted yet". */
 export const owedText = ({ pending_bills = 0, unposted = 0 }: Partial<CustomerFacts> = {}) =>
   [pending_bills > 0 && `${pending_bills} bill(s)`, unposted > 0 && `${rupees(unposted)} collected, not posted yet`].filter(Boolean).join(' · ')
 

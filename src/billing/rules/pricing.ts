@@ -6,7 +6,7 @@ type Sold = Pick<BillState, 'inclusive'> & Partial<Pick<BillState, 'customerType
 
 /**
  * Returns how a sales bill prices its lines, such as with or without GST. `taxed`: the company charges GST. `mrpEnabled`: the company prices from the MRP. It
- * does so only on bills whose prices include GST. `noSellingPrice`: its products have an MRP alone.
+ * does so only on bills whose prices include GST. `noSellingPrice`: its products have an MRP, and no selling price.
  */
 export function salePricing(
   { inclusive, estimate = false, customerType, party, chargesGst, orderPrices }: Sold,

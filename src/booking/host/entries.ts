@@ -96,7 +96,7 @@ const stay: Origin<NonNullable<Origins['stay']>> = {
   async close(cloud, { id, clean, bill_id, bills = [], isPart }, made) {
     if (!isPart) return cloud.send(booking.hotelBookingCheckout, { id, bill_id: bill_id ?? made, bills: [...bills, made], clean })
     const reply = await cloud.send(booking.hotelBookingBilled, { id, bill_id: made })
-    return isUnknown(reply) ? { success: true } : reply // then only this PC knows it, see `billedParts`
+    return isUnknown(reply) ? { success: true } : reply // then only this PC notes the invoice, in `billedParts`
   },
 }
 

@@ -26,9 +26,9 @@ export const openingDate = {
   },
 }
 
-/** Returns the mark with a balance from last year, for ledgers and parties without an opening. */
+/** Returns the cell of a ledger or party that has no opening, but a `balance` from last year. */
 export const carriedOver = (balance: string) => html`<span class="muted" title="Carried over from last year">${balance}</span>`
-/** Returns a warning for the question before openings are saved. `who`: who has a balance from last year already, such as "2 parties have"; false for nobody. */
+/** Returns the warning that the new openings are added to balances from last year. `who`: who has such a balance: "2 parties have". False: nobody has. */
 export const carriedWarning = (who: string | false) =>
   who && html`<br><span class="warn">⚠ ${who} a balance carried over from last year.</span><br>The new amount will be <b>added</b> to it.`
 

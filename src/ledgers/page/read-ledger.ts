@@ -26,7 +26,7 @@ export const yearBefore = (years: readonly FinancialYear[], { from_dt }: Financi
 
 /**
  * Returns the `profit` and `loss` of the financial year before the year of `day`. Both are 0 when there is no such year. `known`: all financial years, if the
- * caller has read them. As long as the year of `day` isn't added, as on many a 1 April, the day belongs to the last year.
+ * caller has read them. If the year of `day` isn't added yet, as on many a 1 April, the latest year counts instead.
  */
 export async function previousResult(day: Day, known?: readonly FinancialYear[]) {
   const years = known ?? (await must('getFinancialYears'))

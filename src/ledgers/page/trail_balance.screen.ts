@@ -33,7 +33,7 @@ const side = (name: 'debit' | 'credit', head: string): Column<StatementRow> => (
   name,
   head,
   kind: 'amount',
-  sum: true, // while the list is filtered
+  sum: true, // shown while the list is filtered
   show: row => money((row as TrialLine)[name]).replace(/^0\.00$/, '-'),
 })
 const columns = [nameColumn<StatementRow>('Particulars', ({ p_name = '' }) => p_name), side('debit', 'Debit'), side('credit', 'Credit')]

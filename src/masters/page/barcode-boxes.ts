@@ -113,7 +113,7 @@ export function barcodePart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line'>, 
       if (prints) the(`#${prefix}printLabel`).addEventListener('click', printLabels)
       box('barcode').form!.addEventListener('input', showLabel)
     },
-    /** Shows a saved batch's barcode, and how it was given. Without `code` the batch is new. */
+    /** Shows a batch's barcode, and how the batch gets it. Without `code` the batch is new. A saved batch without a barcode has ''. */
     show(type: BarcodeType, code?: string) {
       isPreview = false
       isSaved = code !== undefined
@@ -127,8 +127,8 @@ export function barcodePart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line'>, 
       ;(the(`#${prefix}regenerate`) as HTMLButtonElement).disabled = locked
     },
     /**
-     * Returns the barcode to send. For a new batch a previewed one isn't sent: the server gives it, so that two users never get the same. For a saved batch it is
-     * sent, because some servers give barcodes only to new batches.
+     * Returns the barcode to send. An automatic one is sent only for a saved batch, because some servers give barcodes only to new batches. Those get theirs
+     * from the server, so that two users never get the same.
      */
     toSave: () => ({ barcode_type: chosen(), barcode: (isPreview && !isSaved) || box('barcode').value === fetching ? '' : box('barcode').value.trim() }),
   }

@@ -13,7 +13,7 @@ export interface WageInMonth {
   hasWage: boolean
   /** HR says that the wage holds for all days of the month, also for those that were paid by another one. */
   isWhole: boolean
-  /** The raises after the first day of the month, also later ones. */
+  /** The raises after the first day of the month, also those of later months. */
   raises: readonly Raise[]
 }
 
@@ -49,7 +49,7 @@ export function earnedDays({
     const raise = raises.find(({ from }) => day < from)
     if (raise) now.wage_rate = raise.was
     const then = isWhole ? undefined : paidWages.find(({ to }) => day <= to)
-    if (!then || (raise && then.to >= raise.from)) return now
+    if (!then || (raise && then.to >= raise.from)) return now // after the raise, the next wage was paid by the new rate
     const part = then.wage_type === now.wage_type ? then.wage_rate / now.wage_rate : 1
     return part < MISTYPED && part > 1 / MISTYPED ? { ...now, wage_type: then.wage_type, wage_rate: then.wage_rate } : now
   }

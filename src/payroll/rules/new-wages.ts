@@ -59,8 +59,9 @@ function entered({ wages, earned, paidFor, leftToPay }: PaidSoFar, day: Day, gro
   const mayBeOwn = day === monthEnd(day) || compareMoney(gross, earnedFrom(day)) === 0 || isUnpaid
   const isOwn = mayBeOwn && compareMoney(gross, earnedFrom(monthStart(day))) <= 0
   const open = isOwn ? 0 : leftToPay(before, day, wages.some(isFilled))
-  // The first wages may also pay for days before the company kept attendance. That part pays no later days. The same goes for days before it entered wages
-  // here: less than two thirds of a month is a week or two of it, and the rest was paid elsewhere.
+  // A company's first wages in Nivra can also pay for days before `first`, which don't count here. That part is `extra`, and pays no later days.
+  // Wages are the first ones in the week in which attendance begins. They also are if the month before has no wages, and these are less than two thirds of it:
+  // then they pay a week or two of that month, and the rest of it was paid elsewhere.
   const first = register > addDays(day, -7) && register <= day ? register : isUnpaid && 3 * gross < 2 * open ? monthStart(day) : undefined
   const extra = first ? roundMoney(gross - earnedFrom(first)) : 0
   if (extra > 0) return { pays_for: own, gross_before: 0, gross_extra: extra }

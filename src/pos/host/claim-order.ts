@@ -20,14 +20,18 @@ export async function claimOrder(cloud: Pick<Cloud, 'send'>, key: string, force:
   return both(reply) ? (reply.data as Claim) : isPaused(reply) ? asListed(cloud, key, force) : null
 }
 
-/** What another counter has done with an order that was open here, too. `there`: its version. Null: it has cancelled the order. */
-interface Elsewhere extends ApiReply {
+/**
+ * The reply when an order was to be saved or given up here. `there`: the version of another counter that has come first; null when that counter has cancelled
+ * the order.
+ */
+export interface Elsewhere extends ApiReply {
   there?: HeldOrder | null
 }
 
 /**
  * Returns a refusal if another counter has billed or changed an order meanwhile, undefined if not, and null when the server doesn't answer. Ask this before the
- * order is saved or given up: not every server refuses it then. `seen`: the versions that this counter knows. `patience`: how long the server may take.
+ * order is saved or given up, because not every server refuses that. `seen`: the versions that this counter knows. `patience`: the server may take so many
+ * milliseconds.
  */
 export async function changedElsewhere(
   cloud: Pick<Cloud, 'send'>,
@@ -46,8 +50,8 @@ export async function changedElsewhere(
 }
 
 /**
- * Saves an order by `save`, unless another counter has come first. Returns the reply, with the other counter's version if there is one. When that was made from
- * this order, whose answer got lost then, the order is saved already.
+ * Saves an order by `save`, unless another counter has come first. Returns the reply, with the other counter's version if there is one. If that was made from
+ * this very order, an earlier try has saved it and only the answer got lost: then this is a success, too.
  */
 export async function saveOrder(
   cloud: Pick<Cloud, 'send'>,
@@ -86,7 +90,7 @@ export async function whyNotBilled(
   if (!answer) return
   const { claimed, entry, status, claimed_by_name } = answer
   const changed = 'This order was changed at another counter. Press KOT (F6) to open it as it is now.'
-  const isNewer = isHere && !(entry && seenIn(entry).includes(from)) // else the bill has all of it
+  const isNewer = isHere && !(entry && seenIn(entry).includes(from)) // else the other counter's bill has all of it
   if (status === 2 && !isNewer) return 'This order is already billed. Press KOT (F6) to keep what was added to it here.'
   if (status === 2)
     save.ask(`billed ${key}`, {

@@ -11,11 +11,11 @@ import type { Origins } from '../../trade/rules/origins.ts'
 import { type BillToPayLater, type HeldRow, heldOrderAction, pos } from '../operations.ts'
 import { TAKEN, whereKept } from '../rules/held-order.ts'
 import { seenIn } from '../rules/order-changes.ts'
-import { changedElsewhere, claimOrder, saveOrder, whyNotBilled } from './claim-order.ts'
+import { changedElsewhere, claimOrder, type Elsewhere, saveOrder, whyNotBilled } from './claim-order.ts'
 import { isPlaceBilled, isSilent, waitingSender } from './send-waiting.ts'
 import { type Waiting, type WaitingOrders, waitingOrders } from './waiting-orders.ts'
 
-/** A save gets at least so many milliseconds. */
+/** The server always has at least so many milliseconds to save an order. */
 const LEAST_MS = 50
 const FULL = 'The server has not taken the order, and this PC could not keep it. Its disk may be full.'
 
@@ -93,8 +93,9 @@ export function openHeldOrders(
       const { endpoint, send } = heldOrderAction.posHoldSave
       const until = performance.now() + patience
       const left = () => Math.max(Math.ceil(until - performance.now()), LEAST_MS)
-      const save = (): ReturnType<typeof saveOrder> => cloud.userApi(endpoint, send({ hold_key: key, entry, strict_table, from }), left())
-      const reply = await (before || from ? saveOrder(cloud, order, save, Math.ceil(left() / 2)) : save())
+      const save = () => cloud.userApi(endpoint, send({ hold_key: key, entry, strict_table, from }), left())
+      // Only an order that was saved before can have been changed elsewhere. To ask for that takes at most half of the time.
+      const reply: Elsewhere = await (before || from ? saveOrder(cloud, order, save, Math.ceil(left() / 2)) : save())
       const isNext =
         reply.status === TAKEN &&
         keptBillOrigins().length > 0 &&
@@ -174,7 +175,7 @@ export function openHeldOrders(
         sendWaiting().catch(console.error)
       } else {
         const elsewhere = await changedElsewhere(cloud, key, [from])
-        if (elsewhere === null) return { success: false } // another counter's dishes could go with the order
+        if (elsewhere === null) return { success: false } // no answer: another counter may have added dishes, which would be lost
         if (elsewhere) return { success: false, status: elsewhere.status, message: elsewhere.message }
         const reply = await cloud.send(heldOrderAction.posHoldDiscard, { hold_key: key })
         if (!both(reply)) return { success: false, status: reply.status, message: isSilent(reply) ? undefined : reply.message || 'The server refused it' }

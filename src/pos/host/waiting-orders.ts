@@ -13,8 +13,8 @@ export interface Waiting extends WaitingOrder {
   ticket?: KotRequest
 }
 /**
- * An order that was billed or given up here, or a visit that has ended. `seen`: the versions of an order that was given up. `soMasId`: the guests' sales order,
- * to be cancelled.
+ * An order that was billed or given up here, or a visit that has ended. `seen`: for an order that was given up, the versions that this counter knew. `soMasId`:
+ * the guests' sales order, to be cancelled.
  */
 export type Ended =
   { hold_key: string; bill_id?: number; seen?: (number | null)[] } | { visit_id: number; bill_id: number } | { visit_id: number; soMasId: number }

@@ -182,7 +182,7 @@ function build() {
   drawAreas = areaDrawer(grid)
   grid.addEventListener('scroll', () => void (scrolled = grid.scrollTop))
 
-  /** When the mouse or a finger came down last, and when a long press has opened something. */
+  /** When the mouse or a finger last came down, and when a long press last opened something. */
   let [downAt, openedAt] = [0, Number.NEGATIVE_INFINITY]
   const isQuiet = () => performance.now() < openedAt + QUIET_MS
   document.addEventListener('pointerdown', () => void (downAt = performance.now()), true)

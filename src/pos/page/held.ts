@@ -95,7 +95,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
 
   /**
    * Tells the user that the order was ended at another counter. What was added here since can become a new order of the table. `there`: the order as it was
-   * billed. Null: it was cancelled, and is on no bill. Then all of it can become a new order.
+   * billed. Null: it was cancelled. Then all of it can become a new order, for it is on no bill.
    */
   async function keepAdded(there: HeldOrder | null | undefined, message = 'This order is already billed.') {
     const { seat, lines, origins } = bill.now

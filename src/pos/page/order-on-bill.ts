@@ -47,8 +47,10 @@ function fillWith(bill: SaleBill, entry: HeldOrder, isHere: boolean) {
  */
 const usualDay = ({ date }: SaleBill['now']) => (date === entryDay() ? date : undefined)
 
+/** The server has so many milliseconds to save an order that stays open. */
 const PATIENCE_MS = 2500
 
+/** Why an order is opened anew, for the user, and the version of the other counter if it was read already. */
 interface Newer {
   message?: string
   there?: HeldOrder | null
@@ -86,7 +88,7 @@ export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown)
 
   /**
    * Puts a held order on the bill, and tells the user when it costs something else than before. What he adds meanwhile stays on the bill, too. `isHere`: only
-   * this PC has the order. `changes`: what is changed in it at once.
+   * this PC has the order. `changes`: what was changed here in another version of the order, and is changed in this one, too.
    */
   async function fill(entry: HeldOrder, isHere: boolean, changes?: Changes) {
     if (changes) bill.change({ lines: [] }) // these dishes are in the changes; on the bill they would take the stock from those of the order
@@ -115,23 +117,22 @@ export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown)
     await ui.alert('Total changed', text)
   }
 
-  /** Returns the function that enters the customer and the discount again that were entered here since this version. */
+  /** If another customer or discount was entered here since this version, the returned function enters them again. */
   function enteredHere({ terms }: Version) {
     const { party, overallDiscount, discountReason } = bill.now
     const percent = cart.discountPercent
-    const isOther = terms !== undefined && Number(party?.id) !== Number(terms.customerId)
-    const isDiscounted = terms !== undefined && (percent !== terms.discountPercent || (!percent && overallDiscount !== (terms.discount ?? 0)))
+    const hasNewCustomer = terms !== undefined && Number(party?.id) !== Number(terms.customerId)
+    const hasNewDiscount = terms !== undefined && (percent !== terms.discountPercent || (!percent && overallDiscount !== (terms.discount ?? 0)))
     return async () => {
-      if (isOther && party) await bill.setParty(party)
-      if (!isDiscounted) return
+      if (hasNewCustomer && party) await bill.setParty(party)
+      if (!hasNewDiscount) return
       bill.change({ overallDiscount, discountReason })
       cart.setDiscountPercent(percent)
     }
   }
 
   /**
-   * Opens the version of another counter, after asking, and makes the changes to it that were made here. `there`: that version, if it was read before the
-   * question.
+   * Opens the version of another counter, after asking, and makes the changes in it that were made here. `there`: that version, if it was read already.
    */
   async function openNewer(key: string, { message = 'This order was changed at another counter.', there }: Newer = {}) {
     const { added } = changedHere(bill, there)
@@ -149,7 +150,7 @@ export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown)
     toSearch()
   }
 
-  /** Saves the held order on the bill, which stays open. So dishes that were cooked while the line was cut stay in the order, also when it is left now. */
+  /** Saves the held order on the bill, and keeps it open. So dishes that were cooked while the line was cut stay in it, even if the user leaves it now. */
   async function keep() {
     const { key, from } = bill.now.origins.heldOrder!
     const entry = entryWith(known(bill).cooking)
@@ -194,7 +195,7 @@ export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown)
     openIfHeldElsewhere,
     /**
      * Makes these lines a new order at the same table, without the links to held orders, sales orders and guests who order by phone. The discount stays only if
-     * all lines do. `told`: what the kitchen has of the lines.
+     * all lines do. `told`: what the kitchen has of them.
      */
     keepOnly({ added: lines, told }: Pick<Changes, 'added' | 'told'>) {
       const { seat } = bill.now

@@ -7,6 +7,7 @@ import { versionOf } from '../rules/order-changes.ts'
 interface Known extends OpenOrder {
   /** The order's signature when it was opened or saved. */
   saved?: string
+  /** The user must look at the order before it is billed: it was opened without its customer or a dish, or at another total. */
   isToCheck?: boolean
 }
 
@@ -15,9 +16,10 @@ let onPage: Known & { draft: string } = { ...newOrder, draft: '' }
 
 /** Returns what is known of the order on this bill. */
 export const known = ({ draft }: Pick<SaleBill, 'draft'>): Known => (onPage.draft === draft ? onPage : newOrder)
+/** Notes `changes` in what is known of the order on this bill. */
 export const know = (bill: Pick<SaleBill, 'draft'>, changes: Partial<Known>) => void (onPage = { ...known(bill), ...changes, draft: bill.draft })
 
-/** Remembers the bill as it is now: its order was just linked to its guests. */
+/** Call this when the bill was just linked to the order of its guests. What is changed from now on was changed here. */
 export const noteLinked = (bill: SaleBill) => know(bill, { versions: [versionOf(0, bill.now, known(bill).cooking)] })
 
 /** Returns what was changed here that another counter doesn't know: see `changesIn`. */

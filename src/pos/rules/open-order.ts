@@ -25,18 +25,18 @@ export function openedOrder(opened: HeldOrder, bill: Pick<OnBill, 'lines' | 'hel
 }
 
 /**
- * Returns what was changed on the bill that another counter doesn't know. `there`: the other counter's version of the order; without it the changes since the
- * order was opened here. Nothing was changed when the bill has no held order.
+ * Returns what was changed on the bill since the last version that the other counter knows. `there`: the other counter's order. Without it, returns what was
+ * changed since the order was opened here. A bill without a held order has no changes.
  */
 export const changesIn = ({ versions, cooking }: OpenOrder, bill: Pick<OnBill, 'lines' | 'held'>, pricing: Pricing, there?: HeldOrder | null) =>
   changesSince(versions, there ?? undefined, bill, cooking, pricing)
 
-/** Returns a new order of dishes of which the kitchen was `told` so much. */
+/** Returns a new order whose dishes the kitchen may have already. `told`: what it has of them. */
 export const orderTold = (told: Changes['told']): OpenOrder => ({ ...newOrder, cooking: withTold(nothingCooked, told) })
 
 /**
- * Returns the order as it was opened, when the kitchen was told here to cancel some of its dishes: saved so, they are sent to the kitchen once more. Else
- * undefined.
+ * For an order that is left without saving, returns what must be saved all the same; undefined for nothing. That is the order as it was opened, if the kitchen
+ * was told here to cancel some of its dishes: whoever opens it next sends them to the kitchen once more.
  */
 export function asOpened({ opened, cooking, versions }: OpenOrder, now: Date): HeldOrder | undefined {
   if (opened && cancelledSince(cookingOf(opened), cooking).length > 0) return { ...opened, ...pastOf(versions), id: now.getTime(), kotted: { ...cooking.sent } }

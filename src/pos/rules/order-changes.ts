@@ -11,7 +11,7 @@ type Quantities = Readonly<Record<string, number>>
 
 /** The quantities of an order at one moment, and its terms. */
 export interface Version {
-  /** The `id` of the held order. */
+  /** The `id` of the held order. 0 while it isn't saved. */
   id: number
   /** All dishes on the bill. */
   ordered: Quantities
@@ -22,7 +22,7 @@ export interface Version {
   /** The order's customer and discount. */
   terms?: Pick<HeldOrder, 'customerId' | 'discount' | 'discountPercent'>
 }
-/** An order names so many versions: older ones are at no counter any more. */
+/** An order names at most so many versions: no counter has an older one open any more. */
 const MOST = 12
 
 /** Returns the quantities that are on the bill now. `sent`: what was sent to the kitchen. */
@@ -32,21 +32,22 @@ export function versionOf(id: number, { lines, held }: Pick<OnBill, 'lines' | 'h
   return { id, ordered, byPhone: Object.fromEntries(held), sent }
 }
 
-/** Returns the versions for a held order that is made from these. */
+/** Returns the field `past` of a held order that is made from these versions. */
 export const pastOf = (versions: readonly Version[]) => (versions.length > 0 ? { past: versions.slice(-MOST) } : {})
 
 /** Returns the ids of the versions that the counter with this order has seen. `from`: the version that it has opened. */
 export const seenIn = ({ id, past = [] }: Pick<HeldOrder, 'id' | 'past'>, from: number | null = null) => [id, from, ...past.map(({ id }) => id)]
 
 /**
- * Returns the last of a counter's `versions` that another counter has seen, too; simply the last one if the other's order, `there`, names none of them, as with
- * an earlier Nivra.
+ * Returns the last of this counter's `versions` that another counter has seen, too. `there`: the other counter's order. If that names none of them, as with an
+ * earlier Nivra, returns the last one.
  */
 function lastShared(versions: readonly Version[], there: HeldOrder | undefined) {
   const seen = there && seenIn(there)
   return versions.findLast(({ id }) => seen?.includes(id)) ?? versions.at(-1)
 }
 
+/** Returns `now` less `before` for each product. */
 const difference = (now: Quantities, before: Quantities): Record<string, number> =>
   Object.fromEntries(Object.keys({ ...before, ...now }).map(id => [id, roundQuantity((now[id] ?? 0) - (before[id] ?? 0))]))
 
@@ -57,8 +58,8 @@ function orderedSince(before: Version, now: Version) {
   return more
 }
 
-/** Parts the lines: `taken` has these quantities of each dish, from its last lines. `left` has the rest. Quantities below 0 count as 0. */
-function part(lines: readonly BillingItem[], quantities: Quantities, pricing: Pricing) {
+/** Divides the lines: `taken` has these quantities of each dish, from its last lines, and `left` has the rest. Quantities below 0 count as 0. */
+function divide(lines: readonly BillingItem[], quantities: Quantities, pricing: Pricing) {
   const wanted = { ...quantities }
   const [taken, left]: [BillingItem[], BillingItem[]] = [[], []]
   for (const line of lines.toReversed()) {
@@ -100,7 +101,7 @@ export function changesSince(
   const before = lastShared(versions, there) ?? now
   const ordered = orderedSince(before, now)
   const told = { ...cooking, sent: difference(now.sent, before.sent), numbers: there ? cooking.numbers.filter(number => !there.kotNos.includes(number)) : [] }
-  return { before, ordered, added: part(bill.lines, ordered, pricing).taken, told }
+  return { before, ordered, added: divide(bill.lines, ordered, pricing).taken, told }
 }
 
 /** Returns `lines` followed by the `added` lines. A dish that is in both stays one line, with the sum of the quantities. */
@@ -117,11 +118,12 @@ export function withAdded(lines: readonly BillingItem[], added: readonly Billing
 /** Returns the lines of another counter's order with these changes. A dish that both counters have taken off is taken off once. */
 export function withChanges(there: Pick<OnBill, 'lines' | 'held'>, { before, ordered, added }: Changes, pricing: Pricing) {
   const theirs = orderedSince(before, versionOf(0, there, before))
+  /** What was taken off here, without what the other counter has taken off, too. */
   const less = Object.fromEntries(Object.entries(ordered).map(([id, more]) => [id, roundQuantity(Math.min(theirs[id] ?? 0, 0) - more)]))
-  return withAdded(part(there.lines, less, pricing).left, added, pricing)
+  return withAdded(divide(there.lines, less, pricing).left, added, pricing)
 }
 
-/** Returns what the kitchen has after it was `told` more by another counter. */
+/** Returns what the kitchen has of an order, with what another counter has `told` it. */
 export const withTold = ({ sent, numbers, names }: Cooking, told: Cooking): Cooking => ({
   sent: Object.fromEntries(Object.keys({ ...sent, ...told.sent }).map(id => [id, Math.max(roundQuantity((sent[id] ?? 0) + (told.sent[id] ?? 0)), 0)])),
   numbers: [...numbers, ...told.numbers],

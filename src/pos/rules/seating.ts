@@ -63,7 +63,7 @@ export interface Ways {
   show(isFloor: boolean): void
 }
 
-/** True when the bill has the order of guests who order by phone. If all dishes were taken off again, the order waits at their table, not here. */
+/** True when the bill has the order of guests who order by phone. Without dishes on the bill, that order only waits at their table. */
 const hasGuests = ({ seat, lines, holdKey }: Desk) => seat?.soSync !== undefined && (lines > 0 || holdKey !== undefined)
 
 /** The question about the unsaved order at the table `from`, before `target` is opened. */

@@ -125,8 +125,8 @@ async function savePurchase(
 }
 
 /**
- * Returns what the saved purchase has added to each block of fixed assets: together that is what the assets have cost. `told`: what the server says. Some
- * servers tell the prices on the lines, without the discounts on the whole purchase and GST that can't be claimed back. `old`: the purchase's accounts.
+ * Returns what the saved purchase has added to each block of fixed assets: together that is what the assets have cost. `told`: the amounts that the server
+ * gives. With some servers they come only from the prices on the lines, so they are brought to the whole cost here. `old`: the purchase's accounts.
  */
 function withWholeCost(
   told: { block_id: number; old_blk_amt: number }[],

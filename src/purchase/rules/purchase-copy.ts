@@ -42,7 +42,10 @@ export function purchaseCopy(bill: Content, createdBy: number, totals: BillTotal
 const includesGst = (items: CopiedPurchase['items']) =>
   items.some(({ qty, price, discount_prod, tot_price, tot_cgst }) => tot_price !== null && qty * price - discount_prod - tot_price > (tot_cgst || 0.01))
 
-/** Returns what is printed of a saved purchase. `row`: the purchase in the list of purchases. Some servers send its taxes only there, and nowhere its price mode. */
+/**
+ * Returns what is printed of a saved purchase. `row`: the purchase in the list of purchases. Some servers send its taxes only there, and its price mode
+ * nowhere.
+ */
 export function savedCopy(saved: CopiedPurchase, row: PurchaseReportRow): InvoiceData {
   const told = { purchase_type: 0, gst_price_mode: Number(includesGst(saved.items)), ...saved } as SavedPurchase
   const whole = purchaseAsBill(told.tot_amt === undefined ? withSums(told, row) : told)

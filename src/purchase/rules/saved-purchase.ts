@@ -56,7 +56,7 @@ function sharedIn({ items, tot_amt, tot_cgst = 0, tot_sgst = 0, discount_amt: di
   return sharedParts(sharing, { taxable: tot_amt ?? sumOf(sharing.map(({ amount }) => amount)), tax: tot_cgst + tot_sgst, discount })
 }
 
-/** The product's pieces per unit as they were when the goods came. They may be others today, and the stock has those of then. */
+/** Returns a line's fields for the pieces per unit as they were when the goods came: the stock counts by them, though the product may have others today. */
 const countedAs = ({ pieces }: PurchaseLine, { loose_stat }: BillingItem) => pieces && { loose_stat: pieces === 1 ? loose_stat : 1, loose_count: pieces }
 
 const ratesOf = ({ cgst, sgst }: Pick<BillingItem, 'cgst' | 'sgst'>) => ({ cgst, sgst })

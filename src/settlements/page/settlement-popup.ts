@@ -259,6 +259,7 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
  * date, where it comes before the other fields.
  */
 function addFieldKeys(modal: HTMLElement, first: HTMLInputElement | undefined) {
+  /** Returns the field after `now`, or before it if `by` is -1. Enter passes by the buttons that only close the pop-up. */
   function beside(now: HTMLElement, by: 1 | -1, isEnter = false) {
     const stops = [...modal.querySelectorAll<HTMLElement>('input, select, textarea, button')].filter(
       stop => stop === now || (stop.tabIndex >= 0 && usable(stop) && !(isEnter && stop.matches('[data-bs-dismiss]'))),
@@ -275,10 +276,10 @@ function addFieldKeys(modal: HTMLElement, first: HTMLInputElement | undefined) {
     {
       at: 'input, select',
       Enter(now) {
-        if (now.matches('[type=checkbox]')) {
-          const { checked } = now as HTMLInputElement
+        if (now instanceof HTMLInputElement && now.type === 'checkbox') {
+          const before = now.checked
           now.click()
-          if ((now as HTMLInputElement).checked === checked) return // the page has refused the tick
+          if (now.checked === before) return // the page has refused the tick
         }
         return beside(now, 1, true)
       },

@@ -160,7 +160,7 @@ async function switchName<Row extends NameRow, Rows>({ turn, name }: NameMaster<
   return names.change({ id: row.id, send: () => turn.send(row.id, on), refused: 'Could not change', told: `${name(row)} is ${state}` })
 }
 
-/** Deletes a name, once the user agrees, and returns true. He is told why when it is needed. */
+/** Deletes a name, once the user agrees. A name that is in use stays, and he reads why. Returns true when the name is deleted. */
 async function removeName<Row extends NameRow, Rows>(master: NameMaster<Row, Rows>, names: SavedNames<Row, Rows>, row: Row) {
   const { name, keeps, loses } = master
   if (!names.mayDelete(row) || names.isBusy()) return false

@@ -38,7 +38,7 @@ const LEAFING_MS = 1000
 export const leafingPause = () => new Promise(done => setTimeout(done, LEAFING_MS))
 
 /**
- * Begins to fetch the catalogue for a new bill. `giveTo` puts a catalogue on the bill: first `kept` or this PC's copy, later, with `takeFresh`, the server's. The
+ * Begins to fetch the catalogue for a new bill. `giveTo` puts `kept` or this PC's copy on the bill. Later, `takeFresh` gets the server's catalogue. The
  * server is asked after `wanted` has resolved. `forNext` returns the catalogue if the next bill can use it, else undefined.
  */
 export function fetchCatalogue({ catalogue }: Pick<Bill['side'], 'catalogue'>, day: string, wanted: Promise<unknown>, kept?: Catalogue) {

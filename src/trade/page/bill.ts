@@ -28,7 +28,7 @@ export interface BillFacts {
   taxed: boolean
   /** The setting: prices start from the MRP. It counts only while prices include GST. */
   mrpEnabled: boolean
-  /** Products are priced from the MRP, so the plain selling price stays 0. */
+  /** The company enters an MRP for its products, and no selling price. */
   noSellingPrice: boolean
   stockChecked: boolean
   manufacturer: boolean

@@ -74,10 +74,10 @@ export async function readCompany(wait: number, changed: () => void) {
   const inTime = Promise.race([keep.catch(() => {}), new Promise(done => setTimeout(done, wait))])
   const user = wait > 0 ? ask('getLocalUser') : undefined // another one may have logged in; the next bill on a page begins at once
   if (user) await Promise.all([user, inTime])
-  const company: Company = JSON.parse(kept) // the server's, if they came in time
+  const company: Company = JSON.parse(kept) // these are the server's facts by now, if they came in time
   if (user) company.facts.userId = (await user)?.user_id ?? 0
   const holds = (now: Company) => JSON.stringify(now) === JSON.stringify(company)
-  void keep.then(now => holds(now) || setTimeout(changed), console.error) // the caller has the `company` by then
+  void keep.then(now => holds(now) || setTimeout(changed), console.error) // later, so that the caller has the `company` first
   return {
     company,
     /** Throws when the facts have changed. */

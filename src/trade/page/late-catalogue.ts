@@ -14,10 +14,10 @@ interface Source {
 }
 
 /**
- * Returns the lines of a bill at the prices and GST of `now`, after they were added at those of `then`. Prices that the user has typed stay, and so do all lines of
- * purchases, of saved bills and of those that were filled from another document.
+ * Returns the lines of a bill at the prices and GST of `now`. `then`: those at which they were added. Prices that the user has typed stay. Purchases, saved
+ * bills and bills that were filled from another document keep their lines as they are.
  */
-export function linesNow({ side, isFilled, now: { lines, savedId } }: Bill, then: Source, now: Source): BillingItem[] {
+export function repricedLines({ side, isFilled, now: { lines, savedId } }: Bill, then: Source, now: Source): BillingItem[] {
   if (side.buys || isFilled || savedId !== null) return lines
   const listed = ({ catalogue, pricing }: Source) =>
     lines.map(({ id, batch_id }) => {
@@ -36,7 +36,7 @@ export function takeLateCatalogue(bill: Bill, fresh: Catalogue) {
   const { catalogue } = bill
   const { lines } = bill.now
   const pricing = bill.pricing()
-  const now = fresh.products === catalogue.products ? lines : linesNow(bill, { catalogue, pricing }, { catalogue: fresh, pricing })
+  const now = fresh.products === catalogue.products ? lines : repricedLines(bill, { catalogue, pricing }, { catalogue: fresh, pricing })
   bill.setCatalogue(fresh)
   const changed = now.filter((line, place) => line !== lines[place])
   if (changed.length === 0) return

@@ -15,7 +15,7 @@ import { billHead, fetchCatalogue, leafingPause, showHead } from './bill-head.ts
 import { installBillKeys } from './bill-keys.ts'
 import { type Company, GRACE_MS, PATIENCE_MS, readCompany } from './company.ts'
 import { itemTable, showItemTable } from './item-table.ts'
-import { linesNow, takeLateCatalogue } from './late-catalogue.ts'
+import { repricedLines, takeLateCatalogue } from './late-catalogue.ts'
 import { askOnNewPage } from './late-gst.ts'
 import { isAsOpened, noteOpened } from './may-update.ts'
 import { emptyPage, nothingOpen, publishRefresh, tellUnscanned, typeAhead } from './next-bill.ts'
@@ -82,7 +82,7 @@ async function enterAgain(bill: Bill, before: Bill) {
   bill.change(now)
   if (now.party) await bill.setParty(now.party, { keepsLines: true })
   const pricing = bill.pricing()
-  const lines = linesNow(bill, { catalogue: before.catalogue, pricing: before.pricing() }, { catalogue: bill.catalogue, pricing })
+  const lines = repricedLines(bill, { catalogue: before.catalogue, pricing: before.pricing() }, { catalogue: bill.catalogue, pricing })
   bill.change({ ...now, lines: lines.map(line => withFigures(line, pricing)) })
   if (isAsOpened(before)) noteOpened(bill)
   askOnNewPage(bill, before)

@@ -24,8 +24,7 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
     const { advances, ...received } = payment
     const { id, number, party, total } = due
     const { date, salesType, lines } = bill.now
-    const bearsTax = payments.bearsTax?.(bill, due.old)
-    const { cgst, sgst } = bearsTax ? { cgst: 0, sgst: 0 } : bill.totals()
+    const { cgst, sgst } = payments.bearsTax?.(bill, due.old) ? { cgst: 0, sgst: 0 } : bill.totals()
     const answer = await payments.save({
       ...received,
       invoiceId: id,

@@ -41,7 +41,8 @@ export function productFinder<P extends Findable, B extends Pick<BatchRow, 'batc
   const batchesWithCode = barcodes(batches)
   /** Returns the product as the batch with this id has it: with its prices and its own barcode. */
   function ofBatch(product: P, id: number | null | undefined): FoundIn<P> {
-    const batch = id ? batches.find(({ batch_id }) => batch_id === id) : undefined // with a product code it is in the list once more, with the code for its barcode
+    // A batch with a product code is in the list twice: with its barcode, then with the code in its place.
+    const batch = id ? batches.find(({ batch_id }) => batch_id === id) : undefined
     if (!batch) return product
     const { batch_id, prod_id: _id, ...prices }: B = batch
     return { ...product, ...prices, fromBatch: batch_id }

@@ -55,7 +55,7 @@ export interface Pricing {
   mrpPricing: boolean
   /** How the company's own prices are meant, where an order has brought another mode. */
   own?: { inclusive: boolean; mrpPricing: boolean }
-  /** The same for products that have an MRP and no selling price, where lines don't start from the MRP. */
+  /** The same for products with an MRP and no selling price. Their lines start from the MRP, also where others don't. */
   ownOfMrp?: { inclusive: boolean; mrpPricing: boolean }
   /** 0 retailer, 1 distributor, 2 wholesaler. */
   customerType: number
@@ -152,25 +152,25 @@ export function forCustomerType(line: BillingItem, pricing: Pricing): BillingIte
   )
 }
 
-/** What decides on a new line: its product as the catalogue has it, and how the document prices it. */
+/** What a new line's price and GST come from: the product as the catalogue has it, and how the document prices its lines. */
 interface Listed {
   product: Product
   pricing: Pricing
 }
 const same = (one: BillingItem, other: BillingItem, fields: readonly (keyof BillingItem)[]) => fields.every(field => one[field] === other[field])
-const rates = ['cgst', 'sgst'] as const
-const price = ['prod_price', 'mrp', 'productDiscount'] as const
+const rateFields = ['cgst', 'sgst'] as const
+const priceFields = ['prod_price', 'mrp', 'productDiscount'] as const
 
 /**
- * Returns a new line after its product's price or GST, or the way in which prices are meant, turned out to be another than when the line was added. A price that
- * has been changed since, or is the customer's own, stays.
+ * Returns the line with the price and GST that it would have if it were added now. `then`: what these came from when it was added. `now`: what they come from
+ * now. A price that was changed since, or is the customer's own, stays.
  */
 export function asAddedNow(line: BillingItem, then: Listed, now: Listed): BillingItem {
   const [before, fresh] = [then, now].map(({ product, pricing }) => newLine(product, line.qty, line.batch_id, pricing)) as [BillingItem, BillingItem]
-  if (same(before, fresh, [...rates, ...price])) return line
-  const isKept = line.customerPrice?.own !== undefined || !same(line, before, price)
+  if (same(before, fresh, [...rateFields, ...priceFields])) return line
+  const isKept = line.customerPrice?.own !== undefined || !same(line, before, priceFields)
   const { prod_price, mrp, discPercentage, productDiscount } = isKept ? line : fresh
-  const { cgst, sgst } = same(line, before, rates) ? fresh : line // in an estimate, lines may have kept their GST
+  const { cgst, sgst } = same(line, before, rateFields) ? fresh : line // in an estimate, lines may have kept their GST
   const { batch_id, customerPrice } = line
   const usual = customerPrice && { customerPrice: { ...customerPrice, usual: unitPriceOf(fresh) } }
   return withFigures({ ...line, ...now.product, batch_id, prod_price, mrp, discPercentage, productDiscount, cgst, sgst, ...usual }, now.pricing)
@@ -183,9 +183,9 @@ const priceText = (product: Product, pricing: Pricing) => {
 }
 
 /**
- * Returns the line after its product was corrected, with the new name, unit and GST. If the product's price has changed, too, the line takes the new one, and
- * keeps a typed discount unless the bill prices from the MRP. The price always stays if somebody has ordered the line at it, if the line sells from another
- * batch than `product.batch_id`, or is a part of a fixed asset. On a purchase, the line always takes the cost price. `before`: the product until then.
+ * Returns the line after its product was corrected, with the new name, unit and GST. `before`: the product until then. On a purchase, the line takes the cost
+ * price. On a sale it takes the new price if that has changed, and keeps its discount unless the bill prices from the MRP. But the price stays if somebody has
+ * ordered the line at it, if the line sells from another batch than `product.batch_id`, or if it is a part of a fixed asset.
  */
 export function withCorrectedProduct(line: BillingItem, product: Product, pricing: Pricing, before?: Product): BillingItem {
   const { batch_id, ecom_batch_id, qty, free_qty, serial_num, isServed } = line

@@ -67,7 +67,7 @@ async function answerPage(said: string) {
   const now = questions.open ? undefined : await message.now()
   const named = now?.answers.find(kind => norm(now.labels[kind]) === norm(said))
   const kind = named ?? answerIn(said)
-  if (!now || !kind || (kind === 'other' && !named && !holds(now))) return false // "hold only" mustn't cancel an order
+  if (!now || !kind || (kind === 'other' && !named && !holds(now))) return false // the second answer may cancel an order: "hold only" doesn't mean that
   const given = now.answers.length === 1 ? now.answers[0]! : kind
   if (!(await message.answer(given))) return false
   renewIdle()

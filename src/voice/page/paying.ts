@@ -124,7 +124,7 @@ function applyPayment({ payment_mode: mode, amount, bank_name, target }: VoiceCo
     now.split = { ...now.split, ...(cash > 0 && { cash }), ...(bank > 0 && { bank }) }
   }
   const split = withPart(now.split, mode, target === 'half' ? 'half' : amount, payment.needed())
-  // Nothing else was said, or what was leaves nothing for it: then it is paid this way alone. But "rest" is only what the others, or an advance, leave.
+  // Without an amount, the whole bill is paid this way if no other was named, or if the others leave nothing. "Rest" and "half" are never the whole bill.
   const isWhole = Object.keys(now.split).length === 0 || !split[mode]
   if (amount === undefined && target === undefined && isWhole) {
     now.split = {}

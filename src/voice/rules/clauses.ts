@@ -82,8 +82,8 @@ const paid = (mode: string | undefined, amount: string | undefined, more: Partia
 
 const asSaid = (name: string | undefined, { numbers }: Known) => (name === undefined ? undefined : spellingsOf(name, numbers)[0])
 /**
- * Returns a customer's name as it is written: "10 traders" was said as "das traders", if somebody is called so. "Sharma ji" is Sharma, unless that is somebody's
- * whole name.
+ * Returns a customer's name as it is written. Number words in `said` are digits by now: "10 traders" is "das traders" again, if somebody is called so. "Sharma
+ * ji" is Sharma, unless that is somebody's whole name.
  */
 export async function customerNamed(said: string, known: Known) {
   const name = (await known.isCustomer?.(said)) === 'whole' ? said : unaddressed(said)

@@ -371,8 +371,8 @@ export function isNamedSo(said: string, name: string) {
     .every(word => own.includes(fold(word)))
 }
 /**
- * Returns 'whole' when a found customer has exactly the name `said`, 'part' when `said` is only a part of a name, and 'like' when his name is only similar. False
- * when no customer is called so.
+ * Returns 'whole' when a found customer has exactly the name `said`, 'part' when `said` is only a part of his name, and 'like' when his name is only similar.
+ * False when no customer is called so.
  */
 export function isSomebody({ item, choices, near }: Found<Listed>, said: string): false | 'whole' | 'part' | 'like' {
   const named = item && !near ? [item] : (near ?? choices).filter(({ name }) => isNamedSo(said, name))

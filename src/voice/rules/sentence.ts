@@ -215,7 +215,7 @@ async function buying(clause: string, known: Known): Promise<Commands> {
   const [, said] = /^(?:customer|party) (.+\d.*)$/.exec(clause) ?? []
   if (!said || (await known.isCustomer?.(said))) return
   const words = said.split(' ')
-  // "Suresh Traders toor" is only like his name: who is called just so goes first.
+  // Names that are only similar are tried last: in "suresh traders toor 2 kg", all three words are like "Suresh Traders".
   for (const isLike of [false, true])
     for (let at = words.length - 1; at > 0; at--) {
       const name = (await customerNamed(words.slice(0, at).join(' '), known))!

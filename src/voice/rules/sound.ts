@@ -42,7 +42,7 @@ export function openCutter() {
   let spokenMs = 0
   let recordedMs = 0
   let isSpeaking = false
-  /** Nivra has spoken in this recording. */
+  /** True when Nivra itself has spoken in this recording. */
   let hasReply = false
   const threshold = () => Math.max(0.012, 3.2 * noise)
 
@@ -51,8 +51,8 @@ export function openCutter() {
     shown: (level: number) => Math.min(1, level / (3 * threshold())),
     /**
      * Takes the next level, `sinceMs` after the last one. "begins": a sentence has begun; "send": it has ended, and its recording is complete; "drop": nobody
-     * spoke in this recording, or only Nivra. While Nivra itself speaks (`isSaying`), no sentence begins. Its reply is dropped as soon as it ends, or the next
-     * sentence would begin with it: "Tata Salt, 3, added" would be billed once more.
+     * spoke in this recording, or only Nivra. While Nivra itself speaks (`isSaying`), no sentence begins. What it has said is dropped as soon as it is silent.
+     * Otherwise the next sentence would begin with that, and "Tata Salt, 3, added" would be billed once more.
      */
     next(level: number, isSaying: boolean, sinceMs = lookMs): 'begins' | 'send' | 'drop' | undefined {
       const passed = Math.max(lookMs, Math.min(sinceMs, mostMs))

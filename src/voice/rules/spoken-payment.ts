@@ -17,7 +17,7 @@ export function withPart(said: Partial<Typed>, mode: PayMode, amount: number | '
 }
 
 const initials = (words: readonly string[]) => words.map(word => word[0]).join('')
-/** True when a bank is often called so: "SBI" is State Bank of India, and "BOB" Bank of Baroda. */
+/** True when `said` has the initials of a bank: "SBI" for State Bank of India, "BOB" for Bank of Baroda. */
 export function isShortFor(said: string, bank: string) {
   const words = bank.toLowerCase().match(/[a-z]+/g) ?? []
   const short = said.toLowerCase().replace(/[^a-z]/g, '')

@@ -43,10 +43,11 @@ function byOption(said: string, { question }: Known): VoiceCommand[] | undefined
   if (best >= 0.6 && (scores.length === 1 || best - second >= 0.08)) return [{ action: 'choose', choice: place + 1 }]
 }
 
-const besidePhone = String.raw`(?:city|address|(?:gst(?:in)?(?: number| no)?|pin(?: ?code)?)(?= \d)|e-?mail|state)`
-const detail = new RegExp(String.raw`(?<=^new customer .*\S)[\s,]+(?=(?:phone|mobile|${besidePhone}) )`, 'gi')
-/** Each detail of a new customer as after a comma; a phone alone is said with his name. */
-const parted = (said: string) => (new RegExp(` ${besidePhone} `, 'i').test(said) ? said.replace(detail, ', ') : said)
+/** The details of a new customer that are boxes of his form. His phone number can also be said with his name. */
+const boxNames = String.raw`(?:city|address|(?:gst(?:in)?(?: number| no)?|pin(?: ?code)?)(?= \d)|e-?mail|state)`
+const detail = new RegExp(String.raw`(?<=^new customer .*\S)[\s,]+(?=(?:phone|mobile|${boxNames}) )`, 'gi')
+/** Writes a comma before each detail of a new customer, as in "new customer ravi, city mysuru". Nothing changes when only his phone number was said. */
+const parted = (said: string) => (new RegExp(` ${boxNames} `, 'i').test(said) ? said.replace(detail, ', ') : said)
 
 async function openingForm(said: string, known: Known) {
   const [, first, more] = /^([^,;]+)[,;]\s*(\S.*)$/s.exec(parted(said)) ?? []

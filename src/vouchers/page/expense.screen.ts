@@ -84,8 +84,8 @@ async function showHead() {
 }
 
 /**
- * Works out the advance that is used, up to what is left of it and up to the total. What was paid in cash stays paid in cash, also when its amount is corrected.
- * Of an amount that is paid in several ways, the credit box gets what the others leave.
+ * Works out the advance that is used, up to what is left of it and up to the total. If the rest is paid in one way, such as in cash, that way gets its new
+ * amount. If it is paid in several ways, the credit box gets what the others leave.
  */
 function follow() {
   applied = roundMoney(Math.max(Math.min(Number(box('expAdvApply').value) || 0, advance?.rem_adv_amt || 0, total()), 0))

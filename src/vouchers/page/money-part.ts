@@ -69,7 +69,7 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
       })
     },
     put,
-    /** Call this when the amount due has changed. If all of it was paid one way, it stays so. Otherwise this changes nothing and returns false. */
+    /** Call this when the amount due has changed. If one way paid all of it, that way pays the new amount. Otherwise returns false, and nothing changes. */
     keepsWay() {
       const [way] = boxes.ticked()
       if (!way) return false

@@ -1,6 +1,6 @@
 // Puts commas between the boxes of a form in a sentence that was heard offline: the speech model writes none.
 import type { FormBox } from '../../../toolkit/rules/record-fields.ts'
-import { dotsToCommas, namesOf, unitIn, withPauses } from '../form.ts'
+import { clausesByBox, dotsToCommas, namesOf, unitIn } from '../form.ts'
 import { norm } from '../names.ts'
 
 const control = /^(?:next(?: step)?|continue|back|previous|save(?: it)?|submit|done|ok|okay|close|cancel)\b/i
@@ -38,7 +38,7 @@ export function forForm(said: string, boxes: readonly FormBox[], focused?: strin
 
   return text
     .split(/\s*,\s*/)
-    .flatMap(clause => withPauses(clause, boxes).split(', '))
+    .flatMap(clause => clausesByBox(clause, boxes))
     .map(clause => withUnit(clause, boxes))
     .join(', ')
 }
