@@ -22,7 +22,9 @@ async function sendEnd(user: UserCloud, end: Ended): Promise<ApiReply> {
   if ('visit_id' in end) return user.send(pos.closeQrVisit, end)
   const { hold_key, bill_id, seen } = end
   if (bill_id) return user.send(heldOrderAction.posHoldBilled, { hold_key, bill_id })
-  return (seen && (await changedElsewhere(user, hold_key, seen))) || user.send(heldOrderAction.posHoldDiscard, { hold_key })
+  const elsewhere = seen && (await changedElsewhere(user, hold_key, seen))
+  if (elsewhere === null) return { success: false, status: 503 } // it is asked again later: another counter may have added dishes, which would be lost
+  return elsewhere ?? user.send(heldOrderAction.posHoldDiscard, { hold_key })
 }
 
 const floorIn = (reply: ApiReply) => (both(reply) ? (reply.data as DiningFloor) : undefined)

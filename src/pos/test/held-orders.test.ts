@@ -206,6 +206,8 @@ test('an order that is given up while the line is cut stays if another counter h
   cloud.behave()
   await two.open('A', true)
   await two.hold(order('A', 3), 1)
+  cloud.misbehave('posHoldClaim_desk', 'lost', 1)
+  await one.keys() // nobody knows yet whether the order was changed: it isn't cancelled
   expect([await one.keys(), await two.open('A')]).toMatchObject([{ here: [], shared: ['A'] }, { entry: { id: 3 } }])
 })
 
