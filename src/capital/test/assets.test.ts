@@ -23,7 +23,7 @@ test('an asset takes rate and tax of its sub-block, and is deleted only when the
   await choose('block_sub_mas_id', part!.block_sub_name)
   await page.type('#q_item_name', 'Counter Scale')
   await page.type('#q_item_amount', '175300.5')
-  cloud.misbehave('getBlockSubList_desk', 'far', 1)
+  cloud.misbehave('getBlockSubList_desk', 'slow', 1)
   await press(page, 'Alt+s')
   // Saved again while the list is read: the form is empty by then, which is no mistake.
   await page.waitForFunction(() => {

@@ -253,8 +253,9 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     if (removed !== true) await ui.alert(titles.notDeleted, removed || texts.notDeleted || 'Unable to delete', 'error')
     else if (editing && String(editing.id) === String(record.id)) begin() // it was open in the form
     await reload()
+    if (removed !== true) return
     viewChanged() // the next record stands now where the deleted one did
-    if (removed === true) ui.toast(titles.deleted, 'success', texts.deleted)
+    ui.toast(titles.deleted, 'success', texts.deleted)
   }
 
   formElement.addEventListener('submit', event => {
