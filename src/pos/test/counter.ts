@@ -37,9 +37,10 @@ export async function openCounter({ cloud, as = 1, tables }: { cloud?: PracticeC
   }
   /** Waits until the order is held or billed, and the next one can begin. */
   const next = () => page.waitForFunction(() => document.querySelector('#posCount')?.textContent === '0 items' && document.activeElement?.id === 'posSearch')
+  const db = screen.cloud.books('NIVRA3')
   return {
     ...screen,
-    db: screen.cloud.books('NIVRA3'),
+    db,
     text,
     tap,
     lines,
@@ -60,6 +61,18 @@ export async function openCounter({ cloud, as = 1, tables }: { cloud?: PracticeC
       await press(page, 'Control+d')
       await press(page, 'Control+s')
       await next()
+    },
+    /** Puts the order aside without a ticket for the kitchen. */
+    async putAside() {
+      await page.keyboard.press('F6')
+      await answer('Hold Only')
+      await next()
+    },
+    /** Notes something on the only held order, as another counter would that has read none of its versions. */
+    async noteElsewhere(note: string) {
+      const [held] = await db.find('pos_hold_mas', {})
+      const entry = JSON.parse(held!.entry)
+      await db.update('pos_hold_mas', { id: held!.id }, { entry: JSON.stringify({ ...entry, id: entry.id + 1, past: [], note }) })
     },
     /** Opens the latest held order. */
     resume: () => page.locator('.held-strip .pos-held-row').click(),
