@@ -1,5 +1,5 @@
 // Asks which printer bills go to, when the host can't tell or the printer doesn't answer.
-import { ui, userPaused } from '../../toolkit/page/ui.ts'
+import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
 export interface PrinterQuestion {
@@ -9,20 +9,11 @@ export interface PrinterQuestion {
   preselect: string
 }
 
-let asked: Promise<unknown> = Promise.resolve()
 /**
- * Asks the user for the bill printer, as soon as he pauses: he may be at the next bill. Returns the printer's name, and in `remember` whether to use it always.
- * Undefined when the user wants the PDF instead. A second question waits for the first.
+ * Asks the user for the bill printer. Returns the printer's name, and in `remember` whether to use it always. Undefined when the user wants the PDF instead.
  */
-export const askBillPrinter = (question: PrinterQuestion) => {
-  const answer = asked.then(() => choose(question))
-  asked = answer.catch(() => {})
-  return answer
-}
-
-async function choose({ printers, failed, preselect }: PrinterQuestion) {
-  await userPaused()
-  return ui.form({
+export const askBillPrinter = ({ printers, failed, preselect }: PrinterQuestion) =>
+  ui.form({
     title: 'Select Invoice Printer',
     icon: failed ? 'warning' : undefined,
     yes: 'Print Bill',
@@ -41,4 +32,3 @@ async function choose({ printers, failed, preselect }: PrinterQuestion) {
       remember: popup.querySelector<HTMLInputElement>('#alwaysPrinter')!.checked,
     }),
   })
-}

@@ -2,14 +2,25 @@
 
 import { followNotice } from '../../toolkit/page/notices.ts'
 import { publish } from '../../toolkit/page/publish.ts'
+import { userPaused } from '../../toolkit/page/ui.ts'
+import { inTurn } from '../../toolkit/rules/in-turn.ts'
 import type { PrinterQuestion } from './ask-printer.ts'
 import { installListFiles } from './list-files.ts'
 import { installPrintStamp } from './print-page.ts'
 import './print.css'
 
+const turn = inTurn()
+/** Loads a question and asks it as soon as the user pauses, for he may be at the next bill by now. A second question waits for the first. */
+const onceFree = <Module, Answer>(load: Promise<Module>, ask: (module: Module) => Promise<Answer>) =>
+  turn(async () => {
+    const module = await load
+    await userPaused()
+    return ask(module)
+  })
+
 publish({
-  askBillPrinter: async (question: PrinterQuestion) => (await import('./ask-printer.ts')).askBillPrinter(question),
-  askFlipSheet: async () => (await import('./ask-flip.ts')).askFlipSheet(),
+  askBillPrinter: (question: PrinterQuestion) => onceFree(import('./ask-printer.ts'), ({ askBillPrinter }) => askBillPrinter(question)),
+  askFlipSheet: () => onceFree(import('./ask-flip.ts'), ({ askFlipSheet }) => askFlipSheet()),
 })
 installPrintStamp()
 followNotice('tickets', async tickets => void (tickets?.length && (await import('./kitchen.ts')).tellFailed(tickets)))
