@@ -158,6 +158,7 @@ const productColumns: Column<StockRow>[] = [
 ]
 const batchColumns: Column<StockRow>[] = [
   { name: 'barcode', head: 'Barcode' },
+  { name: 'brand_name', head: 'Brand' },
   { name: 'category', head: 'Category', rest: true },
   { name: 'model_name', head: 'Design', show: ({ model_name }) => model_name || '-' },
   { name: 'closing_qty', head: 'Qty', kind: 'count', sum: true, show: ({ closing_qty }) => String(round2(closing_qty)) },

@@ -95,7 +95,7 @@ test('the closing stock is that of the balance sheet; a scan shows how many of a
   const { page, cloud } = await openScreen('stock_report')
   const db = cloud.books()
   const now = today(new Date())
-  await until(page, 'Showing 1 to 19 of') // and the head of their group
+  await until(page, 'Showing 1 to 20 of')
   // What orders keep back is still there for the balance sheet.
   const available = (await stockLeft(db, now, { available: true })).reduce((sum, { closing_amt }) => sum + closing_amt, 0)
   const worth = await stockValue(db, now)

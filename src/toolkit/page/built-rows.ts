@@ -4,8 +4,6 @@ import { readCreated } from './created-lines.ts'
 import { the } from './dom.ts'
 import { type KeptRow, keptRows } from './kept-rows.ts'
 
-/** How many rows a page has. */
-const rowsAPage = 20
 /** How many rows a long list builds at once. */
 const rowsAtOnce = 50
 /** With more rows than these, a list with pages prints only the page on show, and says which rows these are: all of them would keep the user waiting. */
@@ -28,6 +26,15 @@ export interface BuiltPart {
   /** The number of the page on show, from 0, and that of all pages. A long list is one page. */
   page: number
   pages: number
+  isLong: boolean
+}
+
+interface ShownList {
+  /** The number of all rows. */
+  count: number
+  /** The places of the rows at which the pages begin. */
+  pages: readonly number[]
+  /** The list has no pages. */
   isLong: boolean
 }
 
@@ -54,7 +61,7 @@ export function builtRows({ into, rowsAt, atFirst = rowsAtOnce, built, turned }:
   const body = table.tBodies[0]!
   const kept = keptRows(body)
   /** What `show` was last told of the list. */
-  let shown = { count: 0, isLong: false }
+  let shown: ShownList = { count: 0, pages: [0], isLong: false }
   /** The built rows are those from the place `first` up to, but without, `end`. */
   let first = 0
   let end = 0
@@ -87,12 +94,11 @@ export function builtRows({ into, rowsAt, atFirst = rowsAtOnce, built, turned }:
     removeMore()
     if (into.hidden) return void kept.show([])
     const { count } = shown
-    const pageSize = isLong() ? Math.max(1, count) : rowsAPage
-    const pages = Math.max(1, Math.ceil(count / pageSize))
-    const page = Math.max(0, Math.min(Math.floor(place / pageSize), pages - 1))
-    const many = Math.max(isLong() ? atFirst : rowsAPage, stays && isLong() ? end - first : 0)
-    first = page * pageSize
-    end = Math.min(first + many, count)
+    const pages = isLong() ? [0] : shown.pages
+    const page = pages.findLastIndex(begin => begin <= place)
+    const many = Math.max(atFirst, stays ? end - first : 0)
+    first = pages[page]!
+    end = isLong() ? Math.min(many, count) : (pages[page + 1] ?? count)
     the('.list-sheet', into).classList.toggle('grows', isLong())
     const changed = kept.show(rowsAt(first, end))
     if (!stays) {
@@ -101,7 +107,7 @@ export function builtRows({ into, rowsAt, atFirst = rowsAtOnce, built, turned }:
       isScrolled = false
     }
     drawn(changed)
-    turned({ first, end, page, pages, isLong: isLong() })
+    turned({ first, end, page, pages: pages.length, isLong: isLong() })
   }
 
   /** Adds so many more rows below the others. */
@@ -127,9 +133,9 @@ export function builtRows({ into, rowsAt, atFirst = rowsAtOnce, built, turned }:
   }
 
   table.addEventListener('whole', () => {
-    const { count } = shown
+    const { count, pages } = shown
     if (into.hidden) return
-    if (!isLong() && count > rowsAPage && count <= mostPrinted) printWhole()
+    if (!isLong() && pages.length > 1 && count <= mostPrinted) printWhole()
     if (isLong() && end < count) build(count)
   })
   /** Shows the whole list until it is printed, and then the same page again. */
@@ -146,7 +152,7 @@ export function builtRows({ into, rowsAt, atFirst = rowsAtOnce, built, turned }:
   table.tFoot!.addEventListener('click', event => {
     const wanted = (event.target as HTMLElement).closest<HTMLElement>('[data-page]')?.dataset.page
     if (wanted === undefined) return
-    draw(Number(wanted) * rowsAPage, false)
+    draw(shown.pages[Number(wanted)]!, false)
     into.scrollIntoView({ block: 'nearest' })
   })
 
@@ -155,9 +161,8 @@ export function builtRows({ into, rowsAt, atFirst = rowsAtOnce, built, turned }:
     first: () => first,
     /**
      * Draws the list again: the page with the row at `place`. When the list `stays`, it keeps its scroll position, its marked row and the number of built rows.
-     * `count`: the number of all rows. Without `isLong` the list has pages.
      */
-    show(list: { count: number; isLong: boolean }, place: number, stays: boolean) {
+    show(list: ShownList, place: number, stays: boolean) {
       shown = list
       draw(place, stays)
     },

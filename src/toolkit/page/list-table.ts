@@ -1,5 +1,5 @@
-// Every list of Nivra: with search, filter, sort and pages of 20 rows. `list-view.ts` works out which rows are visible, `built-rows.ts` puts those into the page
-// that the user is about to see, and `list-markup.ts` draws them.
+// Every list of Nivra: with search, filter, sort and pages of 20 records. `list-view.ts` works out which rows are visible, `built-rows.ts` puts those into
+// the page that the user is about to see, and `list-markup.ts` draws them.
 //
 //   const list = listTable({ into: the('#list'), columns, record: ({ id }) => `sales:${id}`, empty: 'No bills yet' })
 //   list.show(bills)                                                          // records alone
@@ -211,7 +211,7 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
   /** Draws the page with the entry at this place. When the list `stays`, it keeps its place and the marked row; otherwise it begins at the top. */
   function draw(place = rows.first(), stays = false) {
     for (const tell of told) tell()
-    rows.show({ count: view.visible.length, isLong: isLong() }, place, stays)
+    rows.show({ count: view.visible.length, pages: view.pages, isLong: isLong() }, place, stays)
   }
 
   let footed = ''

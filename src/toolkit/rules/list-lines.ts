@@ -63,6 +63,24 @@ export function unfolded<Row>(entries: readonly Entry<Row>[], isOpen: (key: stri
   })
 }
 
+/** How many records a page has. */
+const recordsAPage = 20
+
+/** Returns the places at which the pages of a list begin. Heads stay on the page of the record below them, and sums on that of the record above. */
+export function pagesOf<Row>(entries: readonly Entry<Row>[]) {
+  const begins = [0]
+  let records = 0
+  for (let place = 0; place < entries.length; place++) {
+    const entry = entries[place]!
+    if (records === recordsAPage && !(isLine(entry) && entry.kind === 'sum')) {
+      begins.push(place)
+      records = 0
+    }
+    if (!isLine(entry)) records++
+  }
+  return begins
+}
+
 /** Returns the records of the group whose head is at `place`, also those in groups within it. */
 export function recordsBelow<Row>(entries: readonly Entry<Row>[], place: number) {
   const { depth } = entries[place] as Line<Row>
