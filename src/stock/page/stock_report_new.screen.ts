@@ -110,10 +110,17 @@ async function read(wanted: Asked) {
 const open = (product: RegisterProduct) => openRegister(product, { ...asked, company })
 const { asksAnew } = answers
 /** A box for one end of the period. The register needs both ends: while one is missing, the last report stays. */
-function end(...given: Parameters<typeof dayFilter>) {
-  const box = dayFilter(...given)
+function end(options: Parameters<typeof dayFilter>[0]) {
+  const box = dayFilter(options)
   const isWhole = () => ['#fromDate', '#toDate'].every(id => the<HTMLInputElement>(id).value)
-  return asksAnew({ ...box, placed: changed => box.placed?.(() => (isWhole() ? changed() : ui.toast('Select both dates', 'warning', '', 1600))) })
+  return asksAnew({
+    ...box,
+    placed(changed) {
+      box.placed?.(() => isWhole() && changed())
+      // While a day is typed, the box is empty for a moment.
+      the(`#${options.id}`).addEventListener('blur', () => isWhole() || ui.toast('Select both dates', 'warning', '', 1600))
+    },
+  })
 }
 const { list, load } = reportPage<RegisterProduct, Asked>({
   filters: {

@@ -86,6 +86,8 @@ const until = (page: Page, says: string) => page.waitForFunction(text => documen
 test("a product's register opens from its row and can be saved as a PDF; Esc leads back to the list", async () => {
   const { page, folder } = await openScreen('stock_report_new')
   await until(page, 'Aashirvaad')
+  await page.type('#fromDate', '01') // which empties the box for a moment
+  expect(await page.$eval('body', ({ textContent }) => textContent)).not.toContain('Select both dates')
   await page.type('#stockSearch', 'tata salt', { delay: 90 })
   await page.keyboard.press('Enter')
   await page.keyboard.press('Enter')
