@@ -125,10 +125,11 @@ export const sumsOf = (products: readonly RegisterProduct[]) => ({
  */
 export const registerEntries = (products: readonly RegisterProduct[], choices: Choices) =>
   walk<Entry<RegisterProduct>>(products, choices, {
-    head: ({ label, value, depth, products }) =>
+    head: ({ label, value, depth }) =>
       new Line(
         'head',
-        html`<span class="muted">${label}:</span> ${value} <span class="muted">${grouped(products.length)} ${products.length === 1 ? 'product' : 'products'}</span>`,
+        ({ length }) =>
+          html`<span class="muted">${label}:</span> ${value} <span class="muted">${grouped(length)} ${length === 1 ? 'product' : 'products'}</span>`,
         undefined,
         depth,
       ),

@@ -3,6 +3,7 @@ import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { reportPageMarkup } from '../../print/rules/report-document.ts'
 import { openScreen } from '../../test/open-screen.ts'
+import { recordsBelow } from '../../toolkit/rules/list-lines.ts'
 import type { StockNewLine, StockNewProduct } from '../operations.ts'
 import { chosenProducts, columnsAt, listDocument, movementsDocument, movementsFile, movementsOf, registerEntries, registerProducts } from '../rules/register.ts'
 
@@ -57,8 +58,8 @@ test('the groups of the register are sorted, those without a name last, each wit
   })
   const choices = { ...none, brand: '*', category: '*' }
   const rows = chosenProducts(products, choices)
-  const said = registerEntries(rows, choices).map(entry =>
-    'kind' in entry ? `${entry.kind} ${entry.depth} ${String(entry.text()).replace(/<.*?>/g, '')}` : entry.prod_name,
+  const said = registerEntries(rows, choices).map((entry, place, entries) =>
+    'kind' in entry ? `${entry.kind} ${entry.depth} ${String(entry.text(recordsBelow(entries, place))).replace(/<.*?>/g, '')}` : entry.prod_name,
   )
   expect(said).toEqual([
     'head 0 Brand: Tata 2 products',
