@@ -148,7 +148,7 @@ const inQuotes = (text: string) => `"${text.replaceAll('"', '""')}"`
 /** Returns the lines as a CSV file for Excel. Texts that Excel would change, such as "=1+1", "0012" and numbers of 16 digits, are marked as texts. */
 export function reportCsv(lines: (string | number)[][]) {
   const field = (value: string | number) => {
-    const text = typeof value === 'string' ? asText(value, /^[=+@-]|^0\d|^\d{16,}$/) : String(value)
+    const text = typeof value === 'string' ? asText(value, /^[=+@]|^-.|^0\d+$|^\d{16,}$/) : String(value)
     return /[",\r\n]/.test(text) ? inQuotes(text) : text
   }
   return `\ufeff${lines.map(line => `${line.map(field).join(',')}\n`).join('')}`
