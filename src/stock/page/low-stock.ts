@@ -9,16 +9,16 @@ import { listPopup } from '../../toolkit/page/list-popup.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { inStrip } from '../../toolkit/page/strip.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { roundQuantity } from '../../toolkit/rules/inr.ts'
 import type { LowProduct } from '../operations.ts'
-import { round2 } from '../rules/quantities.ts'
 import './low-stock.css'
 
 const ASIDE = 'lowStock.aside'
 const PREFILL = 'po.lowStockPrefill'
 
 const isOut = ({ available }: LowProduct) => available <= 0
-const missing = ({ limit, available }: LowProduct) => Math.max(round2(limit - available), 0)
-const withUnit = (qty: number, uom: string) => `${round2(qty)}${uom && ` ${uom}`}`
+const missing = ({ limit, available }: LowProduct) => Math.max(roundQuantity(limit - available), 0)
+const withUnit = (qty: number, uom: string) => `${roundQuantity(qty)}${uom && ` ${uom}`}`
 const filled = ({ available, limit }: LowProduct) => (limit > 0 ? Math.round(Math.min(Math.max(available / limit, 0), 1) * 100) : 0)
 const ids = (low: readonly LowProduct[]) => low.map(({ prod_id }) => prod_id)
 

@@ -43,7 +43,7 @@ test('a product below the limit entered with it is shown on every screen, until 
   await page.waitForSelector('#lowStockCard')
 
   const left = await stockOf(db, 3, today(new Date()))
-  await host.ask('setLowStockLimit', { prod_id: 3, min_qty: left + 7 }, windows.main)
+  await host.ask('setLowStockLimit', { prod_id: 3, min_qty: left + 7.125 }, windows.main)
   await page.goto(`${origin}/stock`)
   expect(await cardSays(page)).toBe('2 products are running low — please purchase soon.')
 
@@ -53,5 +53,5 @@ test('a product below the limit entered with it is shown on every screen, until 
   expect(await page.$eval('#lowStockChosen', foot => foot.textContent)).toBe('1 selected')
   expect(await page.$eval('#lowStockHead input', all => (all as HTMLInputElement).indeterminate)).toBe(true)
   await page.click('#lowStockRaise')
-  expect(await page.evaluate(() => JSON.parse(sessionStorage.getItem('po.lowStockPrefill')!))).toMatchObject([{ prod_id: 3, need: 7 }])
+  expect(await page.evaluate(() => JSON.parse(sessionStorage.getItem('po.lowStockPrefill')!))).toMatchObject([{ prod_id: 3, need: 7.125 }])
 })
