@@ -170,6 +170,7 @@ for (const tab of document.querySelectorAll<HTMLElement>('.tab'))
   tab.addEventListener('click', event => {
     event.preventDefault()
     turnTo(tab.dataset.tab as Tab)
+    void tabs[open].load() // the other tab may have changed the stock
     the(`#${tabs[open].ids.search}`).focus()
   })
 

@@ -48,6 +48,9 @@ test('goods can be entered anywhere in the list; a row that the server refuses k
     { prod_id: dal!.id, qty: 5 },
     { prod_id: 8, qty: 7 },
   ])
+  const left = await stockOf(db, 8, day, { place: 0 })
+  await page.click('[data-tab=use]')
+  await page.waitForFunction((row, left) => document.querySelector(row)!.textContent!.endsWith(left), {}, '#stockUseGrid [data-rk="product:8"]', `${left}`)
   expect(await disagreements(db)).toEqual([])
 })
 
