@@ -85,11 +85,12 @@ export function stockTab<Row, More extends string = never>(options: StockTab<Row
     boxes,
     load,
     day: () => date.value,
-    /** Returns the rows with a quantity. Without any, a message asks for one. */
+    /** Returns the typed rows with a quantity. Without any, a message asks for one, unless saved quantities are shown and left as they are. */
     async typedRows(missing: string) {
-      const typed = boxes.typed().filter(isFilled)
-      if (typed.length === 0) await ui.alert('Enter Quantity', html`${missing}${unchanged()}`)
-      return typed
+      const typed = boxes.typed()
+      const filled = typed.filter(isFilled)
+      if (filled.length > 0 || (typed.length === 0 && list.rows().some(row => options.corrects(row) !== undefined))) return filled
+      await ui.alert('Enter Quantity', html`${missing}${unchanged()}`)
     },
     /** Calls back when another day was chosen. */
     whenDayChanged(changed: () => unknown) {

@@ -51,7 +51,7 @@ const entry = stockTab<EntryRow, 'amt'>({
 
 async function saveEntries() {
   const typed = await entry.typedRows('Please enter quantity for at least one product')
-  if (typed.length === 0) return
+  if (!typed) return
   if (typed.some(([, { amt }]) => !(number(amt) > 0))) return ui.alert('Amount Missing', 'Please enter amount for the product')
   const write = (row: EntryRow) => {
     const { qty, amt } = entry.boxes.textsOf(row)
@@ -98,7 +98,7 @@ const use = stockTab<UsedProduct>({
 
 async function saveUse() {
   const typed = await use.typedRows('Please enter quantity used')
-  if (typed.length === 0) return
+  if (!typed) return
   const date = use.day()
   const totals = await ui.busy('Please wait...', () =>
     Promise.all(

@@ -70,9 +70,14 @@ test.each([
     await until(page, says)
   }
   await page.waitForSelector(salt)
+  const shows = (qty: string) => page.waitForFunction((box, qty) => (document.querySelector(box) as HTMLInputElement)?.value === qty, {}, salt, qty)
   await save({ [salt]: 5, [other]: 3 }, 'saved successfully')
   await page.click('#editBtn')
-  await page.waitForFunction(box => (document.querySelector(box) as HTMLInputElement)?.value === '5', {}, salt)
+  await shows('5')
+  await page.click('#saveBtn') // nothing was changed
+  await shows('')
+  await page.click('#editBtn')
+  await shows('5')
   await save({ [salt]: 0 }, `Tata Salt 1 kg: still 5${way}`)
   expect(await page.$eval('.swal2-popup', ({ textContent }) => textContent)).toContain('Please enter quantity')
   await page.click('.swal2-confirm')
