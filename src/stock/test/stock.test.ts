@@ -139,7 +139,7 @@ test('goods can be moved to another place by keys alone, and no more than the st
   await type('salt') // while the stock of the first line is still being read
   await page.waitForSelector('#transferCartBody tr[data-rk]')
   await press('Enter')
-  await type('9999')
+  await type('9,999')
   await press('Enter')
   await until(page, `has only ${shop} available at Shree Lakshmi Traders.`)
   await press('Enter')
