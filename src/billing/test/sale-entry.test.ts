@@ -77,10 +77,17 @@ test('a bill is typed without a mouse, from the customer to Generate', async () 
     await type(price!)
     await press('Enter')
   }
-  expect((await bill(3, 16)).map(({ prod_name, qty, prod_price }) => `${qty} × ${prod_name} at ${prod_price}`)).toEqual([
+  await at('#productSearch')
+  await type('gift packing') // a service: it has no quantity, but often another price
+  await press('Enter')
+  await at('[data-field=prod_price]')
+  await type('75')
+  await press('Enter')
+  expect((await bill(4, 17)).map(({ prod_name, qty, prod_price }) => `${qty} × ${prod_name} at ${prod_price}`)).toEqual([
     '12 × Tata Salt 1 kg at 28.8',
     '1 × Maggi 2-Minute Noodles 280 g at 50',
     '3 × Vim Dishwash Bar 300 g at 24.41',
+    '1 × Gift Packing at 75',
   ])
   const edge = (place: string, side: 'top' | 'bottom') => page.$eval(place, (element, side) => Math.floor(element.getBoundingClientRect()[side]), side)
   expect(await edge('.current', 'bottom')).toBeLessThanOrEqual(await edge('.billing-table tfoot td', 'top')) // the newest line isn't hidden by the total
@@ -90,7 +97,7 @@ test('a bill is typed without a mouse, from the customer to Generate', async () 
   await at('#overallDiscountInput')
   await press('Enter')
   await at('#generateInvoiceBtn')
-  expect(await text('#roundedGrandTotal')).toBe('491.00')
+  expect(await text('#roundedGrandTotal')).toBe('580.00')
 
   await press('Tab')
   await at('#invoiceDate') // the cursor goes round to the first box, and not to the menu

@@ -88,7 +88,13 @@ export function showProductBox(bill: Bill, table: ItemTable) {
   }
 
   /** Adds a service at once; goods wait for their quantity. */
-  const goOn = (product: Product) => (isService(product) && bill.now.party ? add(1) : toQuantity())
+  function goOn(product: Product) {
+    toQuantity()
+    if (!isService(product) || !bill.now.party) return
+    quantity.value = '1'
+    validate()
+    return addTyped()
+  }
 
   const prices: Prices = fees ? { Fee: 'prod_price' } : ladder(bill.facts.showMrp)
   const list = suggest<Found>(box, {
@@ -134,9 +140,10 @@ export function showProductBox(bill: Bill, table: ItemTable) {
     const { staysAfterAdd } = entry
     entry.staysAfterAdd = false
     const isWaiting = [quantity, addButton, document.body, ...(fees ? [box] : [])].includes(document.activeElement as HTMLElement)
-    if (index === undefined || !isWaiting || staysAfterAdd) return
+    if (index === undefined || !isWaiting || staysAfterAdd) return index
     if (payments && bill.now.lines.length > before) table.goTo(index, bill.pricing().mrpPricing ? 'mrp' : 'prod_price')
     else box.focus()
+    return index
   }
 
   function clear() {
