@@ -1,3 +1,4 @@
+import { rmSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import type { InvoiceData } from '../../print/rules/document.ts'
 import { openDesk } from './desk.ts'
@@ -15,6 +16,18 @@ const catchPaper = () => {
     return { success: true }
   }
 }
+
+test('a fee document opens as a PDF, also where a printer is ready', async () => {
+  const { page, student, fee, press, printers, desktop } = await openDesk()
+  printers.installed.push({ name: 'Counter', isDefault: true, isReady: true })
+  await page.waitForSelector('#customerSearch')
+  await student('Meghana Rao')
+  await fee('Computer Lab', 400)
+  await press('F6')
+  await expect.poll(() => desktop.asked, { timeout: 10_000 }).toEqual([['open', expect.stringMatching(/Invoice_\d+\.pdf$/)]])
+  rmSync(desktop.asked[0]![1] as string)
+  expect(printers.printed).toEqual([])
+})
 
 test('a fee bill made from a proforma is printed again with the total that was billed', async () => {
   const desk = await openDesk()

@@ -6,9 +6,12 @@ import type { PrintReply } from '../operations.ts'
 import type { InvoiceData } from '../rules/document.ts'
 import { templateOf } from '../rules/templates.ts'
 
-/** Prints the document, and tells the user when that fails. With `forcePdf`, or with "preview" on at this PC, the PDF opens instead. */
+/**
+ * Prints the document, and tells the user when that fails. With `forcePdf`, or with "preview" on at this PC, the PDF opens instead. Fee documents of a school
+ * always open as a PDF.
+ */
 async function printInvoice(templateId: string | undefined, invoiceData: InvoiceData, { forcePdf = false } = {}): Promise<PrintReply> {
-  const isDirect = !forcePdf && !(await ask('get-invoice-print-preview')).preview
+  const isDirect = !forcePdf && invoiceData.org_new_stat !== 1 && !(await ask('get-invoice-print-preview')).preview
   if (isDirect) invoiceData.directPrint = true
   const reply = await ask(templateOf(templateId).print, isDirect ? invoiceData : { ...invoiceData, directPrint: false })
   if (!reply.success && reply.error) {
