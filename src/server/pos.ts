@@ -41,7 +41,7 @@ function whyNot(held: Held, seen: readonly unknown[]) {
 async function end(db: Database, hold_key: string, changes: object) {
   const held = await find(db, hold_key)
   if (held) await changed(db, held, changes)
-  else await db.insert('pos_hold_mas', { hold_key, entry: '{}', ...changes })
+  else await db.insert('pos_hold_mas', { hold_key, entry: '{"kotNos":[]}', ...changes })
 }
 
 /**

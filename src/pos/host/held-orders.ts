@@ -9,7 +9,7 @@ import { type Accepted, both, refused } from '../../toolkit/rules/operations.ts'
 import type { Origin, OriginTable } from '../../trade/host/origins.ts'
 import type { Origins } from '../../trade/rules/origins.ts'
 import { type BillToPayLater, type HeldRow, heldOrderAction, pos } from '../operations.ts'
-import { TAKEN, whereKept } from '../rules/held-order.ts'
+import { keyOfVisit, TAKEN, whereKept } from '../rules/held-order.ts'
 import { seenIn } from '../rules/order-changes.ts'
 import { changedElsewhere, claimOrder, type Elsewhere, saveOrder, whyNotBilled } from './claim-order.ts'
 import { isPlaceBilled, isSilent, waitingSender } from './send-waiting.ts'
@@ -67,12 +67,15 @@ export function openHeldOrders(
       return { status: 200, success: true }
     },
   }
-  /** Ends the visit of guests who order by phone: their PIN stops working, now or when the server can be reached. */
+  /**
+   * Ends the visit of guests who order by phone: their PIN stops working, now or when the server can be reached. Their held order ends, too: it may still wait at
+   * another counter.
+   */
   const tableVisit: Origin<number> = {
     word: 'the order of its guests',
     async close(_cloud, visit_id, bill_id) {
       const kept = here()
-      kept.change({ ended: [...kept.ended, { visit_id, bill_id }] })
+      kept.change({ ended: [...kept.ended, { hold_key: keyOfVisit(visit_id), bill_id }, { visit_id, bill_id }] })
       sendWaiting().catch(console.error)
       return { status: 200, success: true }
     },
@@ -94,8 +97,8 @@ export function openHeldOrders(
       const until = performance.now() + patience
       const left = () => Math.max(Math.ceil(until - performance.now()), LEAST_MS)
       const save = () => cloud.userApi(endpoint, send({ hold_key: key, entry, strict_table, from }), left())
-      // Only an order that was saved before can have been changed elsewhere. To ask for that takes at most half of the time.
-      const reply: Elsewhere = await (before || from ? saveOrder(cloud, order, save, Math.ceil(left() / 2)) : save())
+      // Only an order that was saved before, or that of guests who order by phone, can have been changed elsewhere. To ask for that takes at most half of the time.
+      const reply: Elsewhere = await (before || from || entry.soSync ? saveOrder(cloud, order, save, Math.ceil(left() / 2)) : save())
       const isNext =
         reply.status === TAKEN &&
         keptBillOrigins().length > 0 &&

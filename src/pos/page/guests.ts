@@ -125,17 +125,23 @@ export function followGuests(bill: SaleBill, { pending, drop, keepOnly }: Does):
 
   /**
    * Separates the bill from the guests' order, which was billed or cancelled at another counter. The user decides what stays, for the guests would pay it
-   * twice.
+   * twice. If the order was put aside before, he does so when he presses KOT: only then does this counter know what the other one has billed.
    */
   async function unlink() {
     const { salesOrder: _order, tableVisit: _visit, ...origins } = bill.now.origins
     const { soSync: _over, ...seat } = bill.now.seat!
+    const title = `The guests’ order of ${seat.tableName} is closed`
+    const says = 'It was billed or cancelled at another counter.'
+    if (origins.heldOrder) {
+      bill.change({ seat, origins })
+      return ui.alert(title, `${says} Press KOT (F6) to keep what was added here.`)
+    }
     const changes = changedHere(bill)
     const { added } = changes
     bill.change({ seat, origins, held: new Map() })
     if (bill.now.lines.length === 0) return
-    const text = html`It was billed or cancelled at another counter. ${added.length > 0 && addedText(added)}Items of theirs that stay on this bill are billed again.`
-    const question = { title: `The guests’ order of ${seat.tableName} is closed`, text, icon: 'warning' as const, no: 'Keep the items' }
+    const text = html`${says} ${added.length > 0 && addedText(added)}Items of theirs that stay on this bill are billed again.`
+    const question = { title, text, icon: 'warning' as const, no: 'Keep the items' }
     const clear = 'Clear this bill'
     const answer = await ui.choose(added.length > 0 ? { ...question, yes: 'Keep what was added', other: clear } : { ...question, yes: clear })
     if (answer === 'yes' && added.length > 0) keepOnly(changes)

@@ -99,9 +99,9 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
    */
   async function keepAdded(there: HeldOrder | null | undefined, message = 'This order is already billed.') {
     const { seat, lines, origins } = bill.now
-    const { key, from, isHere } = origins.heldOrder!
+    const { heldOrder } = origins
     /** Removes the order from this PC, where it has waited for the server. */
-    const drop = () => isHere && ask('discardHeldOrder', { key, from })
+    const drop = () => heldOrder?.isHere && ask('discardHeldOrder', heldOrder)
     const isCancelled = there === null
     const changes = isCancelled ? { added: lines, told: nothingCooked } : changedHere(bill, there)
     const { added } = changes

@@ -140,6 +140,9 @@ export function heldOrder(bill: OnBill, { key, cooking, total, discountPercent, 
   }
 }
 
+/** Returns the key of the held order that guests who order by phone have at every counter: two counters can serve them, and their order isn't held twice. */
+export const keyOfVisit = (visitId: number) => `visit ${visitId}`
+
 const plain = (name: unknown) =>
   String(name ?? '')
     .trim()

@@ -40,10 +40,10 @@ export const seenIn = ({ id, past = [] }: Pick<HeldOrder, 'id' | 'past'>, from: 
 
 /**
  * Returns the last of this counter's `versions` that another counter has seen, too. `there`: the other counter's order. If that names none of them, as with an
- * earlier Nivra, returns the last one.
+ * earlier Nivra, returns the last one. Every counter has seen version 0, the order of guests who order by phone.
  */
 function lastShared(versions: readonly Version[], there: HeldOrder | undefined) {
-  const seen = there && seenIn(there)
+  const seen = there && [0, ...seenIn(there)]
   return versions.findLast(({ id }) => seen?.includes(id)) ?? versions.at(-1)
 }
 

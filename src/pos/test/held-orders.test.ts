@@ -3,7 +3,7 @@ import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { type Fault, practiceCloud } from '../../../practice-cloud/cloud.ts'
 import { openTill } from '../../../practice-cloud/test/till.ts'
 import { openVisits } from '../../server/visits.ts'
-import type { HeldOrder } from '../rules/held-order.ts'
+import { type HeldOrder, keyOfVisit } from '../rules/held-order.ts'
 import { openHost, page, ticket } from './open-host.ts'
 
 const order = (key: string, id: number): HeldOrder => ({
@@ -100,6 +100,16 @@ test('what another counter has added is never lost: an older version is refused,
   expect(await two.keys()).toEqual(none)
   expect(await two.open('A')).toMatchObject({ claimed: false, status: 2 })
   expect(await two.hold(order('A', 4), 2)).toMatchObject({ success: false, message: 'This order is already billed.' })
+})
+
+test('guests who order by phone have one order, though two counters have served them; nobody puts it aside again once it is billed', async () => {
+  const { one, two } = await twoCounters()
+  const served = (id: number, visitId: number): HeldOrder => ({ ...order(keyOfVisit(visitId), id), soSync: { visitId, soMasId: 1, synced: {} } })
+  await one.hold(served(1, 7))
+  expect(await two.hold(served(2, 7))).toMatchObject({ success: false, status: 412, there: { id: 1 } })
+  await one.origins.close(one.cloud.asNow(), 77, { tableVisit: 8 })
+  await one.keys()
+  expect(await two.hold(served(3, 8))).toMatchObject({ success: false, status: 410 })
 })
 
 test('an order that two counters with the same login bill at the same moment becomes one bill, whichever answer gets lost', async () => {
