@@ -13,6 +13,7 @@ import type { KotRequest } from '../../print/rules/ticket.ts'
 import type { Page } from '../../shell/windows.ts'
 import { openUnfinished } from '../../toolkit/host/unfinished.ts'
 import { originTable } from '../../trade/host/origins.ts'
+import type { SalePayment } from '../../trade/operations.ts'
 import type { Origins } from '../../trade/rules/origins.ts'
 import { openHeldOrders } from '../host/held-orders.ts'
 import type { HeldOrder } from '../rules/held-order.ts'
@@ -41,7 +42,10 @@ export async function openHost(cloud: PracticeCloud, user_id: number, folder = m
     { folder, session, cloud: through, windows },
     { take },
     origins,
-    async id => left.push(id),
+    async (id, from) => {
+      left.push(id)
+      return leaveUnpaid(id, from)
+    },
     () => billed,
   )
   /** `request`: null when no kitchen ticket is printed. */
@@ -53,10 +57,26 @@ export async function openHost(cloud: PracticeCloud, user_id: number, folder = m
   }
   const open = (key: string, force = false) => held.work.openHeldOrder({ key, force }, page)
   const unfinished = openUnfinished({ folder, session, cloud: through, tell: () => {} } as unknown as Host)
-  const { saveSale } = billingWork(unfinished, origins)
-  function bill(heldOrder: Origins['heldOrder'], lines: Parameters<typeof aSale>[1] = [[1, 1, 90]], draft = heldOrder!.key) {
+  const { saveSale, saveSalePayment, leaveUnpaid } = billingWork(unfinished, origins)
+  function bill(heldOrder: Origins['heldOrder'], lines: Parameters<typeof aSale>[1] = [[1, 1, 90]], draft = heldOrder!.key, others: Origins = {}) {
     const sale = aSale(1000, lines)
-    return saveSale({ ...sale, draft, bill: { ...sale.bill, origins: { heldOrder } } }, page)
+    return saveSale({ ...sale, draft, bill: { ...sale.bill, origins: { ...others, heldOrder } } }, page)
   }
-  return { ...held, hold, bill, unfinished, keys, open, tickets, told, left, billed, origins, folder, cloud: through, logOut: () => void (isIn = false) }
+  return {
+    ...held,
+    hold,
+    bill,
+    pay: (payment: SalePayment) => saveSalePayment(payment, page),
+    unfinished,
+    keys,
+    open,
+    tickets,
+    told,
+    left,
+    billed,
+    origins,
+    folder,
+    cloud: through,
+    logOut: () => void (isIn = false),
+  }
 }
