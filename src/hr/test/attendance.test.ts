@@ -80,7 +80,7 @@ test('three requests are decided by keys alone, the last one rejected without a 
   await page.keyboard.press('ArrowRight')
   await page.keyboard.press('Enter')
   await page.waitForSelector('.record-popup [name=remarks]:focus')
-  await press(page, 'Control+Enter')
+  await page.keyboard.press('Enter')
   await page.waitForFunction(count => document.querySelectorAll('#leave tr[data-rk]').length === count, {}, before - 3)
   await page.waitForSelector('.record-popup', { hidden: true })
   const sent = cloud.log.filter(({ endpoint }) => endpoint === 'harloLeaveDecide_desk').map(({ request }) => [request.approve, request.remarks])
