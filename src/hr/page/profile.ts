@@ -182,6 +182,7 @@ const advances: Draw = (into, { known }) => {
 }
 
 const attendance: Draw = (into, { id }) => {
+  into.textContent = 'Loading…'
   const draw = (ym: string) => ownMonth(into, { ym, emp_id: id, monthChosen: draw })
   return draw(today(new Date()).slice(0, 7))
 }
@@ -219,15 +220,45 @@ const leave: Draw = (into, { id, known, again }) => {
   })
 }
 
-const profileTabs: { name: string; label: string; draw: Draw }[] = [
+interface Tab {
+  name: string
+  label: string
+  draw: Draw
+  /** Returns what the tab shows, where servers may keep that from managers and viewers. */
+  shown?: (known: WholeEmployee) => readonly unknown[]
+}
+const profileTabs: Tab[] = [
   { name: 'overview', label: 'Overview', draw: overview },
-  { name: 'pay', label: 'Job & Pay', draw: pay },
+  {
+    name: 'pay',
+    label: 'Job & Pay',
+    draw: pay,
+    shown: ({ profile, salary_structs, increments }) => [profile?.wage_type, ...salary_structs, ...increments],
+  },
   { name: 'attendance', label: 'Attendance', draw: attendance },
-  { name: 'leave', label: 'Leave', draw: leave },
-  { name: 'documents', label: 'Documents', draw: documents },
-  { name: 'assets', label: 'Assets', draw: (into, { known }) => listAssets(into, known.assets, { notReturned: 'With employee', empty: 'No assets issued' }) },
-  { name: 'advances', label: 'Advances', draw: advances },
+  { name: 'leave', label: 'Leave', draw: leave, shown: ({ leave }) => leave },
+  { name: 'documents', label: 'Documents', draw: documents, shown: ({ documents }) => documents },
+  {
+    name: 'assets',
+    label: 'Assets',
+    draw: (into, { known }) => listAssets(into, known.assets, { notReturned: 'With employee', empty: 'No assets issued' }),
+    shown: ({ assets }) => assets,
+  },
+  { name: 'advances', label: 'Advances', draw: advances, shown: ({ advances }) => advances },
 ]
+
+/** Draws a tab, or says why it is empty. "No documents" would be wrong for a manager from whom the server keeps them. */
+async function drawTab({ draw, shown }: Tab, into: HTMLElement, profile: Profile) {
+  const say = (text: string) => void (into.innerHTML = html`<p class="void">${text}</p>`.text)
+  const seesAll = can('hr') || boot.me?.emp_id === profile.id
+  if (!seesAll && shown && !shown(profile.known).some(Boolean)) return say('There is nothing here that you may see')
+  try {
+    await draw(into, profile)
+  } catch (error) {
+    if (!(error instanceof Unanswered)) throw error
+    say(error.message)
+  }
+}
 
 /** Sends a request, tells the user the result, and returns whether it succeeded. */
 async function done(send: () => Promise<{ success: boolean; message?: string }>, said: string) {
@@ -332,7 +363,7 @@ export async function openEmployee(id: number): Promise<void> {
         draw()
         the(`[data-tab-name="${tab.name}"]`, popup).focus()
       })
-    void tab.draw(the('.modal-body', popup), { id, known, value, again })
+    void drawTab(tab, the('.modal-body', popup), { id, known, value, again })
   }
   draw()
   const closed = openModal(popup)
