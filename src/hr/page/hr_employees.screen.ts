@@ -1,5 +1,5 @@
 // Shows the employees as a list or as cards. Each opens the employee's profile.
-import { must } from '../../toolkit/page/ask.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { framedPage } from '../../toolkit/page/framed-page.ts'
 
@@ -119,6 +119,7 @@ async function draw(at: At) {
   dept.addEventListener('change', draw)
   draw() // shows the known list at once, and the new one when it has arrived
   const fresh = await must('harloEmployees')
+  if (JSON.stringify(fresh) !== JSON.stringify(boot.employees)) await ask('hrAnew') // or the next page would offer the old list
   boot.employees = fresh
   if (!isOver()) draw()
 }

@@ -6,7 +6,7 @@ import { type HrEmployee, isWorking } from '../rules/boot.ts'
 import type { EntityName } from '../rules/entities.ts'
 import { type Node, tree } from '../rules/tree.ts'
 import { entityList } from './entity-list.ts'
-import { boot, can } from './harlo.ts'
+import { boot, can, refreshBoot } from './harlo.ts'
 import { openEmployee } from './profile.ts'
 import { type At, hrScreen } from './screen.ts'
 import './org.css'
@@ -17,18 +17,30 @@ const node = ({ employee, reports }: Node): Markup =>
     reports.length > 0 && html`<span class="badge-soft">${reports.length}</span>`
   }</button>${reports.length > 0 && html`<ul>${reports.map(node)}</ul>`}</li>`
 
-function drawTree({ into }: At) {
-  const roots = tree(boot.employees.filter(isWorking))
-  into.innerHTML = html`<section class="sheet org"><div class="card-head"><h2>Who reports to whom</h2>
-    <span class="muted">Employee → Team Lead → Manager → Head. Set "Reports to" on each employee; department heads see their whole department.</span></div>
-    ${roots.length > 0 ? html`<ul class="tree">${roots.map(node)}</ul>` : html`<p class="void"><i class="bi bi-people"></i>No employees yet</p>`}</section>`.text
+async function drawTree({ into, isOver }: At) {
   into.addEventListener('click', ({ target }) => {
     const id = (target as Element).closest<HTMLElement>('[data-employee]')?.dataset.employee
     if (id) void openEmployee(Number(id))
   })
+  const show = () => {
+    const roots = tree(boot.employees.filter(isWorking))
+    into.innerHTML = html`<section class="sheet org"><div class="card-head"><h2>Who reports to whom</h2>
+      <span class="muted">Employee → Team Lead → Manager → Head. Set "Reports to" on each employee; department heads see their whole department.</span></div>
+      ${roots.length > 0 ? html`<ul class="tree">${roots.map(node)}</ul>` : html`<p class="void"><i class="bi bi-people"></i>No employees yet</p>`}</section>`.text
+  }
+  show() // what is known at once, and then what other PCs have changed
+  await refreshBoot()
+  if (!isOver()) show()
 }
 
-const master = (name: EntityName, label: string) => ({ label, draw: ({ into, tools }: At) => void entityList(name, { into, tools, title: label }) })
+const master = (name: EntityName, label: string) => ({
+  label,
+  async draw({ into, tools, isOver }: At) {
+    const list = entityList(name, { into, tools, title: label })
+    await refreshBoot()
+    if (!isOver()) await list.show()
+  },
+})
 
 hrScreen({
   tabs: {

@@ -24,8 +24,10 @@ test('HR opens on its first page, and keys open the others and lead back to Nivr
   await says(page, 'Welcome, Vikram')
   await arrives(page, '/hr_dashboard')
   expect(cloud.log.filter(({ endpoint }) => endpoint === 'harloBoot_desk')).toHaveLength(1) // the pages share one answer until something is saved
+  await cloud.books('NIVRA2').insert('emp_mas', { emp_name: 'Gowri Shankar', phone: '9845010098' }) // by another PC
   await press(page, 'Alt+O')
   await arrives(page, '/hr_org')
+  await says(page, 'Gowri Shankar')
   expect(await page.$eval('#navbarTitle, #tbOrg', title => title.textContent)).toBe('· Green Valley Stores')
 
   await press(page, 'Control+K')
