@@ -100,7 +100,11 @@ test('an asset that is entered on a bill can be sold at once, or the user is tol
     await page.waitForSelector('#blockQuickModal.show')
     const id = await page.waitForSelector(`#q_block_id option ::-p-text(${block})`).then(option => option!.evaluate(one => (one as HTMLOptionElement).value))
     await page.select('#q_block_id', id)
-    for (const [box, value] of Object.entries({ q_item_name: name, q_item_amount: '5000', q_dep_rate: '10' })) await page.type(`#${box}`, value, { delay: 10 })
+    await page.type('#q_item_name', name, { delay: 10 })
+    for (const keys of ['', '5000', '10']) {
+      await page.keyboard.press('Enter')
+      await page.keyboard.type(keys, { delay: 10 })
+    }
     await press(page, 'Alt+S')
   }
   await enter('Old Van', 'Vehicles')
