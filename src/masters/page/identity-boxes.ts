@@ -17,6 +17,7 @@ export function identityPart(form: Pick<RecordForm<ProductBoxes>, 'box'>, { name
     begin(changed: () => void) {
       const name = form.box('prod_name') as HTMLInputElement
       name.readOnly = namedByIdentity
+      if (namedByIdentity) name.tabIndex = -1 // there is nothing to type
       name.addEventListener('input', changed)
       for (const part of identity)
         form.box(part).addEventListener('input', () => {

@@ -45,4 +45,8 @@ test('a chosen batch fills the form of a new product, all but its barcode', asyn
     ),
   )
   expect(values).toEqual(['Toor Dal 1 kg', 'Toor', '1 kg', '07136000', '168', '210', ''])
+  await page.click('[data-step-back]')
+  await page.click('#q_variant')
+  await page.keyboard.press('Enter') // passes by the name, which is made of these boxes
+  expect(await page.evaluate(() => document.activeElement!.id)).toBe('q_prod_code')
 })
