@@ -25,10 +25,7 @@ export function setEstimate(bill: SaleBill, estimate: boolean) {
 
 /** Lets the user switch by Alt+Q between estimate and ordinary bill, and shows a badge on estimates. */
 export function showEstimateMode(bill: SaleBill) {
-  the('#gstPriceModeMount').insertAdjacentHTML(
-    'afterend',
-    html`<span class="badge-soft warn" id="estimateModeBanner" hidden>New lines carry no GST</span>`.text,
-  )
+  the('#gstPriceModeMount').insertAdjacentHTML('afterend', html`<span class="badge-soft warn" id="estimateModeBanner" hidden>New lines: no GST</span>`.text)
   const banner = the('#estimateModeBanner')
   bill.whenChanged(({ estimate }) => void (banner.hidden = !estimate))
 
