@@ -21,7 +21,7 @@ export type SaleBill = Bill<SaleState, SaleToSave['bill']>
 const faces = {
   bill: {},
   estimate: { title: 'Estimate', save: 'Generate estimate', update: 'Update estimate', look: 'estimate-mode-active' },
-  challan: { title: '🚚 Delivery Challan', numbered: '🚚 DC No', look: 'dc-mode-active', only: '#addGenDc, #dcEwayStatus *' },
+  challan: { title: '🚚 Delivery Challan', numbered: '🚚 DC No', look: 'dc-mode-active', only: '#addGenDc, #vehicleBtn, #dcEwayStatus *' },
 } satisfies Record<string, Face>
 
 export const sale: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {

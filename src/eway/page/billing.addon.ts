@@ -1,5 +1,5 @@
-// Adds to a sales bill what the tax office wants: buttons and keys for transport, e-way bill and e-invoice, and below the bill the numbers that it got. Forms
-// and portals load with the first press.
+// Adds to a sales bill how its goods travel, and what the tax office wants: buttons and keys for e-way bill and e-invoice, and below the bill the numbers that
+// it got. Forms and portals load with the first press.
 import { savesBesidePortals } from '../../billing/page/at-portals.ts'
 import { notifyCustomer } from '../../billing/page/notify-customer.ts'
 import type { SaleBill } from '../../billing/page/sale.ts'
@@ -54,17 +54,16 @@ salesPage.on(({ bill, payment, settings, refresh }) => {
   const { e_way_bill_enabled: hasEway, e_invoice_enabled: hasEinvoice } = settings
   const makesEway = hasEway && hasPortals
   publishLive({ isEWayBillEnabled: { get: () => hasEway }, isEInvoiceEnabled: { get: () => hasEinvoice } })
-  if (!hasEway && !hasEinvoice) return
 
   const actions = the('.bill-actions')
   actions.insertAdjacentHTML(
     'afterbegin',
-    html`<div class="ewb-actions me-auto">
-      <div class="ewb-actions" id="ewayActionGroup">${button('vehicleBtn', 'Vehicle', 'F9')}${makesEway && html`${button('generateEwayBtn', '🚚 E-Way', 'F7')}<button type="button" class="d-none" id="addEwayBtn">+ EWB</button>`}</div>
+    html`<div class="ewb-actions me-auto">${button('vehicleBtn', 'Vehicle', 'F9')}
+      <div class="ewb-actions" id="ewayActionGroup">${makesEway && html`${button('generateEwayBtn', '🚚 E-Way', 'F7')}<button type="button" class="d-none" id="addEwayBtn">+ EWB</button>`}</div>
       <div class="ewb-actions" id="einvoiceActionGroup">${button('generateEinvoiceBtn', 'E-Invoice', 'F8')}${button('addIrnBtn', '+ IRN')}</div></div>`.text,
   )
   actions.insertAdjacentHTML('beforebegin', cards.text)
-  const refreshChallan = hasEway ? showChallan(bill) : async () => {}
+  const refreshChallan = showChallan(bill)
 
   const flow = async () => (await import('./sale-flow.ts')).saleFlow(bill, { refresh, hasEway })
   type Flow = Awaited<ReturnType<typeof flow>>
@@ -89,7 +88,7 @@ salesPage.on(({ bill, payment, settings, refresh }) => {
 
   const isRegistrable = () => !bill.now.estimate && !challan()
   const [group, when] = ['This bill', () => !topModal()]
-  const ofGoods: KeyRow[] = [{ key: 'F9', label: 'Vehicle', says: 'How the goods travel', group, when, act: () => void vehicle() }]
+  const ofGoods: KeyRow = { key: 'F9', label: 'Vehicle', says: 'How the goods travel', group, when, act: () => void vehicle() }
   const ofWay: KeyRow[] = [
     { key: 'F7', label: 'E-way bill', says: 'Make the e-way bill of the goods', group, makes: 'the e-way bill', when, act: () => void generate() },
   ]
@@ -104,7 +103,7 @@ salesPage.on(({ bill, payment, settings, refresh }) => {
       act: () => void register(),
     },
   ]
-  addKeys([...(hasEway ? ofGoods : []), ...(makesEway ? ofWay : []), ...(hasEinvoice ? ofInvoice : [])])
+  addKeys([ofGoods, ...(makesEway ? ofWay : []), ...(hasEinvoice ? ofInvoice : [])])
 
   if (makesEway)
     payment.offer({
@@ -131,7 +130,7 @@ salesPage.on(({ bill, payment, settings, refresh }) => {
     the('#gstStatusContainer').hidden = !isBill || (!isInvoice && !isOnWay)
     show('einvoiceStatusCard', isInvoice, { showIrn: irn, showAckNo: ackNo, showAckDate: shownTime(ackDate) })
     show('ewayStatusCard', isOnWay, { showEwbNo: ewbNo, showEwbDate: shownTime(ewbDate) })
-    the('#ewayActionGroup').hidden = !hasEway || !isBill
+    the('#ewayActionGroup').hidden = !makesEway || !isBill
     the('#einvoiceActionGroup').hidden = !hasEinvoice || !isRegistrable()
     the('#einvoiceStatusCard .ewb-acts').innerHTML =
       html`${makesEway && !isOnWay && html`<button type="button" class="ewb-act wide" id="ewayByIrnBtn" title="Make the e-way bill of this e-invoice">E-Way Bill</button>`}
@@ -145,8 +144,12 @@ salesPage.on(({ bill, payment, settings, refresh }) => {
     'download-eway-pdf': flow => flow.downloadEwayPaper(),
     'cancel-eway-btn': flow => flow.cancel(),
   }
-  the('#gstStatusContainer').addEventListener('click', ({ target }) => {
-    const act = icons[(target as Element).closest('button')?.id ?? '']
+  const buttonAt = ({ target }: Event) => (target as Element).closest('button')
+  // The cursor stays where it is needed afterwards.
+  for (const part of ['.bill-actions > .ewb-actions', '#gstStatusContainer'])
+    the(part).addEventListener('mousedown', event => buttonAt(event) && event.preventDefault())
+  the('#gstStatusContainer').addEventListener('click', event => {
+    const act = icons[buttonAt(event)?.id ?? '']
     if (act) void run(act)
   })
   bill.whenChanged((now, before) => {

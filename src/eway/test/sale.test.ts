@@ -114,6 +114,22 @@ test('a company without a GSTIN is told so before it types a vehicle or a login;
   expect(await page.$('#ewayLoginModal.show')).toBeNull()
 })
 
+test('a company that makes no e-way bills can still enter how the goods of a challan or a bill travel', async () => {
+  const { page, db, origin, party, add, generate } = await openTill('billing?dcEdit=1')
+  await page.waitForSelector('#billingTableBody tr')
+  await page.click('#vehicleBtn')
+  await page.waitForSelector('#deVehicleModal.show')
+
+  await page.goto(`${origin}/billing`)
+  await party('Ganesh')
+  await add('Tata Salt', 1)
+  await page.click('#vehicleBtn')
+  await type(page, '#vehicleModal', 'KA09B1207')
+  await page.waitForSelector('#vehicleModal', { hidden: true })
+  await generate()
+  expect(await db.query('SELECT vehicle_no FROM bill_mas ORDER BY id DESC LIMIT 1')).toEqual([{ vehicle_no: 'KA09B1207' }])
+})
+
 test('a bill of a walk-in customer gets no e-way bill, for he has no address; the transport can still be saved', async () => {
   const { page, cloud, db, row, open, told } = await openCounter()
   const [{ id }] = (await db.query("SELECT MAX(id) AS id FROM bill_mas WHERE cus_id = 1000 AND ewb_no = ''")) as [{ id: number }]
@@ -154,6 +170,7 @@ test('an e-invoice that was made elsewhere is entered by its numbers, and its e-
   await page.type('#ewbGenDistance', '38')
   await page.click('#ewbGenerateBtn')
   const said = await told()
+  expect(await page.evaluate(() => document.activeElement!.id)).toBe('productSearch')
   const { ewb_no } = await row(id)
   expect(ewb_no).toMatch(/^\d{12}$/)
   expect(said).toMatch(new RegExp(`EWB No : ${ewb_no}.*38 KM`, 's'))
