@@ -129,4 +129,5 @@ ${isForServices && meta.org.org_city && html`<div class="place">Subject to ${met
   }
 
 export const invoiceTemplate8 = drawn(false)
-export const invoiceTemplate10 = drawn(true)
+/** Its shared copy is as on paper. */
+export const invoiceTemplate10: Template = (data, meta) => drawn(true)(data, { ...meta, is_shared: false })

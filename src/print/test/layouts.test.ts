@@ -82,6 +82,7 @@ test.each([
   ['8', { items: [aLine({ free_qty: 1 })] }, {}, 'No Description HSN Unit Qty Free Rate incl. Tax Rate Amount'],
   ['8', {}, { is_shared: true, org: unregistered }, 'No Description Qty Rate Unit Amount'],
   ['10', {}, {}, 'No Description SAC/HSN Unit Qty Rate CGST % CGST SGST % SGST IGST % IGST Amount'],
+  ['10', {}, { is_shared: true }, 'No Description SAC/HSN Unit Qty Rate CGST % CGST SGST % SGST IGST % IGST Amount'],
   ['10', {}, { org: unregistered }, 'No Description Unit Qty Rate Amount'],
 ] as const)('template %s of %o, %o has the columns that it needs', (template, bill, meta, columns) => {
   expect(heads(printed(template, bill as Partial<InvoiceData>, meta))).toBe(columns)
