@@ -15,19 +15,23 @@ import { purchaseAsBill, purchaseFromSaved, withSums } from './saved-purchase.ts
 
 type Content = Pick<BillState, 'savedId' | 'number' | 'date' | 'inclusive' | 'lines' | 'discountReason' | 'note'> & { party: Party }
 
-/** The lines, each with its part of the discount that lines of its rate share, so that the tax and all sums on paper are those that were booked. */
-function withShares(lines: readonly BillingItem[]): BillingItem[] {
+/**
+ * The lines, each with its part of the discount that lines of its rate share, so that the tax and all sums on paper are those that were booked. `inclusive`:
+ * prices include GST, and so do the discounts beside them.
+ */
+function withShares(lines: readonly BillingItem[], inclusive: boolean): BillingItem[] {
   const byRate = lines.map(line => ({ rate: rateGroup(line), amount: line.amount }))
   const parts = partsByRate(byRate, groupDiscounts(lines))
+  const worth = ({ amount, cgstAmount, sgstAmount }: BillingItem) => (inclusive ? amount + cgstAmount + sgstAmount : amount)
   return lessParts(lines, parts, 'amount', 'cgstAmount', 'sgstAmount').map((line, place) => ({
     ...line,
-    productDiscount: roundMoney(line.productDiscount + parts[place]!),
+    productDiscount: roundMoney(line.productDiscount + worth(lines[place]!) - worth(line)),
   }))
 }
 
 /** Returns what is printed of a purchase: the company's own copy of its supplier's bill. */
 export function purchaseCopy(bill: Content, createdBy: number, totals: BillTotals): InvoiceData {
-  const lines = withShares(bill.lines)
+  const lines = withShares(bill.lines, bill.inclusive)
   const shared = bill.lines.reduce((sum, { amount }, place) => sum + amount - lines[place]!.amount, 0)
   return {
     ...commonPayload({ ...bill, lines }, createdBy, { ...totals, discount: totals.discount - shared }),

@@ -115,7 +115,7 @@ test.each([
   const line = {
     prod_id: 1,
     qty: 2,
-    price: 60,
+    price: 55,
     tax_percent: 18,
     tot_price: 105,
     tot_cgst: 9.45,
@@ -141,13 +141,13 @@ test.each([
 })
 
 test.each([
-  ['include GST', 118, 1],
-  ['exclude GST', 100, 0],
-])('a copy says that its prices %s, also when the server doesn’t, for some templates show them with and without it', (_mode, price, gst_price_mode) => {
-  const line = { prod_id: 1, qty: 2, price, tax_percent: 18, tot_price: 200, tot_cgst: 18, tot_sgst: 18, discount_prod: 0 }
-  const saved = { id: 4, inv_num: '77', items: [line], customer: { id: 9, gst_num: '29ABCDE1234F1Z5' }, grand_tot_amt: 236, discount_amt: 0 }
-  const row = { av_amt: 200, cgst_amt: 18, sgst_amt: 18, igst_amt: 0 } as PurchaseReportRow
-  expect(savedCopy(saved as unknown as CopiedPurchase, row)).toMatchObject({ gst_price_mode, items: [{ prod_price: price, amount: 200 }] })
+  ['include GST', 118, 1, 23.6],
+  ['exclude GST', 100, 0, 20],
+])('the prices and discounts on a copy %s, and it says so, also when the server doesn’t', (_mode, price, gst_price_mode, productDiscount) => {
+  const line = { prod_id: 1, qty: 2, price, tax_percent: 18, tot_price: 200, tot_cgst: 18, tot_sgst: 18, discount_prod: 0, groupDiscount: 20 }
+  const saved = { id: 4, inv_num: '77', items: [line], customer: { id: 9, gst_num: '29ABCDE1234F1Z5' }, grand_tot_amt: 212, discount_amt: 20 }
+  const row = { av_amt: 180, cgst_amt: 16.2, sgst_amt: 16.2, igst_amt: 0 } as PurchaseReportRow
+  expect(savedCopy(saved as unknown as CopiedPurchase, row)).toMatchObject({ gst_price_mode, items: [{ prod_price: price, productDiscount, amount: 180 }] })
 })
 
 test('suppliers that could not be read are no empty list', async () => {
