@@ -70,10 +70,11 @@ export async function saveAccounts(db: Database, trade: Trade, id: number | null
   const bill = await findBill(db, trade, saved ? saved.inv_id : inv_id!)
   needSum(bill.grand_tot_amt, sent.inv_amt!, 'The accounting entry')
   await needOpenYear(db, sent.date!, ...(saved ? [saved.date] : []))
-  const [party] = await db.query<{ tax_type: number }>('SELECT tax_type FROM cus_mas WHERE id = ?', Number(sent.cus_id))
+  const { cus_id } = bill // a counter that was cut off may still name the customer whom another counter has replaced
+  const [party] = await db.query<{ tax_type: number }>('SELECT tax_type FROM cus_mas WHERE id = ?', cus_id)
   const { type } = trades[trade]
-  const settlement_group_id = sent.settlement_group_id || (await unlinkedReceipt(db, trade, Number(sent.cus_id), bill.inv_num))
-  const accounts = { ...sent, settlement_group_id, [type]: bill[type], tax_type: party?.tax_type }
+  const settlement_group_id = sent.settlement_group_id || (await unlinkedReceipt(db, trade, cus_id, bill.inv_num))
+  const accounts = { ...sent, cus_id, settlement_group_id, [type]: bill[type], tax_type: party?.tax_type }
   const written = saved ? saved.id : await save(db, trade, null, () => db.insert(header, { ...accounts, inv_id }))
   if (saved) await save(db, trade, saved.id, () => db.update(header, { id }, accounts))
   if (trade === 'purchase') await valuePurchase(db, bill.id)

@@ -486,6 +486,7 @@ test.each([
   ['cloud', 1],
   ['cloud', 2],
   ['cloud', 3],
+  ['cloud', 105], // a bill that another counter gives to another customer before its payment is finished
   ['own database', 1],
   ['shop', 1],
 ] as const)('%s, week %i: the books hold once what the users meant', async (where, seed) => {
