@@ -46,7 +46,8 @@ export async function hire(candidate: Candidate, job: Job | undefined) {
   if (!emp_id) return false
   const { success, message } = await ui.busy('Please wait…', () => ask('harloCandidateHired', { cand_id: candidate.id, emp_id }))
   if (!success) {
-    await ui.alert('Not marked as hired', `${message || 'Please try again.'} The employee is saved: press "Hire" once more.`, 'error')
+    const text = html`The employee is saved. Press "Hire" once more to mark ${candidate.cand_name} as hired.<br><small>${message}</small>`
+    await ui.alert('Not marked as hired', text, 'error')
     return true
   }
   keepMessage(`${candidate.cand_name} hired — onboarding started`)
