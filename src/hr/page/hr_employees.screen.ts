@@ -49,7 +49,9 @@ const card = (employee: HrEmployee) => {
   return html`<button type="button" class="sheet person" data-employee="${emp_id}">${circle(emp_name)}<b>${emp_name}</b><span class="muted">${emp_code || '—'}</span>${stat(employee)}
     <span>${desig_name || 'No designation'} · ${dept_name || 'No department'}</span><span class="muted">${[phone || '—', reports_to_name].filter(Boolean).join(' · ')}</span></button>`
 }
-const text = (employee: HrEmployee) => Object.values(employee).join(' ').toLowerCase()
+/** Returns what can be read on an employee's card, for the filter. */
+const text = ({ emp_name, emp_code, emp_stat, desig_name, dept_name, phone, reports_to_name }: HrEmployee) =>
+  [emp_name, emp_code, statOf(emp_stat)[0], desig_name, dept_name, phone, reports_to_name].join(' ').toLowerCase()
 
 function cardsOf({ into }: At, search: HTMLInputElement) {
   const place = the('#staff', into)
