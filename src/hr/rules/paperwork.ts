@@ -1,4 +1,6 @@
 // The lists of salary structures and letter templates.
+import { html } from '../../toolkit/rules/html.ts'
+import { wholeRupees } from '../../toolkit/rules/inr.ts'
 import type { Entity } from './entities.ts'
 import { letterTemplate } from './letters.ts'
 import { earningNames, monthlyGross, type Structure } from './salary.ts'
@@ -29,9 +31,9 @@ const salaryStruct: Entity<Structure> = {
   ],
   columns: () => [
     { name: 'eff_from', head: 'From', kind: 'date', show: ({ eff_from }) => dayText(eff_from) },
-    { name: 'basic', head: 'Basic', kind: 'amount' },
-    { name: 'hra', head: 'HRA', kind: 'amount' },
-    { name: 'gross_monthly', head: 'Gross / month', kind: 'amount', value: monthlyGross },
+    { name: 'basic', head: 'Basic', kind: 'amount', show: ({ basic }) => wholeRupees(basic) },
+    { name: 'hra', head: 'HRA', kind: 'amount', show: ({ hra }) => wholeRupees(hra) },
+    { name: 'gross_monthly', head: 'Gross / month', kind: 'amount', value: monthlyGross, show: row => html`<b>${wholeRupees(monthlyGross(row))}</b>` },
     {
       name: 'applies',
       head: 'PF/ESI/PT',
