@@ -134,7 +134,16 @@ export const registerEntries = (products: readonly RegisterProduct[], choices: C
         depth,
       ),
     product: product => product,
-    total: ({ value, depth, qty, amount }) => new Line('sum', `Total — ${value}`, () => ({ closing: quantity(qty), closing_amt: amount }), depth),
+    total: ({ value, depth }) =>
+      new Line(
+        'total',
+        `Total — ${value}`,
+        found => {
+          const { qty, amount } = sumsOf(found)
+          return { closing: quantity(qty), closing_amt: amount }
+        },
+        depth,
+      ),
   })
 
 // ---- the movements of one product

@@ -152,9 +152,9 @@ export const brandLines = (rows: readonly StockRow[]) =>
   byBrand(rows).flatMap(([brand, group]) => [
     new Line<StockRow>('head', brand),
     ...group,
-    new Line<StockRow>('sum', 'Total :', () => ({
-      closing_amt: sumOf(group, ({ closing_amt }) => closing_amt),
-      overflow_amt: sumOf(group, ({ overflow_amt }) => overflow_amt),
+    new Line<StockRow>('total', 'Total :', found => ({
+      closing_amt: sumOf(found, ({ closing_amt }) => closing_amt),
+      overflow_amt: sumOf(found, ({ overflow_amt }) => overflow_amt),
     })),
   ])
 

@@ -3,7 +3,7 @@ import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { reportPageMarkup } from '../../print/rules/report-document.ts'
 import { openScreen } from '../../test/open-screen.ts'
-import { recordsBelow } from '../../toolkit/rules/list-lines.ts'
+import { recordsOfLine } from '../../toolkit/rules/list-lines.ts'
 import type { StockNewLine, StockNewProduct } from '../operations.ts'
 import { chosenProducts, columnsAt, listDocument, movementsDocument, movementsFile, movementsOf, registerEntries, registerProducts } from '../rules/register.ts'
 
@@ -59,22 +59,22 @@ test('the groups of the register are sorted, those without a name last, each wit
   const choices = { ...none, brand: '*', category: '*' }
   const rows = chosenProducts(products, choices)
   const said = registerEntries(rows, choices).map((entry, place, entries) =>
-    'kind' in entry ? `${entry.kind} ${entry.depth} ${String(entry.text(recordsBelow(entries, place))).replace(/<.*?>/g, '')}` : entry.prod_name,
+    'kind' in entry ? `${entry.kind} ${entry.depth} ${String(entry.text(recordsOfLine(entries, place))).replace(/<.*?>/g, '')}` : entry.prod_name,
   )
   expect(said).toEqual([
     'head 0 Brand: Tata 2 products',
     'head 1 Category: Drinks 1 product',
     'Tea',
-    'sum 1 Total — Drinks',
+    'total 1 Total — Drinks',
     'head 1 Category: Food 1 product',
     'Salt',
-    'sum 1 Total — Food',
-    'sum 0 Total — Tata',
+    'total 1 Total — Food',
+    'total 0 Total — Tata',
     'head 0 Brand: No Brand 1 product',
     'head 1 Category: No Category 1 product',
     'Rope',
-    'sum 1 Total — No Category',
-    'sum 0 Total — No Brand',
+    'total 1 Total — No Category',
+    'total 0 Total — No Brand',
   ])
   const file = listDocument(rows, choices, { from: '2026-04-01', to: '2026-12-23', company: { name: 'Shree & Sons' }, way: 'xls' })
   expect(file.rows.at(-1)!.cells).toMatchObject(['', 'Total Products: 3', { text: 3 }, { text: 200 }])

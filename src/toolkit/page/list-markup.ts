@@ -2,7 +2,7 @@
 import { type Column, cellAmount, circle, isFigure, shownCell } from '../rules/columns.ts'
 import { html, type Markup } from '../rules/html.ts'
 import { grouped, rupees } from '../rules/inr.ts'
-import { isLine, type Line, recordsBelow, type Sort } from '../rules/list-lines.ts'
+import { isLine, type Line, recordsOfLine, type Sort } from '../rules/list-lines.ts'
 import type { ListView } from '../rules/list-view.ts'
 import type { BuiltPart } from './built-rows.ts'
 import { createdLine, createdTexts } from './created-lines.ts'
@@ -81,8 +81,8 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
   /** A heading or sum between the records. Its text reaches up to the first column that has a value. */
   function lineRow(line: Line<Row>, place: number, { found, isOpen }: ListView<Row>): KeptRow {
     const { key } = line
-    const below = line.kind === 'head' ? recordsBelow(found, found.indexOf(line)) : []
-    const [text, cells] = [line.text(below), line.cells(below)]
+    const records = recordsOfLine(found, found.indexOf(line))
+    const [text, cells] = [line.text(records), line.cells(records)]
     const filled = shown.findIndex(({ name }) => name in cells)
     const from = filled < 0 ? shown.length : filled
     const figure = (column: Column<Row>) => {
@@ -90,7 +90,7 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
       return typeof value === 'number' ? (column.kind === 'amount' ? rupees(value) : grouped(value)) : value
     }
     const folding = key !== undefined && html` data-fold="${key}" data-place="${place}" aria-expanded="${isOpen(key) ? 'true' : 'false'}"`
-    const markup = html`<tr class="line ${line.kind} depth-${line.depth}"${folding}><td colspan="${from + before}">${text}</td>${shown
+    const markup = html`<tr class="line ${line.kind === 'head' ? 'head' : 'sum'} depth-${line.depth}"${folding}><td colspan="${from + before}">${text}</td>${shown
       .slice(from)
       .map(column => html`<td class="${classes.get(column)}">${figure(column)}</td>`)}${hasActions && groupCell(key, options)}</tr>`
     return [`${line.kind} ${key ?? text}`, markup]

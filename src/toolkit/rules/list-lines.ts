@@ -7,16 +7,19 @@ import type { Markup } from './html.ts'
 export type LineCells = Record<string, number | string | Markup>
 type LineText<Row> = string | Markup | ((rows: readonly Row[]) => string | Markup)
 
-/** A line that is no record: the head of a group, or an opening, closing or total line. Groups within groups have a greater `depth`. */
+/**
+ * A line that is no record: the head of a group, the total below it, or a sum that belongs to the whole list, such as an opening balance. Groups within groups
+ * have a greater `depth`.
+ */
 export class Line<Row = unknown> {
   constructor(
-    readonly kind: 'head' | 'sum',
+    readonly kind: 'head' | 'total' | 'sum',
     /**
      * The text, which reaches from the left up to the first cell. With thousands of groups it can be a function: only those on the page are worked out. A head's
      * function gets the records below it that are left.
      */
     private readonly says: LineText<Row>,
-    /** The line's cells. A head gets the records below it that are left, and can add them up. */
+    /** The line's cells. A head or total gets the records of its group that are left, and can add them up. */
     readonly cells: (rows: readonly Row[]) => LineCells = () => ({}),
     readonly depth = 0,
     /** Makes a head fold its group, and names the group. */
@@ -66,13 +69,13 @@ export function unfolded<Row>(entries: readonly Entry<Row>[], isOpen: (key: stri
 /** How many records a page has. */
 const recordsAPage = 20
 
-/** Returns the places at which the pages of a list begin. Heads stay on the page of the record below them, and sums on that of the record above. */
+/** Returns the places at which the pages of a list begin. Heads stay on the page of the record below them, totals and sums on that of the record above. */
 export function pagesOf<Row>(entries: readonly Entry<Row>[]) {
   const begins = [0]
   let records = 0
   for (let place = 0; place < entries.length; place++) {
     const entry = entries[place]!
-    if (records === recordsAPage && !(isLine(entry) && entry.kind === 'sum')) {
+    if (records === recordsAPage && !(isLine(entry) && entry.kind !== 'head')) {
       begins.push(place)
       records = 0
     }
@@ -81,32 +84,36 @@ export function pagesOf<Row>(entries: readonly Entry<Row>[]) {
   return begins
 }
 
-/** Returns the records of the group whose head is at `place`, also those in groups within it. */
-export function recordsBelow<Row>(entries: readonly Entry<Row>[], place: number) {
-  const { depth } = entries[place] as Line<Row>
+/** Returns the records of the group whose head or total is at `place`, also those in groups within it. A sum has no records. */
+export function recordsOfLine<Row>(entries: readonly Entry<Row>[], place: number) {
+  const { kind, depth } = entries[place] as Line<Row>
+  if (kind === 'sum') return []
   const ends = (entry: Entry<Row>) => isLine(entry) && entry.kind === 'head' && entry.depth <= depth
+  if (kind === 'total') {
+    let begin = place
+    while (begin > 0 && !ends(entries[begin - 1]!)) begin--
+    return recordsOf(entries.slice(begin, place))
+  }
   let end = place + 1
   while (end < entries.length && !ends(entries[end]!)) end++
   return recordsOf(entries.slice(place + 1, end))
 }
 
-/** Returns the records for which `stays` is true, with the heads of their groups. Other heads are left out, and so are all lines with sums. */
+/** Returns the records for which `stays` is true, with the heads and totals of their groups. Other heads and totals are left out, and so are all sums. */
 export function narrowed<Row>(entries: readonly Entry<Row>[], stays: (row: Row) => boolean): readonly Entry<Row>[] {
-  const left = entries.filter(entry => (isLine(entry) ? entry.kind === 'head' : stays(entry)))
+  const left = entries.filter(entry => (isLine(entry) ? entry.kind !== 'sum' : stays(entry)))
   if (!left.some(isLine)) return left
-  let below = -1 // how deep a head must be to have a record below it; none has, to begin with
-  return left
-    .reverse()
-    .filter(entry => {
-      if (!isLine(entry)) {
-        below = Number.POSITIVE_INFINITY
-        return true
-      }
-      const holds = entry.depth < below
-      if (holds) below = entry.depth
-      return holds
+  /** Leaves out the lines of a kind that don't follow on a record, or on a line of a group within theirs. */
+  function holding(kind: Line['kind'], entries: Entry<Row>[]) {
+    let last = -1 // the depth of the entry before; a record is deeper than all groups
+    return entries.filter(entry => {
+      if (isLine(entry) && entry.kind === kind && entry.depth >= last) return false
+      if (!isLine(entry)) last = Number.POSITIVE_INFINITY
+      else if (entry.kind === kind) last = entry.depth
+      return true
     })
-    .reverse()
+  }
+  return holding('total', holding('head', left.reverse()).reverse())
 }
 
 export interface Sort {
