@@ -126,6 +126,19 @@ test('an order is billed with all its lines, also with a product that this PC do
   expect(names).toEqual(['New on another till', expect.stringContaining('Ghee'), 'Tata Salt 1 kg'])
 })
 
+test('whoever presses Alt+S while an order is still on its way to the bill has it saved with the order', async () => {
+  const { page, origin, host, text } = await openTill('home')
+  const { ask } = host
+  host.ask = async (name, args, from) => {
+    if (name === 'getSalesOrderForBilling') await press(page, 'Alt+s')
+    return ask(name, args, from)
+  }
+  await page.evaluate(() => sessionStorage.setItem('pendingSoConversionId', '1'))
+  await page.goto(`${origin}/billing`)
+  await page.waitForSelector('#accountingModal.show')
+  expect(await text('#payTotal')).toBe('466.00')
+})
+
 test('an order that another counter has billed meanwhile isn’t billed again', async () => {
   const { host: cloud } = await openCounter()
   const { saveSale } = openSaves()

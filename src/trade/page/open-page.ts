@@ -115,7 +115,10 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   const own = openBill(side, { date, inclusive: side.fees ? false : address.has('gpm') ? address.get('gpm') === '1' : inclusive }, facts, renew)
   const bill = own as unknown as Bill
   bill.view = view
-  if (asked) bill.opening = opened
+  if (asked) {
+    bill.opening = opened
+    void bill.arrive(opened.then(() => bill.now.lines.length > 0)) // who presses "Save" by now means what is being opened
+  }
   isWanted(asked && opened.then(leafingPause)) // the document itself isn't kept waiting; the next bill asks at once, for the last one has changed the stock
 
   let productEntry!: ProductBox
