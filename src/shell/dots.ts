@@ -38,8 +38,11 @@ export function openDots(use: <T>(html: string, work: (page: Tab) => Promise<T>)
         return { width: wide * SCALE, height: tall * SCALE, rowBytes, packed: Buffer.concat(strips.map(({ packed }) => packed)) } as PackedBitmap
       }),
 
-    /** Returns a picture scaled to a height; its width is rounded to whole steps. Fails when `source` is no picture. */
-    picture: (source: string, how: Ink & { height: number; step?: number }) =>
+    /**
+     * Returns a picture scaled to a height, or lower where it would be wider than `widest`. Its width is rounded to whole steps. Fails when `source` is no
+     * picture.
+     */
+    picture: (source: string, how: Ink & { height: number; step?: number; widest?: number }) =>
       use('', async page => unpacked(await draw<Packed>(page, 'picture', { source, ...how }))),
 
     texts: (drawings: Drawing[]) => use('', async page => (await draw<Packed[]>(page, 'texts', drawings)).map(unpacked)),

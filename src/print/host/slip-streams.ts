@@ -23,12 +23,12 @@ export function openSlipStreams({ dots }: Host['hidden']) {
   /** Pictures that were drawn before: the next receipt has the same logo. */
   const known = new Map<string, Promise<PackedBitmap | undefined>>()
 
-  function picture(kind: keyof typeof heights, source: string | undefined, step: number) {
+  function picture(kind: keyof typeof heights, source: string | undefined, step: number, widest: number) {
     if (!source) return
-    const key = `${kind} ${step} ${source}`
+    const key = `${kind} ${step} ${widest} ${source}`
     const found =
       known.get(key) ??
-      dots.picture(source.startsWith('data:') ? source : `data:image;base64,${source}`, { height: heights[kind], step, edge: 0 }).catch(error => {
+      dots.picture(source.startsWith('data:') ? source : `data:image;base64,${source}`, { height: heights[kind], step, widest, edge: 0 }).catch(error => {
         console.error(kind, error.message)
         known.delete(key) // the next receipt tries again
         return undefined
@@ -55,9 +55,11 @@ export function openSlipStreams({ dots }: Host['hidden']) {
   return async function streamOf({ rows, sheet, styling, pictures = {} }: Slip, language: Exclude<PrinterMode, 'gdi'>, font: ThermalFont) {
     const isEscPos = language === 'escpos'
     const { cols } = isEscPos ? sheet.escPos : sheet.tspl
+    /** The width of a line, in dots. */
+    const usable = cols * 12
     const [logo, signature] = await Promise.all([
-      picture('logo', pictures.logo, isEscPos ? 8 : 1),
-      isEscPos ? undefined : picture('signature', pictures.signature, 1), // only a page has a place for it
+      picture('logo', pictures.logo, isEscPos ? 8 : 1, usable),
+      isEscPos ? undefined : picture('signature', pictures.signature, 1, usable), // only a page has a place for it
     ])
     const laid = (isDrawn: boolean) => laidOut(rows, gridOf(cols, isDrawn), { logo, signature })
 
@@ -68,7 +70,7 @@ export function openSlipStreams({ dots }: Host['hidden']) {
     }
     async function classic() {
       const rows = laid(false)
-      const written = await drawn(rows, needsDrawing, { cols, usable: cols * 12 }).catch(error => {
+      const written = await drawn(rows, needsDrawing, { cols, usable }).catch(error => {
         console.error('Lines that the printer has no letters for:', error.message)
         return rows // the printer prints the letters that it has
       })

@@ -23,6 +23,10 @@ test('a page, a logo and texts become dots, and the PNG has the same dots', asyn
   const receipt = await openSlipStreams(hidden)(slip, 'escpos', 'classic')
   expect([...receipt.subarray(13, 28)]).toEqual(Array(15).fill(0xff)) // the logo is black from its very edge
 
+  const wide = square.replace('width="300"', 'width="800"')
+  const narrow = await openSlipStreams(hidden)({ ...slip, sheet: receiptSheet(rollOf('58')), pictures: { logo: wide } }, 'escpos', 'classic')
+  expect([...narrow.subarray(9, 13)]).toEqual([45, 0, 45, 0]) // the paper has 48 bytes in a row
+
   // longer than one picture of the browser
   const page = await hidden.dots.page('<body style="margin:0"><div style="height:2500px"></div><div style="height:10px;background:#000">', 50)
   expect([page.width, page.height]).toEqual([756, 10_040])

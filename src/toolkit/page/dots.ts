@@ -29,15 +29,17 @@ export interface Wanted extends Ink {
   /** In dots; without it the picture keeps its size. The width follows, rounded to whole steps. */
   height?: number
   step?: number
+  /** A picture that would be wider than so many dots becomes smaller. */
+  widest?: number
 }
 
-async function picture({ source, height, step = 1, ...ink }: Wanted) {
+async function picture({ source, height, step = 1, widest = Number.POSITIVE_INFINITY, ...ink }: Wanted) {
   const image = new Image()
   image.src = source
   await image.decode()
   const { naturalWidth, naturalHeight } = image
   if (!naturalWidth || !naturalHeight) throw new Error('The picture has no size')
-  const tall = height ?? naturalHeight
+  const tall = Math.max(1, Math.min(height ?? naturalHeight, Math.floor((widest * naturalHeight) / naturalWidth)))
   const wide = Math.max(1, Math.round((naturalWidth / naturalHeight) * tall))
   const context = canvas(Math.max(step, Math.round(wide / step) * step), tall)
   context.imageSmoothingQuality = 'high'
