@@ -10,6 +10,7 @@ import { ofBills, returnable, saveRefund, saveReturn } from '../../books/returns
 import { bookStock } from '../../books/stock.ts'
 import { addDays, today } from '../../toolkit/rules/calendar.ts'
 import { money } from '../../toolkit/rules/inr.ts'
+import { orgTypes } from '../../toolkit/rules/screens.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { stockChanges, stockRows } from '../rules/stock-rows.ts'
 import { aPurchase } from './a-purchase.ts'
@@ -190,6 +191,24 @@ test('goods by the box that another PC has entered and bought keep all their pie
   await till.setCell(1, 'prod_price', 132)
   await till.generate()
   expect(await db.query('SELECT qty, stock_amt FROM stock_mas WHERE prod_id = ?', prod_id)).toEqual([{ qty: 120, stock_amt: 11 }])
+})
+
+test('what a manufacturer buys can be scanned piece by piece, as elsewhere', async () => {
+  const till = await openTill('login')
+  const { page, db, origin } = till
+  await db.update('org_mas', {}, { org_type: orgTypes.manufacturer })
+  await page.goto(`${origin}/purchaseorder`)
+  await till.party('Deccan')
+  await page.focus('#productSearch')
+  const [salt, noodles] = ['8900010329592', '8900010333667'] as const
+  for (const [code, boxes] of [
+    [salt, '1'],
+    [noodles, '1,1'],
+    [salt, '1,2'],
+  ] as const) {
+    await till.scan(code)
+    await page.waitForFunction(qty => [...document.querySelectorAll<HTMLInputElement>('[data-field=qty]')].map(({ value }) => value).join() === qty, {}, boxes)
+  }
 })
 
 test('a company without a GSTIN can enter its supplier’s on the purchase, and the GST that it pays is part of the cost of the goods', async () => {

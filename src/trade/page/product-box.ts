@@ -109,7 +109,7 @@ export function showProductBox(bill: Bill, table: ItemTable) {
     head: () => suggestionHead(bill.side, prices),
     line: product => suggestionLine(bill.side, prices, product, stockOf(product)),
     pick(product) {
-      choose(product, bill.facts.manufacturer ? null : product.fromBatch)
+      choose(product, bill.facts.manufacturer && !buys ? null : product.fromBatch)
       return fees ? box.focus() : goOn(product) // a fee waits for Enter
     },
   })

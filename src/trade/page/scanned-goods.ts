@@ -44,8 +44,8 @@ export function scannedGoods(bill: Bill, { box, clear, pick, say, anyStock }: Ar
       return box.dispatchEvent(new Event('input'))
     }
     if (!product) return ui.alert('Product Not Found', `No product found for barcode: ${code}`, 'error')
-    if (!bill.facts.manufacturer) return bill.addLine({ product, qty: 1, batchId: product.fromBatch, anyStock: anyStock() })
-    return pick(product) // manufacturers sell by quantity, and from any batch
+    if (bill.facts.manufacturer && !bill.side.buys) return pick(product) // manufacturers sell by quantity, and from any batch
+    return bill.addLine({ product, qty: 1, batchId: product.fromBatch, anyStock: anyStock() })
   }
 
   /** Puts the products of several codes onto the bill. A save that is pressed meanwhile waits for them. */
