@@ -3,7 +3,6 @@ import type { Database } from '../books/database.ts'
 import { heads } from '../books/heads.ts'
 import { isWorking } from '../hr/rules/boot.ts'
 import { employeeChoices } from '../masters/rules/employee.ts'
-import { managers } from '../organisation/rules/lists.ts'
 import { plainName, sameName } from '../toolkit/rules/name-master.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { type Answer, done, namedIn, type Request, type Subsystem, type User } from './answers.ts'
@@ -73,10 +72,9 @@ const masters = {
 /** The types of employees from before the company kept its own. */
 const oldTypes = { staff: 'Staff', worker: 'Worker' }
 
-async function jobData(db: Database, user_type: number) {
+async function jobData(db: Database) {
   const list = ({ table }: Master) => db.query(`SELECT * FROM ${table} WHERE del_flag = 0 ORDER BY id`)
   return {
-    can_manage: managers.includes(user_type),
     designations: await list(masters.Designation),
     departments: await list(masters.Department),
     emp_types: await list(masters.Type),
@@ -97,7 +95,7 @@ function keeping({ word, table, name, used, key }: Master): [save: Answer, remov
     return found
   }
   return [
-    async ({ id: known, name: typed }, { db, user }) => {
+    async ({ id: known, name: typed }, { db }) => {
       const text = plainName(String(typed ?? ''))
       if (!text) throw new Refusal(`Enter the ${word} name`)
       const id = Number(known) || 0
@@ -107,14 +105,14 @@ function keeping({ word, table, name, used, key }: Master): [save: Answer, remov
       if (id) await db.update(table, { id }, { [name]: text })
       const saved = id || (await db.insert(table, { [name]: text }))
       if (!id && key !== 'id') await db.update(table, { id: saved }, { [key]: `type${saved}` })
-      return done({ ...(await jobData(db, user.user_type)), id: saved })
+      return done({ ...(await jobData(db)), id: saved })
     },
-    async ({ id }, { db, user }) => {
+    async ({ id }, { db }) => {
       const found = await named(db, Number(id))
       const users = await db.query(`SELECT p.id FROM emp_profile p JOIN emp_mas e ON e.id = p.emp_id AND e.del_flag = 0 WHERE p.${used} = ?`, found[key])
       if (users.length > 0) throw new Refusal(`${users.length} of your employees have this ${word}`)
       await db.update(table, { id: found.id }, { del_flag: 1 })
-      return done(await jobData(db, user.user_type))
+      return done(await jobData(db))
     },
   ]
 }
@@ -171,7 +169,7 @@ export const employeeBooks: Subsystem = {
     },
     jvEmployees_desk: async (_request, { db }) => done(await byName(db)),
 
-    getEmployeeJobData: async (_request, { db, user }) => done(await jobData(db, user.user_type)),
+    getEmployeeJobData: async (_request, { db }) => done(await jobData(db)),
     async saveEmployeeJob({ emp_id, phone, desig_id, dept_id, emp_type }, { db }) {
       const [employee] = await db.find('emp_mas', { del_flag: 0, ...(emp_id ? { id: emp_id } : { phone }) })
       if (!employee) throw new Refusal('This employee no longer exists')

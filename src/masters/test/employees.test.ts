@@ -5,7 +5,7 @@ import { masters } from '../operations.ts'
 import { employeeLines } from '../rules/employee-sheet.ts'
 
 test('a new employee gets a designation that was just added, also when the first answer was lost, and no two employees have the same phone number', async () => {
-  const { page, cloud } = await openScreen('employeeMas')
+  const { page, cloud } = await openScreen('employeeMas', { as: 3 }) // who adds employees may add designations, too
   const db = cloud.books()
   await page.click('[data-pane=desig_idPane]')
   await page.waitForSelector('#designationRows tr[data-rk]')
