@@ -51,8 +51,7 @@ test('the wages of a day are corrected, ticked and paid by keys alone, and a par
   await keys('Alt+S')
   await page.waitForSelector('.swal2-popup ::-p-text(Amount too high)')
   await keys('Enter')
-  await page.waitForSelector('.swal2-popup', { hidden: true })
-  await page.$eval('#modal_cash', box => (box as HTMLInputElement).select())
+  await page.waitForSelector('#modal_cash:focus') // what is typed now replaces the refused amount
   await page.keyboard.type('400')
   await keys('Alt+S')
   await page.waitForSelector('[data-rk="pay:2"] .warn')

@@ -157,11 +157,19 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
   const bank = the<HTMLSelectElement>(`#${boxes.bank}`)
   const banks = payingBank(bank, byBank)
   const dated = () => ({ entry_date: date.value, remarks: remarks?.value.trim() ?? '' })
+  /** The box in which the user has typed last. A refused amount is corrected there. */
+  let typedIn: HTMLElement | undefined
+  modal.addEventListener('input', ({ target }) => void (typedIn = target as HTMLElement))
+  /** Where the cursor is after a save that has failed. */
+  let cursor: HTMLElement
 
   /** Saves a payment and tells the user how that ended. Where the kind allows `extra` money, the user is asked first. */
   async function save({ terms, whyNot, extra, send, paid }: TypedPayment) {
     const wrong = await whyNot()
-    if (wrong) return refuse(...wrong)
+    if (wrong) {
+      cursor = typedIn ?? cursor
+      return refuse(...wrong)
+    }
     if (terms.advance && extra > 0) {
       const { beyond, no } = terms.advance
       const text = `₹${extra.toFixed(2)} more than the ${beyond} will be added to the customer's advance. Do you want to continue?`
@@ -200,7 +208,7 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
       const { lacks } = payment.terms
       return lacks ? refuse(lacks.date) : refuse('Error', 'Please select payment date', 'error')
     }
-    const cursor = document.activeElement as HTMLElement
+    cursor = document.activeElement as HTMLElement
     content.inert = true
     try {
       await unbroken(payment.takesBack ? takeBack(payment.takesBack, payment.send) : save(payment))
@@ -208,7 +216,10 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
       await refuse('Not Saved', (error as Error).message, 'error')
     } finally {
       content.inert = false
-      if (isOpen(modal.id)) cursor.focus()
+      if (isOpen(modal.id)) {
+        cursor.focus()
+        if (cursor instanceof HTMLInputElement) cursor.select()
+      }
     }
   })
   // What is typed during a save is for the next party, and not for the one that is marked in the list.
@@ -241,6 +252,7 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
      * doesn't close the pop-up.
      */
     async open(first?: string) {
+      typedIn = undefined
       const closed = openModal(modal, { stays: !first })
       if (!first) the('[data-kbd=save]', modal).focus()
       else {
