@@ -105,20 +105,24 @@ test.each([
   expect(makeHalfPageJobs(aPdf(given))).toBeUndefined()
 })
 
-test('a bill is printed on half a sheet, and its lower half after the sheet was turned over; when the printer does not take that half, the whole bill opens as a PDF', async () => {
-  const { ask, page, cloud, printers, desktop } = await withPrinter()
+test('a bill is printed on half a sheet, and its lower half after the sheet was turned over; when the printer does not take that half, or the user has left the page, the whole bill opens as a PDF', async () => {
+  const { ask, page, cloud, printers, desktop, origin } = await withPrinter()
   await cloud.books().insert('app_settings', { name: 'half_page_print_enabled', value: '1' })
   const print = async (answer: string) => {
     printers.printed.length = 0
     const reply = ask<PrintReply>('print-invoice-template5', aBill({ directPrint: true }))
     await page.waitForSelector('.flip-sheet')
     if (answer === 'refused') printers.refuses.add('Counter')
-    await page.locator(answer === 'stopped' ? '.swal2-cancel' : '.swal2-confirm').click()
+    if (answer === 'left') await page.goto(`${origin}/home`)
+    else await page.locator(answer === 'stopped' ? '.swal2-cancel' : '.swal2-confirm').click()
     return [await reply, printers.printed.map(({ paper }) => paper), desktop.asked.length]
   }
   expect(await print('stopped')).toEqual([{ success: true, direct: true }, ['its own'], 0])
   expect(await print('turned')).toEqual([{ success: true, direct: true }, ['its own', 'its own'], 0])
   expect(await print('refused')).toEqual([{ success: true }, ['its own'], 1])
   await page.waitForSelector('::-p-text(has not taken the other half)')
-  rmSync(desktop.asked[0]![1] as string)
+  await page.locator('.swal2-confirm').click()
+  printers.refuses.clear()
+  expect(await print('left')).toEqual([{ success: true }, ['its own'], 2])
+  for (const [, file] of desktop.asked) rmSync(file as string)
 })
