@@ -34,7 +34,22 @@ export function latin1(bytes: Uint8Array) {
   return text
 }
 
-const qrCode = (text: string) => ['1A2\0', '1C\x06', '1E1', `1P0${text}`, '1Q0'].map(what => `${GS}(k${word(what.length)}${what}`).join('')
+/** How many bytes a QR code of each size holds, at medium correction. */
+const capacity = [14, 26, 42, 62, 84, 106, 122, 152, 180, 213, 251, 287, 331, 362, 412, 450, 504, 560, 624, 666]
+/** Returns the size of a text's QR code in dots, and that of each of its cells. The code of a long text has smaller cells, so that it is at most `usable` wide. */
+export function codeSize(text: string, usable: number) {
+  const cells =
+    21 +
+    4 *
+      Math.max(
+        capacity.findIndex(bytes => bytes >= text.length),
+        0,
+      )
+  const cell = Math.min(6, Math.floor(usable / cells))
+  return { cell, size: cell * cells }
+}
+const qrCode = (text: string, usable: number) =>
+  ['1A2\0', `1C${byte(codeSize(text, usable).cell)}`, '1E1', `1P0${text}`, '1Q0'].map(what => `${GS}(k${word(what.length)}${what}`).join('')
 
 /** Returns the ESC/POS commands that print a slip and cut the paper. Each character of the text is one byte. `cols`: the number of letters in a line. */
 export function escPos(rows: Laid[], cols: number, styling: Styling) {
@@ -57,7 +72,7 @@ export function escPos(rows: Laid[], cols: number, styling: Styling) {
     if (styling === 'changes') change('line' in row ? row : {})
     else aligned(isCentred ? 1 : 0)
     if ('dots' in row) out += raster(row.dots, row.isLogo ? undefined : 128)
-    else if ('code' in row) out += `${qrCode(printable(row.code))}\n`
+    else if ('code' in row) out += `${qrCode(printable(row.code), cols * 12)}\n`
     else if ('rule' in row) out += `${'-'.repeat(cols)}\n`
     else {
       const text = printable(row.line).trim()

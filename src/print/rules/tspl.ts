@@ -1,7 +1,7 @@
 // Writes slips in TSPL, the language of label printers, which some receipt printers speak too: everything has its position on a page.
 import { type Drawing, footroom, type TextLine, widthInCells } from '../../toolkit/rules/drawing.ts'
 import { type PackedBitmap, rowsOf } from '../../toolkit/rules/one-bit.ts'
-import { latin1 } from './esc-pos.ts'
+import { codeSize, latin1 } from './esc-pos.ts'
 import { type Laid, type Line, printable } from './slip.ts'
 
 const [MARGIN, GAP, CELL] = [12, 6, 12]
@@ -20,15 +20,7 @@ type Placed =
   | { text: Line; x: number; y: number; font: '1' | '2'; wide: number; high: number; cx?: number }
   | { bar: true; x: number; y: number; w: number; h: number }
   | { dots: PackedBitmap; x: number; y: number }
-  | { code: string; x: number; y: number }
-
-/** How many bytes a QR code of each size holds, at medium correction. */
-const capacity = [14, 26, 42, 62, 84, 106, 122, 152, 180, 213, 251, 287, 331, 362, 412, 450, 504, 560, 624, 666]
-const MODULE = 6
-function codeSize(text: string) {
-  const size = capacity.findIndex(bytes => bytes >= text.length)
-  return MODULE * (21 + 4 * Math.max(size, 0))
-}
+  | { code: string; x: number; y: number; cell: number }
 
 /** Returns in `all` every row of a slip with its position on the page, and the page's `height`, both in dots. */
 function positioned(rows: Laid[], { width }: TsplPage) {
@@ -43,8 +35,8 @@ function positioned(rows: Laid[], { width }: TsplPage) {
       all.push({ bar: true, x: MARGIN, y: y + 4, w: usable, h: 2 })
       y += 16
     } else if ('code' in row) {
-      const size = codeSize(row.code)
-      all.push({ code: row.code, x: centred(size), y })
+      const { size, cell } = codeSize(row.code, usable)
+      all.push({ code: row.code, x: centred(size), y, cell })
       y += size + 2 * GAP
     } else if ('dots' in row) {
       const { width: own, height } = row.dots
@@ -76,7 +68,7 @@ const quoted = (text: string) => printable(text).trim().replaceAll('"', "'")
 function written(one: Placed) {
   if ('text' in one) return `TEXT ${one.x},${one.y},"${one.font}",0,${one.wide},${one.high},"${quoted(one.text.line)}"`
   if ('bar' in one) return `BAR ${one.x},${one.y},${one.w},${one.h}`
-  if ('code' in one) return `QRCODE ${one.x},${one.y},M,${MODULE},A,0,"${quoted(one.code)}"`
+  if ('code' in one) return `QRCODE ${one.x},${one.y},M,${one.cell},A,0,"${quoted(one.code)}"`
   return bitmap(one.dots, one.x, one.y)
 }
 const bitmap = ({ rowBytes, height, packed }: PackedBitmap, x: number, y: number) => `BITMAP ${x},${y},${rowBytes},${height},0,${latin1(packed)}`

@@ -165,6 +165,15 @@ test("everything on a label printer's receipt has room: the logo beside the name
   ])
 })
 
+test('the code to pay a company with a long name in another script fits a narrow roll', () => {
+  const rows = receipt({}, { org: { ...shop, org_name: 'ಶ್ರೀ ಲಕ್ಷ್ಮಿ ವೆಂಕಟೇಶ್ವರ ಟ್ರೇಡರ್ಸ್' }, bank: { upi_id_bank: 'sharada@upi' } })
+  const page = receiptSheet(rollOf('58')).tspl
+  for (const stream of [inEscPos(rows, '58'), tspl(laidOut(rows, gridOf(page.cols, false)), page)]) {
+    const code = sheetsOf(latin1(stream), 384)[0]!.marks.find(({ code }) => code)!
+    expect([code.w > 240, code.w <= 360]).toEqual([true, true])
+  }
+})
+
 test('on paper that is wider than its columns, a dish in letters that the printer lacks begins where the others do', () => {
   const dots = { width: 480, height: 8, rowBytes: 60, packed: new Uint8Array(480) }
   expect(tspl([{ dots, isText: true }], ticketSheet(rollOf('80')).tspl)).toContain('BITMAP 12,12,60,8')
