@@ -38,13 +38,8 @@ export function latin1(bytes: Uint8Array) {
 const capacity = [14, 26, 42, 62, 84, 106, 122, 152, 180, 213, 251, 287, 331, 362, 412, 450, 504, 560, 624, 666]
 /** Returns the size of a text's QR code in dots, and that of each of its cells. The code of a long text has smaller cells, so that it is at most `usable` wide. */
 export function codeSize(text: string, usable: number) {
-  const cells =
-    21 +
-    4 *
-      Math.max(
-        capacity.findIndex(bytes => bytes >= text.length),
-        0,
-      )
+  const version = capacity.findIndex(bytes => bytes >= text.length)
+  const cells = 21 + 4 * Math.max(version, 0)
   const cell = Math.min(6, Math.floor(usable / cells))
   return { cell, size: cell * cells }
 }
