@@ -211,7 +211,8 @@ export function vehiclePopup(prefix: Prefix) {
     await listStates()
     const bad = fill()
     const closed = openModal(modal)
-    const first = firstUsable(`#${id(bad[0] ?? 'driverName')}`)
+    const fromTop = now.rules.isBill && !now.isMissing // bills are printed with their driver
+    const first = firstUsable(`#${id((!fromTop && bad[0]) || 'driverName')}`)
     first?.focus()
     if (first instanceof HTMLInputElement) first.select()
     await closed
