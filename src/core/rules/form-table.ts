@@ -3203,7 +3203,7 @@ export const records: Record<string, string> = {
   UserToSave: 'password text, new_user_type number, f_name text, l_name text, username text, mobile text, email_id text',
   UserType: 'id number, user_type_name text, builtin yes, user_count? number',
   Variant: 'variant_id number, name text, sku text, stock number',
-  Version: 'id number, ordered {number}, byPhone {number}, sent {number}, terms? Version.terms',
+  Version: 'id number, ordered {number}, byPhone {number}, sent {number}, prices? {number}, terms? Version.terms',
   'Version.terms': 'customerId number?, discount? number, discountPercent? number',
   'VisitCard.collections': 'mode text, amount number, ref_no text, post_stat number',
   'VisitCard.returns': 'inv_ref text, lines number, ret_stat number, remarks text',

@@ -1,6 +1,7 @@
 // Joins what two counters have changed in the same held order. An order names the versions from which it was made. So a counter knows what it has changed since
 // the last version that the other one has seen, and makes just these changes to the other's version: no dish gets lost, is cooked twice or billed twice.
-import { roundQuantity } from '../../toolkit/rules/inr.ts'
+import { roundMoney, roundQuantity } from '../../toolkit/rules/inr.ts'
+import { areaExtra } from '../../trade/rules/area-price.ts'
 import { type BillingItem, editLine, type Pricing } from '../../trade/rules/line.ts'
 import { lineOf } from '../../trade/rules/lines.ts'
 import type { HeldOrder, OnBill } from './held-order.ts'
@@ -19,17 +20,21 @@ export interface Version {
   byPhone: Quantities
   /** What was sent to the kitchen. */
   sent: Quantities
+  /** What one piece of each dish costs, less its discount, and without what its area costs more. Missing in versions of an earlier Nivra. */
+  prices?: Quantities
   /** The order's customer and discount. */
   terms?: Pick<HeldOrder, 'customerId' | 'discount' | 'discountPercent'>
 }
 /** An order names at most so many versions: no counter has an older one open any more. */
 const MOST = 12
 
-/** Returns the quantities that are on the bill now. `sent`: what was sent to the kitchen. */
+const priceOf = (line: BillingItem) => roundMoney((line.prod_price - areaExtra(line)) * (1 - line.discPercentage / 100))
+
+/** Returns the quantities and prices that are on the bill now. `sent`: what was sent to the kitchen. */
 export function versionOf(id: number, { lines, held }: Pick<OnBill, 'lines' | 'held'>, { sent }: Pick<Cooking, 'sent'>): Version {
   const ordered: Record<string, number> = {}
   for (const line of lines) ordered[line.id] = roundQuantity((ordered[line.id] ?? 0) + line.qty)
-  return { id, ordered, byPhone: Object.fromEntries(held), sent }
+  return { id, ordered, byPhone: Object.fromEntries(held), sent, prices: Object.fromEntries(lines.map(line => [line.id, priceOf(line)])) }
 }
 
 /** Returns the field `past` of a held order that is made from these versions. */
@@ -82,6 +87,8 @@ export interface Changes {
   ordered: Quantities
   /** The lines that were added. Where only the quantity has grown, the line has the additional quantity. */
   added: BillingItem[]
+  /** The lines that have another price or discount. */
+  repriced: BillingItem[]
   /** What the kitchen was told: `sent` is below 0 for cancelled dishes. */
   told: Cooking
 }
@@ -101,7 +108,8 @@ export function changesSince(
   const before = lastShared(versions, there) ?? now
   const ordered = orderedSince(before, now)
   const told = { ...cooking, sent: difference(now.sent, before.sent), numbers: there ? cooking.numbers.filter(number => !there.kotNos.includes(number)) : [] }
-  return { before, ordered, added: divide(bill.lines, ordered, pricing).taken, told }
+  const repriced = bill.lines.filter(line => (before.prices?.[line.id] ?? priceOf(line)) !== priceOf(line))
+  return { before, ordered, added: divide(bill.lines, ordered, pricing).taken, repriced, told }
 }
 
 /** Returns `lines` followed by the `added` lines. A dish that is in both stays one line, with the sum of the quantities. */
@@ -116,11 +124,15 @@ export function withAdded(lines: readonly BillingItem[], added: readonly Billing
 }
 
 /** Returns the lines of another counter's order with these changes. A dish that both counters have taken off is taken off once. */
-export function withChanges(there: Pick<OnBill, 'lines' | 'held'>, { before, ordered, added }: Changes, pricing: Pricing) {
+export function withChanges(there: Pick<OnBill, 'lines' | 'held'>, { before, ordered, added, repriced }: Changes, pricing: Pricing) {
   const theirs = orderedSince(before, versionOf(0, there, before))
   /** What was taken off here, without what the other counter has taken off, too. */
   const less = Object.fromEntries(Object.entries(ordered).map(([id, more]) => [id, roundQuantity(Math.min(theirs[id] ?? 0, 0) - more)]))
-  return withAdded(divide(there.lines, less, pricing).left, added, pricing)
+  const left = divide(there.lines, less, pricing).left.map(line => {
+    const here = repriced.find(({ id, batch_id }) => id === line.id && batch_id === line.batch_id)
+    return here ? editLine(here, 'qty', line.qty, pricing).line : line
+  })
+  return withAdded(left, added, pricing)
 }
 
 /** Returns what the kitchen has of an order, with what another counter has `told` it. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Product } from '../../masters/operations.ts'
-import { type BillingItem, newLine, type Pricing } from '../../trade/rules/line.ts'
+import { type BillingItem, editLine, newLine, type Pricing } from '../../trade/rules/line.ts'
 import type { HeldOrder } from '../rules/held-order.ts'
 import { type Cooking, nothingCooked } from '../rules/kitchen.ts'
 import { changesSince, versionOf, withAdded, withChanges, withTold } from '../rules/order-changes.ts'
@@ -102,6 +102,19 @@ test.each<[string, here: [Dishes, sent: Dishes], there: [Dishes, sent: Dishes], 
     const { sent, numbers } = withTold(kitchen(there[1], [1, 2]), changes.told)
     expect([Object.fromEntries(lines.map(({ id, qty }) => [id, qty])), sent, numbers]).toEqual([...joined, [1, 2, 5]])
   }
+})
+
+test('a price or discount that was typed here stays when another counter has changed the order meanwhile', () => {
+  const opened = { lines: [line(1, 2), line(2, 1), line(3, 1)], held: new Map() }
+  const versions = [versionOf(1, opened, nothingCooked)]
+  const [cheaper, discounted] = [editLine(line(1, 2), 'prod_price', 80, pricing).line, editLine(line(2, 1), 'discPercentage', 10, pricing).line]
+  const changes = changesSince(versions, undefined, { ...opened, lines: [cheaper, discounted, line(3, 2)] }, nothingCooked, pricing)
+  const there = [line(1, 3), line(2, 1), editLine(line(3, 1), 'prod_price', 50, pricing).line]
+  expect(shown(withChanges({ lines: there, held: new Map() }, changes, pricing))).toEqual([
+    [1, 3, 240],
+    [2, 1, 90],
+    [3, 2, 100],
+  ])
 })
 
 test('an order of which only the answer got lost is known at the other counter: nothing of it is added there again', () => {
