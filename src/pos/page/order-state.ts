@@ -20,7 +20,10 @@ export const known = ({ draft }: Pick<SaleBill, 'draft'>): Known => (onPage.draf
 export const know = (bill: Pick<SaleBill, 'draft'>, changes: Partial<Known>) => void (onPage = { ...known(bill), ...changes, draft: bill.draft })
 
 /** Call this when the bill was just linked to the order of its guests. What is changed from now on was changed here. */
-export const noteLinked = (bill: SaleBill) => know(bill, { versions: [versionOf(0, bill.now, known(bill).cooking)] })
+export function noteLinked(bill: SaleBill) {
+  const { party, overallDiscount: discount } = bill.now
+  know(bill, { versions: [{ ...versionOf(0, bill.now, known(bill).cooking), terms: { customerId: party && Number(party.id), discount } }] })
+}
 
 /** Returns what was changed here that another counter doesn't know: see `changesIn`. */
 export const changedHere = (bill: SaleBill, there?: HeldOrder | null) => changesIn(known(bill), bill.now, bill.pricing(), there)

@@ -406,6 +406,7 @@ test('dishes that guests order by phone are cooked and billed once at two counte
     await expect.poll(lines).toEqual(['1 Masala Dosa'])
   }
   await two.tap('Filter Coffee')
+  await two.page.type('#posDiscount', '10')
   await one.page.bringToFront()
   await one.tap('Butter Naan')
   await one.page.keyboard.press('F6')
@@ -423,6 +424,7 @@ test('dishes that guests order by phone are cooked and billed once at two counte
   await two.payCash()
   await expect.poll(() => two.says('G4')).toMatch(/^Free/)
   expect(await db.query('SELECT prod_id FROM bill_det')).toHaveLength(3)
+  expect(await db.query('SELECT discount_amt FROM bill_mas')).toEqual([{ discount_amt: 10 }])
 })
 
 test('lifting the finger after a long press on a table chooses none of the waiters who have appeared below it', async () => {
