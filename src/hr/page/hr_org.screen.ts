@@ -22,11 +22,15 @@ async function drawTree({ into, isOver }: At) {
     const id = (target as Element).closest<HTMLElement>('[data-employee]')?.dataset.employee
     if (id) void openEmployee(Number(id))
   })
+  let shown = ''
   const show = () => {
     const roots = tree(boot.employees.filter(isWorking))
-    into.innerHTML = html`<section class="sheet org"><div class="card-head"><h2>Who reports to whom</h2>
+    const now = html`<section class="sheet org"><div class="card-head"><h2>Who reports to whom</h2>
       <span class="muted">Employee → Team Lead → Manager → Head. Set "Reports to" on each employee; department heads see their whole department.</span></div>
-      ${roots.length > 0 ? html`<ul class="tree">${roots.map(node)}</ul>` : html`<p class="void"><i class="bi bi-people"></i>No employees yet</p>`}</section>`.text
+      ${roots.length > 0 ? html`<ul class="tree">${roots.map(node)}</ul>` : html`<p class="void"><i class="bi bi-people"></i>No employees yet</p>`}</section>`
+      .text
+    if (now !== shown) into.innerHTML = now // the same again would take a click that has just begun
+    shown = now
   }
   show() // what is known at once, and then what other PCs have changed
   await refreshBoot()

@@ -3,6 +3,7 @@ import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
+import { once } from '../../toolkit/page/once.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { popupForm } from '../../toolkit/page/record-popup.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -286,8 +287,8 @@ async function changed() {
   for (const tell of told) await tell()
 }
 
-/** Opens the pop-up with an employee's profile. Resolves when it has closed. */
-export async function openEmployee(id: number): Promise<void> {
+/** Opens the pop-up with an employee's profile, also after a double click only once. Resolves when it has closed. */
+export const openEmployee = once(async (id: number): Promise<void> => {
   const read = () => ui.busy('Opening…', () => must('harloEmployeeGet', { emp_id: id }))
   let known: WholeEmployee
   try {
@@ -370,4 +371,4 @@ export async function openEmployee(id: number): Promise<void> {
   the('.tab.active', popup).focus()
   await closed
   popup.remove()
-}
+})
