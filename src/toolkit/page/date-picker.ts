@@ -228,20 +228,44 @@ function takeKey(event: KeyboardEvent) {
 
 // ---- every page
 
-/**
- * Keeps a half-typed year from the screen: on the way to 2026 the box holds the years 0002, 0020 and 0202, and a screen that acted on them would lose the
- * day typed before.
- */
-function holdHalfYear(event: Event) {
-  const box = event.target
-  if (isDateBox(box) && box.value !== '' && Number(box.value.split('-')[0]) < 1900) event.stopImmediatePropagation()
+/** What was typed into a date box since it got the cursor or another key. */
+let typed = ''
+function noteTyped({ key, target }: KeyboardEvent) {
+  if (isDateBox(target)) typed = /^[\d/.-]$/.test(key) ? typed + key : ''
 }
 
-/** Turns the year 26 into 2026, for dates are often typed as on paper: 05/07/26. It runs before any other rule, which would take the year 26 at its word. */
+/** Returns the date that was typed as a whole: 24122026 or 24/12/2026. Undefined if only a part of it was typed. */
+function typedDay() {
+  const [, day, month, year] = (typed.length >= 8 && /^(\d\d?)[/.-]?(\d\d?)[/.-]?(\d{4})$/.exec(typed)) || []
+  const whole = `${year}-${month?.padStart(2, '0')}-${day?.padStart(2, '0')}`
+  return isDay(whole) ? whole : undefined
+}
+
+/**
+ * Lets a whole date be typed wherever the box was clicked: the browser would take all of it for the year. Also keeps a half-typed year from the screen: on the
+ * way to 2026 the box holds the years 0002, 0020 and 0202, and a screen that acted on them would lose the day typed before.
+ */
+function takeTypedDate(event: Event) {
+  const box = event.target
+  if (!isDateBox(box) || box.value === '') return
+  const whole = event.isTrusted && typedDay()
+  const year = Number(box.value.split('-')[0])
+  if (whole) typed = ''
+  if (whole && whole !== box.value) {
+    event.stopImmediatePropagation()
+    enterValue(box, whole, { __userPick: true })
+  } else if (year < 1900 || year > 9999) event.stopImmediatePropagation()
+}
+
+/**
+ * Turns the year 26 into 2026, for dates are often typed as on paper: 05/07/26. Takes a digit too many off the year. It runs before any other rule, which would
+ * take such a year at its word.
+ */
 function completeYear(box: EventTarget | null) {
-  if (!isDateBox(box) || !/^00[1-9]/.test(box.value)) return
+  if (!isDateBox(box)) return
   const day = box.value.slice(2)
-  enterValue(box, (day < '50' ? '20' : '19') + day, { __userPick: true })
+  if (/^00[1-9]/.test(box.value)) enterValue(box, (day < '50' ? '20' : '19') + day, { __userPick: true })
+  else if (/^\d{5}/.test(box.value)) enterValue(box, box.value.replace(/^(\d{4})\d+/, '$1'), { __userPick: true })
 }
 
 /** Gives every date box Nivra's calendar instead of the browser's, except boxes with `data-native-date`. Also completes a year typed with two digits. */
@@ -250,7 +274,9 @@ export function installDatePicker() {
   watch('input[type=date]:not([data-native-date], [step])', boxes => {
     for (const box of boxes) box.setAttribute('step', '1')
   })
-  for (const type of ['input', 'change']) window.addEventListener(type, holdHalfYear, true)
+  for (const type of ['input', 'change']) window.addEventListener(type, takeTypedDate, true)
+  for (const type of ['focusin', 'mousedown']) window.addEventListener(type, () => void (typed = ''), true)
+  window.addEventListener('keydown', noteTyped, true)
   window.addEventListener('focusout', ({ target }) => completeYear(target), true)
   window.addEventListener('click', clickIcon, true)
   window.addEventListener('mousedown', pressElsewhere, true)

@@ -80,6 +80,23 @@ test('a date can be typed while the calendar is open, and the page never gets a 
   ])
 })
 
+test('a whole date can be typed wherever the box was clicked', async () => {
+  const page = await openBoxes('<input type="date" id="day" class="form-control" value="2026-01-31">')
+  const { x, y, height } = (await (await page.$('#day'))!.boundingBox())!
+  const inYear = () => page.mouse.click(x + 75, y + height / 2)
+  for (const typed of ['10022026', '10/2/2026']) {
+    await page.$eval('#day', box => void ((box as HTMLInputElement).value = '2026-01-31'))
+    await inYear()
+    await page.keyboard.type(typed)
+    expect(await value(page, '#day')).toBe('2026-02-10')
+  }
+  await inYear()
+  await page.keyboard.type('20255') // a digit too many
+  await page.$eval('#day', box => (box as HTMLElement).blur())
+  expect(await value(page, '#day')).toBe('2025-02-10')
+  expect((await heard(page)).filter(event => /\d{5}/.test(event))).toEqual([])
+})
+
 test('the mouse opens the calendar, turns its pages, and picks or clears a date', async () => {
   const page = await openBoxes(
     '<input type="date" id="day" class="form-control" value="2026-08-12"><input type="date" id="must" class="form-control" required>',
