@@ -157,6 +157,7 @@ const page: RecordPage<Employee> = recordPage<Employee, Entered>({
     else ui.toast(isNew ? 'Saved' : 'Updated', 'success', `Employee ${isNew ? 'added' : 'updated'}`)
     return false
   },
+  staysInForm: true,
   async remove({ id }) {
     const { success, message } = await ask('deleteEmployee_master', id)
     return success || message || 'The employee could not be deleted'

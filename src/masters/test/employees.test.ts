@@ -29,6 +29,8 @@ test('a new employee gets a designation that was just added, also when the first
   await page.keyboard.press('Enter')
   await page.waitForSelector('.swal2-popup', { hidden: true })
   await page.click('#saveEmployeeBtn') // completes the employee, who is saved without the designation
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#emp_name:focus')?.value === '') // for the next employee
+  await page.click('[data-pane=employeeList]')
   await page.waitForFunction(() => /Meera D'Souza.*9845010099.*Storekeeper/.test(document.querySelector('#employeeTableBody')!.textContent!))
 })
 
