@@ -2,6 +2,7 @@
 import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { framedPage } from '../../toolkit/page/framed-page.ts'
+import { once } from '../../toolkit/page/once.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
@@ -74,11 +75,11 @@ async function drawOverview(at: At) {
       },
     ],
     opens: 'Edit',
-    async open({ emp_id }) {
+    open: once(async ({ emp_id }) => {
       if (!(await editEmployee(emp_id))) return
       await refreshBoot()
       await screen.reload()
-    },
+    }),
     empty: 'All complete ✔',
   }).show(missing)
   if (isSet)
