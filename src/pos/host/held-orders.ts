@@ -128,7 +128,7 @@ export function openHeldOrders(
       const { orders, ended } = here()
       const reply = await cloud.send(heldOrderAction.posHoldList, undefined as never)
       const gone = [
-        ...ended.map(end => ('hold_key' in end ? end.hold_key : end.visit_id)),
+        ...ended.flatMap(end => ('hold_key' in end ? [end.hold_key, ...(end.guests ? [end.guests.visit_id] : [])] : end.visit_id)),
         ...keptBillOrigins().flatMap(({ heldOrder, tableVisit }) => [heldOrder?.key, tableVisit].filter(key => key !== undefined)),
       ]
       return {
@@ -167,13 +167,13 @@ export function openHeldOrders(
     async discardHeldOrder({ key, from, ticket, guests }) {
       const kept = here()
       const waiting = kept.find(key)
-      const theirs = guests ? [{ visit_id: guests.visitId, soMasId: guests.soMasId }] : []
+      const theirs = guests && { visit_id: guests.visitId, soMasId: guests.soMasId }
       if (waiting?.refused)
         kept.change({ orders: kept.without(key) }) // the server's order with this key is another counter's version
       else if (waiting) {
         kept.change({
           orders: kept.without(key),
-          ended: [...kept.ended, { hold_key: key, seen: seenIn(waiting.entry, waiting.from) }, ...theirs],
+          ended: [...kept.ended, { hold_key: key, seen: seenIn(waiting.entry, waiting.from), guests: theirs }],
         })
         sendWaiting().catch(console.error)
       } else {
@@ -182,8 +182,8 @@ export function openHeldOrders(
         if (elsewhere) return { success: false, status: elsewhere.status, message: elsewhere.message }
         const reply = await cloud.send(heldOrderAction.posHoldDiscard, { hold_key: key })
         if (!both(reply)) return { success: false, status: reply.status, message: isSilent(reply) ? undefined : reply.message || 'The server refused it' }
-        if (guests) {
-          kept.change({ ended: [...kept.ended, ...theirs] })
+        if (theirs) {
+          kept.change({ ended: [...kept.ended, theirs] })
           await sendWaiting().catch(console.error) // so that the floor shows their table as free
         }
       }

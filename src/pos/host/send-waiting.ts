@@ -20,11 +20,12 @@ const takesNothing = (reply: ApiReply) => isSilent(reply) || isPaused(reply) || 
 async function sendEnd(user: UserCloud, end: Ended): Promise<ApiReply> {
   if ('soMasId' in end) return user.send(orders.soCancel, { soMasId: end.soMasId })
   if ('visit_id' in end) return user.send(pos.closeQrVisit, end)
-  const { hold_key, bill_id, seen } = end
+  const { hold_key, bill_id, seen, guests } = end
   if (bill_id) return user.send(heldOrderAction.posHoldBilled, { hold_key, bill_id })
   const elsewhere = seen && (await changedElsewhere(user, hold_key, seen))
   if (elsewhere === null) return { success: false, status: 503 } // it is asked again later: another counter may have added dishes, which would be lost
-  return elsewhere ?? user.send(heldOrderAction.posHoldDiscard, { hold_key })
+  const reply = elsewhere ?? (await user.send(heldOrderAction.posHoldDiscard, { hold_key }))
+  return guests && both(reply) ? sendEnd(user, guests) : reply
 }
 
 const floorIn = (reply: ApiReply) => (both(reply) ? (reply.data as DiningFloor) : undefined)

@@ -12,12 +12,16 @@ export interface Waiting extends WaitingOrder {
   /** The kitchen ticket that isn't printed yet. */
   ticket?: KotRequest
 }
+/** The visit of guests who have left without a bill. `soMasId`: their sales order, to be cancelled. */
+interface Left {
+  visit_id: number
+  soMasId: number
+}
 /**
- * An order that was billed or given up here, or a visit that has ended. `seen`: for an order that was given up, the versions that this counter knew. `soMasId`:
- * the guests' sales order, to be cancelled.
+ * An order that was billed or given up here, or a visit that has ended. `seen`: for an order that was given up, the versions that this counter knew. `guests`:
+ * its visit, which ends with the order, unless another counter goes on with it.
  */
-export type Ended =
-  { hold_key: string; bill_id?: number; seen?: (number | null)[] } | { visit_id: number; bill_id: number } | { visit_id: number; soMasId: number }
+export type Ended = { hold_key: string; bill_id?: number; seen?: (number | null)[]; guests?: Left } | { visit_id: number; bill_id: number } | Left
 
 interface Kept {
   orders: Waiting[]

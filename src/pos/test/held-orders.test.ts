@@ -205,13 +205,16 @@ test('an order isn’t given up while nobody knows whether another counter has c
   expect(await two.keys()).toMatchObject({ shared: ['A'] })
 })
 
-test('an order that is given up while the line is cut stays if another counter has changed it meanwhile', async () => {
+test('an order that is given up while the line is cut stays if another counter has changed it meanwhile, and its guests can go on ordering by phone', async () => {
   const { cloud, one, two } = await twoCounters()
+  const db = cloud.books('NIVRA3')
+  const soMasId = await db.insert('so_mas', { cus_id: 1000, inv_date: '2026-12-24' })
+  const guests = { visitId: await db.insert('table_visit_mas', { table_id: 9, so_mas_id: soMasId, pin: '1' }), soMasId, synced: {} }
   await one.hold(order('A', 1))
   await one.open('A')
   cloud.misbehave('*', 'drop')
   await one.hold(order('A', 2), 1)
-  expect(await one.work.discardHeldOrder({ key: 'A', from: 2 }, page)).toEqual({ success: true })
+  expect(await one.work.discardHeldOrder({ key: 'A', from: 2, guests }, page)).toEqual({ success: true })
   expect(await one.keys()).toEqual(none)
   cloud.behave()
   await two.open('A', true)
@@ -219,6 +222,7 @@ test('an order that is given up while the line is cut stays if another counter h
   cloud.misbehave('posHoldClaim_desk', 'lost', 1)
   await one.keys() // nobody knows yet whether the order was changed: it isn't cancelled
   expect([await one.keys(), await two.open('A')]).toMatchObject([{ here: [], shared: ['A'] }, { entry: { id: 3 } }])
+  expect(await openVisits(db)).toHaveLength(1)
 })
 
 test('an order that was billed while the server failed leaves the list of every counter later', async () => {
