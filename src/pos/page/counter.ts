@@ -52,7 +52,8 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
   const cart = showCart(bill, { toSearch })
   const held = showHeld(bill, cart, { toSearch, findPlace: seating.findPlace })
   const later = offerPayLater({ bill, payment })
-  followGuests(bill, { pending: () => forKitchen(bill.now.lines, held.cooking).fresh.length, drop: held.discardBill, keepOnly: held.keepOnly })
+  const { hold, keepOnly, discardBill: drop } = held
+  followGuests(bill, { pending: () => forKitchen(bill.now.lines, held.cooking).fresh.length, hold, drop, keepOnly })
   const drawBar = showTableBar(bill)
 
   // ---- switching between the two views
