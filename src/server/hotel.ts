@@ -100,23 +100,18 @@ async function whole(db: Database, stays: (Stay & Request)[]) {
   })
 }
 
-/**
- * Invoices since the booking that have the stay's room, whoever pays them. Left out are those that belong to another stay there, or to a guest who has booked
- * the room himself.
- */
-const withRoomOf = (db: Database, { id, room_id, cus_id, ...stay }: Booking) =>
+/** Invoices since the booking that have the stay's room, whoever pays them. Left out are those that belong to another stay there. */
+const withRoomOf = (db: Database, { id, room_id, ...stay }: Booking) =>
   db.query(
     `SELECT m.id AS bill_id, m.inv_num, m.inv_date, m.cus_id, c.cus_name FROM bill_mas m JOIN cus_mas c ON c.id = m.cus_id
      WHERE m.inv_date >= ? AND m.del_flag = 0 AND m.sales_type = 0
        AND EXISTS (SELECT 1 FROM bill_det d WHERE d.bill_mas_id = m.id AND d.prod_id = ? AND d.del_flag = 0)
-       AND NOT EXISTS (SELECT 1 FROM hotel_booking k WHERE k.room_id = ? AND k.id <> ?
-         AND (${isOn('m.id', 'k')} OR k.book_stat < 2 AND k.cus_id = m.cus_id AND k.cus_id <> ?))
+       AND NOT EXISTS (SELECT 1 FROM hotel_booking k WHERE k.room_id = ? AND k.id <> ? AND ${isOn('m.id', 'k')})
      ORDER BY m.inv_date DESC, m.id DESC`,
     bookedOn(stay),
     room_id,
     room_id,
     id,
-    cus_id,
   )
 
 async function findStay(db: Database, id: unknown) {

@@ -27,7 +27,7 @@ export async function checkOut(draft: Draft, desk: Desk, needsCleaning: boolean)
   const { bookingId: id, bookStat } = draft
   const found = await readOrAlert(() => ui.busy('Please wait...', () => earlierInvoices(id, desk.hotel.rooms)))
   if (!found) return
-  const { stay, invoices, bookedAgainOn, extras, seen, isUnreadable, mayBeOtherStay } = found
+  const { stay, invoices, next, extras, seen, isUnreadable, mayBeOtherStay } = found
   const { addsGst } = desk
   const extraLines = extras.flatMap(({ items }) => items)
   const warnings = warningsOf(draft, found)
@@ -41,7 +41,7 @@ export async function checkOut(draft: Draft, desk: Desk, needsCleaning: boolean)
   if (named === undefined) return
   if (named) return leaveWith(named, [named])
   const [earlier] = invoices
-  const way = earlier ? await askWhatIsBilled(stay, invoices, { warnings, addsGst, bookedAgainOn, extraLines, mayBeOtherStay }) : 'all'
+  const way = earlier ? await askWhatIsBilled(stay, invoices, { warnings, addsGst, next, extraLines, mayBeOtherStay }) : 'all'
   if (!way) return
   /** Invoices with a part of the stay. They are noted with it, so that the part can be billed again when its invoice is cancelled. */
   const bills = [...(way === 'all' ? [] : invoices), ...extras].map(({ bill_id }) => bill_id)

@@ -131,12 +131,12 @@ export function bookedAround(stay: Booking, listed: readonly BookingRow[], rooms
     return new Set(rooms.filter(({ room_no }) => !taken.has(room_no)).map(({ prod_id }) => prod_id))
   }
   const came = cameOn(stay)
+  const payers = new Set([stay.cus_name, ...paidByOthers(stay).map(({ cus_name }) => cus_name)])
   return {
-    /** The day from which the guest has the same room again. */
-    bookedAgainOn: his
-      .filter(({ room_no, book_stat, check_in }) => room_no === stay.room_no && book_stat < BILLED && check_in > stay.check_in)
-      .map(({ check_in }) => check_in)
-      .sort()[0],
+    /** The next booking of the same room by the guest, or by somebody who has paid for it. Invoices may be for that one. */
+    next: open
+      .filter(row => payers.has(row.cus_name) && row.room_no === stay.room_no && row.book_stat < BILLED && row.check_in > stay.check_in)
+      .sort((one, other) => (one.check_in < other.check_in ? -1 : 1))[0],
     /** The rooms in which the guest has no other booking. */
     mayHaveLeft: roomsBut(his),
     /** Those of them that nobody else had on the day of his arrival. */
@@ -194,8 +194,8 @@ export function otherGuestsOn(stay: Booking, invoice: Invoice, guests: readonly 
 }
 
 /**
- * Call this when the guest has booked the same room again. Returns only the invoices for this stay: the oldest ones, until all its nights are billed.
- * `invoices` must come from `withNights`.
+ * Call this when these invoices may also be for the next booking of the room. Returns only those for this stay: the oldest ones, until all its nights are
+ * billed. `invoices` must come from `withNights`.
  */
 export function withoutNextStay<Made extends Invoice>(stay: Booking, invoices: readonly Made[]) {
   let open = stay.nights

@@ -15,7 +15,7 @@ const FIRM = 1009
 const WEEK = [0, 1, 2, 3, 4, 5, 6]
 type Bill = { bill_id: number; inv_date: string; items: Billed[] }
 
-test.each([1, 2])('no room is promised to two guests, and each night, facility and dish is billed once, or the user is told (%i)', async seed => {
+test.each([1, 2, 107])('no room is promised to two guests, and each night, facility and dish is billed once, or the user is told (%i)', async seed => {
   const { db, ask, must, sell, room, addRoom, ac, stay, read } = await openDesk()
   onTestFinished(() => void vi.useRealTimers())
   const first = firstDay()

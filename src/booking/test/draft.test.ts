@@ -205,6 +205,13 @@ test.each<[what: string, day: string, invoice: Lines, others: BookingRow[], nigh
   },
 )
 
+test('a firm’s invoice for the room of its guest may be for the firm’s own booking, which follows', () => {
+  const paid = { ...plain(101), room_bills: [{ bill_id: 7, inv_num: 'A/7', inv_date: day, cus_id: 8, cus_name: 'Firm' }] }
+  const [own, others] = ['Firm', 'Ravi'].map(cus_name => guest('101', '2026-12-20', { cus_name, book_stat: RESERVED }))
+  const nextOf = (...listed: BookingRow[]) => bookedAround(paid, listed, []).next
+  expect([nextOf(others!), nextOf(others!, own!)]).toEqual([undefined, own])
+})
+
 test('a stay that is billed again names invoices from the guest’s arrival to his departure, but none with a room', () => {
   const out = { ...inRoom(101, 0), book_stat: 2 }
   const bill = (inv_date: string, prod_id = DOSA) => ({ bill_id: 1, inv_date, items: [{ prod_id, qty: 1 }] })
