@@ -120,6 +120,6 @@ export function payOnePopup(words: PayOneWords, changed: (takenBackId?: number) 
     await popup.fill(terms, saved)
     sayBalance()
     the('#modal_receipt').hidden = !(terms.paper && open.group)
-    await popup.open(words.datedFirst && !open.group ? 'modal_entry_date' : 'modal_cash')
+    await popup.open('modal_cash', !open.group)
   }
 }

@@ -111,7 +111,7 @@ function payingWay() {
  * taken back, `changed` gets the payment's id.
  */
 export function paySeveralPopup(words: PaySeveralWords, changed: (takenBackId?: number) => unknown) {
-  const { fixed, datedFirst } = words
+  const { fixed } = words
   /** The party that pays, and the id of the saved payment that is corrected. */
   let payer: { terms: TermsForSeveral; party: number; name: string; group: number | null }
   the('#page').insertAdjacentHTML('beforeend', popupMarkup(words).text)
@@ -197,7 +197,7 @@ export function paySeveralPopup(words: PaySeveralWords, changed: (takenBackId?: 
       way.begin(saved)
       await popup.fill(terms, saved)
       table.show(due, terms.paper && group ? id => void terms.paper!.again(id, group) : undefined)
-      await popup.open(fixed ? undefined : datedFirst && !group ? 'fs_date' : 'fs_amount')
+      await popup.open(fixed ? undefined : 'fs_amount', !group)
     },
     close: () => closeModal(modal),
   }

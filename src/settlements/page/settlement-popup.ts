@@ -157,19 +157,14 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
   const bank = the<HTMLSelectElement>(`#${boxes.bank}`)
   const banks = payingBank(bank, byBank)
   const dated = () => ({ entry_date: date.value, remarks: remarks?.value.trim() ?? '' })
-  /** The box in which the user has typed last. A refused amount is corrected there. */
-  let typedIn: HTMLElement | undefined
-  modal.addEventListener('input', ({ target }) => void (typedIn = target as HTMLElement))
-  /** Where the cursor is after a save that has failed. */
-  let cursor: HTMLElement
+  /** The box in which the user has typed an amount last. After a save that has failed, the cursor is there. */
+  let typedIn: HTMLElement
+  modal.addEventListener('input', ({ target }) => (target as Element).matches('[data-inr-amt]') && (typedIn = target as HTMLElement))
 
   /** Saves a payment and tells the user how that ended. Where the kind allows `extra` money, the user is asked first. */
   async function save({ terms, whyNot, extra, send, paid }: TypedPayment) {
     const wrong = await whyNot()
-    if (wrong) {
-      cursor = typedIn ?? cursor
-      return refuse(...wrong)
-    }
+    if (wrong) return refuse(...wrong)
     if (terms.advance && extra > 0) {
       const { beyond, no } = terms.advance
       const text = `₹${extra.toFixed(2)} more than the ${beyond} will be added to the customer's advance. Do you want to continue?`
@@ -208,7 +203,6 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
       const { lacks } = payment.terms
       return lacks ? refuse(lacks.date) : refuse('Error', 'Please select payment date', 'error')
     }
-    cursor = document.activeElement as HTMLElement
     content.inert = true
     try {
       await unbroken(payment.takesBack ? takeBack(payment.takesBack, payment.send) : save(payment))
@@ -217,8 +211,8 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
     } finally {
       content.inert = false
       if (isOpen(modal.id)) {
-        cursor.focus()
-        if (cursor instanceof HTMLInputElement) cursor.select()
+        typedIn.focus()
+        if (typedIn instanceof HTMLInputElement) typedIn.select()
       }
     }
   })
@@ -248,19 +242,16 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
       if (words.replacesBank && !bank.value && !bank.disabled) bank.value = await banks.usual()
     },
     /**
-     * Opens the pop-up with the cursor in the box with the id `first`, and ends when it closes. Without `first`, the cursor is on the save button, and Escape
-     * doesn't close the pop-up.
+     * Opens the pop-up, and ends when it closes. `amount`: the id of the box for the amount, where the user begins. Without it, the cursor is on the save button,
+     * and Escape doesn't close the pop-up. `isNew`: the payment isn't saved yet.
      */
-    async open(first?: string) {
-      typedIn = undefined
-      const closed = openModal(modal, { stays: !first })
-      if (!first) the('[data-kbd=save]', modal).focus()
-      else {
-        const box = the<HTMLInputElement>(`#${first}`)
-        box.focus()
-        if (box.type === 'date') box.showPicker()
-        else box.select()
-      }
+    async open(amount: string | undefined, isNew: boolean) {
+      typedIn = the(amount ? `#${amount}` : '[data-kbd=save]', modal)
+      const closed = openModal(modal, { stays: !amount })
+      const first = amount && isNew && words.datedFirst ? date : typedIn
+      first.focus()
+      if (first === date) date.showPicker()
+      else if (first instanceof HTMLInputElement) first.select()
       await closed
     },
   }
