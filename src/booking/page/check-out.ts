@@ -8,7 +8,7 @@ import { trimmedRupees } from '../../toolkit/rules/inr.ts'
 import { type Draft, nightsText } from '../rules/draft.ts'
 import { BILLED } from '../rules/stay.ts'
 import { type Desk, readOrAlert, saveOrAlert } from './desk.ts'
-import { askForInvoice, askWhatIsBilled, type BilledBefore, earlierInvoices, openOf } from './earlier-invoices.ts'
+import { askForInvoice, askWhatIsBilled, type BilledBefore, earlierInvoices, invoicesThatCount, openOf } from './earlier-invoices.ts'
 import { toBill } from './hand-offs.ts'
 
 /** What the user should know before he bills the stay: nights that don't fit, and other invoices. */
@@ -27,7 +27,7 @@ export async function checkOut(draft: Draft, desk: Desk, needsCleaning: boolean)
   const { bookingId: id, bookStat } = draft
   const found = await readOrAlert(() => ui.busy('Please wait...', () => earlierInvoices(id, desk.hotel.rooms)))
   if (!found) return
-  const { stay, invoices, next, extras, seen, isUnreadable, mayBeOtherStay } = found
+  const { stay, extras, seen, isUnreadable, mayBeOtherStay } = found
   const { addsGst } = desk
   const extraLines = extras.flatMap(({ items }) => items)
   const warnings = warningsOf(draft, found)
@@ -40,6 +40,9 @@ export async function checkOut(draft: Draft, desk: Desk, needsCleaning: boolean)
   const named = isUnreadable ? await readOrAlert(() => askForInvoice(stay, { warnings, addsGst })) : 0
   if (named === undefined) return
   if (named) return leaveWith(named, [named])
+  const those = await invoicesThatCount(found)
+  if (!those) return
+  const { invoices, next } = those
   const [earlier] = invoices
   const way = earlier ? await askWhatIsBilled(stay, invoices, { warnings, addsGst, next, extraLines, mayBeOtherStay }) : 'all'
   if (!way) return

@@ -193,20 +193,18 @@ export function otherGuestsOn(stay: Booking, invoice: Invoice, guests: readonly 
   return guests.filter(({ prod_id, check_in, check_out }) => has(prod_id) && check_in < stay.check_out && cameOn(stay) < check_out)
 }
 
+/** Returns the number of nights that these lines have in the stay's room. */
+export const nightsOn = ({ room_prod_id }: Booking, lines: readonly Billed[]) => sumOf(lines.map(({ prod_id, qty }) => (prod_id === room_prod_id ? qty : 0)))
+
 /**
- * Call this when these invoices may also be for the next booking of the room. Returns only those for this stay: the oldest ones, until all its nights are
- * billed. `invoices` must come from `withNights`.
+ * Returns what is known about invoices that may also be for the next booking of the room: those that are `sure` to be for this stay, and those in `doubt`. There
+ * is no doubt while all of them have no more nights than the stay. `invoices` must come from `withNights`.
  */
-export function withoutNextStay<Made extends Invoice>(stay: Booking, invoices: readonly Made[]) {
-  let open = stay.nights
-  const own = new Set<Made>()
-  for (const invoice of invoices.toSorted((one, other) => one.bill_id - other.bill_id)) {
-    const nights = sumOf(invoice.items.map(({ prod_id, qty }) => (prod_id === stay.room_prod_id ? qty : 0)))
-    if (open <= 0 || (own.size > 0 && nights > open)) continue
-    own.add(invoice)
-    open -= nights
-  }
-  return invoices.filter(invoice => own.has(invoice))
+export function sureOrNot<Made extends Invoice>(stay: Booking, invoices: readonly Made[]) {
+  const nights = (some: readonly Made[]) => sumOf(some.map(({ items }) => nightsOn(stay, items)))
+  const own = invoices.filter(invoice => isOn(invoice, stay))
+  if (nights(own) >= stay.nights) return { sure: own, doubt: [] }
+  return nights(invoices) <= stay.nights ? { sure: invoices, doubt: [] } : { sure: own, doubt: invoices.filter(invoice => !own.includes(invoice)) }
 }
 
 /** Returns the invoices for the stay's room since the guest's arrival that somebody else has paid: a firm, or a member of the family. */

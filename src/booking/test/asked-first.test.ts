@@ -32,7 +32,7 @@ async function openBooking(page: Page, book_no: string) {
   await page.locator(`#bookings tr ::-p-text(${book_no})`).click()
 }
 
-test('a guest who has paid his nights in advance, for another room, is billed only for the rest; when that invoice is cancelled, for everything', async () => {
+test('a guest who has paid his nights in advance, for another room, and those of his next stay, is billed only for the rest; when that invoice is cancelled, for everything', async () => {
   const { db, now, sell, find, openDesk } = await openHotel()
   const { id, book_no, room_id, room_rate, cus_id } = await find(INSIDE, -4, -1)
   await db.remove('hotel_booking_fac', { booking_id: id })
@@ -41,6 +41,9 @@ test('a guest who has paid his nights in advance, for another room, is billed on
   await db.insert('hotel_booking_item', { booking_id: id, prod_id: dish!.id, qty: 2, rate: 90, kot_qty: 2 })
   await db.update('hotel_booking', { id }, { created_at: `${addDays(now, -8)} 06:00:00` })
   const [given] = await db.query<{ id: number; room_no: string }>("SELECT id, room_no FROM prod_mas WHERE room_no <> '' AND id <> ? AND room_stat = 2", room_id)
+  const { id: _id, ...same } = (await db.find('hotel_booking', { id }))[0]!
+  await db.insert('hotel_booking', { ...same, book_stat: RESERVED, check_in: addDays(now, 30), check_out: addDays(now, 32), book_no: 'BK-LATER' })
+  const later = await sell({ party: cus_id, lines: [[room_id, 2, room_rate, 12]], day: addDays(now, -7) })
   const invoice = await sell({ party: cus_id, lines: [[given!.id, 3, room_rate, 12]], day: addDays(now, -6) })
 
   const { page } = await openDesk()
@@ -52,6 +55,7 @@ test('a guest who has paid his nights in advance, for another room, is billed on
     await press(page, 'Enter')
   }
   await openStay()
+  await page.locator(`.option-card[value="${invoice.id}"] ::-p-text(3 nights)`).click()
   await has(`.swal2-popup ::-p-text(Room ${given!.room_no} is on ${invoice.number})`)
   await page.locator('.option-card[value=rest] ::-p-text(Masala Dosa × 2: ₹180)').click()
   await has('.stay-says')
@@ -65,7 +69,7 @@ test('a guest who has paid his nights in advance, for another room, is billed on
   expect(await saved()).toEqual({ book_stat: 2, bill_id: invoice.id })
   expect(await db.query('SELECT inv_num FROM bill_mas m JOIN hotel_booking_bill o ON o.bill_id = m.id WHERE o.booking_id = ?', id)).toHaveLength(1)
 
-  await db.update('bill_mas', { id: invoice.id }, { del_flag: 1 })
+  for (const { id } of [later, invoice]) await db.update('bill_mas', { id }, { del_flag: 1 })
   await page.goto(page.url().replace(/billing.*/, 'booking'))
   await openStay()
   const [{ inv_num }] = (await db.query('SELECT inv_num FROM bill_mas ORDER BY id DESC LIMIT 1')) as [{ inv_num: string }]
