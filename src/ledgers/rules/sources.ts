@@ -8,10 +8,14 @@ export type Source = NamedRecord | { kind: RecordName; settlement: SettlementAsk
 
 const says = (line: Line, words: RegExp) => words.test(`${line.details ?? ''} ${line.particulars}`)
 
+/** True when the entry's words show a discount on a bill. Those of vouchers don't count: users may call an income "Discount Received". */
+const saysDiscount = (line: Line) =>
+  [undefined, 'sale', 'feeBill', 'purchase'].includes(kindFrom(line.source)) && says(line, /\bDiscount (Allowed|Received)\b/i)
+
 /** Returns the kind of document that the entry pays, collects or waives later; undefined for any other entry. */
 function settled(line: Line): RecordName | undefined {
   const { source = '', entry_stat, details = '' } = line
-  const isDiscount = source === 'discount' || says(line, /\bDiscount (Allowed|Received)\b/i)
+  const isDiscount = source === 'discount' || saysDiscount(line)
   if (entry_stat !== 1 && !/settlement/i.test(details) && !isDiscount) return
   const kind = kindFrom(source, true)
   if (!isDiscount || source === recordKinds.feeBill.source) return kind
