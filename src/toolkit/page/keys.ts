@@ -40,7 +40,7 @@ export interface KeyRow {
   layer?: Layer
   /** The row counts only while this is true. */
   when?: () => boolean
-  /** For a "*" row: the keys that reach no later row while it counts. */
+  /** The keys that reach no later row while this one counts. */
   keeps?: RegExp
   /** The word on the shortcut rail, and in the key list. */
   label?: string
