@@ -2,7 +2,7 @@
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import type { StatementModel } from './statement-model.ts'
-import { type Cell, numberOf, type Sheet, type SheetRow, sheetOf } from './statement-sheet.ts'
+import { type Cell, isDay, numberOf, type Sheet, type SheetRow, sheetOf } from './statement-sheet.ts'
 
 const style = html`
 body { margin: 0 1px; color: #000; font: 9pt Arial, Helvetica, sans-serif; font-variant-numeric: tabular-nums; -webkit-print-color-adjust: exact }
@@ -47,9 +47,6 @@ const paper = ({ layout, model }: Sheet) => {
   if (model.type === 'table' && model.orientation === 'landscape') return html`@page { size: A4 landscape; margin: 10mm 8mm }`
   return layout === 'trial' ? html`@page { size: A4; margin: 12mm }` : html`@page { size: A4; margin: 12mm 10mm }`
 }
-
-/** True for a day such as "07 May 2026", which stays on one line. */
-const isDay = (text: string) => /^\d\d? [A-Z][a-z]{2} \d{4}$/.test(text)
 
 /** How far each step of `indent` moves a text, in pixels. */
 const indents = { sides: [0, 16, 28], trial: [0, 18, 30], table: [0], book: [0, 14] }

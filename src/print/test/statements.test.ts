@@ -63,6 +63,11 @@ test('a long name has room for all its lines in the workbook', async () => {
   expect([sheet.rowCount - 3, sheet.rowCount - 2].map(row => sheet.getRow(row).height)).toEqual([undefined, 46])
 })
 
+test('an entry of a ledger takes one line in the workbook', async () => {
+  const sheet = await workbook({ type: 'book', title: 'Cash Account', left: [{ date: '01 Apr 2026', text: 'To Sales', amount: 5 }] })
+  expect(sheet.getRow(rowOf(sheet, '01 Apr 2026')).height).toBeUndefined()
+})
+
 const item = (inner?: number) => ({ kind: 'item' as const, text: 'Item', inner })
 const statement: TwoSidedModel = {
   title: 'Balance Sheet',
