@@ -88,7 +88,8 @@ function* bodyRows(sheet: Sheet): Iterable<WorkbookRow> {
   const known = new Map<string, CellStyle>()
   for (const { kind, cells } of sheet.rows()) {
     if (kind === 'gap') {
-      yield { cells: columns.map((_, at) => (at === 0 || at === columns.length - 1 ? { style: edged({ ...sheet, divider: 0 }, at, at + 1, {}) } : undefined)) }
+      const edge = (at: number) => ({ style: edged({ ...sheet, divider: 0 }, at, at + 1, {}) })
+      yield { height: 17, cells: columns.map((_, at) => (at === 0 || at === columns.length - 1 ? edge(at) : undefined)) } // without height, an empty row loses its edges
       continue
     }
     const height = kind === 'last' || kind === 'section' ? 20 : heightOf(cells, widths)

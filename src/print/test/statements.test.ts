@@ -90,6 +90,7 @@ test('a statement has both sides in one row, underlines the last amount of each 
   const sheet = await workbook(statement)
   const difference = sheet.getCell(sheet.rowCount - 3, 4)
   expect([difference.value, difference.font.color?.argb, sheet.getCell(sheet.rowCount - 3, 6).value]).toEqual(['Difference', 'FFC00000', null])
+  expect(sheet.getCell(sheet.rowCount - 4, 1).border.left).toMatchObject({ style: 'medium' }) // the box also goes round the gap between two parts
   const page = [...statementPage({ ...statement, company }, 'Printed on: now')].join('')
   expect(page).toContain('Rao &amp; &lt;Sons&gt;')
   expect(page.match(/>0\.00</g)).toHaveLength(3)
