@@ -87,10 +87,10 @@ export function showProductBox(bill: Bill, table: ItemTable) {
     quantity.select()
   }
 
-  /** Adds a service at once; goods wait for their quantity. */
+  /** Adds a service at once, and the cursor goes to its price. Goods wait for their quantity, and on orders services do so, too. */
   function goOn(product: Product) {
     toQuantity()
-    if (!isService(product) || !bill.now.party) return
+    if (!payments || !isService(product) || !bill.now.party) return
     quantity.value = '1'
     validate()
     return addTyped()
