@@ -2,6 +2,7 @@
 import { type PartyPopup, partyPopup } from '../../masters/page/party-popup.ts'
 import { student } from '../../masters/rules/party.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
+import { leaveBox } from '../../toolkit/page/controls.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -216,6 +217,8 @@ addKeys([
   { key: 'Alt+C', label: 'Customer', group, when: () => !topModal(), act: '#customerSelect' },
   { key: 'Alt+A', label: 'New customer', group, when: () => !topModal(), act: () => void addCustomer() },
   { key: 'Alt+F', label: 'Find a job', group, when: () => !topModal(), act: '#jobSearch' },
+  // Otherwise the arrows that are meant for the list would change the date in which the page opens.
+  { key: 'Escape', when: () => !topModal() && document.activeElement !== document.body, act: () => leaveBox(document.activeElement) },
 ])
 
 offerParties()

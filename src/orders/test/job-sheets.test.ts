@@ -8,6 +8,9 @@ test('a repair job can be entered for a new customer, found again, and printed a
   const job = async () => (await cloud.books().query('SELECT j.*, c.cus_name FROM job_sheet j JOIN cus_mas c ON c.id = j.cus_id ORDER BY j.id DESC LIMIT 1'))[0]
   const at = () => page.evaluate(() => document.activeElement!.id)
   await page.waitForSelector('#jobTableBody tr[data-rk]')
+  await page.waitForSelector('#job_date:focus')
+  for (const key of ['Escape', 'ArrowDown'] as const) await page.keyboard.press(key)
+  await page.waitForSelector('#jobTableBody tr.current:first-child') // in the date, the arrow would change the day
   await page.click('#newCustomerBtn')
   await page.waitForSelector('#q_cus_name', { visible: true })
   await page.type('#q_cus_name', 'Meera Joseph')
