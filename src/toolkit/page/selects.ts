@@ -183,7 +183,10 @@ function enhance(select: HTMLSelectElement) {
   box.addEventListener('blur', () => document.activeElement === box || isNoChoice() || showValue())
   emptied.set(select, () => box.value || showValue())
 
-  select.focus = options => box.focus(options)
+  select.focus = options => {
+    box.disabled = select.disabled // the page may have changed that just now
+    box.focus(options)
+  }
   select.addEventListener('click', () => {
     box.focus() // a press on its label
     box.click()

@@ -103,6 +103,14 @@ test('the box shows each change that code makes to its select', async () => {
   const doing = (work: () => void) => page.evaluate(work)
   await doing(() => void (document.querySelector<HTMLSelectElement>('#tax')!.value = '5'))
   expect(await shown(page, 'tax')).toBe('5%')
+  await doing(() => void (document.querySelector<HTMLSelectElement>('#tax')!.disabled = true))
+  await page.waitForSelector('[data-for=tax]:disabled')
+  await doing(() => {
+    const select = document.querySelector<HTMLSelectElement>('#tax')!
+    select.disabled = false
+    select.focus()
+  })
+  await page.waitForSelector('[data-for=tax]:focus')
   await page.click('[type=reset]')
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('[data-for=tax]')!.value === '18%')
   await doing(() => document.querySelector('#tax')!.classList.add('d-none'))
