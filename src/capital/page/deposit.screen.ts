@@ -10,7 +10,7 @@ import { rests } from '../../trade/rules/money-split.ts'
 import { moneyPart } from '../../vouchers/page/money-part.ts'
 import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page.ts'
 import type { Deposit, SavedDeposit } from '../operations.ts'
-import { amountIn, box, choose, entryBody, isMissing, offerChoices, putAmount, saveEntry, select } from './entry-form.ts'
+import { amountBox, amountIn, box, choose, entryBody, isMissing, offerChoices, putAmount, saveEntry, select } from './entry-form.ts'
 
 const taken = (word: string) => `Withdrawal adjusted. Not able to ${word}. Contact admin.`
 
@@ -26,7 +26,7 @@ let editing: SavedDeposit | undefined
 const markup = entryBody([
   html`<div><label for="deposit_type">Deposit type</label><select class="form-select" id="deposit_type"></select></div>
     <div><label for="depositor_name">Depositor</label><input class="form-control" id="depositor_name" list="depositorNames" autocomplete="off"><datalist id="depositorNames"></datalist></div>
-    <div><label for="deposit_amt">Amount</label><input class="form-control amount" id="deposit_amt" inputmode="decimal" autocomplete="off"></div>
+    <div><label for="deposit_amt">Amount</label>${amountBox('deposit_amt')}</div>
     <div><label for="deposit_descr">Description</label><input class="form-control" id="deposit_descr" autocomplete="off"></div>`,
   html`${part.markup}${part.account}`,
 ])

@@ -12,7 +12,7 @@ import { money, roundMoney } from '../../toolkit/rules/inr.ts'
 import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page.ts'
 import type { DepositWithdrawal, OpenDeposit, SavedDepositWithdrawal } from '../operations.ts'
 import { AT_BANK, IN_HAND, isBank, whyNotReceived } from '../rules/withdrawal.ts'
-import { amountIn, box, choose, entryBody, isMissing, offerChoices, putAmount, readOrTell, saveEntry, select } from './entry-form.ts'
+import { amountBox, amountIn, box, choose, entryBody, isMissing, offerChoices, putAmount, readOrTell, saveEntry, select } from './entry-form.ts'
 
 const markup = entryBody(
   [
@@ -21,8 +21,8 @@ const markup = entryBody(
     <div><label for="asset_type">Received in</label><select class="form-select" id="asset_type"><option>${IN_HAND}</option><option>${AT_BANK}</option></select></div>
     <p class="muted whole" id="depositInfo" hidden></p>
     <div class="half" id="bankBlock" hidden><label for="bankDropdown">Bank account</label><select class="form-select" id="bankDropdown"></select></div>
-    <div><label for="amt">Amount received</label><input class="form-control amount" id="amt" inputmode="decimal" autocomplete="off"></div>
-    <div><label for="interest">Interest in it</label><input class="form-control amount" id="interest" inputmode="decimal" autocomplete="off"></div>
+    <div><label for="amt">Amount received</label>${amountBox('amt')}</div>
+    <div><label for="interest">Interest in it</label>${amountBox('interest')}</div>
     <div><label for="withdraw_descr">Description</label><input class="form-control" id="withdraw_descr" autocomplete="off"></div>`,
   ],
   html`<div class="figure-row"><span>Principal</span><span id="principal"></span></div>`,

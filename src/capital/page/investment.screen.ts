@@ -11,7 +11,7 @@ import { moneyPart } from '../../vouchers/page/money-part.ts'
 import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page.ts'
 import type { Investment, SavedInvestment } from '../operations.ts'
 import { broughtIn } from '../rules/investment.ts'
-import { amountIn, box, choose, entryBody, isMissing, offerChoices, putAmount, saveEntry, select } from './entry-form.ts'
+import { amountBox, amountIn, box, choose, entryBody, isMissing, offerChoices, putAmount, saveEntry, select } from './entry-form.ts'
 
 const CAPITAL = '1'
 const atOpenings = 'Opening balance — edit / delete it from Opening → Capital & Loans'
@@ -31,7 +31,7 @@ const markup = entryBody([
   html`<div><label for="invest_type">Type</label><select class="form-select" id="invest_type"></select></div>
     <div id="investorBlock"><label for="investor_id">Investor</label><select class="form-select" id="investor_id"></select></div>
     <div><label for="investor_name">Name</label><input class="form-control" id="investor_name" autocomplete="off"></div>
-    <div><label for="invest_amt">Amount</label><input class="form-control amount" id="invest_amt" inputmode="decimal" autocomplete="off"></div>
+    <div><label for="invest_amt">Amount</label>${amountBox('invest_amt')}</div>
     <div class="wide"><label for="invest_descr">Description</label><input class="form-control" id="invest_descr" autocomplete="off"></div>`,
   html`${part.markup}${part.account}`,
 ])

@@ -1,8 +1,6 @@
 // Enters amounts that are set aside into reserve funds.
 import { ask, must } from '../../toolkit/page/ask.ts'
-import { attachCurrencyFormatter } from '../../toolkit/page/currency-boxes.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
-import { grouped } from '../../toolkit/rules/inr.ts'
 import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page.ts'
 import type { FundTransToSave, ReserveFundTrans } from '../operations.ts'
 import { emptyOnEsc, saveOnEnter } from './entry-form.ts'
@@ -13,7 +11,7 @@ const form = recordForm<Typed>(
   [
     { name: 'id', id: 'trans_id', label: '', kind: 'hidden', start: 0, blank: true },
     { name: 'fund_id', label: 'Reserve fund', kind: 'choice', start: 0, options: [noFund], wide: 5 },
-    { name: 'fund_amt', label: 'Amount', kind: 'amount', start: null },
+    { name: 'fund_amt', label: 'Amount', kind: 'amount', min: 0, start: null },
   ],
   {
     checks: [
@@ -42,13 +40,11 @@ const page = voucherPage<ReserveFundTrans, Typed & Pick<FundTransToSave, 'fund_d
     ...form,
     placed() {
       saveOnEnter('#fundForm', '#fund_amt')
-      attachCurrencyFormatter('#fund_amt')
       void funds.then(known => form.setOptions('fund_id', [noFund, ...known.map(({ id, fund_name }) => ({ value: id, text: fund_name }))]))
     },
     async fill(entry) {
       await funds
       form.fill(entry)
-      form.box('fund_amt').value = grouped(String(entry.fund_amt))
       dateBox('fund_date').value = entry.fund_date
     },
     reset() {

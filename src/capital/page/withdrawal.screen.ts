@@ -12,7 +12,7 @@ import { compareMoney, money, roundMoney } from '../../toolkit/rules/inr.ts'
 import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page.ts'
 import type { SavedWithdrawal, Withdrawal } from '../operations.ts'
 import { AT_BANK, IN_HAND, isLoan, LOAN_FROM, whyNotDrawn } from '../rules/withdrawal.ts'
-import { amountIn, box, type Choice, choose, entryBody, isMissing, offerChoices, putAmount, readOrTell, saveEntry, select } from './entry-form.ts'
+import { amountBox, amountIn, box, type Choice, choose, entryBody, isMissing, offerChoices, putAmount, readOrTell, saveEntry, select } from './entry-form.ts'
 
 const CAPITAL = 1
 
@@ -20,9 +20,9 @@ const markup = entryBody([
   html`<div><label for="invest_withdrawal_id">Type</label><select class="form-select" id="invest_withdrawal_id"></select></div>
     <div><label for="owner">Owner</label><select class="form-select" id="owner"></select></div>
     <div id="assetBlock"><label for="asset">Taken from</label><select class="form-select" id="asset"></select></div>
-    <div><label for="amount">Amount</label><input class="form-control amount" id="amount" inputmode="decimal" autocomplete="off"></div>
-    <div class="of-loan"><label for="interest">Interest in it</label><input class="form-control amount" id="interest" inputmode="decimal" autocomplete="off"></div>
-    <div class="of-loan"><label for="bank_part">Bank part (principal)</label><input class="form-control amount" id="bank_part" inputmode="decimal" autocomplete="off"></div>
+    <div><label for="amount">Amount</label>${amountBox('amount')}</div>
+    <div class="of-loan"><label for="interest">Interest in it</label>${amountBox('interest')}</div>
+    <div class="of-loan"><label for="bank_part">Bank part (principal)</label>${amountBox('bank_part')}</div>
     <div class="half" id="bankBlock"><label for="bankDropdown">Bank account</label><select class="form-select" id="bankDropdown"></select></div>`,
 ])
 

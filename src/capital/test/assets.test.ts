@@ -22,7 +22,7 @@ test('an asset takes rate and tax of its sub-block, and is deleted only when the
   await choose('q_block_id', part!.block_name)
   await choose('block_sub_mas_id', part!.block_sub_name)
   await page.type('#q_item_name', 'Counter Scale')
-  await page.type('#q_item_amount', '175300.5')
+  await page.type('#q_item_amount', '-175300.5')
   cloud.misbehave('getBlockSubList_desk', 'slow', 1)
   await press(page, 'Alt+s')
   // Saved again while the list is read: the form is empty by then, which is no mistake.
@@ -114,8 +114,8 @@ test('two reserve funds cannot have one name, and amounts are set aside into a f
 
   await page.goto(`${origin}/reserve_fund?edit=1`)
   await said('Update Entry')
-  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#fund_amt')!.value === '5,000')
-  await page.type('#fund_amt', '.50.')
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#fund_amt')!.value === '5000')
+  await page.type('#fund_amt', '-.50.')
   await press(page, 'Alt+s')
   await said('Saved successfully!')
   expect(await saved()).toEqual([{ ...entry, fund_amt: 5000.5 }])

@@ -102,7 +102,6 @@ export function partyOpening(prefix: string, side: PartySide, isStudent = false)
   return {
     markup: html`<section class="party-opening" id="${prefix}opening"></section>`,
     placed() {
-      section().addEventListener('beforeinput', event => event.data?.includes('-') && event.preventDefault())
       section().addEventListener('input', only)
       section().addEventListener('click', ({ target }) => {
         const button = (target as Element).closest<HTMLButtonElement>('[data-delete]')

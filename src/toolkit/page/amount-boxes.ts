@@ -1,14 +1,13 @@
 // Amount boxes show Indian grouping ("1,20,000"), while page code, forms and requests get the plain number. A number box can't hold a comma, so it becomes a
 // text box that still looks, steps and answers like a number box. `data-inr-num` marks such boxes, `data-inr-amt` text boxes that hold amounts, and
-// `data-inr-skip` those that stay as they are.
+// `data-inr-skip` those that stay as they are. A box with `min="0"` takes no minus.
 import { grouped, plainNumber } from '../rules/inr.ts'
 import { bareAmount, isPlainAmount } from '../rules/read-amount.ts'
 import { publish } from './publish.ts'
 import { boxText, caretIn, hasSelection, placeAfter, putCaret, retype, setBoxText, typeInto } from './retype.ts'
 import { watch, watchAttribute } from './watch.ts'
 
-const groupsItself =
-  '#modal_cash, #modal_bank, #fs_amount, #item_amount, #withdraw_amt, #interest_amt, #fund_amt, .currency-input, [oninput*="ormat"], [oninput*="ocale"]'
+const groupsItself = '#modal_cash, #modal_bank, #fs_amount, #item_amount, #withdraw_amt, #interest_amt, .currency-input, [oninput*="ormat"], [oninput*="ocale"]'
 const describing = ['id', 'name', 'class', 'data-field', 'placeholder', 'title', 'aria-label']
 const anyOf = (words: string) => new RegExp(words.trim().replace(/\s+/g, '|'), 'i')
 const otherThings = anyOf(String.raw`
@@ -118,8 +117,9 @@ function handBack(box: HTMLInputElement) {
 function typed(event: Event) {
   const box = event.target
   if (!isAmountBox(box) || (event as InputEvent).isComposing) return
-  const text = boxText(box)
-  const before = text.slice(0, caretIn(box))
+  const allowed = (text: string) => (box.min === '0' ? text.replaceAll('-', '') : text)
+  const text = allowed(boxText(box))
+  const before = allowed(boxText(box).slice(0, caretIn(box)))
   if (wasNumber(box) || isPlainAmount(text)) return retype(event, grouped(bareAmount(text)), bareAmount(before).length)
   handBack(box)
   putCaret(box, without(before).length)

@@ -54,6 +54,8 @@ export interface AnyField<Name extends string = string, Value = unknown> {
   hint?: string
   /** A text under an info mark beside the label. */
   help?: string
+  /** An amount that can't be below 0: its box takes no minus. */
+  min?: 0
   /** 0 is shown as an empty box. */
   blank?: true
   /** The id of the element around label and box, for hiding both. */
