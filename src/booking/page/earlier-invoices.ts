@@ -58,7 +58,7 @@ interface InvoiceOfStay extends NumberedInvoice {
 /** A stay, and what is billed of it already. */
 export interface BilledBefore {
   stay: Booking
-  /** The next booking of the same room by the guest, or by somebody who has paid for it. */
+  /** The next booking of the room, for which these invoices may be instead. */
   next?: BookingRow
   invoices: InvoiceOfStay[]
   /** Invoices that don't count, because other guests had their rooms. */
@@ -162,8 +162,8 @@ export async function askForInvoice(stay: Booking, { warnings, addsGst }: Pick<A
  * also returns the `next` booking. Undefined when the user goes back.
  */
 export async function invoicesThatCount({ stay, invoices, next }: BilledBefore): Promise<Pick<BilledBefore, 'invoices' | 'next'> | undefined> {
-  const { sure, doubt } = next && invoices.length > 1 ? sureOrNot(stay, invoices) : { sure: invoices, doubt: [] }
-  if (!next || doubt.length === 0) return { invoices: [...sure], next }
+  const { sure, doubt } = sureOrNot(stay, invoices)
+  if (!next || doubt.length === 0 || invoices.length === 1) return { invoices: [...sure, ...doubt], next }
   const chosen = await pickOne({
     title: 'Which invoice is for this stay?',
     text: `It is from ${dashedDay(stay.check_in)} to ${dashedDay(stay.check_out)}. ${next.cus_name} has Room ${next.room_no} also from ${dashedDay(next.check_in)}.`,
@@ -193,22 +193,23 @@ export function askWhatIsBilled(stay: Booking, invoices: readonly InvoiceOfStay[
   const all = { value: 'all', title: 'Bill everything again', hint: `${cost(openOf(stay, extraLines))} on a new invoice` } as const
   const some = rest.length > 0 ? [{ value: 'rest', title: 'Bill only what is not on it', hint: restText } as const] : []
   // The first choice is what Enter takes. If somebody else has paid, the invoice may be for another guest: then the first choice bills the stay.
-  const isHis = invoices.every(({ payer }) => payer === undefined)
+  const unsure = invoices.filter(invoice => !isOn(invoice, stay))
+  const isHis = unsure.every(({ payer }) => payer === undefined)
   const shared = invoices.flatMap(({ shared }) => shared)
   /** These invoices may be for the next booking: who has paid has the room then, or the stay's own invoice was cancelled. */
   const mayBeNext =
-    next !== undefined && (stay.book_stat === BILLED || invoices.some(({ payer }) => payer === next.cus_name)) && !invoices.some(invoice => isOn(invoice, stay))
+    next !== undefined && unsure.length === invoices.length && (stay.book_stat === BILLED || unsure.some(({ payer }) => payer === next.cus_name))
   return pickOne({
     title: `Room ${rooms.includes(stay.room_no) ? stay.room_no : few(rooms)} is on ${names} already`,
     text: html`<p>${warnings && html`<b>${warnings}</b><br>`}Billed to ${few([...new Set(invoices.map(({ payer }) => payer ?? stay.cus_name))])} on ${dashedDay(invoices[0]!.inv_date)}.${[
       ...shared,
-      ...(next ? [next] : []),
+      ...(next && unsure.length > 0 ? [next] : []),
     ].map(
       ({ room_no, cus_name, check_in }) =>
         ` ${cus_name || 'Another guest'} has Room ${room_no} from ${dashedDay(check_in)}: if it was billed for those nights, bill everything now.`,
     )}${mayBeOtherStay && ' Which stay that was for can’t be read here: if it was another one, bill everything now.'}</p>`,
     ways:
-      mayBeOtherStay || mayBeNext || shared.length > 0 || invoices.some(invoice => mayBeOlder(stay, invoice))
+      mayBeOtherStay || mayBeNext || shared.length > 0 || unsure.some(invoice => mayBeOlder(stay, invoice))
         ? [all, ...some, none]
         : [...some, ...(isHis ? [none, all] : [all, none])],
   })

@@ -65,8 +65,9 @@ export function bookedOn(stay: Coming) {
   const came = cameOn(stay)
   return [came, stay.created_at === undefined ? addDays(came, -AHEAD) : (createdDay(stay.created_at) ?? came)].sort()[0]!
 }
-/** True when an invoice from before the arrival may be for an earlier stay, because nobody knows when this one was booked. */
-export const mayBeOlder = (stay: Coming, { inv_date }: Pick<Invoice, 'inv_date'>) => stay.created_at === undefined && inv_date < cameOn(stay)
+/** True when an invoice from before the arrival may be for another stay: somebody else has paid (`payer`), or nobody knows when this stay was booked. */
+export const mayBeOlder = (stay: Coming, { inv_date, payer }: Pick<Invoice, 'inv_date'> & { payer?: string }) =>
+  inv_date < cameOn(stay) && (payer !== undefined || stay.created_at === undefined)
 
 /**
  * The lines, with each quantity reduced by what the others have of the product. Lines without a rest are left out. One product can bill several facilities, so
@@ -131,11 +132,11 @@ export function bookedAround(stay: Booking, listed: readonly BookingRow[], rooms
     return new Set(rooms.filter(({ room_no }) => !taken.has(room_no)).map(({ prod_id }) => prod_id))
   }
   const came = cameOn(stay)
-  const payers = new Set([stay.cus_name, ...paidByOthers(stay).map(({ cus_name }) => cus_name)])
+  const mayPayForAll = paidByOthers(stay).length > 0
   return {
-    /** The next booking of the same room by the guest, or by somebody who has paid for it. Invoices may be for that one. */
+    /** The next booking of the room, for which an invoice may be instead: one of the guest, or of anybody if a firm or family has paid for the room. */
     next: open
-      .filter(row => payers.has(row.cus_name) && row.room_no === stay.room_no && row.book_stat < BILLED && row.check_in > stay.check_in)
+      .filter(row => (isHis(row) || mayPayForAll) && row.room_no === stay.room_no && row.book_stat < BILLED && row.check_in > stay.check_in)
       .sort((one, other) => (one.check_in < other.check_in ? -1 : 1))[0],
     /** The rooms in which the guest has no other booking. */
     mayHaveLeft: roomsBut(his),
@@ -207,9 +208,8 @@ export function sureOrNot<Made extends Invoice>(stay: Booking, invoices: readonl
   return nights(invoices) <= stay.nights ? { sure: invoices, doubt: [] } : { sure: own, doubt: invoices.filter(invoice => !own.includes(invoice)) }
 }
 
-/** Returns the invoices for the stay's room since the guest's arrival that somebody else has paid: a firm, or a member of the family. */
-export const paidByOthers = ({ room_bills = [], cus_id, ...stay }: Pick<Booking, 'room_bills' | 'cus_id' | 'check_in' | 'checked_in_at'>) =>
-  room_bills.filter(bill => bill.cus_id !== cus_id && bill.inv_date >= cameOn(stay))
+/** Returns the invoices for the stay's room, since it was booked, that somebody else has paid: a firm, or a member of the family. */
+export const paidByOthers = ({ room_bills = [], cus_id }: Pick<Booking, 'room_bills' | 'cus_id'>) => room_bills.filter(bill => bill.cus_id !== cus_id)
 
 /**
  * Returns the invoices without a room that may have a part of this stay: the stay's own invoices, and those made while the guest was here. If the stay wasn't

@@ -121,7 +121,7 @@ test.each([1, 2, 107])('no room is promised to two guests, and each night, facil
     async function paysFromProforma() {
       const saved = await some(0, 1)
       if (saved && linesOf(saved.id).length === 0 && once(0.5))
-        await bill(saved.book_stat === 1 && once(0.5) ? FIRM : saved.cus_id, linesFor(saved.id, chargesOn((await read(saved.id)) as Booking).slice(0, 1)))
+        await bill(once(0.5) ? FIRM : saved.cus_id, linesFor(saved.id, chargesOn((await read(saved.id)) as Booking).slice(0, 1)))
     },
     /** A firm pays the nights and nothing else, or all but the nights. The rest is billed later, at any counter. */
     async function firmPaysPart() {

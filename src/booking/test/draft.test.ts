@@ -207,11 +207,11 @@ test.each<[what: string, day: string, invoice: Lines, others: BookingRow[], nigh
   },
 )
 
-test('a firm’s invoice for the room of its guest may be for the firm’s own booking, which follows', () => {
-  const paid = { ...plain(101), room_bills: [{ bill_id: 7, inv_num: 'A/7', inv_date: day, cus_id: 8, cus_name: 'Firm' }] }
-  const [own, others] = ['Firm', 'Ravi'].map(cus_name => guest('101', '2026-12-20', { cus_name, book_stat: RESERVED }))
-  const nextOf = (...listed: BookingRow[]) => bookedAround(paid, listed, []).next
-  expect([nextOf(others!), nextOf(others!, own!)]).toEqual([undefined, own])
+test('an invoice that a firm has paid for the room may be for the next guest there', () => {
+  const later = guest('101', '2026-12-20', { book_stat: RESERVED })
+  const paid = { bill_id: 7, inv_num: 'A/7', inv_date: day, cus_id: 8, cus_name: 'Firm' }
+  const nextOf = (...room_bills: (typeof paid)[]) => bookedAround({ ...plain(101), room_bills }, [later], []).next
+  expect([nextOf(), nextOf(paid)]).toEqual([undefined, later])
 })
 
 test('a stay that is billed again names invoices from the guest’s arrival to his departure, but none with a room', () => {
