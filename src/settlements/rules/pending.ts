@@ -113,15 +113,16 @@ export const totalDue = (cards: readonly Card[]) => sumOf(cards.map(({ net }) =>
 const outstanding = html`<b>Total outstanding</b>`
 
 /**
- * Returns the rows of the list. Each party has a heading, its documents, its credit, and its total. `noun`: the word after the number of documents,
- * "Invoice(s)".
+ * Returns the rows of the list. Each party has a heading, its documents, its credit, and its total. In a search, the heading counts what is found. `noun`: the
+ * word after the number of documents, "Invoice(s)".
  */
 export function listEntries(cards: readonly Card[], noun: string) {
   const entries: Entry<OpenEntry>[] = []
   for (const [place, { key, name, rows, credit, returned, called, net }] of cards.entries()) {
     const text = () => html`<span class="card-name"><span class="muted">${place + 1}</span>${circle(name)}<span>${name}</span></span>`
-    const count = () => html`<span class="count">${grouped(rows.length)}</span> <span class="muted">${noun}</span>`
-    entries.push(new Line('head', text, () => ({ title: count(), due: spacedRupees(net) }), 0, key))
+    const count = (found: readonly OpenEntry[]) => html`<span class="count">${grouped(found.length)}</span> <span class="muted">${noun}</span>`
+    const due = (found: readonly OpenEntry[]) => spacedRupees(found.length < rows.length ? sumOf(found.map(({ due }) => due)) : net)
+    entries.push(new Line<OpenEntry>('head', text, found => ({ title: count(found), due: due(found) }), 0, key))
     for (const row of rows) entries.push(row)
     if (credit > 0) {
       const bills = returned && ` (${returned})`

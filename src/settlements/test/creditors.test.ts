@@ -145,6 +145,8 @@ test('a party’s name narrows the list, also when it is typed while the list lo
   await new Promise(done => setTimeout(done, 200))
   await page.keyboard.type('nad')
   await page.waitForFunction(() => document.querySelector('.grand-total')?.textContent?.includes('1 party · 1 entry'))
+  const found = await page.$eval('.grand-total .amount', cell => cell.textContent!)
+  expect(await page.$eval('.pending-list [data-fold]', head => head.textContent)).toContain(found)
   await page.locator('.page-head h1').click()
   await page.keyboard.down('Alt')
   await page.keyboard.press('g')
