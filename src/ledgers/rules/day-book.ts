@@ -129,7 +129,7 @@ export const signedText = (amount: number | null) => (amount ? `${amount > 0 ? '
 export function dayBookDocument(entries: readonly DayBookEntry[], { from, to }: DayBookFilter, now: Date): { document: ReportDocument; name: string } {
   const right = (head: string) => ({ head, align: 'right' as const })
   const plain = (amount: number) => (amount > 0 ? amount : '-')
-  const signed = (amount: number | null) => ({ text: signedText(amount), bad: Number(amount) < 0 })
+  const signed = (amount: number | null) => ({ text: signedText(amount), bad: Number(amount) < 0, good: Number(amount) > 0 })
   const sum = (name: keyof typeof partsOf) => roundMoney(entries.reduce((total, entry) => total + (entry[name] ?? 0), 0))
   const days = from && to ? `${formatDisplayDate(from)} to ${formatDisplayDate(to)}` : 'All Dates'
   return {
@@ -156,7 +156,7 @@ export function dayBookDocument(entries: readonly DayBookEntry[], { from, to }: 
             { text: 'Total', span: 4 },
             bookTotal(entries, 'debit'),
             bookTotal(entries, 'credit'),
-            ...parts.map(part => ({ text: signedText(sum(part)).replace(/^-$/, '0.00'), bad: sum(part) < 0 })),
+            ...parts.map(part => ({ ...signed(sum(part)), ...(sum(part) === 0 && { text: '0.00' }) })),
           ],
         },
       ],

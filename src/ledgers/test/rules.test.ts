@@ -296,9 +296,9 @@ test('the day book shows a receipt for several bills as one entry, and so a purc
   expect(document.rows.at(-1)!.cells.slice(1)).toEqual([
     1080,
     580.1,
-    { text: '+500.10', bad: false },
-    { text: '-1000.00', bad: true },
-    { text: '0.00', bad: false },
+    { text: '+500.10', bad: false, good: true },
+    { text: '-1000.00', bad: true, good: false },
+    { text: '0.00', bad: false, good: false },
   ])
 })
 

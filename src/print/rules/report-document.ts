@@ -44,6 +44,7 @@ tr { break-inside: avoid }
 :is(.subtotal, .total, .balance) td { font-weight: 700 }
 .grand td { border-top: 1.5pt solid #000; border-bottom: 2.25pt double #000; font-weight: 700 }
 .bad { color: #dc2626; font-weight: 700 }
+.good { color: #15803d; font-weight: 700 }
 .short { white-space: nowrap }
 h2 { margin: 18px 0 6px; font-size: 14px }
 .note { margin: 4px 0; color: #555; font-size: 11px }
@@ -91,12 +92,12 @@ const rowsOf = ({ columns, rows }: Pick<ReportDocument, 'columns' | 'rows'>, com
   const row = ({ kind, depth = 0, cells }: TableRow) => {
     let at = 0
     return html`<tr class="${kind}">${cells.map((cell, place) => {
-      const { text = '', span = 1, align = columns[at]?.align ?? 'left', format = 'plain', day, bad } = cellOf(cell)
+      const { text = '', span = 1, align = columns[at]?.align ?? 'left', format = 'plain', day, bad, good } = cellOf(cell)
       at += span
       const isText = typeof text === 'string' // "=1+1" is no formula, and 0012 not 12
       const indent = place === 0 && depth > 0 && html`; padding-left: ${4 + 12 * depth}pt; mso-char-indent-count: ${depth}`
       const taken = day ? sheetFormat(formats.day, daysFrom(sheetStart, day)) : sheetFormat(formats[isText ? 'text' : format], isText ? undefined : text)
-      const look = [bad && 'bad', !company && String(text).length <= short && 'short']
+      const look = [bad && 'bad', good && 'good', !company && String(text).length <= short && 'short']
       return html`<td class="${look.filter(Boolean).join(' ')}" colspan="${span}"${taken.marks} style="text-align: ${align}; ${taken.style}${indent}">${
         isText ? text : figureText(text, format, onPaper)
       }</td>`

@@ -26,6 +26,8 @@ export interface TableCell {
   day?: Day
   /** Red, for an amount below zero or something wrong. */
   bad?: boolean
+  /** Green in a report for print and Excel, for money that came in. */
+  good?: boolean
 }
 
 /** Returns a cell as a record, also when it is given as a bare text or number. */
