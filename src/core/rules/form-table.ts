@@ -3204,7 +3204,7 @@ export const records: Record<string, string> = {
   UserType: 'id number, user_type_name text, builtin yes, user_count? number',
   Variant: 'variant_id number, name text, sku text, stock number',
   Version: 'id number, ordered {number}, byPhone {number}, sent {number}, prices? {number}, terms? Version.terms',
-  'Version.terms': 'customerId number?, discount? number, discountPercent? number',
+  'Version.terms': 'customerId? number?, walkinPhone? text, walkinName? text, walkinAddr? text, note? text, gstMode? number, discount? number, discountPercent? number, discountReason? text',
   'VisitCard.collections': 'mode text, amount number, ref_no text, post_stat number',
   'VisitCard.returns': 'inv_ref text, lines number, ret_stat number, remarks text',
   VisitCollection: 'id number, pay_mode number, ref_no text, amount number, post_stat number',

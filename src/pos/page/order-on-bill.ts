@@ -9,7 +9,8 @@ import { fillBill, kinds } from '../../trade/page/fill-bill.ts'
 import { type HeldOrder, heldContent, heldLines, heldOrder, keyOfVisit, productsOf, signature } from '../rules/held-order.ts'
 import type { Cooking } from '../rules/kitchen.ts'
 import { asOpened, newOrder, openedOrder, orderTold } from '../rules/open-order.ts'
-import { type Changes, pastOf, type Version, withAdded, withChanges, withTold } from '../rules/order-changes.ts'
+import { type Changes, pastOf, withAdded, withChanges, withTold } from '../rules/order-changes.ts'
+import { enteredAgain, enteredSince, type Terms, termsOf } from '../rules/order-terms.ts'
 import type { Cart } from './cart.ts'
 import { joinGuests } from './guests.ts'
 import { claimNewest } from './held-steps.ts'
@@ -121,18 +122,12 @@ export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown)
     await ui.alert('Total changed', text)
   }
 
-  /** If another customer or discount was entered here since this version, the returned function enters them again. */
-  function enteredHere({ terms }: Version) {
-    const { party, overallDiscount, discountReason } = bill.now
-    const percent = cart.discountPercent
-    const hasNewCustomer = terms !== undefined && Number(party?.id) !== Number(terms.customerId)
-    const hasNewDiscount = terms !== undefined && (percent !== terms.discountPercent || (!percent && overallDiscount !== (terms.discount ?? 0)))
-    return async () => {
-      if (hasNewCustomer && party) await bill.setParty(party)
-      if (!hasNewDiscount) return
-      bill.change({ overallDiscount, discountReason })
-      cart.setDiscountPercent(percent)
-    }
+  /** Enters on the bill what was entered here before another version was opened. `party`: the customer at that time. */
+  async function enterAgain(entered: Terms, party: SaleBill['now']['party']) {
+    if (entered.customerId !== undefined && party) await bill.setParty(party)
+    if (entered.gstMode !== undefined) bill.setInclusive(entered.gstMode === 1)
+    bill.change(enteredAgain(bill.now, entered))
+    if (entered.discountPercent !== undefined) cart.setDiscountPercent(entered.discountPercent || undefined)
   }
 
   /**
@@ -145,12 +140,12 @@ export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown)
     const entry = await claimNewest(key)
     if (!entry) return
     const changes = changedHere(bill, entry)
-    const enterAgain = enteredHere(changes.before)
-    const wasHere = bill.now.origins.heldOrder?.isHere
+    const entered = enteredSince(changes.before.terms, termsOf(bill.now, cart.discountPercent))
+    const { party, origins } = bill.now
     await fill(entry, false, changes)
-    await enterAgain()
+    await enterAgain(entered, party)
     await joinGuests(bill)
-    if (wasHere && !known(bill).isToCheck) await ui.busy('Saving the order…', keep)
+    if (origins.heldOrder?.isHere && !known(bill).isToCheck) await ui.busy('Saving the order…', keep)
     toSearch()
   }
 

@@ -3,6 +3,7 @@ import type { SaleBill } from '../../billing/page/sale.ts'
 import type { HeldOrder } from '../rules/held-order.ts'
 import { changesIn, newOrder, type OpenOrder } from '../rules/open-order.ts'
 import { versionOf } from '../rules/order-changes.ts'
+import { termsOf } from '../rules/order-terms.ts'
 
 interface Known extends OpenOrder {
   /** The order's signature when it was opened or saved. */
@@ -21,9 +22,9 @@ export const know = (bill: Pick<SaleBill, 'draft'>, changes: Partial<Known>) => 
 
 /** Call this when the bill was just linked to the order of its guests. What is changed from now on was changed here. */
 export function noteLinked(bill: SaleBill) {
-  const { party, overallDiscount: discount } = bill.now
-  know(bill, { versions: [{ ...versionOf(0, bill.now, known(bill).cooking), terms: { customerId: party && Number(party.id), discount } }] })
+  know(bill, { versions: [{ ...versionOf(0, bill.now, known(bill).cooking), terms: termsOf(bill.now) }] })
 }
 
 /** Returns what was changed here that another counter doesn't know: see `changesIn`. */
-export const changedHere = (bill: SaleBill, there?: HeldOrder | null) => changesIn(known(bill), bill.now, bill.pricing(), there)
+export const changedHere = (bill: SaleBill, there?: HeldOrder | null) =>
+  changesIn(known(bill), bill.now, { pricing: bill.pricing(), products: bill.catalogue.products }, there)

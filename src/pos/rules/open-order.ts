@@ -1,9 +1,11 @@
 // What a counter knows of the order on its bill: from which versions it was made, and what the kitchen has. When another counter has changed or ended the order,
 // `changesIn` says what must not be lost.
+import type { Product } from '../../masters/operations.ts'
 import type { Pricing } from '../../trade/rules/line.ts'
 import { cookingOf, type HeldOrder, type OnBill } from './held-order.ts'
 import { type Cooking, cancelledSince, nothingCooked } from './kitchen.ts'
 import { type Changes, changesSince, pastOf, type Version, versionOf, withTold } from './order-changes.ts'
+import { termsOf } from './order-terms.ts'
 
 export interface OpenOrder {
   /** What the kitchen has of the order. */
@@ -16,20 +18,23 @@ export interface OpenOrder {
 /** A new order: the kitchen has nothing of it. */
 export const newOrder: OpenOrder = { cooking: nothingCooked, versions: [], opened: undefined }
 
-/** Returns the order that was just opened. `bill` has its lines already. */
-export function openedOrder(opened: HeldOrder, bill: Pick<OnBill, 'lines' | 'held'>): OpenOrder {
+/** Returns the order that was just opened. `bill` is filled with it already. */
+export function openedOrder(opened: HeldOrder, bill: OnBill): OpenOrder {
   const cooking = cookingOf(opened)
-  const { customerId, discount, discountPercent } = opened
-  const terms = { customerId, discount, discountPercent }
-  return { cooking, versions: [...(opened.past ?? []), { ...versionOf(opened.id, bill, cooking), terms }], opened }
+  const version = { ...versionOf(opened.id, bill, cooking), terms: termsOf(bill, opened.discountPercent) }
+  return { cooking, versions: [...(opened.past ?? []), version], opened }
 }
 
 /**
  * Returns what was changed on the bill since the last version that the other counter knows. `there`: the other counter's order. Without it, returns what was
  * changed since the order was opened here. A bill without a held order has no changes.
  */
-export const changesIn = ({ versions, cooking }: OpenOrder, bill: Pick<OnBill, 'lines' | 'held'>, pricing: Pricing, there?: HeldOrder | null) =>
-  changesSince(versions, there ?? undefined, bill, cooking, pricing)
+export const changesIn = (
+  { versions, cooking }: OpenOrder,
+  bill: Pick<OnBill, 'lines' | 'held'>,
+  { pricing, products }: { pricing: Pricing; products: readonly Product[] },
+  there?: HeldOrder | null,
+) => changesSince(versions, there ?? undefined, bill, cooking, pricing, products)
 
 /** Returns a new order whose dishes the kitchen may have already. `told`: what it has of them. */
 export const orderTold = (told: Changes['told']): OpenOrder => ({ ...newOrder, cooking: withTold(nothingCooked, told) })

@@ -1,11 +1,13 @@
 // Joins what two counters have changed in the same held order. An order names the versions from which it was made. So a counter knows what it has changed since
 // the last version that the other one has seen, and makes just these changes to the other's version: no dish gets lost, is cooked twice or billed twice.
+import type { Product } from '../../masters/operations.ts'
 import { roundMoney, roundQuantity } from '../../toolkit/rules/inr.ts'
 import { areaExtra } from '../../trade/rules/area-price.ts'
-import { type BillingItem, editLine, type Pricing } from '../../trade/rules/line.ts'
+import { type BillingItem, editLine, newLine, type Pricing, withFigures } from '../../trade/rules/line.ts'
 import { lineOf } from '../../trade/rules/lines.ts'
 import type { HeldOrder, OnBill } from './held-order.ts'
 import type { Cooking } from './kitchen.ts'
+import type { Terms } from './order-terms.ts'
 
 /** Quantities by product. */
 type Quantities = Readonly<Record<string, number>>
@@ -22,8 +24,8 @@ export interface Version {
   sent: Quantities
   /** What one piece of each dish costs, less its discount, and without what its area costs more. Missing in versions of an earlier Nivra. */
   prices?: Quantities
-  /** The order's customer and discount. */
-  terms?: Pick<HeldOrder, 'customerId' | 'discount' | 'discountPercent'>
+  /** What was entered on the order beside its dishes. */
+  terms?: Terms
 }
 /** An order names at most so many versions: no counter has an older one open any more. */
 const MOST = 12
@@ -95,7 +97,7 @@ export interface Changes {
 
 /**
  * Returns what was changed on the bill since the last version that the other counter has seen. `versions`: those from which the bill was made, the oldest
- * first. `there`: the other counter's order; without it the last version counts.
+ * first. `there`: the other counter's order; without it the last version counts. `products`: they tell whether a dish that was added costs what it usually does.
  */
 export function changesSince(
   versions: readonly Version[],
@@ -103,12 +105,17 @@ export function changesSince(
   bill: Pick<OnBill, 'lines' | 'held'>,
   cooking: Cooking,
   pricing: Pricing,
+  products: readonly Product[] = [],
 ): Changes {
   const now = versionOf(0, bill, cooking)
   const before = lastShared(versions, there) ?? now
   const ordered = orderedSince(before, now)
   const told = { ...cooking, sent: difference(now.sent, before.sent), numbers: there ? cooking.numbers.filter(number => !there.kotNos.includes(number)) : [] }
-  const repriced = bill.lines.filter(line => (before.prices?.[line.id] ?? priceOf(line)) !== priceOf(line))
+  const usual = ({ id, batch_id }: BillingItem) => {
+    const product = products.find(product => product.id === id)
+    return product && priceOf(newLine(product, 1, batch_id, pricing))
+  }
+  const repriced = bill.lines.filter(line => (before.prices?.[line.id] ?? usual(line) ?? priceOf(line)) !== priceOf(line))
   return { before, ordered, added: divide(bill.lines, ordered, pricing).taken, repriced, told }
 }
 
@@ -117,7 +124,8 @@ export function withAdded(lines: readonly BillingItem[], added: readonly Billing
   const all = [...lines]
   for (const line of added) {
     const place = lineOf(all, { ...line, batchId: line.batch_id }, 'plain')
-    if (place < 0) all.push(line)
+    if (place < 0)
+      all.push(withFigures(line, pricing)) // it may come from a bill whose prices include GST, and these don't
     else all[place] = editLine(all[place]!, 'qty', roundQuantity(all[place]!.qty + line.qty), pricing).line
   }
   return all

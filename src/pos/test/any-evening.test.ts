@@ -4,6 +4,7 @@ import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { practiceCloud } from '../../../practice-cloud/cloud.ts'
 import { chances } from '../../../practice-cloud/test/chances.ts'
 import { billing } from '../../billing/operations.ts'
+import { priceModeOfOrder, salePricing } from '../../billing/rules/pricing.ts'
 import { newSale } from '../../billing/rules/sales-invoice.ts'
 import { aPayment, aSale } from '../../billing/test/a-sale.ts'
 import { orders } from '../../orders/operations.ts'
@@ -14,7 +15,7 @@ import { today } from '../../toolkit/rules/calendar.ts'
 import { roundQuantity } from '../../toolkit/rules/inr.ts'
 import { answerOf, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
 import { emptyBill } from '../../trade/rules/bill-state.ts'
-import { editLine, newLine, type Pricing } from '../../trade/rules/line.ts'
+import { type BillingItem, editLine, newLine, withFigures } from '../../trade/rules/line.ts'
 import type { Split } from '../../trade/rules/money-split.ts'
 import { type GuestItem, pos } from '../operations.ts'
 import { floorRows, noFloor, partyAt, seatAt, type TableVisit, type UnpaidBill, withWaiting } from '../rules/floor.ts'
@@ -24,10 +25,17 @@ import { type HeldRow, heldRows } from '../rules/held-rows.ts'
 import { allSent, type Cooking, cancelTicket, forKitchen, newTicket, nothingCooked, withoutCancelled } from '../rules/kitchen.ts'
 import { asOpened, changesIn, newOrder, type OpenOrder, openedOrder, orderTold } from '../rules/open-order.ts'
 import { type Changes, pastOf, versionOf, withAdded, withChanges, withTold } from '../rules/order-changes.ts'
+import { enteredAgain, enteredSince, termsOf } from '../rules/order-terms.ts'
 import { openHost, page } from './open-host.ts'
 
 const day = today(new Date())
-const pricing: Pricing = { inclusive: false, mrpPricing: false, customerType: 0, taxFree: false }
+const pricingOf = (bill: OnBill) => salePricing(bill, { taxed: true, mrpEnabled: false })
+
+/** What a cashier can enter on an order once: its note, discount, price mode, or the price of a dish, such as "price 3". Returns what is on the bill now. */
+function onBill(what: string, { note, overallDiscount, inclusive, lines }: OnBill) {
+  const [, dish] = what.split(' ')
+  return dish ? lines.find(({ id }) => id === Number(dish))?.prod_price : { note, discount: overallDiscount, inclusive }[what]
+}
 const faults = [
   'posHoldSave_desk',
   'posHoldClaim_desk',
@@ -51,6 +59,10 @@ interface Guests {
   cancelled: Set<number>
   /** Cancelled when another counter had billed them already. */
   tooLate: Set<number>
+  /** What cashiers have entered on their order, and whether the server has it. */
+  entered: Map<string, { value: unknown; isSaved: boolean }>
+  /** A part of their order has become another one. */
+  isParted?: true
   /** The place that only these guests have. Guests without one sit down anywhere, also where others sit. */
   place?: { tableId: number; partyNo: number }
   /** With this PIN they order by phone. */
@@ -82,6 +94,8 @@ test.each([1, 2, 3, 4])('after a random evening each dish is cooked once and bil
     let [bill, order, draft]: [OnBill, OpenOrder, string] = [empty(), newOrder, '']
     /** What was typed since the order was saved. */
     const typed: Dishes = new Map()
+    let entered: string[] = []
+    const pricing = () => pricingOf(bill)
     let isCut = false
     /** The bill that is being paid here, and how it was paid when that began. */
     let due: { id: number; found: Split | null } | undefined
@@ -95,6 +109,7 @@ test.each([1, 2, 3, 4])('after a random evening each dish is cooked once and bil
       order = newOrder
       draft = `bill ${++drafts}`
       typed.clear()
+      entered = []
     }
     next()
 
@@ -103,7 +118,7 @@ test.each([1, 2, 3, 4])('after a random evening each dish is cooked once and bil
       const product = of(menu)
       const qty = whole(1, 2)
       say('adds', qty, product.prod_name)
-      bill = { ...bill, lines: withAdded(bill.lines, [newLine(product, qty, null, pricing)], pricing) }
+      bill = { ...bill, lines: withAdded(bill.lines, [newLine(product, qty, null, pricing())], pricing()) }
       change(product.id, qty)
     }
     function takeOff() {
@@ -112,18 +127,57 @@ test.each([1, 2, 3, 4])('after a random evening each dish is cooked once and bil
       guests().cancelled.add(line.id)
       change(line.id, -1)
       say('takes off 1', line.prod_name)
-      bill = { ...bill, lines: bill.lines.flatMap(one => (one !== line ? one : one.qty > 1 ? editLine(one, 'qty', one.qty - 1, pricing).line : [])) }
+      bill = { ...bill, lines: bill.lines.flatMap(one => (one !== line ? one : one.qty > 1 ? editLine(one, 'qty', one.qty - 1, pricing()).line : [])) }
+    }
+
+    /** Enters a note, a discount, the other price mode or the price of a dish, unless somebody has done so before. */
+    function enter() {
+      const line: BillingItem | undefined = of(bill.lines.filter(({ id }) => !guests().cancelled.has(id)))
+      const what = of(['note', 'discount', 'inclusive', ...(line ? [`price ${line.id}`, `price ${line.id}`] : [])])
+      if (guests().entered.has(what)) return
+      if (what === 'note') bill = { ...bill, note: `Note ${whole(1, 99)}` }
+      else if (what === 'discount') bill = { ...bill, overallDiscount: whole(1, 9) }
+      else if (what === 'inclusive') {
+        bill = { ...bill, inclusive: !bill.inclusive }
+        bill = { ...bill, lines: bill.lines.map(line => withFigures(line, pricing())) }
+      } else {
+        guests().cancelled.add(line!.id) // it stays on the order
+        const price = whole(1, 30)
+        bill = { ...bill, lines: bill.lines.map(one => (one === line ? editLine(one, 'prod_price', price, pricing()).line : one)) }
+      }
+      const value = onBill(what, bill)
+      guests().entered.set(what, { value, isSaved: false })
+      entered.push(what)
+      say('enters', what, value)
+    }
+    const isOn = (what: string) => onBill(what, bill) === guests().entered.get(what)?.value
+    /** Notes what is on the order that the server has just got. */
+    const noteSaved = () => {
+      for (const [what, one] of guests().entered) if (isOn(what)) one.isSaved = true
+    }
+    /** Each dish costs what it usually does or what was entered, and nothing is missing that was entered and saved. */
+    function checkBill() {
+      const { entered, isParted } = guests()
+      for (const line of bill.lines) {
+        const price = products.find(({ id }) => id === line.id)!.prod_price
+        if (!entered.has('inclusive') && !isOn(`price ${line.id}`))
+          expect(Math.abs(line.totalAmount / line.qty - price * 1.05), log.join('\n')).toBeLessThan(0.02)
+      }
+      if (isParted) return
+      const lost = [...entered].filter(([what, { isSaved }]) => isSaved && !isOn(what) && onBill(what, bill) !== undefined)
+      expect(lost, [...log, bill.contact.name].join('\n')).toEqual([])
     }
 
     function fill(entry: HeldOrder, isHere: boolean, changes?: Changes) {
-      const { lines, lost } = heldLines(entry, catalogue, pricing)
+      bill = { ...bill, inclusive: entry.gstMode === 1, orderPrices: entry.orderPrices }
+      const { lines, lost } = heldLines(entry, catalogue, pricing())
       expect(lost).toEqual([])
       const origins = { ...entry.origins, heldOrder: { key: entry.key, from: entry.id, ...(isHere && { isHere }) } }
       bill = { ...bill, ...heldContent(entry, day), lines, held: new Map(entry.kept), origins }
       order = openedOrder(entry, bill)
       if (!changes) return
       order = { ...order, cooking: withTold(order.cooking, changes.told) }
-      bill = { ...bill, lines: withChanges(bill, changes, pricing) }
+      bill = { ...bill, lines: withChanges(bill, changes, pricing()) }
     }
     // ---- guests who order by phone
 
@@ -148,13 +202,14 @@ test.each([1, 2, 3, 4])('after a random evening each dish is cooked once and bil
       const [name] = [...parties].find(([, { place }]) => place?.tableId === table_id && place.partyNo === party_no)!
       const { so_mas, items } = await ask(orders.getSalesOrderForBilling, so_mas_id!, { so_mas: null, items: [] })
       if (!so_mas) return
-      const { lines, held } = billLines({ items }, catalogue.products, pricing)
+      bill = { ...bill, ...priceModeOfOrder(bill, so_mas.gst_price_mode === 1) }
+      const { lines, held } = billLines({ items }, catalogue.products, pricing())
       const floor = await floorNow()
       const rows = floorRows(floor).find(({ table }) => table.id === table_id)
       if (!rows) return
       bill = { ...bill, contact: { ...bill.contact, name }, lines, held, seat: seatAt(partyAt(floor, rows, party_no), null) }
       link(visit_id, so_mas_id!, Object.fromEntries(held))
-      order = { ...order, versions: [versionOf(0, bill, order.cooking)] }
+      order = { ...order, versions: [{ ...versionOf(0, bill, order.cooking), terms: termsOf(bill) }] }
       say('serves', JSON.stringify([...held]))
     }
     async function joinGuests() {
@@ -163,10 +218,16 @@ test.each([1, 2, 3, 4])('after a random evening each dish is cooked once and bil
       const visit = (await floorNow()).visits.find(({ table_id, party_no }) => table_id === seat.tableId && party_no === seat.partyNo)
       if (!visit?.so_mas_id) return
       const { data } = await ask(pos.findQrVisitOfOrder, { so_mas_id: visit.so_mas_id }, { data: null })
-      if (data?.visit_id === visit.visit_id) link(visit.visit_id, visit.so_mas_id, {})
+      if (data?.visit_id !== visit.visit_id) return
+      link(visit.visit_id, visit.so_mas_id, {})
+      bill = { ...bill, orderPrices: bill.orderPrices ?? { inclusive: true, added: bill.inclusive } }
     }
     function take(items: readonly GuestItem[]) {
-      const { added, lines, synced } = withGuests(bill.lines, items, linked()!.synced, { products: catalogue.products, pricing })
+      const { added, lines, synced } = withGuests(bill.lines, items, linked()!.synced, {
+        products: catalogue.products,
+        pricing: pricing(),
+        orderPrices: bill.orderPrices,
+      })
       if (added === 0) return false
       say('gets by phone', JSON.stringify(items.map(({ prod_id, qty }) => [prod_id, qty])))
       const held = new Map([...bill.held, ...items.map(({ prod_id, qty }): [number, number] => [prod_id, qty])])
@@ -179,7 +240,7 @@ test.each([1, 2, 3, 4])('after a random evening each dish is cooked once and bil
       const { data } = await ask(pos.readQrVisitOrder, { table_id: bill.seat!.tableId, visit_id: asked.visitId }, { data: undefined })
       if (!data) return
       if (data.visit_id === asked.visitId) return void take(data.items)
-      const changes = changesIn(order, bill, pricing)
+      const changes = changesIn(order, bill, { pricing: pricing(), products: catalogue.products })
       say('reads that the order of these guests is over. Added here:', JSON.stringify(changes.ordered))
       const { soSync: _over, ...seat } = bill.seat!
       const { salesOrder: _order, tableVisit: _visit, ...origins } = bill.origins
@@ -242,7 +303,15 @@ test.each([1, 2, 3, 4])('after a random evening each dish is cooked once and bil
       say('opens the newer version', answer?.claimed)
       if (!answer?.claimed || !answer.entry) return
       const wasHere = bill.origins.heldOrder?.isHere
-      fill(answer.entry, false, changesIn(order, bill, pricing, answer.entry))
+      const changes = changesIn(order, bill, { pricing: pricing(), products: catalogue.products }, answer.entry)
+      const again = enteredSince(changes.before.terms, termsOf(bill))
+      const own = [...guests().entered.keys()].filter(isOn)
+      fill(answer.entry, false, changes)
+      if (again.gstMode !== undefined) bill = { ...bill, inclusive: again.gstMode === 1 }
+      bill = { ...bill, ...enteredAgain(bill, again), lines: bill.lines.map(line => (again.gstMode === undefined ? line : withFigures(line, pricing()))) }
+      expect(bill.lines, log.join('\n')).toEqual(bill.lines.map(line => withFigures(line, pricing())))
+      const lost = own.filter(what => !isOn(what) && onBill(what, bill) !== undefined)
+      expect(lost, [...log, bill.contact.name].join('\n')).toEqual([])
       await joinGuests()
       if (!wasHere) return
       const entry = entryWith(order.cooking)
@@ -252,6 +321,7 @@ test.each([1, 2, 3, 4])('after a random evening each dish is cooked once and bil
       bill = { ...bill, origins: { ...bill.origins, heldOrder: { key, from: entry.id, ...(waits && { isHere: true }) } } }
       order = openedOrder(entry, bill)
       typed.clear()
+      entered = []
     }
     const entryWith = (cooking: Cooking): HeldOrder => ({
       ...heldOrder(bill, { key: key() ?? (linked() ? keyOfVisit(linked()!.visitId) : crypto.randomUUID()), cooking, total: 0, now: clock(), today: day }),
@@ -275,9 +345,11 @@ test.each([1, 2, 3, 4])('after a random evening each dish is cooked once and bil
       const answer = await host.hold(entry, bill.origins.heldOrder?.from ?? null, ticket)
       say('puts aside', entry.key.slice(0, 4), JSON.stringify(entry.lines.map(({ name, qty }) => `${qty} ${name}`)), answer.status ?? answer.waits ?? '')
       const { success, status, there } = answer
+      if (success && !answer.waits) noteSaved()
       if (success) next()
       else if (status === TAKEN) {
         if (await openIfHeldElsewhere()) return false
+        guests().isParted = true
         bill = { ...bill, seat: { ...bill.seat!, partyNo: ++parted } }
         return hold()
       } else if (status === GONE) return keepAdded(there)
@@ -288,6 +360,7 @@ test.each([1, 2, 3, 4])('after a random evening each dish is cooked once and bil
       for (const [id, more] of [...Object.entries(ordered), ...Object.entries(told.sent)]) if (more < 0) guests().tooLate.add(Number(id))
     }
     function keepOnly({ added, told }: Pick<Changes, 'added' | 'told'>) {
+      guests().isParted = true
       bill = { ...bill, lines: added, origins: {}, held: new Map(), seat: bill.seat && { ...bill.seat, soSync: undefined } }
       order = orderTold(told)
     }
@@ -295,7 +368,10 @@ test.each([1, 2, 3, 4])('after a random evening each dish is cooked once and bil
       const { heldOrder } = bill.origins
       if (guests().isGone) return heldOrder ? giveUp() : leave()
       const drop = () => heldOrder?.isHere && host.work.discardHeldOrder(heldOrder, page)
-      const changes = there === null ? { added: bill.lines, told: nothingCooked, ordered: {} } : changesIn(order, bill, pricing, there)
+      const changes =
+        there === null
+          ? { added: bill.lines, told: nothingCooked, ordered: {} }
+          : changesIn(order, bill, { pricing: pricing(), products: catalogue.products }, there)
       noteTooLate(changes)
       if (changes.added.length === 0) {
         await drop()
@@ -347,6 +423,7 @@ test.each([1, 2, 3, 4])('after a random evening each dish is cooked once and bil
       }
       say('bills', JSON.stringify(lines), answer.success || answer.message)
       if (answer.success) {
+        checkBill()
         for (const [id, qty] of lines) add(guests().billed, id, qty)
         sales.set(answer.invoiceId, aSale(1000, lines).bill)
         const { seat } = bill
@@ -363,6 +440,7 @@ test.each([1, 2, 3, 4])('after a random evening each dish is cooked once and bil
     /** Leaves the order as it was saved. What was ordered here since is forgotten by all. */
     async function leave() {
       for (const [id, qty] of typed) add(guests().wanted, id, -qty)
+      for (const what of entered) guests().entered.delete(what)
       const entry = asOpened(order, clock())
       const isSaved = entry && (await host.hold(entry, bill.origins.heldOrder?.from ?? null, null)).success
       if (key() && !isSaved) host.work.closeHeldOrder(key()!, page)
@@ -390,7 +468,7 @@ test.each([1, 2, 3, 4])('after a random evening each dish is cooked once and bil
       const number = parties.size + 1
       const name = `Guests ${number}`
       const place = once(0.6) ? { tableId: 4 + (number % 6), partyNo: Math.ceil(number / 6) } : undefined
-      parties.set(name, { wanted: new Map(), billed: new Map(), isGone: false, cancelled: new Set(), tooLate: new Set(), place })
+      parties.set(name, { wanted: new Map(), billed: new Map(), isGone: false, cancelled: new Set(), tooLate: new Set(), entered: new Map(), place })
       if (place && once(0.5)) return openForPhones(name)
       bill = { ...bill, contact: { ...bill.contact, name } }
       sit()
@@ -416,7 +494,29 @@ test.each([1, 2, 3, 4])('after a random evening each dish is cooked once and bil
       else await greet()
     }
 
-    const steps: (() => unknown)[] = [tap, tap, tap, tap, tap, tap, tap, takeOff, takeOff, sit, hold, hold, hold, generate, leave, giveUp, look, look]
+    const steps: (() => unknown)[] = [
+      tap,
+      tap,
+      tap,
+      tap,
+      tap,
+      tap,
+      tap,
+      takeOff,
+      takeOff,
+      enter,
+      enter,
+      enter,
+      sit,
+      hold,
+      hold,
+      hold,
+      generate,
+      leave,
+      giveUp,
+      look,
+      look,
+    ]
 
     return {
       host,

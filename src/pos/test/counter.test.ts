@@ -373,7 +373,7 @@ test('the last pieces in stock stay on an order that another counter has changed
   await expect.poll(lines).toEqual(['1 Masala Dosa', '1 Masala Chai'])
 })
 
-test('the customer and the discount that were entered here stay when another counter has changed the order meanwhile', async () => {
+test('the customer, the discount and the price mode that were entered here stay when another counter has changed the order meanwhile', async () => {
   const { page, tap, answer, resume, lines, text, db, putAside, noteElsewhere } = await openCounter()
   await tap('Masala Dosa')
   await putAside()
@@ -387,12 +387,14 @@ test('the customer and the discount that were entered here stay when another cou
   await page.keyboard.press('Enter')
   await expect.poll(() => text('#posCustomerBtn b')).toBe(guest!.cus_name)
   await page.type('#posDiscount', '5')
+  await page.click('#gstPriceModeMount [data-mode="1"]')
   await page.keyboard.press('F6')
   await answer('Hold Only')
   await answer('Open it')
   const value = (box: string) => page.$eval(box, box => (box as HTMLInputElement).value)
   await expect.poll(() => value('#posNote')).toBe('Window')
-  await expect.poll(async () => [await text('#posCustomerBtn b'), await value('#posDiscount')]).toEqual([guest!.cus_name, '5.00'])
+  const entered = async () => [await text('#posCustomerBtn b'), await value('#posDiscount'), await text('#gstPriceModeMount [aria-pressed=true]')]
+  await expect.poll(entered).toEqual([guest!.cus_name, '5.00', 'Incl. GST'])
 })
 
 test('a discount ends with the last dish; in percent it is worked out again when a held order costs something else by now', async () => {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Product } from '../../masters/operations.ts'
-import { type BillingItem, editLine, newLine, type Pricing } from '../../trade/rules/line.ts'
+import { type BillingItem, editLine, newLine, type Pricing, withFigures } from '../../trade/rules/line.ts'
 import type { HeldOrder } from '../rules/held-order.ts'
 import { type Cooking, nothingCooked } from '../rules/kitchen.ts'
 import { changesSince, versionOf, withAdded, withChanges, withTold } from '../rules/order-changes.ts'
@@ -114,6 +114,21 @@ test('a price or discount that was typed here stays when another counter has cha
     [1, 3, 240],
     [2, 1, 90],
     [3, 2, 100],
+  ])
+})
+
+test('a dish that both counters have added costs what was typed here; dishes are priced with or without GST as in the order that they come into', () => {
+  const products = [line(4, 1)]
+  const typed = editLine(line(4, 1), 'prod_price', 80, pricing).line
+  const changes = changesSince([first], undefined, { lines: [line(1, 2), line(2, 1), typed, line(5, 1)], held: new Map() }, nothingCooked, pricing, products)
+  const inclusive = { ...pricing, inclusive: true }
+  const there = [line(1, 2), line(2, 1), line(4, 2)].map(line => withFigures(line, inclusive))
+  const joined = withChanges({ lines: there, held: new Map() }, changes, inclusive)
+  expect(joined.map(({ id, qty, totalAmount }) => [id, qty, Math.round(totalAmount)])).toEqual([
+    [1, 2, 200],
+    [2, 1, 100],
+    [4, 3, 240],
+    [5, 1, 100],
   ])
 })
 
