@@ -51,7 +51,7 @@ export function tableMove(ways: Ways, rowsOf: (tableId: number) => TableRows | u
       ways.sit(to)
       const tellKitchen = ways.moved(from, to)
       if (await ways.hold()) return void tellKitchen() // the user goes on meanwhile: printers need seconds
-      ways.sit(from)
+      if (ways.desk().seat === to) ways.sit(from) // else another counter's version of the order has come, with its own table
       if (isMoving())
         source = from // the new table was taken meanwhile, and the user is choosing another one
       else ways.show(false)

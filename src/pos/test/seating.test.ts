@@ -24,8 +24,8 @@ const seat = (tableId: number, partyNo = 1, own: Partial<Seat> = {}): Seat => ({
 })
 const ravi = { id: 7, name: 'Ravi', phone: '', desig_id: 0, desig_name: '' }
 
-/** `answers`: the cashier's answer to each question. All that happens is noted in a list. */
-function openTables(floor: Partial<DiningFloor>, desk: Partial<Desk>, answers: Partial<Record<'choose' | 'party' | 'action', unknown>> = {}) {
+/** `answers`: the cashier's answer to each question, and the seat of the `newer` version that opens in place of an order that is put aside. */
+function openTables(floor: Partial<DiningFloor>, desk: Partial<Desk>, answers: Partial<Record<'choose' | 'party' | 'action' | 'newer', unknown>> = {}) {
   const done: string[] = []
   function note(text: string): void
   function note<T>(text: string, answer: T): T
@@ -48,7 +48,11 @@ function openTables(floor: Partial<DiningFloor>, desk: Partial<Desk>, answers: P
     party: async (name, all, next) => note(`${name}: ${[...all, ...(next ? [next] : [])].map(({ letter }) => letter)}`, answers.party as number),
     action: async ({ label }) => note(`order of ${label}`, answers.action as 'add'),
     waiter: async () => ravi,
-    hold: async () => note('held', next()),
+    async hold() {
+      if (!answers.newer) return note('held', next())
+      now = { ...now, seat: answers.newer as Seat }
+      return note('changed elsewhere', false)
+    },
     drop: async () => note('dropped', next()),
     sit: seat => {
       note(seat ? `at ${seat.tableName} (${seat.waiterName})` : 'takeaway')
@@ -148,6 +152,10 @@ test('an order can be moved to another table, and stays where it was if that fai
   await shared.beginMove()
   await shared.pickParty(2, 1)
   expect(shared.done).toEqual(['floor', 'Shift T1-A → T2-B?', 'at T2-B ()', 'held', 'T1-A moved to T2-B'])
+  const moved = openTables({ tables: [table(1), table(2), table(3)] }, opened, { choose: 'yes', newer: seat(3) })
+  await moved.beginMove()
+  await moved.pickTable(2)
+  expect(moved.done).toEqual(['floor', 'Shift T1-A → T2-A?', 'at T2-A ()', 'changed elsewhere', 'bill']) // it stays at T3, where the other counter has moved it
 })
 
 test('when two counters seat guests at one table, the second keeps its lines and gets another party', async () => {
