@@ -158,25 +158,26 @@ export async function askForInvoice(stay: Booking, { warnings, addsGst }: Pick<A
 }
 
 /**
- * Returns the invoices that count for the stay. If the room is booked again and they have more nights than the stay, asks which one is for this stay; otherwise
- * also returns the `next` booking. Undefined when the user goes back.
+ * Returns the invoices that count for the stay. If several have more nights than the stay, asks which one is for this stay; otherwise also returns the `next`
+ * booking. Undefined when the user goes back.
  */
 export async function invoicesThatCount({ stay, invoices, next }: BilledBefore): Promise<Pick<BilledBefore, 'invoices' | 'next'> | undefined> {
   const { sure, doubt } = sureOrNot(stay, invoices)
-  if (!next || doubt.length === 0 || invoices.length === 1) return { invoices: [...sure, ...doubt], next }
+  if (doubt.length === 0 || invoices.length === 1) return { invoices: [...sure, ...doubt], next }
   const chosen = await pickOne({
     title: 'Which invoice is for this stay?',
-    text: `It is from ${dashedDay(stay.check_in)} to ${dashedDay(stay.check_out)}. ${next.cus_name} has Room ${next.room_no} also from ${dashedDay(next.check_in)}.`,
+    text: `It is from ${dashedDay(stay.check_in)} to ${dashedDay(stay.check_out)}.${next ? ` ${next.cus_name} has Room ${next.room_no} also from ${dashedDay(next.check_in)}.` : ''}`,
     ways: [
       ...doubt.map(({ bill_id, inv_num, inv_date, items, payer = stay.cus_name }) => ({
         value: String(bill_id),
         title: inv_num,
         hint: `${counted(nightsOn(stay, items), 'night')}, billed to ${payer} on ${dashedDay(inv_date)}`,
       })),
+      { value: 'all', title: 'All of them', hint: 'The guest has paid for more nights than he stays' },
       { value: 'none', title: 'None of them', hint: 'They are for other nights' },
     ],
   })
-  if (chosen) return { invoices: [...sure, ...doubt.filter(({ bill_id }) => String(bill_id) === chosen)] }
+  if (chosen) return { invoices: [...sure, ...doubt.filter(({ bill_id }) => chosen === 'all' || chosen === String(bill_id))] }
 }
 
 /**
