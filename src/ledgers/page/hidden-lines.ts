@@ -36,9 +36,10 @@ export function addLineHiding(sheet: ReturnType<typeof ledgerSheet<Line>>, allLi
   const toggle = (line: Line) => void (picked.delete(line) || picked.add(line))
 
   function select() {
+    if (!currentRow()) sheet.cursor.markRow()
     const row = currentRow()
     const line = current()
-    if (!row || !line) return sheet.cursor.markRow()
+    if (!row || !line) return
     toggle(line)
     const next = sheet.list.beside(row, 1)
     if (next) sheet.cursor.markRow(next.dataset.rk)

@@ -144,7 +144,9 @@ test('lines of a ledger can be hidden and shown again, and the totals follow', a
   const foot = () => page.$$eval('#sectionBsVoucherRegister tfoot .amount', cells => cells.map(cell => cell.textContent))
   const count = () => page.$$eval('#bsVoucherRegisterBody tr[data-rk]', rows => rows.length)
   const [before, rows] = [await foot(), await count()]
-  await press(page, 'Home', 'ArrowDown', 'Space')
+  await press(page, 'Space') // the first line, as the cursor isn't in the list yet
+  expect(await page.$$eval('#bsVoucherRegisterBody .picked', picked => picked.length)).toBe(1)
+  await press(page, 'Escape', 'Home', 'ArrowDown', 'Space')
   const next = await text(page, '#bsVoucherRegisterBody .current')
   await alt(page, 'r')
   expect([await count(), await text(page, '#bsVoucherRegisterBody .current')]).toEqual([rows - 1, next])
