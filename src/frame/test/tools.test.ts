@@ -113,6 +113,17 @@ test('a note is written and assigned; it can’t be saved, and so taken from any
   })
   await shows(page, '#stickyListBody', 'Call the bank')
   expect(await shown(page, '#sticky_notes')).toBe(true)
+
+  // A note that isn't saved is lost only when the user agrees.
+  await page.type('#sticky_notes', 'Call the plumber')
+  await press(page, 'Escape')
+  await shows(page, '.swal2-title', 'Discard changes?')
+  await press(page, 'Escape')
+  await page.waitForSelector('.swal2-container', { hidden: true })
+  expect(await page.$eval('#sticky_notes', box => (box as HTMLTextAreaElement).value)).toBe('Call the plumber')
+  await press(page, 'Escape')
+  await press(page, 'Y')
+  await page.waitForSelector('#stickyNotesModal', { hidden: true })
 })
 
 test('What’s New lights up until it is read, and a release’s page opens in it without access to Nivra', async () => {

@@ -74,9 +74,12 @@ export const markChanged = (element: Element) => void marks.set(element, ++chang
 /** True when leaving the page would lose something, or something must be saved first. */
 export const isUnsaved = () => isDirty() || isHeld()
 
+/** True when the user has entered something into a form that isn't saved yet. */
+export const isUnsavedIn = (form: Element) => [...marks.keys()].some(field => form.contains(field))
+
 /** Asks the user before another record replaces what he has typed into a form. Returns true if he agrees, or has typed nothing there. */
 export async function mayReplace(form: Element) {
-  if (![...marks.keys()].some(field => form.contains(field))) return true
+  if (!isUnsavedIn(form)) return true
   return ui.ask({ title: 'Discard changes?', text: 'What you have typed into the form is not saved yet.', yes: 'Discard', no: 'Keep editing', loses: true })
 }
 
