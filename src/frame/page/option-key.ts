@@ -17,10 +17,15 @@ function relabel(text: Text) {
   if (/ALT|Alt/.test(data) && !parentElement?.closest(asTyped)) text.data = optionHint(data)
 }
 
-function relabelTitle(element: Element) {
-  const title = element.getAttribute('title')
-  const hint = title && optionHint(title)
-  if (hint && hint !== title && !element.closest(asTyped)) element.setAttribute('title', hint)
+/** The attributes whose texts users read: the tooltip, and the key on a button. */
+const hints = ['title', 'data-hint']
+
+function relabelHints(element: Element) {
+  for (const name of hints) {
+    const hint = element.getAttribute(name)
+    const own = hint && optionHint(hint)
+    if (own && own !== hint && !element.closest(asTyped)) element.setAttribute(name, own)
+  }
 }
 
 /** Makes Option work as Alt on a Mac, and writes Option in the hints on the screen. Does nothing on other PCs. */
@@ -40,6 +45,6 @@ export function installOptionKey() {
   }
   for (const press of ['keydown', 'keyup'] as const) window.addEventListener(press, mend, true)
   watchTexts(texts => texts.forEach(relabel))
-  watch('[title]', elements => elements.forEach(relabelTitle))
-  watchAttribute('title', elements => elements.forEach(relabelTitle))
+  watch('[title], [data-hint]', elements => elements.forEach(relabelHints))
+  for (const name of hints) watchAttribute(name, elements => elements.forEach(relabelHints))
 }

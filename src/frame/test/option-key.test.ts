@@ -35,6 +35,7 @@ test('Option and a letter work on a Mac as Alt and the letter do elsewhere', asy
   })
   await page.reload()
   await page.waitForFunction(() => document.querySelector('.sc-row[data-key="Alt+L"] b')?.textContent === '⌥OPT+L')
+  await page.waitForSelector('.form-foot [data-hint="⌥OPT+S"]')
   await page.evaluate(() => document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key: '¬', code: 'KeyL', altKey: true, bubbles: true })))
   expect(await page.evaluate(() => document.activeElement!.id)).toBe('salesSearchInput')
   expect(await page.$eval('#menuBtn', button => button.getAttribute('title'))).toBe('Menu (⌥Opt+M)')
