@@ -49,6 +49,7 @@ test('a loan is entered, and paid back with its interest in two parts', async ()
   expect(await db.query("SELECT in_cash, in_bank, invest_amt FROM invest_mas WHERE investor_name = 'Canara Bank'")).toEqual([
     { in_cash: 20000, in_bank: 30000, invest_amt: 50000 },
   ])
+  await page.waitForSelector('#invest_date:focus') // the next one begins with its date, which is empty
 
   await open('withdrawal')
   await choose('invest_withdrawal_id', 'Secured Loan')
