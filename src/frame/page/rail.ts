@@ -76,7 +76,9 @@ export function installRail() {
   for (const state of ['disabled', 'hidden']) watchAttribute(state, drawSoon)
   document.addEventListener('click', drawSoon)
   const popupAround = (element: EventTarget | null) => (element as Element | null)?.closest('.modal, .swal2-container')
-  document.addEventListener('focusin', ({ target, relatedTarget }) => popupAround(target) !== popupAround(relatedTarget) && drawSoon())
+  // A message that covers the page while it works takes the cursor, and may leave it in no box.
+  for (const moves of ['focusin', 'focusout'] as const)
+    document.addEventListener(moves, ({ target, relatedTarget }) => popupAround(target) !== popupAround(relatedTarget) && drawSoon())
   document.addEventListener('keyup', ({ key }) => (key === 'Alt' || key === 'Escape') && drawSoon())
 
   rail.addEventListener('mousedown', event => event.preventDefault()) // the cursor stays in its box

@@ -128,6 +128,18 @@ test('the rail shows the keys that work at this moment, and a click on one press
   await page.waitForSelector('.sc-row[data-key="Alt+F"]')
 })
 
+test('the rail shows the keys again once a slow answer is there', async () => {
+  const { page, host } = await openScreen('jobsheet')
+  const { ask } = host
+  host.ask = async (name, ...asked) => {
+    if (name === 'getJobSheetById') await page.waitForFunction(() => !document.querySelector('.sc-row[data-key]'))
+    return ask(name, ...asked)
+  }
+  await page.locator('#jobTableBody tr[data-rk]').click()
+  await page.waitForSelector('#saveBtn ::-p-text(Update)')
+  await page.waitForSelector('.sc-row[data-key="Alt+N"]')
+})
+
 test('the cursor is put into the first box, also when the boxes are drawn late, and shown later still', async () => {
   const { page } = await openScreen('late')
   await page.evaluate(() => dispatchEvent(new Event('answered')))
