@@ -261,15 +261,41 @@ export async function payBetween(db: Database, from: Day, to: Day) {
     })
   }
 
-  /** What is kept back of a gross wage, beside `others` for the same month. Nothing is kept back of what is above `most`, for that is no wage. */
-  function salaryFromGross(emp_id: number, ym: string, gross: number, others: readonly Wage[], most = Number.POSITIVE_INFINITY) {
-    const { structure, earner } = payFor(emp_id, ym)
-    const wages = others.filter(other => !paidDaysOf(emp_id).isSettlement(other, ym))
-    const before = sumOf(wages.map(other => other.gross_before)) // it is wage, too, though of the month before
-    const whole = Math.min(roundMoney(gross + sumOf(wages.map(other => other.gross - Math.max(other.gross_extra, 0)))), roundMoney(most + before))
+  /** What the law keeps back of `gross`, when the same month has wages of `paid` already: each month has limits of its own. */
+  function legalOf(emp_id: number, ym: string, gross: number, paid = 0) {
     const isInsured = isInsuredIn(ym, month => payFor(emp_id, month).monthly, rates)
-    const single = salaryOf(whole, { structure, rates, advances: advancesOf(emp_id, ym, sumOf(others.map(({ rfd }) => rfd))), isInsured })
-    if (structure) return furtherSalary(gross, single, others)
+    const [was, is] = [paid, paid + gross].map(sum => salaryOf(roundMoney(sum), { structure: payFor(emp_id, ym).structure, rates, isInsured }))
+    return { pf: is!.pf - was!.pf, esi: is!.esi - was!.esi, pt: is!.pt - was!.pt }
+  }
+  /** The part of these wages that pays the month on whose payslip they are, without what was added by hand. */
+  const ownPart = (rows: readonly Wage[]) => sumOf(rows.map(row => row.gross - row.gross_before - Math.max(row.gross_extra, 0)))
+  const partBefore = (rows: readonly Pick<Wage, 'gross_before'>[]) => sumOf(rows.map(row => row.gross_before))
+
+  /**
+   * What is kept back of a wage, beside `others` on the same payslip. Nothing is kept back of what is above `most` in the month `ym` itself, for that is no
+   * wage.
+   */
+  function salaryFromGross(emp_id: number, ym: string, wage: Pick<Wage, 'gross' | 'gross_before'>, others: readonly Wage[], most = Number.POSITIVE_INFINITY) {
+    const { gross, gross_before } = wage
+    const { structure, earner } = payFor(emp_id, ym)
+    const his = paidDaysOf(emp_id)
+    const wages = others.filter(other => !his.isSettlement(other, ym))
+    const earlier = Math.min(ownPart(wages), most)
+    const own = Math.min(earlier + gross - gross_before, most) - earlier
+    const late = partBefore([wage, ...wages])
+    const whole = roundMoney(earlier + own + late)
+    const single = salaryOf(whole, { structure, rates, advances: advancesOf(emp_id, ym, sumOf(others.map(({ rfd }) => rfd))), isInsured: false })
+    if (structure) {
+      const [before, after] = [-1, 1].map(months => addMonths(`${ym}-01`, months).slice(0, 7)) as [string, string]
+      const wagesOf = (month: string) => his.wages.filter(row => row.ym === month)
+      const parts = [
+        legalOf(emp_id, ym, earlier),
+        legalOf(emp_id, ym, own, earlier + partBefore(wagesOf(after))),
+        legalOf(emp_id, before, late, ownPart(wagesOf(before))),
+      ]
+      const [pf, esi, pt] = (['pf', 'esi', 'pt'] as const).map(name => sumOf(parts.map(part => part[name]))) as [number, number, number]
+      return furtherSalary(gross, { ...single, pf, esi, pt }, others)
+    }
     const isMonthly = earner.wage_type === 'monthly'
     const months = [
       ...groupsOf(
@@ -287,7 +313,7 @@ export async function payBetween(db: Database, from: Day, to: Day) {
     const [his, ym] = [paidDaysOf(emp_id), monthOf(time.to)]
     const { gross, isWhole, ...days } = his.unpaidIn(time, date, fills)
     const others = his.wages.filter(row => row.ym === ym && row.pay_date !== date)
-    return { ...days, ...salaryFromGross(emp_id, ym, gross, others, isWhole ? days.earned.gross + days.gross_before : undefined) }
+    return { ...days, ...salaryFromGross(emp_id, ym, { gross, gross_before: days.gross_before }, others, isWhole ? days.earned.gross : undefined) }
   }
 
   return {

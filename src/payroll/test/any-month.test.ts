@@ -9,7 +9,7 @@ import { rebook } from '../../books/balances.ts'
 import { heads } from '../../books/heads.ts'
 import type { SalarySheet } from '../../hr/operations.ts'
 import type { Page } from '../../shell/windows.ts'
-import { addDays, type Day, eachDay, monthEnd, monthStart, nearest, weekday } from '../../toolkit/rules/calendar.ts'
+import { addDays, addMonths, type Day, eachDay, monthEnd, monthStart, nearest, weekday } from '../../toolkit/rules/calendar.ts'
 import { roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import { wagesOfDay } from '../host/save-wages.ts'
 import type { WageHint } from '../rules/suggested.ts'
@@ -17,10 +17,14 @@ import { fromStored, netOf, type StoredWages, type WageRow } from '../rules/wage
 
 const [first, last] = ['2026-11-01', '2027-01-31']
 const rates = { monthly: 20_000, daily: 700, hourly: 90 }
+/** What is kept back of a month's wage: PF up to 15,000 of basic pay, and professional tax from 25,000 on. */
+const limits = { pf: (basic: number) => 0.12 * Math.min(basic, 15_000), other_pf: (gross: number) => (gross < 25_000 ? 0 : 200) }
 /** What the user knows about an employee. */
 interface Person {
   emp_id: number
   wage_type: keyof typeof rates
+  /** The part of his wage that is basic pay; undefined when nothing is kept back of it. */
+  basic: number | undefined
   /** His first and last day here. */
   from: Day
   to: Day
@@ -34,6 +38,7 @@ interface Person {
   /** By how much days are worth less since they were paid, such as after a cancelled leave. */
   lost: number
 }
+const monthAfter = (ym: string) => addMonths(`${ym}-01`, 1).slice(0, 7)
 const someRupees = 5 // that rounding may cost
 
 test.each([3, 5, 7])('everybody is paid once for each of his days, whatever is entered late, and keeps the leave that he has not taken (%i)', async seed => {
@@ -57,13 +62,23 @@ test.each([3, 5, 7])('everybody is paid once for each of his days, whatever is e
     month_day: of([1, 5, 31]),
     start_date: first,
   })
-  await must('payrollAutoSettingsSave', schedule())
+  /** Somebody without a wage in HR: his monthly wage is typed once, and then repeats itself. */
+  const typed = { emp_id: await hire('Typed', {}), gross: 12_000, payday: of([1, 5, 31]) }
+  const own = { emp_id: typed.emp_id, mode: isFilled ? 'monthly' : 'off', week_day: 1, month_day: typed.payday, start_date: first }
+  await must('payrollAutoSettingsSave', { ...schedule(), employees: [own] })
   const people: Person[] = []
-  for (const wage_type of ['monthly', 'monthly', 'daily', 'hourly'] as const) {
-    const [rate, doj] = [rates[wage_type], of(['2026-06-01', '2026-06-01', '2026-11-16'])]
-    const emp_id = await hire(`No. ${people.length}`, { wage_type, wage_rate: rate, doj }, people.length === 0 ? { basic: rate / 2, hra: rate / 2 } : undefined)
+  for (const [wage_type, rate, basic] of [
+    ['monthly', rates.monthly, undefined],
+    ['monthly', 30_000, 0.6],
+    ['daily', rates.daily, undefined],
+    ['daily', rates.daily, 1],
+    ['hourly', rates.hourly, undefined],
+  ] as const) {
+    const doj = of(['2026-06-01', '2026-06-01', '2026-11-16'])
+    const structure = basic && (wage_type === 'monthly' ? { basic: rate * basic, hra: rate * (1 - basic) } : {})
+    const emp_id = await hire(`No. ${people.length}`, { wage_type, wage_rate: rate, doj }, structure || undefined)
     const none = { raises: [{ from: '', rate }], worked: new Map(), leaves: [], advances: 0, extra: 0, lost: 0 }
-    people.push({ emp_id, wage_type, from: nearest(doj, first, ''), to: last, ...none })
+    people.push({ emp_id, wage_type, basic, from: nearest(doj, first, ''), to: last, ...none })
   }
 
   // ---- what the days are worth
@@ -93,8 +108,11 @@ test.each([3, 5, 7])('everybody is paid once for each of his days, whatever is e
 
   // ---- wages
 
-  const wagesOf = ({ emp_id }: Person) =>
-    db.query<StoredWages & { pay_date: Day; filled: string }>('SELECT * FROM payroll WHERE emp_id = ? AND gross_salary > 0 ORDER BY pay_date', emp_id)
+  const wagesOf = ({ emp_id }: Pick<Person, 'emp_id'>) =>
+    db.query<StoredWages & { pay_date: Day; pays_for: string; gross_before: number; filled: string }>(
+      'SELECT * FROM payroll WHERE emp_id = ? AND gross_salary > 0 ORDER BY pay_date',
+      emp_id,
+    )
   const paidTo = async (person: Person) => sumOf((await wagesOf(person)).map(({ gross_salary }) => gross_salary)) - person.extra
   const latest = async () =>
     (await db.query<{ day: Day | null }>('SELECT MAX(pay_date) AS day FROM payroll WHERE gross_salary > 0 AND emp_id >= ?', people[0]!.emp_id))[0]!.day
@@ -123,6 +141,10 @@ test.each([3, 5, 7])('everybody is paid once for each of his days, whatever is e
     }
     if (rows.length > 0) await enter(now, rows)
   }
+
+  const bonuses: Day[] = []
+  const wageOf = (gross: number) => ({ emp_id: typed.emp_id, gross, pf: 0, esi: 0, rfd: 0, lwf: 0, pf2: 0, net: gross })
+  await enter(addDays(first, -1), [wageOf(typed.gross)])
 
   // ---- what happens
 
@@ -188,7 +210,7 @@ test.each([3, 5, 7])('everybody is paid once for each of his days, whatever is e
       return `No. ${person.emp_id} ${amount}`
     },
     async function correctsWage() {
-      const person = of(people)
+      const person = of(people.filter(({ basic }) => !basic))
       const wage = (await wagesOf(person)).at(-1)
       const more = 10 * whole(-20, 90)
       if (!wage || wage.net_wages + more <= 0 || (!wage.filled && (person.wage_type !== 'monthly' || more < 0))) return
@@ -216,6 +238,14 @@ test.each([3, 5, 7])('everybody is paid once for each of his days, whatever is e
         if (pending > 0)
           await must('savePayrollPayment', { emp_id, payroll_date, entry_date: now, in_cash: once(0.5) ? pending : roundMoney(pending / 2), in_bank: 0 })
       return payroll_date
+    },
+    async function entersBonus() {
+      if (bonuses.length > 4) return
+      if (isFilled) await fills() // Home has it done before anybody can type
+      if ((await wagesOf(typed)).some(({ pay_date }) => pay_date === now)) return
+      await enter(now, [wageOf(100 * whole(5, 50))])
+      bonuses.push(now)
+      return now
     },
     async function changesSchedule() {
       if (!isFilled || once(0.7)) return
@@ -259,6 +289,18 @@ test.each([3, 5, 7])('everybody is paid once for each of his days, whatever is e
     const [paid, due] = [await paidTo(person), worth(person, last)]
     expect(paid, where).toBeGreaterThan(due - someRupees)
     expect(paid, where).toBeLessThan(due + person.lost + someRupees)
+    if (person.basic && way !== 'by hand') {
+      const wages = await wagesOf(person)
+      const inMonth = (ym: string) =>
+        sumOf(
+          wages.map(({ pays_for, gross_salary, gross_before }) =>
+            pays_for === ym ? gross_salary - gross_before : pays_for === monthAfter(ym) ? gross_before : 0,
+          ),
+        )
+      const months = ['2026-11', '2026-12', '2027-01'].map(inMonth)
+      expect(sumOf(wages.map(({ pf }) => pf)), `PF of ${months}: ${where}`).toBeCloseTo(sumOf(months.map(gross => limits.pf(gross * person.basic!))), 0)
+      expect(sumOf(wages.map(({ other_pf }) => other_pf)), `PT of ${months}: ${where}`).toBe(sumOf(months.map(limits.other_pf)))
+    }
     const { used } = (await must('harloLeaveBalance_desk', { emp_id: person.emp_id })).data.find(({ lt_id }: { lt_id: number }) => lt_id === paidLeave)
     expect(used, where).toBe(sumOf(eachDay('2027-01-01', last).map(day => partsOf(person, day).away)))
     const [{ left }] = (await db.query('SELECT COALESCE(SUM(rem_adv_amt), 0) AS "left" FROM adv_pay WHERE cus_id = ? AND del_flag = 0', person.emp_id)) as [
@@ -266,5 +308,9 @@ test.each([3, 5, 7])('everybody is paid once for each of his days, whatever is e
     ]
     expect(roundMoney(left + sumOf((await wagesOf(person)).map(({ rfd }) => rfd))), where).toBe(person.advances)
   }
+  const repeated = (await wagesOf(typed)).filter(({ pay_date }) => !bonuses.includes(pay_date))
+  expect(repeated.map(({ pays_for, gross_salary }) => [pays_for, gross_salary])).toEqual(
+    ['2026-10', ...(isFilled ? ['2026-11', '2026-12', '2027-01', ...(typed.payday === 31 ? ['2027-02'] : [])] : [])].map(ym => [ym, typed.gross]),
+  )
   expect(await disagreements(db)).toEqual([])
 })
