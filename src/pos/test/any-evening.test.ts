@@ -374,6 +374,7 @@ test.each([1, 2, 3, 4])('after a random evening each dish is cooked once and bil
           : changesIn(order, bill, { pricing: pricing(), products: catalogue.products }, there)
       noteTooLate(changes)
       if (changes.added.length === 0) {
+        for (const [id, more] of Object.entries(changes.told.sent)) if (more > 0) guests().tooLate.add(Number(id)) // both have cooked it while the line was cut
         await drop()
         next()
         return true
