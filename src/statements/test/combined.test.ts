@@ -66,10 +66,14 @@ test('a press on a school’s fees says so when they can’t be read', async () 
   await page.waitForSelector('.swal2-popup ::-p-text(The fees could not be read)')
   await page.keyboard.press('Enter')
   await page.waitForSelector('.swal2-popup', { hidden: true })
-  await page.locator(fees).click()
+  await page.$eval('#sectionPL tr.current', row => {
+    for (const fee of [row, row]) (fee as HTMLElement).click() // again while the fees are being read
+  })
   await page.waitForSelector('.fee-breakup.show tfoot')
   await page.keyboard.down('Alt')
   await page.keyboard.press('g')
   await page.keyboard.up('Alt')
   expect(await page.$eval('#btnPL', tab => tab.ariaSelected)).toBe('true') // the key doesn't reach what lies behind the pop-up
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('.fee-breakup.show', { hidden: true })
 })
