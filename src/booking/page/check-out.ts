@@ -40,9 +40,9 @@ export async function checkOut(draft: Draft, desk: Desk, needsCleaning: boolean)
   const named = isUnreadable ? await readOrAlert(() => askForInvoice(stay, { warnings, addsGst })) : 0
   if (named === undefined) return
   if (named) return leaveWith(named, [named])
-  const those = await invoicesThatCount(found)
-  if (!those) return
-  const { invoices, next } = those
+  const counting = await invoicesThatCount(found)
+  if (!counting) return
+  const { invoices, next } = counting
   const [earlier] = invoices
   const way = earlier ? await askWhatIsBilled(stay, invoices, { warnings, addsGst, next, extraLines, mayBeOtherStay }) : 'all'
   if (!way) return

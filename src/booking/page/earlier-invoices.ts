@@ -20,7 +20,7 @@ import {
   otherGuestsOn,
   paidByOthers,
   roomlessInvoices,
-  sureOrNot,
+  sureAndDoubtful,
   withNights,
 } from '../rules/bill.ts'
 import { BILLED } from '../rules/stay.ts'
@@ -158,17 +158,17 @@ export async function askForInvoice(stay: Booking, { warnings, addsGst }: Pick<A
 }
 
 /**
- * Returns the invoices that count for the stay. If several have more nights than the stay, asks which one is for this stay; otherwise also returns the `next`
- * booking. Undefined when the user goes back.
+ * Returns the invoices that count for the stay. If several invoices together have more nights than the stay, the user chooses. `next`: the next booking of the
+ * room, unless the user has chosen. Returns undefined when the user goes back.
  */
 export async function invoicesThatCount({ stay, invoices, next }: BilledBefore): Promise<Pick<BilledBefore, 'invoices' | 'next'> | undefined> {
-  const { sure, doubt } = sureOrNot(stay, invoices)
-  if (doubt.length === 0 || invoices.length === 1) return { invoices: [...sure, ...doubt], next }
+  const { sure, doubtful } = sureAndDoubtful(stay, invoices)
+  if (doubtful.length === 0 || invoices.length === 1) return { invoices: [...sure, ...doubtful], next }
   const chosen = await pickOne({
     title: 'Which invoice is for this stay?',
-    text: `It is from ${dashedDay(stay.check_in)} to ${dashedDay(stay.check_out)}.${next ? ` ${next.cus_name} has Room ${next.room_no} also from ${dashedDay(next.check_in)}.` : ''}`,
+    text: `The stay is from ${dashedDay(stay.check_in)} to ${dashedDay(stay.check_out)}.${next ? ` ${next.cus_name} has Room ${next.room_no} also from ${dashedDay(next.check_in)}.` : ''}`,
     ways: [
-      ...doubt.map(({ bill_id, inv_num, inv_date, items, payer = stay.cus_name }) => ({
+      ...doubtful.map(({ bill_id, inv_num, inv_date, items, payer = stay.cus_name }) => ({
         value: String(bill_id),
         title: inv_num,
         hint: `${counted(nightsOn(stay, items), 'night')}, billed to ${payer} on ${dashedDay(inv_date)}`,
@@ -177,7 +177,7 @@ export async function invoicesThatCount({ stay, invoices, next }: BilledBefore):
       { value: 'none', title: 'None of them', hint: 'They are for other nights' },
     ],
   })
-  if (chosen) return { invoices: [...sure, ...doubt.filter(({ bill_id }) => chosen === 'all' || chosen === String(bill_id))] }
+  if (chosen) return { invoices: [...sure, ...doubtful.filter(({ bill_id }) => chosen === 'all' || chosen === String(bill_id))] }
 }
 
 /**
@@ -197,7 +197,7 @@ export function askWhatIsBilled(stay: Booking, invoices: readonly InvoiceOfStay[
   const unsure = invoices.filter(invoice => !isOn(invoice, stay))
   const isHis = unsure.every(({ payer }) => payer === undefined)
   const shared = invoices.flatMap(({ shared }) => shared)
-  /** These invoices may be for the next booking: who has paid has the room then, or the stay's own invoice was cancelled. */
+  /** True when these invoices may be for the next booking: the guest of that booking has paid them, or the stay's own invoice was cancelled. */
   const mayBeNext =
     next !== undefined && unsure.length === invoices.length && (stay.book_stat === BILLED || unsure.some(({ payer }) => payer === next.cus_name))
   return pickOne({

@@ -134,7 +134,7 @@ export function bookedAround(stay: Booking, listed: readonly BookingRow[], rooms
   const came = cameOn(stay)
   const mayPayForAll = paidByOthers(stay).length > 0
   return {
-    /** The next booking of the room, for which an invoice may be instead: one of the guest, or of anybody if a firm or family has paid for the room. */
+    /** The next booking of the room, if an invoice may be for that one: the guest's own, or anybody's if a firm or the family has paid for the room. */
     next: open
       .filter(row => (isHis(row) || mayPayForAll) && row.room_no === stay.room_no && row.book_stat < BILLED && row.check_in > stay.check_in)
       .sort((one, other) => (one.check_in < other.check_in ? -1 : 1))[0],
@@ -198,14 +198,14 @@ export function otherGuestsOn(stay: Booking, invoice: Invoice, guests: readonly 
 export const nightsOn = ({ room_prod_id }: Booking, lines: readonly Billed[]) => sumOf(lines.map(({ prod_id, qty }) => (prod_id === room_prod_id ? qty : 0)))
 
 /**
- * Returns what is known about invoices that may also be for the next booking of the room: those that are `sure` to be for this stay, and those in `doubt`. There
- * is no doubt while all of them have no more nights than the stay. `invoices` must come from `withNights`.
+ * Divides invoices into those that are `sure` to be for this stay, and `doubtful` ones, which may be for the next booking of the room. None is doubtful if all
+ * together have no more nights than the stay. If the stay's own invoices have all its nights, the others are left out. `invoices` must come from `withNights`.
  */
-export function sureOrNot<Made extends Invoice>(stay: Booking, invoices: readonly Made[]) {
+export function sureAndDoubtful<Made extends Invoice>(stay: Booking, invoices: readonly Made[]) {
   const nights = (some: readonly Made[]) => sumOf(some.map(({ items }) => nightsOn(stay, items)))
   const own = invoices.filter(invoice => isOn(invoice, stay))
-  if (nights(own) >= stay.nights) return { sure: own, doubt: [] }
-  return nights(invoices) <= stay.nights ? { sure: invoices, doubt: [] } : { sure: own, doubt: invoices.filter(invoice => !own.includes(invoice)) }
+  if (nights(own) >= stay.nights) return { sure: own, doubtful: [] }
+  return nights(invoices) <= stay.nights ? { sure: invoices, doubtful: [] } : { sure: own, doubtful: invoices.filter(invoice => !own.includes(invoice)) }
 }
 
 /** Returns the invoices for the stay's room, since it was booked, that somebody else has paid: a firm, or a member of the family. */

@@ -5,7 +5,7 @@ import { sumOf } from '../../toolkit/rules/inr.ts'
 import type { Pricing } from '../../trade/rules/line.ts'
 import { billTotals } from '../../trade/rules/trade-math.ts'
 import type { Booking, BookingRow, BookingToSave, Room } from '../operations.ts'
-import { bookedAround, chargesBeside, chargesOn, otherGuestsOn, roomlessInvoices, stayLines, sureOrNot, withNights } from '../rules/bill.ts'
+import { bookedAround, chargesBeside, chargesOn, otherGuestsOn, roomlessInvoices, stayLines, sureAndDoubtful, withNights } from '../rules/bill.ts'
 import { floorsOf, roomsFor, tagOf } from '../rules/board.ts'
 import {
   bookingToSave,
@@ -145,10 +145,10 @@ test('invoices for the next stay of the same guest aren’t counted for this one
   expect(found({ ...plain(101), bills: [1, 2] }, invoice(1, { 101: 2 }), invoice(2, { 101: 1 }), invoice(3, { 101: 3 }))).toEqual([3]) // an invoice in advance
   expect(found(plain(103), invoice(1, { 101: 2, 103: 1 }))).toEqual([]) // the guest had moved
   const [two, one, twoMore] = [invoice(1, { 101: 2 }), invoice(2, { 101: 1 }), invoice(3, { 101: 2 })]
-  expect(sureOrNot(next, [two, one])).toEqual({ sure: [two, one], doubt: [] })
-  expect(sureOrNot(next, [two, twoMore])).toEqual({ sure: [], doubt: [two, twoMore] })
-  expect(sureOrNot({ ...next, bills: [2] }, [two, one, twoMore])).toEqual({ sure: [one], doubt: [two, twoMore] })
-  expect(sureOrNot({ ...next, bills: [1, 2] }, [two, one, twoMore])).toEqual({ sure: [two, one], doubt: [] })
+  expect(sureAndDoubtful(next, [two, one])).toEqual({ sure: [two, one], doubtful: [] })
+  expect(sureAndDoubtful(next, [two, twoMore])).toEqual({ sure: [], doubtful: [two, twoMore] })
+  expect(sureAndDoubtful({ ...next, bills: [2] }, [two, one, twoMore])).toEqual({ sure: [one], doubtful: [two, twoMore] })
+  expect(sureAndDoubtful({ ...next, bills: [1, 2] }, [two, one, twoMore])).toEqual({ sure: [two, one], doubtful: [] })
 })
 
 test('a family has paid for two rooms in advance: staying longer or moving in one room takes nothing from the other', () => {

@@ -1,5 +1,5 @@
-// Adds to a sales bill how its goods travel, and what the tax office wants: buttons and keys for e-way bill and e-invoice, and below the bill the numbers that
-// it got. Forms and portals load with the first press.
+// Adds buttons and keys to a sales bill: for its transport, e-way bill and e-invoice. Below the bill are the numbers that the tax portals gave it. Forms and
+// portals load with the first press.
 import { savesBesidePortals } from '../../billing/page/at-portals.ts'
 import { notifyCustomer } from '../../billing/page/notify-customer.ts'
 import type { SaleBill } from '../../billing/page/sale.ts'
@@ -145,7 +145,7 @@ salesPage.on(({ bill, payment, settings, refresh }) => {
     'cancel-eway-btn': flow => flow.cancel(),
   }
   const buttonAt = ({ target }: Event) => (target as Element).closest('button')
-  // The cursor stays where it is needed afterwards.
+  // A click on one of these buttons leaves the cursor in its box, where the user goes on afterwards.
   for (const part of ['.bill-actions > .ewb-actions', '#gstStatusContainer'])
     the(part).addEventListener('mousedown', event => buttonAt(event) && event.preventDefault())
   the('#gstStatusContainer').addEventListener('click', event => {

@@ -211,8 +211,8 @@ export function vehiclePopup(prefix: Prefix) {
     await listStates()
     const bad = fill()
     const closed = openModal(modal)
-    const fromTop = now.rules.isBill && !now.isMissing // bills are printed with their driver
-    const first = firstUsable(`#${id((!fromTop && bad[0]) || 'driverName')}`)
+    const beginsWithDriver = now.rules.isBill && !now.isMissing // he is printed on the bill
+    const first = firstUsable(`#${id((!beginsWithDriver && bad[0]) || 'driverName')}`)
     first?.focus()
     if (first instanceof HTMLInputElement) first.select()
     await closed

@@ -23,8 +23,8 @@ const hints = ['title', 'data-hint']
 function relabelHints(element: Element) {
   for (const name of hints) {
     const hint = element.getAttribute(name)
-    const own = hint && optionHint(hint)
-    if (own && own !== hint && !element.closest(asTyped)) element.setAttribute(name, own)
+    const onMac = hint && optionHint(hint)
+    if (onMac && onMac !== hint && !element.closest(asTyped)) element.setAttribute(name, onMac)
   }
 }
 

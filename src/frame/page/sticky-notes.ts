@@ -204,7 +204,7 @@ the('#stickyStatusBreakdown').addEventListener('click', ({ target }) => {
   if (status) void setStatus(Number(status))
 })
 const form = the<HTMLFormElement>('#stickyDetailView')
-/** Leaves the note that is shown. If something in it isn't saved, asks the user before. */
+/** Calls `leave`, which closes the note on show. If something in the note isn't saved, asks the user first. */
 async function leaveNote(leave: () => void) {
   if (!isSaving && !(await mayReplace(form))) return
   form.reset()

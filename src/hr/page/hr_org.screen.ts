@@ -29,7 +29,7 @@ async function drawTree({ into, isOver }: At) {
       <span class="muted">Employee → Team Lead → Manager → Head. Set "Reports to" on each employee; department heads see their whole department.</span></div>
       ${roots.length > 0 ? html`<ul class="tree">${roots.map(node)}</ul>` : html`<p class="void"><i class="bi bi-people"></i>No employees yet</p>`}</section>`
       .text
-    if (now !== shown) into.innerHTML = now // the same again would take a click that has just begun
+    if (now !== shown) into.innerHTML = now // to draw the same tree again would swallow a click that has just begun
     shown = now
   }
   show() // what is known at once, and then what other PCs have changed

@@ -225,7 +225,7 @@ interface Tab {
   name: string
   label: string
   draw: Draw
-  /** Returns what the tab shows, where servers may keep that from managers and viewers. */
+  /** Only for tabs whose content a server may keep from managers and viewers: returns that content. */
   shown?: (known: WholeEmployee) => readonly unknown[]
 }
 const profileTabs: Tab[] = [
@@ -248,7 +248,7 @@ const profileTabs: Tab[] = [
   { name: 'advances', label: 'Advances', draw: advances, shown: ({ advances }) => advances },
 ]
 
-/** Draws a tab, or says why it is empty. "No documents" would be wrong for a manager from whom the server keeps them. */
+/** Draws a tab, or says why it is empty: a manager who may not see the documents must not read that there are none. */
 async function drawTab({ draw, shown }: Tab, into: HTMLElement, profile: Profile) {
   const say = (text: string) => void (into.innerHTML = html`<p class="void">${text}</p>`.text)
   const seesAll = can('hr') || boot.me?.emp_id === profile.id
@@ -287,7 +287,7 @@ async function changed() {
   for (const tell of told) await tell()
 }
 
-/** Opens the pop-up with an employee's profile, also after a double click only once. Resolves when it has closed. */
+/** Opens the pop-up with an employee's profile. A double click opens it only once. Resolves when it has closed. */
 export const openEmployee = once(async (id: number): Promise<void> => {
   const read = () => ui.busy('Opening…', () => must('harloEmployeeGet', { emp_id: id }))
   let known: WholeEmployee

@@ -175,7 +175,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
   const isPopup = prefix !== ''
   const own = fields.map(field => {
     if (field.name === 'hsn_code') return { ...field, required: facts.gst }
-    // A manufacturer chooses the kind in the pop-up only on what it buys, and its orders offer no sale products.
+    // In the pop-up, `manufacturer` is true only on purchases and orders to suppliers. These offer only products that are bought, so a new one begins as such.
     return field.name === 'prod_cat' && isPopup && facts.manufacturer ? { ...field, start: 1 } : field
   })
   const form = recordForm(own, { prefix, checks, reveal: box => steps?.revealField(box) })

@@ -217,7 +217,7 @@ addKeys([
   { key: 'Alt+C', label: 'Customer', group, when: () => !topModal(), act: '#customerSelect' },
   { key: 'Alt+A', label: 'New customer', group, when: () => !topModal(), act: () => void addCustomer() },
   { key: 'Alt+F', label: 'Find a job', group, when: () => !topModal(), act: '#jobSearch' },
-  // Otherwise the arrows that are meant for the list would change the date in which the page opens.
+  // The page opens with the cursor in a date, which the arrows change. After Esc they walk through the list.
   { key: 'Escape', when: () => !topModal() && document.activeElement !== document.body, act: () => leaveBox(document.activeElement) },
 ])
 

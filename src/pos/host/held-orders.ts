@@ -167,13 +167,13 @@ export function openHeldOrders(
     async discardHeldOrder({ key, from, ticket, guests }) {
       const kept = here()
       const waiting = kept.find(key)
-      const theirs = guests && { visit_id: guests.visitId, soMasId: guests.soMasId }
+      const visit = guests && { visit_id: guests.visitId, soMasId: guests.soMasId }
       if (waiting?.refused)
         kept.change({ orders: kept.without(key) }) // the server's order with this key is another counter's version
       else if (waiting) {
         kept.change({
           orders: kept.without(key),
-          ended: [...kept.ended, { hold_key: key, seen: seenIn(waiting.entry, waiting.from), guests: theirs }],
+          ended: [...kept.ended, { hold_key: key, seen: seenIn(waiting.entry, waiting.from), guests: visit }],
         })
         sendWaiting().catch(console.error)
       } else {
@@ -182,8 +182,8 @@ export function openHeldOrders(
         if (elsewhere) return { success: false, status: elsewhere.status, message: elsewhere.message }
         const reply = await cloud.send(heldOrderAction.posHoldDiscard, { hold_key: key })
         if (!both(reply)) return { success: false, status: reply.status, message: isSilent(reply) ? undefined : reply.message || 'The server refused it' }
-        if (theirs) {
-          kept.change({ ended: [...kept.ended, theirs] })
+        if (visit) {
+          kept.change({ ended: [...kept.ended, visit] })
           await sendWaiting().catch(console.error) // so that the floor shows their table as free
         }
       }

@@ -13,15 +13,16 @@ export interface Waiting extends WaitingOrder {
   ticket?: KotRequest
 }
 /** The visit of guests who have left without a bill. `soMasId`: their sales order, to be cancelled. */
-interface Left {
+interface UnbilledVisit {
   visit_id: number
   soMasId: number
 }
 /**
  * An order that was billed or given up here, or a visit that has ended. `seen`: for an order that was given up, the versions that this counter knew. `guests`:
- * its visit, which ends with the order, unless another counter goes on with it.
+ * the visit of its guests, which ends with the order, unless another counter goes on with the order.
  */
-export type Ended = { hold_key: string; bill_id?: number; seen?: (number | null)[]; guests?: Left } | { visit_id: number; bill_id: number } | Left
+export type Ended =
+  { hold_key: string; bill_id?: number; seen?: (number | null)[]; guests?: UnbilledVisit } | { visit_id: number; bill_id: number } | UnbilledVisit
 
 interface Kept {
   orders: Waiting[]

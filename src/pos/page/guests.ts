@@ -127,7 +127,7 @@ export function followGuests(bill: SaleBill, { pending, hold, drop, keepOnly }: 
 
   /**
    * Separates the bill from the guests' order, which was billed or cancelled at another counter. The user decides what stays, for the guests would pay it
-   * twice. If the order was put aside before, he does so by KOT: only then does this counter know what the other one has billed.
+   * twice. If the order was put aside before, he is asked when he presses KOT: only then does this counter learn what the other one has billed.
    */
   async function unlink() {
     const { salesOrder: _order, tableVisit: _visit, ...origins } = bill.now.origins
@@ -136,7 +136,7 @@ export function followGuests(bill: SaleBill, { pending, hold, drop, keepOnly }: 
     const says = 'It was billed or cancelled at another counter.'
     if (origins.heldOrder) {
       bill.change({ seat, origins })
-      const text = `${says} Press KOT to see whether anything was added here that is to be kept.`
+      const text = `${says} Press KOT to see whether anything was added here that is on no bill.`
       if (await ui.ask({ title, text, yes: 'KOT', no: 'Not now', icon: 'warning' })) void hold()
       return
     }

@@ -10,7 +10,7 @@ import { type HeldOrder, heldContent, heldLines, heldOrder, keyOfVisit, products
 import type { Cooking } from '../rules/kitchen.ts'
 import { asOpened, newOrder, openedOrder, orderTold } from '../rules/open-order.ts'
 import { type Changes, pastOf, withAdded, withChanges, withTold } from '../rules/order-changes.ts'
-import { enteredAgain, enteredSince, type Terms, termsOf } from '../rules/order-terms.ts'
+import { type Terms, termsOf, termsSince, withTerms } from '../rules/order-terms.ts'
 import type { Cart } from './cart.ts'
 import { joinGuests } from './guests.ts'
 import { claimNewest } from './held-steps.ts'
@@ -122,12 +122,12 @@ export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown)
     await ui.alert('Total changed', text)
   }
 
-  /** Enters on the bill what was entered here before another version was opened. `party`: the customer at that time. */
-  async function enterAgain(entered: Terms, party: SaleBill['now']['party']) {
-    if (entered.customerId !== undefined && party) await bill.setParty(party)
-    if (entered.gstMode !== undefined) bill.setInclusive(entered.gstMode === 1)
-    bill.change(enteredAgain(bill.now, entered))
-    if (entered.discountPercent !== undefined) cart.setDiscountPercent(entered.discountPercent || undefined)
+  /** Enters these terms on the bill, where another counter's version was just opened. `party`: the customer before that. */
+  async function enterTerms(terms: Terms, party: SaleBill['now']['party']) {
+    if (terms.customerId !== undefined && party) await bill.setParty(party)
+    if (terms.gstMode !== undefined) bill.setInclusive(terms.gstMode === 1)
+    bill.change(withTerms(bill.now, terms))
+    if (terms.discountPercent !== undefined) cart.setDiscountPercent(terms.discountPercent || undefined)
   }
 
   /**
@@ -140,10 +140,10 @@ export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown)
     const entry = await claimNewest(key)
     if (!entry) return
     const changes = changedHere(bill, entry)
-    const entered = enteredSince(changes.before.terms, termsOf(bill.now, cart.discountPercent))
+    const terms = termsSince(changes.before.terms, termsOf(bill.now, cart.discountPercent))
     const { party, origins } = bill.now
     await fill(entry, false, changes)
-    await enterAgain(entered, party)
+    await enterTerms(terms, party)
     await joinGuests(bill)
     if (origins.heldOrder?.isHere && !known(bill).isToCheck) await ui.busy('Saving the order…', keep)
     toSearch()

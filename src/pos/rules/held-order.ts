@@ -140,7 +140,7 @@ export function heldOrder(bill: OnBill, { key, cooking, total, discountPercent, 
   }
 }
 
-/** Returns the key of the held order that guests who order by phone have at every counter: two counters can serve them, and their order isn't held twice. */
+/** Returns the key for the held order of guests who order by phone. It is the same at every counter, so that two counters don't hold their order twice. */
 export const keyOfVisit = (visitId: number) => `visit ${visitId}`
 
 const plain = (name: unknown) =>

@@ -18,7 +18,7 @@ export interface OpenOrder {
 /** A new order: the kitchen has nothing of it. */
 export const newOrder: OpenOrder = { cooking: nothingCooked, versions: [], opened: undefined }
 
-/** Returns the order that was just opened. `bill` is filled with it already. */
+/** Returns the order that was just opened. `bill` must have its lines and terms already. */
 export function openedOrder(opened: HeldOrder, bill: OnBill): OpenOrder {
   const cooking = cookingOf(opened)
   const version = { ...versionOf(opened.id, bill, cooking), terms: termsOf(bill, opened.discountPercent) }

@@ -22,9 +22,9 @@ export interface Version {
   byPhone: Quantities
   /** What was sent to the kitchen. */
   sent: Quantities
-  /** What one piece of each dish costs, less its discount, and without what its area costs more. Missing in versions of an earlier Nivra. */
+  /** The price of one piece of each dish, less its discount, and without what the restaurant's area adds. Missing in versions of an earlier Nivra. */
   prices?: Quantities
-  /** What was entered on the order beside its dishes. */
+  /** What was entered beside the dishes, such as customer and discount. */
   terms?: Terms
 }
 /** An order names at most so many versions: no counter has an older one open any more. */
@@ -89,7 +89,7 @@ export interface Changes {
   ordered: Quantities
   /** The lines that were added. Where only the quantity has grown, the line has the additional quantity. */
   added: BillingItem[]
-  /** The lines that have another price or discount. */
+  /** The lines whose price or discount was changed. */
   repriced: BillingItem[]
   /** What the kitchen was told: `sent` is below 0 for cancelled dishes. */
   told: Cooking
@@ -97,7 +97,7 @@ export interface Changes {
 
 /**
  * Returns what was changed on the bill since the last version that the other counter has seen. `versions`: those from which the bill was made, the oldest
- * first. `there`: the other counter's order; without it the last version counts. `products`: they tell whether a dish that was added costs what it usually does.
+ * first. `there`: the other counter's order; without it the last version counts. `products`: those with the usual prices, for dishes that were added.
  */
 export function changesSince(
   versions: readonly Version[],
@@ -125,7 +125,7 @@ export function withAdded(lines: readonly BillingItem[], added: readonly Billing
   for (const line of added) {
     const place = lineOf(all, { ...line, batchId: line.batch_id }, 'plain')
     if (place < 0)
-      all.push(withFigures(line, pricing)) // it may come from a bill whose prices include GST, and these don't
+      all.push(withFigures(line, pricing)) // the line may come from a bill whose prices include GST, while these don't
     else all[place] = editLine(all[place]!, 'qty', roundQuantity(all[place]!.qty + line.qty), pricing).line
   }
   return all

@@ -1,5 +1,5 @@
-// What a cashier enters on an order beside its dishes: customer, note, discount, and whether prices include GST. Another counter's version of the order gets what
-// was entered here since.
+// An order's terms are what a cashier enters beside its dishes: customer, note, discount, and whether prices include GST. When another counter has changed the
+// order, its version gets the terms that were entered here.
 import { isWalkIn } from '../../masters/rules/party.ts'
 import type { HeldOrder, OnBill } from './held-order.ts'
 
@@ -8,7 +8,7 @@ export type Terms = Partial<
   Pick<HeldOrder, 'customerId' | 'walkinName' | 'walkinPhone' | 'walkinAddr' | 'note' | 'gstMode' | 'discount' | 'discountPercent' | 'discountReason'>
 >
 
-/** Returns what is entered on the bill now. `discountPercent`: the discount, if it was typed in percent. */
+/** Returns the terms that are on the bill now. `discountPercent`: the discount, if it was typed in percent. */
 export const termsOf = (
   {
     party,
@@ -31,8 +31,8 @@ export const termsOf = (
   discountReason,
 })
 
-/** Fields in one row belong together: when one of them is changed, all of them count as entered. */
-const entered: (keyof Terms)[][] = [
+/** Fields in one row belong together: when one of them is changed, all of them count as changed. */
+const together: (keyof Terms)[][] = [
   ['customerId'],
   ['walkinName'],
   ['walkinPhone'],
@@ -42,14 +42,14 @@ const entered: (keyof Terms)[][] = [
   ['discount', 'discountPercent', 'discountReason'],
 ]
 
-/** Returns those terms that were entered since `before`. A version of an earlier Nivra lacks some terms, which then count as unchanged. */
-export function enteredSince(before: Terms | undefined, now: Terms): Terms {
-  const changed = entered.filter(fields => fields.some(field => before?.[field] !== undefined && before[field] !== now[field]))
+/** Returns those terms that have changed since `before`. A version of an earlier Nivra lacks some terms, which then count as unchanged. */
+export function termsSince(before: Terms | undefined, now: Terms): Terms {
+  const changed = together.filter(fields => fields.some(field => before?.[field] !== undefined && before[field] !== now[field]))
   return Object.fromEntries(changed.flat().map(field => [field, now[field]]))
 }
 
-/** Returns the changes that enter these terms on a bill. Customer, price mode and a discount in percent are left to the caller. */
-export const enteredAgain = (
+/** Returns the fields of a bill that change with these terms. Customer, price mode and a discount in percent are left to the caller. */
+export const withTerms = (
   { party, contact, note, overallDiscount, discountReason }: Pick<OnBill, 'party' | 'contact' | 'note' | 'overallDiscount' | 'discountReason'>,
   terms: Terms,
 ) => ({

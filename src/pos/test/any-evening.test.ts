@@ -25,7 +25,7 @@ import { type HeldRow, heldRows } from '../rules/held-rows.ts'
 import { allSent, type Cooking, cancelTicket, forKitchen, newTicket, nothingCooked, withoutCancelled } from '../rules/kitchen.ts'
 import { asOpened, changesIn, newOrder, type OpenOrder, openedOrder, orderTold } from '../rules/open-order.ts'
 import { type Changes, pastOf, versionOf, withAdded, withChanges, withTold } from '../rules/order-changes.ts'
-import { enteredAgain, enteredSince, termsOf } from '../rules/order-terms.ts'
+import { termsOf, termsSince, withTerms } from '../rules/order-terms.ts'
 import { openHost, page } from './open-host.ts'
 
 const day = today(new Date())
@@ -304,11 +304,11 @@ test.each([1, 2, 3, 4])('after a random evening each dish is cooked once and bil
       if (!answer?.claimed || !answer.entry) return
       const wasHere = bill.origins.heldOrder?.isHere
       const changes = changesIn(order, bill, { pricing: pricing(), products: catalogue.products }, answer.entry)
-      const again = enteredSince(changes.before.terms, termsOf(bill))
+      const again = termsSince(changes.before.terms, termsOf(bill))
       const own = [...guests().entered.keys()].filter(isOn)
       fill(answer.entry, false, changes)
       if (again.gstMode !== undefined) bill = { ...bill, inclusive: again.gstMode === 1 }
-      bill = { ...bill, ...enteredAgain(bill, again), lines: bill.lines.map(line => (again.gstMode === undefined ? line : withFigures(line, pricing()))) }
+      bill = { ...bill, ...withTerms(bill, again), lines: bill.lines.map(line => (again.gstMode === undefined ? line : withFigures(line, pricing()))) }
       expect(bill.lines, log.join('\n')).toEqual(bill.lines.map(line => withFigures(line, pricing())))
       const lost = own.filter(what => !isOn(what) && onBill(what, bill) !== undefined)
       expect(lost, [...log, bill.contact.name].join('\n')).toEqual([])

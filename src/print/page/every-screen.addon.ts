@@ -11,7 +11,7 @@ import './print.css'
 
 const turn = inTurn()
 /** Loads a question and asks it as soon as the user pauses, for he may be at the next bill by now. A second question waits for the first. */
-const onceFree = <Module, Answer>(load: Promise<Module>, ask: (module: Module) => Promise<Answer>) =>
+const askInPause = <Module, Answer>(load: Promise<Module>, ask: (module: Module) => Promise<Answer>) =>
   turn(async () => {
     const module = await load
     await userPaused()
@@ -19,8 +19,8 @@ const onceFree = <Module, Answer>(load: Promise<Module>, ask: (module: Module) =
   })
 
 publish({
-  askBillPrinter: (question: PrinterQuestion) => onceFree(import('./ask-printer.ts'), ({ askBillPrinter }) => askBillPrinter(question)),
-  askFlipSheet: () => onceFree(import('./ask-flip.ts'), ({ askFlipSheet }) => askFlipSheet()),
+  askBillPrinter: (question: PrinterQuestion) => askInPause(import('./ask-printer.ts'), ({ askBillPrinter }) => askBillPrinter(question)),
+  askFlipSheet: () => askInPause(import('./ask-flip.ts'), ({ askFlipSheet }) => askFlipSheet()),
 })
 installPrintStamp()
 followNotice('tickets', async tickets => void (tickets?.length && (await import('./kitchen.ts')).tellFailed(tickets)))

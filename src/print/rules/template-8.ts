@@ -129,5 +129,5 @@ ${isForServices && meta.org.org_city && html`<div class="place">Subject to ${met
   }
 
 export const invoiceTemplate8 = drawn(false)
-/** Its shared copy is as on paper. */
+/** A bill that is shared in this template has the same rates and columns as on paper. */
 export const invoiceTemplate10: Template = (data, meta) => drawn(true)(data, { ...meta, is_shared: false })

@@ -16,8 +16,8 @@ import { purchaseAsBill, purchaseFromSaved, withSums } from './saved-purchase.ts
 type Content = Pick<BillState, 'savedId' | 'number' | 'date' | 'inclusive' | 'lines' | 'discountReason' | 'note'> & { party: Party }
 
 /**
- * The lines, each with its part of the discount that lines of its rate share, so that the tax and all sums on paper are those that were booked. `inclusive`:
- * prices include GST, and so do the discounts beside them.
+ * Returns the lines, each with its part of the discount that all lines of one GST rate share. So the tax and all sums on paper are those that were booked.
+ * `inclusive`: prices include GST, and so do the discounts beside them.
  */
 function withShares(lines: readonly BillingItem[], inclusive: boolean): BillingItem[] {
   const byRate = lines.map(line => ({ rate: rateGroup(line), amount: line.amount }))

@@ -99,6 +99,7 @@ the('#btnPL').addEventListener('click', () => activate('sectionPL'))
 const isOnShow = () => !pages.isOpen() && !topModal()
 addKeys([
   { key: 'Alt+F', label: 'Year', when: isOnShow, act: '#fySelect' },
+  // Beside an open ledger Alt+G does nothing, and isn't offered.
   { key: 'Alt+G', keeps: /^Alt\+G$/, when: () => !isOnShow(), act: () => {} },
   { key: 'Alt+G', label: 'Trading / P&L', when: () => isOnShow() && segment === 'sectionBS', act: () => activate('sectionPL') },
   { key: 'Alt+G', label: 'Balance Sheet', when: () => isOnShow() && segment === 'sectionPL', act: () => activate('sectionBS') },

@@ -85,7 +85,10 @@ export function stockTab<Row, More extends string = never>(options: StockTab<Row
     boxes,
     load,
     day: () => date.value,
-    /** Returns the typed rows with a quantity. Without any, a message asks for one, unless saved quantities are shown and left as they are. */
+    /**
+     * Returns the rows with a typed quantity: an empty list if the user leaves saved quantities as they are. Otherwise, if there are none, a message asks for a
+     * quantity, and the answer is undefined.
+     */
     async typedRows(missing: string) {
       const typed = boxes.typed()
       const filled = typed.filter(isFilled)

@@ -32,8 +32,8 @@ export interface BuiltPart {
 interface ShownList {
   /** The number of all rows. */
   count: number
-  /** The places of the rows at which the pages begin. */
-  pages: readonly number[]
+  /** The places of the rows with which the pages begin. */
+  pageStarts: readonly number[]
   /** The list has no pages. */
   isLong: boolean
 }
@@ -61,7 +61,7 @@ export function builtRows({ into, rowsAt, atFirst = rowsAtOnce, built, turned }:
   const body = table.tBodies[0]!
   const kept = keptRows(body)
   /** What `show` was last told of the list. */
-  let shown: ShownList = { count: 0, pages: [0], isLong: false }
+  let shown: ShownList = { count: 0, pageStarts: [0], isLong: false }
   /** The built rows are those from the place `first` up to, but without, `end`. */
   let first = 0
   let end = 0
@@ -94,11 +94,11 @@ export function builtRows({ into, rowsAt, atFirst = rowsAtOnce, built, turned }:
     removeMore()
     if (into.hidden) return void kept.show([])
     const { count } = shown
-    const pages = isLong() ? [0] : shown.pages
-    const page = pages.findLastIndex(begin => begin <= place)
+    const starts = isLong() ? [0] : shown.pageStarts
+    const page = starts.findLastIndex(start => start <= place)
     const many = Math.max(atFirst, stays ? end - first : 0)
-    first = pages[page]!
-    end = isLong() ? Math.min(many, count) : (pages[page + 1] ?? count)
+    first = starts[page]!
+    end = isLong() ? Math.min(many, count) : (starts[page + 1] ?? count)
     the('.list-sheet', into).classList.toggle('grows', isLong())
     const changed = kept.show(rowsAt(first, end))
     if (!stays) {
@@ -107,7 +107,7 @@ export function builtRows({ into, rowsAt, atFirst = rowsAtOnce, built, turned }:
       isScrolled = false
     }
     drawn(changed)
-    turned({ first, end, page, pages: pages.length, isLong: isLong() })
+    turned({ first, end, page, pages: starts.length, isLong: isLong() })
   }
 
   /** Adds so many more rows below the others. */
@@ -133,9 +133,9 @@ export function builtRows({ into, rowsAt, atFirst = rowsAtOnce, built, turned }:
   }
 
   table.addEventListener('whole', () => {
-    const { count, pages } = shown
+    const { count, pageStarts } = shown
     if (into.hidden) return
-    if (!isLong() && pages.length > 1 && count <= mostPrinted) printWhole()
+    if (!isLong() && pageStarts.length > 1 && count <= mostPrinted) printWhole()
     if (isLong() && end < count) build(count)
   })
   /** Shows the whole list until it is printed, and then the same page again. */
@@ -152,7 +152,7 @@ export function builtRows({ into, rowsAt, atFirst = rowsAtOnce, built, turned }:
   table.tFoot!.addEventListener('click', event => {
     const wanted = (event.target as HTMLElement).closest<HTMLElement>('[data-page]')?.dataset.page
     if (wanted === undefined) return
-    draw(shown.pages[Number(wanted)]!, false)
+    draw(shown.pageStarts[Number(wanted)]!, false)
     into.scrollIntoView({ block: 'nearest' })
   })
 

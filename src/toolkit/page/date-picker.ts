@@ -228,27 +228,28 @@ function takeKey(event: KeyboardEvent) {
 
 // ---- every page
 
-/** What was typed into a date box since it got the cursor or another key. */
+/** The digits and separators typed one after another into a date box. A click or any other key begins anew. */
 let typed = ''
 function noteTyped({ key, target }: KeyboardEvent) {
   if (isDateBox(target)) typed = /^[\d/.-]$/.test(key) ? typed + key : ''
 }
 
 /** Returns the date that was typed as a whole: 24122026 or 24/12/2026. Undefined if only a part of it was typed. */
-function typedDay() {
+function typedDate() {
   const [, day, month, year] = (typed.length >= 8 && /^(\d\d?)[/.-]?(\d\d?)[/.-]?(\d{4})$/.exec(typed)) || []
   const whole = `${year}-${month?.padStart(2, '0')}-${day?.padStart(2, '0')}`
   return isDay(whole) ? whole : undefined
 }
 
 /**
- * Lets a whole date be typed wherever the box was clicked: the browser would take all of it for the year. Also keeps a half-typed year from the screen: on the
- * way to 2026 the box holds the years 0002, 0020 and 0202, and a screen that acted on them would lose the day typed before.
+ * Lets the user type a whole date wherever he has clicked the box: after a click on the year, the browser would take all digits for the year. Also keeps a
+ * half-typed year from the screen: on the way to 2026 the box holds the years 0002, 0020 and 0202, and a screen that acted on them would lose the day typed
+ * before.
  */
 function takeTypedDate(event: Event) {
   const box = event.target
   if (!isDateBox(box) || box.value === '') return
-  const whole = event.isTrusted && typedDay()
+  const whole = event.isTrusted && typedDate()
   const year = Number(box.value.split('-')[0])
   if (whole) typed = ''
   if (whole && whole !== box.value) {
@@ -258,8 +259,8 @@ function takeTypedDate(event: Event) {
 }
 
 /**
- * Turns the year 26 into 2026, for dates are often typed as on paper: 05/07/26. Takes a digit too many off the year. It runs before any other rule, which would
- * take such a year at its word.
+ * Turns the year 26 into 2026, for dates are often typed as on paper: 05/07/26. Cuts a longer year to its first four digits. This runs before any other rule,
+ * which would take such a year at its word.
  */
 function completeYear(box: EventTarget | null) {
   if (!isDateBox(box)) return

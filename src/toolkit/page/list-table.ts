@@ -211,7 +211,7 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
   /** Draws the page with the entry at this place. When the list `stays`, it keeps its place and the marked row; otherwise it begins at the top. */
   function draw(place = rows.first(), stays = false) {
     for (const tell of told) tell()
-    rows.show({ count: view.visible.length, pages: view.pages, isLong: isLong() }, place, stays)
+    rows.show({ count: view.visible.length, pageStarts: view.pageStarts, isLong: isLong() }, place, stays)
   }
 
   let footed = ''

@@ -74,7 +74,7 @@ export const markChanged = (element: Element) => void marks.set(element, ++chang
 /** True when leaving the page would lose something, or something must be saved first. */
 export const isUnsaved = () => isDirty() || isHeld()
 
-/** True when the user has entered something into a form that isn't saved yet. */
+/** True while something that the user has entered into this form isn't saved. */
 export const isUnsavedIn = (form: Element) => [...marks.keys()].some(field => form.contains(field))
 
 /** Asks the user before another record replaces what he has typed into a form. Returns true if he agrees, or has typed nothing there. */

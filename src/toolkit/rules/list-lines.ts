@@ -8,8 +8,8 @@ export type LineCells = Record<string, number | string | Markup>
 type LineText<Row> = string | Markup | ((rows: readonly Row[]) => string | Markup)
 
 /**
- * A line that is no record: the head of a group, the total below it, or a sum that belongs to the whole list, such as an opening balance. Groups within groups
- * have a greater `depth`.
+ * A line that is no record: a group's `head`, or a line with sums. A `total` below a group adds up those of its records that a search leaves. Any other `sum`,
+ * such as an opening balance, is right only while all records are there, so a search leaves it out. Groups within groups have a greater `depth`.
  */
 export class Line<Row = unknown> {
   constructor(
@@ -69,19 +69,19 @@ export function unfolded<Row>(entries: readonly Entry<Row>[], isOpen: (key: stri
 /** How many records a page has. */
 const recordsAPage = 20
 
-/** Returns the places at which the pages of a list begin. Heads stay on the page of the record below them, totals and sums on that of the record above. */
-export function pagesOf<Row>(entries: readonly Entry<Row>[]) {
-  const begins = [0]
+/** Returns the places with which the pages of a list begin. Heads are on the page of the record below them, totals and sums on that of the record above. */
+export function pageStarts<Row>(entries: readonly Entry<Row>[]) {
+  const starts = [0]
   let records = 0
   for (let place = 0; place < entries.length; place++) {
     const entry = entries[place]!
     if (records === recordsAPage && !(isLine(entry) && entry.kind !== 'head')) {
-      begins.push(place)
+      starts.push(place)
       records = 0
     }
     if (!isLine(entry)) records++
   }
-  return begins
+  return starts
 }
 
 /** Returns the records of the group whose head or total is at `place`, also those in groups within it. A sum has no records. */
@@ -103,9 +103,9 @@ export function recordsOfLine<Row>(entries: readonly Entry<Row>[], place: number
 export function narrowed<Row>(entries: readonly Entry<Row>[], stays: (row: Row) => boolean): readonly Entry<Row>[] {
   const left = entries.filter(entry => (isLine(entry) ? entry.kind !== 'sum' : stays(entry)))
   if (!left.some(isLine)) return left
-  /** Leaves out the lines of a kind that don't follow on a record, or on a line of a group within theirs. */
-  function holding(kind: Line['kind'], entries: Entry<Row>[]) {
-    let last = -1 // the depth of the entry before; a record is deeper than all groups
+  /** Leaves out the heads, or the totals, of groups without a record. Each must come after its group, so for heads the entries are reversed. */
+  function withoutEmpty(kind: 'head' | 'total', entries: Entry<Row>[]) {
+    let last = -1 // the depth of the last record or line of this kind; a record is deeper than all groups
     return entries.filter(entry => {
       if (isLine(entry) && entry.kind === kind && entry.depth >= last) return false
       if (!isLine(entry)) last = Number.POSITIVE_INFINITY
@@ -113,7 +113,7 @@ export function narrowed<Row>(entries: readonly Entry<Row>[], stays: (row: Row) 
       return true
     })
   }
-  return holding('total', holding('head', left.reverse()).reverse())
+  return withoutEmpty('total', withoutEmpty('head', left.reverse()).reverse())
 }
 
 export interface Sort {

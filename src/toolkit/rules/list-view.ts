@@ -1,6 +1,6 @@
 // Works out what a list shows: its records after search, filter, sort and closed groups, with their numbers and sums.
 import { type Column, cellAmount, rowText } from './columns.ts'
-import { type Entry, isLine, narrowed, pagesOf, recordsOf, type Sort, sorted, unfolded } from './list-lines.ts'
+import { type Entry, isLine, narrowed, pageStarts, recordsOf, type Sort, sorted, unfolded } from './list-lines.ts'
 import { nameSearch } from './names.ts'
 
 /** What the user wants to see of a list. */
@@ -23,8 +23,8 @@ export interface ListView<Row> {
   found: readonly Entry<Row>[]
   /** Those of them that aren't in closed groups. */
   visible: readonly Entry<Row>[]
-  /** The places in `visible` at which the pages begin. */
-  pages: readonly number[]
+  /** The places in `visible` with which the pages begin. */
+  pageStarts: readonly number[]
   isOpen: (key: string) => boolean
   /** True when the list has groups that fold. */
   folds: boolean
@@ -91,7 +91,7 @@ export function listView<Row>({ isUnsummed = () => false, words, name = () => ''
     let last = 0
     // Groups count for themselves.
     const numbers = visible.some(isLine) ? visible.map(entry => (isLine(entry) ? (last = entry.key === undefined ? last : 0) : ++last)) : undefined
-    return { isOpen, visible, pages: pagesOf(visible), numberAt: (place: number) => (numbers ? numbers[place]! : place + 1) }
+    return { isOpen, visible, pageStarts: pageStarts(visible), numberAt: (place: number) => (numbers ? numbers[place]! : place + 1) }
   })
 
   return ({ entries, columns, query = '', stays, sort, opened }: Wanted<Row>): ListView<Row> => {

@@ -156,8 +156,8 @@ export const unrefused = ({ status = 200, success = true }: ApiReply) => status 
 export const lists = <Answer extends object>(otherwise: Answer) => ({
   otherwise,
   done({ status, data }: ApiReply) {
-    const told = (data ?? {}) as Record<string, unknown>
-    return status === 200 && Object.keys(otherwise).every(name => Array.isArray(told[name]) || told[name] === null)
+    const sent = (data ?? {}) as Record<string, unknown>
+    return status === 200 && Object.keys(otherwise).every(name => Array.isArray(sent[name]) || sent[name] === null)
   },
 })
 /** The answer for a write that was done. */

@@ -117,7 +117,7 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   bill.view = view
   if (asked) {
     bill.opening = opened
-    void bill.arrive(opened.then(() => bill.now.lines.length > 0)) // who presses "Save" by now means what is being opened
+    void bill.arrive(opened.then(() => bill.now.lines.length > 0)) // a save that is pressed meanwhile waits for the document
   }
   isWanted(asked && opened.then(leafingPause)) // the document itself isn't kept waiting; the next bill asks at once, for the last one has changed the stock
 
