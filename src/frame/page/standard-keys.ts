@@ -4,6 +4,7 @@ import { firstUsable, rendered, type Target } from '../../toolkit/page/controls.
 import { the } from '../../toolkit/page/dom.ts'
 import { go, isBuilt } from '../../toolkit/page/go.ts'
 import { addKeys, documentOfKey, type KeyRow, labelledKeys, pressKey } from '../../toolkit/page/keys.ts'
+import { hasList, openFilter } from '../../toolkit/page/list-filter.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { screenAt } from '../../toolkit/rules/screens.ts'
@@ -152,6 +153,7 @@ const fallbacks: KeyRow[] = [
   { key: 'Ctrl+S', layer: 'last', when: () => !isReport(), makes: () => documentOfKey('Alt+S'), act: () => pressKey('Alt+S') },
   { key: 'Alt+P', layer: 'standard', says: 'Print the screen', act: () => print() },
   { key: 'Alt+2', layer: 'standard', act: { seek: () => dates()[0] } },
+  { key: 'Alt+F', layer: 'standard', says: 'Filter this list', when: hasList, act: () => void openFilter('basic') },
 ]
 
 const standardRows = () => (Object.keys(actions) as ActionName[]).flatMap(standardRow)

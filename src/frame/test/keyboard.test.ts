@@ -157,6 +157,13 @@ test('the first Tab leads from a list into the page, and ↓ there chooses the n
   expect([await focused(page), await chosen()]).toEqual(['fySelect', before + 1])
 })
 
+test('Alt+F opens the filter of a list that has no search box', async () => {
+  const { page } = await openScreen('trail_balance')
+  await page.waitForSelector('#page tr.current')
+  await press(page, 'Alt+f')
+  await page.waitForSelector('.tf-dialog')
+})
+
 test.each(['payroll', 'opening_import', 'bank_reconciliation'])('Alt+E neither imports a file nor saves an empty template: %s', async address => {
   const { page } = await openScreen(address)
   await page.waitForSelector('.sc-row[data-key="Alt+M"]')

@@ -237,7 +237,7 @@ function pressed({ target }: MouseEvent) {
   if (!button) return
   const { tf, list: number, place } = button.dataset
   if (tf === 'clear') return clearFilters()
-  if (tf) return open(tf as FilterDialogKind)
+  if (tf) return openFilter(tf as FilterDialogKind)
   const list = filteredLists()[Number(number)]!
   void setFilter(list, { conditions: filterOf(list).conditions.filter((_, at) => at !== Number(place)) })
 }
@@ -265,7 +265,7 @@ async function isOpened(kind: FilterDialogKind) {
 }
 
 /** Opens a dialog. What is typed right after its key belongs there, and not into the box that has the cursor until then. */
-async function open(kind: FilterDialogKind) {
+export async function openFilter(kind: FilterDialogKind) {
   const typeOn = holdKeys()
   let isWanted = false
   try {
@@ -277,7 +277,8 @@ async function open(kind: FilterDialogKind) {
 
 /** True when no pop-up or message covers the lists. */
 export const isFree = () => !topModal() && !document.querySelector('.swal2-container')
-const hasList = () => isFree() && shownLists().length > 0
+/** True when the filter has a list to work on. */
+export const hasList = () => isFree() && shownLists().length > 0
 
 /** On screens with `searchFirst`, Ctrl+F first goes to the search box, and from there on to the filter. */
 function searchFirst() {
@@ -291,15 +292,15 @@ function searchFirst() {
 
 /** Of two rows for one key the later is asked first. */
 const rows: KeyRow[] = [
-  { key: 'Ctrl+F', when: isFree, act: () => void open('basic') }, // says that there is nothing to filter
-  { key: 'Alt+F12', when: isFree, act: () => void open('advanced') },
+  { key: 'Ctrl+F', when: isFree, act: () => void openFilter('basic') }, // says that there is nothing to filter
+  { key: 'Alt+F12', when: isFree, act: () => void openFilter('advanced') },
   {
     key: 'Ctrl+F',
     label: 'Filter',
     says: 'Filter this list (Tally Basic Filter)',
     group: 'List filter',
     when: hasList,
-    act: () => void (searchFirst() || open('basic')),
+    act: () => void (searchFirst() || openFilter('basic')),
   },
   {
     key: 'Alt+F12',
@@ -307,9 +308,9 @@ const rows: KeyRow[] = [
     says: 'Advanced filter — several conditions, And / Or',
     group: 'List filter',
     when: hasList,
-    act: () => void open('advanced'),
+    act: () => void openFilter('advanced'),
   },
-  { key: 'Ctrl+Alt+F', says: 'Filter details — what matched', when: isFree, act: () => void open('details') },
+  { key: 'Ctrl+Alt+F', says: 'Filter details — what matched', when: isFree, act: () => void openFilter('details') },
   { key: 'Ctrl+Shift+F', says: 'Remove all filters', when: () => isFree() && filteredLists().length > 0, act: clearFilters },
 ]
 
