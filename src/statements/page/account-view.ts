@@ -118,17 +118,20 @@ export function accountView(into: HTMLElement, { open, tooltip, canFold }: Does)
     if (place !== undefined) void open(opened[Number(place)]!)
   })
 
+  /** Shows a sentence instead of a statement. */
+  function showText(text: string) {
+    shown = undefined
+    into.innerHTML = html`<p class="unread">${text}</p>`.text
+  }
+
   return {
-    /** Draws a statement; undefined empties the view. */
+    /** Draws a statement. Undefined stands for a period in which nothing was posted, and the user reads that. */
     show(statement: Statement | undefined) {
+      if (!statement) return showText('There is no data for the selected period.')
       shown = statement
       draw()
     },
-    /** Shows a sentence instead of a statement. */
-    showText(text: string) {
-      shown = undefined
-      into.innerHTML = html`<p class="unread">${text}</p>`.text
-    },
+    showText,
     /** Puts the cursor on the first ledger. */
     selectFirst: () => current(names()[0]),
   }

@@ -57,6 +57,11 @@ test('a statement of which a part can’t be read is neither shown nor exported'
   expect(await page.$eval('.earned', earned => earned.textContent)).toBe('Profit ₹ 0.00') // the owner only brought in goods and money
 })
 
+test('a company that has earned and spent nothing yet reads that there is no data', async () => {
+  const { page } = await openScreen('combined?pl', { company: 'NIVRA3' })
+  await page.waitForSelector('#sectionPL ::-p-text(There is no data for the selected period.)')
+})
+
 test('a press on a school’s fees says so when they can’t be read', async () => {
   const { page, cloud } = await openScreen('combined?pl', { company: 'NIVRA4' })
   await page.waitForSelector('#sectionPL .account-total.last')
