@@ -96,7 +96,7 @@ test('two reserve funds cannot have one name, and amounts are set aside into a f
   await press(page, 'Escape')
   await page.waitForSelector('.swal2-container', { hidden: true })
   await press(page, 'Escape') // which empties the form, so that nothing is asked
-  for (const key of ['Alt+l', 'ArrowDown', 'Enter']) await press(page, key)
+  for (const key of ['Alt+f', 'ArrowDown', 'Enter']) await press(page, key)
   await said('Update Fund')
   await press(page, 'Escape')
   await said('Add Fund')

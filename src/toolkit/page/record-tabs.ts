@@ -168,6 +168,7 @@ export function recordTabs<R extends { id?: number | string }, Saved>(
     search() {
       open(panes[0]!.id)
       panes[0]!.search.focus()
+      panes[0]!.search.select()
     },
     /** Shows the records. Each list takes its own. */
     showRecords(records: readonly R[]) {
