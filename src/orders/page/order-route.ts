@@ -17,14 +17,15 @@ focusFlow('.order-route', [
   { at: 'input, select', Enter: () => (chips().some(({ ariaPressed }) => ariaPressed === 'true') ? product : (chips()[0] ?? product)) },
 ])
 
-/** The routes to choose from. A route or location of the saved order that was deleted since is added. */
-function withOwn(routes: readonly Route[], { routeId, locationId, saved }: SalesOrder['now']): Route[] {
-  if (!saved || !routeId || routeId !== saved.route_id) return [...routes]
+/** The routes to choose from. The route and location with which the order was saved are added if they were deleted since. */
+function withOwn(routes: readonly Route[], saved: SalesOrder['now']['saved']): readonly Route[] {
+  if (!saved?.route_id) return routes
+  const { route_id, route_det_id, route_name, loc_name } = saved
   const none = { lat: null, lng: null, open_orders: 0 }
-  const listed = routes.find(({ id }) => id === routeId)
-  const route = listed ?? { ...none, id: routeId, route_name: saved.route_name || 'Removed route', route_desc: '', locations: [] }
-  const isMissing = locationId && !route.locations.some(({ id }) => id === locationId)
-  const location = isMissing ? [{ ...none, id: locationId, loc_name: saved.loc_name || 'Removed location' }] : []
+  const listed = routes.find(({ id }) => id === route_id)
+  const route = listed ?? { ...none, id: route_id, route_name: route_name || 'Removed route', route_desc: '', locations: [] }
+  const isMissing = route_det_id && !route.locations.some(({ id }) => id === route_det_id)
+  const location = isMissing ? [{ ...none, id: route_det_id, loc_name: loc_name || 'Removed location' }] : []
   const whole = { ...route, locations: [...route.locations, ...location] }
   return listed ? routes.map(route => (route === listed ? whole : route)) : [...routes, whole]
 }
@@ -44,9 +45,8 @@ export async function showRoute(bill: SalesOrder) {
   let makesRoutes = false
 
   function draw() {
-    const { now } = bill
-    const { routeId, locationId, saved, status } = now
-    const all = withOwn(routes, now)
+    const { routeId, locationId, saved, status } = bill.now
+    const all = withOwn(routes, saved)
     const route = all.find(({ id }) => id === routeId)
     /** The number of open orders, without this order itself. */
     const others = (open: number, isOwn: boolean) => Math.max(open - (isOwn && saved?.del_flag === 0 ? 1 : 0), 0)

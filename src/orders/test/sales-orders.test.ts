@@ -178,6 +178,17 @@ test('an order that two counters bill at the same moment becomes one bill; once 
   expect([await db.find('so_mas', { id: 1 }), await free()]).toMatchObject([[{ del_flag: 2 }], kept + 5])
 })
 
+test('a delivery location that was deleted since stays on its order, and can be chosen again there', async () => {
+  const { page, db, origin } = await openTill('home')
+  await db.update('route_det', { id: 1 }, { del_flag: 1 })
+  await page.goto(`${origin}/so_order?edit=1`)
+  const own = '[data-location="1"]'
+  for (const isChosen of [true, false, true]) {
+    await page.waitForSelector(`${own}[aria-pressed=${isChosen}]`)
+    await page.$eval(own, chip => (chip as HTMLElement).click())
+  }
+})
+
 test('a cancelled order can’t be changed', async () => {
   const till = await openTill('so_order?edit=4')
   await till.page.waitForSelector('.order-closed #billingTableBody tr')
