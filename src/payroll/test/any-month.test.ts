@@ -12,6 +12,7 @@ import type { Page } from '../../shell/windows.ts'
 import { addDays, addMonths, type Day, eachDay, monthEnd, monthStart, nearest, weekday } from '../../toolkit/rules/calendar.ts'
 import { roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import { wagesOfDay } from '../host/save-wages.ts'
+import { hintOf } from '../rules/hint.ts'
 import type { WageHint } from '../rules/suggested.ts'
 import { fromStored, netOf, type StoredWages, type WageRow } from '../rules/wages.ts'
 
@@ -225,8 +226,9 @@ test.each([3, 5, 7])('everybody is paid once for each of his days, whatever is e
       const hints = (await must('payrollWageGross', { date })).data as WageHint[]
       const stored = ((await must('getPayrollByDate', { date })).data as StoredWages[]).map(fromStored)
       const rows = stored.flatMap(row => {
-        const { pt: pf2 = 0, ...kept } = hints.find(({ emp_id }) => emp_id === row.emp_id)?.kept ?? {}
-        return row.gross > 0 && row.rfd === 0 && 'rfd' in kept ? [{ ...row, ...kept, pf2 }] : []
+        const hint = hints.find(({ emp_id }) => emp_id === row.emp_id)
+        const { pt: pf2 = 0, ...kept } = hint?.kept ?? {}
+        return row.gross > 0 && row.rfd === 0 && 'rfd' in kept && !hintOf(hint, row) ? [{ ...row, ...kept, pf2 }] : []
       })
       if (rows.length > 0) await enter(date, rows)
       return date
