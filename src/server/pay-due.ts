@@ -261,19 +261,20 @@ export async function payBetween(db: Database, from: Day, to: Day) {
     })
   }
 
-  /** What the law keeps back of `gross`, when the same month has wages of `paid` already: each month has limits of its own. */
+  /** Returns the PF, ESI and professional tax of `gross`. `paid`: what was paid for the same month before, for each month has limits of its own. */
   function legalOf(emp_id: number, ym: string, gross: number, paid = 0) {
     const isInsured = isInsuredIn(ym, month => payFor(emp_id, month).monthly, rates)
-    const [was, is] = [paid, paid + gross].map(sum => salaryOf(roundMoney(sum), { structure: payFor(emp_id, ym).structure, rates, isInsured }))
-    return { pf: is!.pf - was!.pf, esi: is!.esi - was!.esi, pt: is!.pt - was!.pt }
+    const [before, after] = [paid, paid + gross].map(sum => salaryOf(roundMoney(sum), { structure: payFor(emp_id, ym).structure, rates, isInsured }))
+    return { pf: after!.pf - before!.pf, esi: after!.esi - before!.esi, pt: after!.pt - before!.pt }
   }
-  /** The part of these wages that pays the month on whose payslip they are, without what was added by hand. */
+  /** Returns how much of these wages is for the month of their payslip itself, without what was added by hand. */
   const ownPart = (rows: readonly Wage[]) => sumOf(rows.map(row => row.gross - row.gross_before - Math.max(row.gross_extra, 0)))
+  /** Returns how much of these wages is for the month before their payslip's. */
   const partBefore = (rows: readonly Pick<Wage, 'gross_before'>[]) => sumOf(rows.map(row => row.gross_before))
 
   /**
-   * What is kept back of a wage, beside `others` on the same payslip. Nothing is kept back of what is above `most` in the month `ym` itself, for that is no
-   * wage.
+   * Returns what is kept back of a wage on the payslip of the month `ym`. `others`: the other wages on that payslip. `most`: the highest wage for this month
+   * itself. What is above it is no wage, and nothing is kept back of that.
    */
   function salaryFromGross(emp_id: number, ym: string, wage: Pick<Wage, 'gross' | 'gross_before'>, others: readonly Wage[], most = Number.POSITIVE_INFINITY) {
     const { gross, gross_before } = wage
@@ -282,16 +283,16 @@ export async function payBetween(db: Database, from: Day, to: Day) {
     const wages = others.filter(other => !his.isSettlement(other, ym))
     const earlier = Math.min(ownPart(wages), most)
     const own = Math.min(earlier + gross - gross_before, most) - earlier
-    const late = partBefore([wage, ...wages])
-    const whole = roundMoney(earlier + own + late)
+    const forMonthBefore = partBefore([wage, ...wages])
+    const whole = roundMoney(earlier + own + forMonthBefore)
     const single = salaryOf(whole, { structure, rates, advances: advancesOf(emp_id, ym, sumOf(others.map(({ rfd }) => rfd))), isInsured: false })
     if (structure) {
-      const [before, after] = [-1, 1].map(months => addMonths(`${ym}-01`, months).slice(0, 7)) as [string, string]
+      const [monthBefore, monthAfter] = [-1, 1].map(months => addMonths(`${ym}-01`, months).slice(0, 7)) as [string, string]
       const wagesOf = (month: string) => his.wages.filter(row => row.ym === month)
       const parts = [
         legalOf(emp_id, ym, earlier),
-        legalOf(emp_id, ym, own, earlier + partBefore(wagesOf(after))),
-        legalOf(emp_id, before, late, ownPart(wagesOf(before))),
+        legalOf(emp_id, ym, own, earlier + partBefore(wagesOf(monthAfter))),
+        legalOf(emp_id, monthBefore, forMonthBefore, ownPart(wagesOf(monthBefore))),
       ]
       const [pf, esi, pt] = (['pf', 'esi', 'pt'] as const).map(name => sumOf(parts.map(part => part[name]))) as [number, number, number]
       return furtherSalary(gross, { ...single, pf, esi, pt }, others)

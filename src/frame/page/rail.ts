@@ -76,7 +76,7 @@ export function installRail() {
   for (const state of ['disabled', 'hidden']) watchAttribute(state, drawSoon)
   document.addEventListener('click', drawSoon)
   const popupAround = (element: EventTarget | null) => (element as Element | null)?.closest('.modal, .swal2-container')
-  // A message that covers the page while it works takes the cursor, and may leave it in no box.
+  // A message such as "Please wait" takes the cursor. When it closes, the cursor may be in no box: then only `focusout` tells.
   for (const moves of ['focusin', 'focusout'] as const)
     document.addEventListener(moves, ({ target, relatedTarget }) => popupAround(target) !== popupAround(relatedTarget) && drawSoon())
   document.addEventListener('keyup', ({ key }) => (key === 'Alt' || key === 'Escape') && drawSoon())

@@ -125,7 +125,7 @@ export function accountView(into: HTMLElement, { open, tooltip, canFold }: Does)
   }
 
   return {
-    /** Draws a statement. Undefined stands for a period in which nothing was posted, and the user reads that. */
+    /** Draws a statement. Undefined: nothing was posted in the period, and the view says so. */
     show(statement: Statement | undefined) {
       if (!statement) return showText('There is no data for the selected period.')
       shown = statement
