@@ -118,16 +118,16 @@ export function accountView(into: HTMLElement, { open, tooltip, canFold }: Does)
     if (place !== undefined) void open(opened[Number(place)]!)
   })
 
-  /** Shows a sentence instead of a statement. */
-  function showText(text: string) {
+  /** Shows a sentence instead of a statement: why it can't be read ("unread"), or that there is "nothing" in it. */
+  function showText(text: string, kind: 'unread' | 'nothing' = 'unread') {
     shown = undefined
-    into.innerHTML = html`<p class="unread">${text}</p>`.text
+    into.innerHTML = html`<p class="${kind}">${text}</p>`.text
   }
 
   return {
     /** Draws a statement. Undefined: nothing was posted in the period, and the view says so. */
     show(statement: Statement | undefined) {
-      if (!statement) return showText('There is no data for the selected period.')
+      if (!statement) return showText('There is no data for the selected period.', 'nothing')
       shown = statement
       draw()
     },
