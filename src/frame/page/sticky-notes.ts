@@ -152,7 +152,7 @@ async function listAfter(view: number) {
   if (views === view) backToList()
 }
 
-/** True while a note is being saved: then it can be left without losing anything. */
+/** True while a note is being saved: then the user may leave it without being asked. */
 let isSaving = false
 
 const save = once(async () => {

@@ -1,7 +1,7 @@
 // Draws a statement or a list as a workbook.
 import { type CellStyle, type Rules, sheetName, type WorkbookCell, type WorkbookRow, type WorkbookSheet, writeWorkbook } from '../../toolkit/host/workbooks.ts'
 import type { StatementModel } from '../rules/statement-model.ts'
-import { type Cell, isDay, type Look, type Sheet, type SheetRow, sheetOf } from '../rules/statement-sheet.ts'
+import { type Cell, isShownDay, type Look, type Sheet, type SheetRow, sheetOf } from '../rules/statement-sheet.ts'
 
 const amounts = '#,##0.00;-#,##0.00'
 const [voice, mark] = ['404040', '9E9E9E']
@@ -43,7 +43,7 @@ function heightOf(cells: Cell[], widths: number[]) {
   let most = 1
   for (const { text = '', span = 1 } of cells) {
     const width = Math.max(1, widths.slice(column, column + span).reduce((sum, one) => sum + one, 0) - 2)
-    const lines = text.split('\n').reduce((sum, line) => sum + (isDay(line) ? 1 : Math.max(1, Math.ceil(line.length / width))), 0)
+    const lines = text.split('\n').reduce((sum, line) => sum + (isShownDay(line) ? 1 : Math.max(1, Math.ceil(line.length / width))), 0)
     most = Math.max(most, lines)
     column += span
   }

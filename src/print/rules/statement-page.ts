@@ -2,7 +2,7 @@
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import type { StatementModel } from './statement-model.ts'
-import { type Cell, isDay, numberOf, type Sheet, type SheetRow, sheetOf } from './statement-sheet.ts'
+import { type Cell, isShownDay, numberOf, type Sheet, type SheetRow, sheetOf } from './statement-sheet.ts'
 
 const style = html`
 body { margin: 0 1px; color: #000; font: 9pt Arial, Helvetica, sans-serif; font-variant-numeric: tabular-nums; -webkit-print-color-adjust: exact }
@@ -57,7 +57,7 @@ function cellMarkup({ layout, columns, divider }: Sheet, cell: Cell, at: number,
   const plain = layout === 'book' && isAmount && look === 'carried' // only the words of a balance stand out
   const marks = [
     (isAmount || align === 'right') && 'amount',
-    isDay(text) && 'day',
+    isShownDay(text) && 'day',
     !plain && look,
     rule,
     at + span >= columns.length && 'end',
@@ -99,7 +99,7 @@ function headMarkup({ heads, columns, divider }: Sheet) {
 /** How many letters a line of the page has room for, the longest word that isn't split, and the room for a cell's edges. */
 const letters = { portrait: 107, landscape: 159, word: 20, edges: 2 }
 const widest = ({ text = '' }: Cell) =>
-  (isDay(text) ? [text] : text.split(/\s+/)).reduce(
+  (isShownDay(text) ? [text] : text.split(/\s+/)).reduce(
     (most, word) => Math.max(most, Math.min(letters.word, word.length + 0.45 * word.replace(/[^A-Z]/g, '').length)),
     0,
   ) + letters.edges

@@ -43,7 +43,7 @@ export interface Sheet {
 }
 
 /** True for a day such as "07 May 2026", which stays on one line. */
-export const isDay = (text: string) => /^\d\d? [A-Z][a-z]{2} \d{4}$/.test(text)
+export const isShownDay = (text: string) => /^\d\d? [A-Z][a-z]{2} \d{4}$/.test(text)
 
 /** Returns the value as a number; 0 when it is none. */
 export const numberOf = (value: unknown) => (Number.isFinite(Number(value)) ? Number(value) : 0)
