@@ -143,14 +143,14 @@ export async function openSection(screen: Section['screen']) {
     { key: 'Alt+G', label: 'Search', act: '#btnSearch' },
     { key: 'Alt+E', label: 'Export Excel', act: '#btnExcel' },
     { key: 'Alt+D', label: 'Export PDF', act: '#btnPdf' },
-    {
-      key: 'Enter',
-      when: () => document.activeElement?.id === 'toDate',
+    ...['Enter', 'ArrowDown'].map(key => ({
+      key,
+      when: () => document.activeElement?.matches('.filters [type=date]') ?? false,
       act() {
         void search()
-        return false // Enter also moves on to the rows
+        return false // the key also moves on to the rows
       },
-    },
+    })),
   ])
   await page.load()
 }
