@@ -1,6 +1,7 @@
 // The start page of the GST reports: a card for each, and the whole GSTR-1 as a workbook or as the file for the GST portal.
 import { download } from '../../print/page/report-files.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
+import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { isBuilt } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -94,4 +95,9 @@ const downloadAllGSTR1Reports = once(async () => {
 const button = the<HTMLButtonElement>('#btnDownloadAllGSTR1')
 button.addEventListener('click', () => void withBusyButton(button, downloadAllGSTR1Reports))
 addKeys([{ key: 'Alt+G', label: 'GST portal file', act: '[data-gstr1-json]' }])
+focusFlow('#page', [
+  { at: '#reportSearch', Enter: '.report-card-link' },
+  { at: '#comboFromDate', Enter: '#comboToDate' },
+  { at: '#comboToDate', Enter: '#btnDownloadAllGSTR1' },
+])
 search.focus()
