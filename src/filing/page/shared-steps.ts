@@ -142,7 +142,10 @@ export function signStep<Own>(page: FilingPage<Own>, title = 'Sign: EVC or DSC')
     opened() {
       if (box('evcPan').value) return
       void ask('getOrganisation').then(({ org_pan }) => {
-        box('evcPan').value ||= (org_pan ?? '').toUpperCase()
+        const pan = box('evcPan')
+        if (pan.value) return
+        pan.value = (org_pan ?? '').toUpperCase()
+        if (pan === document.activeElement) pan.select() // the signatory may have another one
         page.redraw()
       })
     },

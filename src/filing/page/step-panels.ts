@@ -130,7 +130,9 @@ export function openStepPanels<Own>({ steps, flows, now, redraw, check }: Option
       // Whoever is choosing a period, or works in the step already, keeps the cursor.
       if (at !== current || topModal() || document.querySelector(isNewPeriod ? '.page-head :focus, .step-panel :focus' : '.step-body :focus')) return
       const boxes = [...panelOf(current).querySelectorAll<HTMLElement>('input:not([type=checkbox], [type=radio]), select, .btn-primary')]
-      boxes.find(usable)?.focus({ preventScroll: true })
+      const first = boxes.find(usable)
+      first?.focus({ preventScroll: true })
+      if (first instanceof HTMLInputElement) first.select()
     }, 30)
   }
   /** Opens the step with this key. */
