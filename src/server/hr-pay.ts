@@ -20,7 +20,7 @@ import { unaskedAdvances } from './hr-claims.ts'
 import { daysBetween, daysIn, monthFor } from './hr-days.ts'
 import { allowedEmployee, hrSettings, staffOf } from './hr-people.ts'
 import { hrAnswers } from './hr-who.ts'
-import { payBetween, payOf, savedWages, type Wage, wagesFor } from './pay-due.ts'
+import { lowestWage, payBetween, payOf, savedWages, type Wage, wagesFor } from './pay-due.ts'
 
 const sums = ['gross', 'pf', 'esi', 'rfd', 'lwf', 'pt', 'net', 'paid'] as const
 /** Adds up wages: one row for each employee. */
@@ -206,7 +206,7 @@ async function compliance(db: Database, ym: string) {
       ['pan_no', 'PAN', true],
       ['aadhaar_no', 'Aadhaar', true],
       ['uan_no', 'UAN', Number(structure?.pf_applicable) === 1],
-      ['esi_no', 'ESI no.', Number(structure?.esi_applicable) === 1 && isInsuredIn(ym, month => payFor(emp_id, month).monthly, rates)],
+      ['esi_no', 'ESI no.', Number(structure?.esi_applicable) === 1 && isInsuredIn(ym, month => lowestWage(payFor(emp_id, month)), rates)],
       ['bank_acc', 'Bank account', true],
     ] as const
     const gaps = needed.flatMap(([field, name, isNeeded]) => (isNeeded && !profileOf.get(emp_id)?.[field] ? [name] : []))

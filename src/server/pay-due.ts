@@ -164,6 +164,9 @@ export interface MonthPay {
   structure: Structure | undefined
   revisions: readonly Structure[]
 }
+/** Returns an employee's lowest monthly wage within a month. ESI goes by it: who was covered once stays so for the half-year, also after a raise. */
+export const lowestWage = ({ monthly, earner: { wage_rate }, raises: [raise] }: MonthPay) =>
+  raise && raise.was < wage_rate ? (monthly * raise.was) / wage_rate : monthly
 /** Returns a function that says what an employee earns in a month. Without a wage in HR, his salary structure counts. */
 export async function payOf(db: Database): Promise<(emp_id: number, ym: string) => MonthPay> {
   const [revised, rows, shifts] = await Promise.all([
@@ -263,7 +266,7 @@ export async function payBetween(db: Database, from: Day, to: Day) {
 
   /** Returns the PF, ESI and professional tax of `gross`. `paid`: what was paid for the same month before, for each month has limits of its own. */
   function legalOf(emp_id: number, ym: string, gross: number, paid = 0) {
-    const isInsured = isInsuredIn(ym, month => payFor(emp_id, month).monthly, rates)
+    const isInsured = isInsuredIn(ym, month => lowestWage(payFor(emp_id, month)), rates)
     const [before, after] = [paid, paid + gross].map(sum => salaryOf(roundMoney(sum), { structure: payFor(emp_id, ym).structure, rates, isInsured }))
     return { pf: after!.pf - before!.pf, esi: after!.esi - before!.esi, pt: after!.pt - before!.pt }
   }
