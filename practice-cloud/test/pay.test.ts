@@ -103,6 +103,19 @@ test('an advance is paid back from all of the last wages, also when each day is 
   expect(kept).toEqual([600, 600, 300])
 })
 
+test('the last wage pays back what the settlement has left of an advance', async () => {
+  const { db, must, hire, came, hint, enter } = await open()
+  const asha = await hire('Asha', { wage_rate: 31_000 })
+  await came(asha, '2026-12-01', '2026-12-10')
+  await db.insert('harlo_exit', { emp_id: asha, status: '2', resign_date: '2026-12-01', lwd: '2026-12-10', gratuity: 40_000 })
+  const adv_pay_id = await db.insert('adv_pay', { cus_id: asha, per_sub_id: 32, adv_date: '2026-11-02', adv_amt: 25_000, rem_adv_amt: 25_000 })
+  await db.insert('harlo_adv_req', { emp_id: asha, amount: 25_000, recover_months: 5, status: 3, adv_pay_id })
+  itIs('2026-12-12')
+  await must('applyRfdToAdvance', { emp_id: asha, rfd_amt: 20_000, date_d: '2026-12-11' })
+  await enter('2026-12-11', asha, 40_000, { rfd: 20_000, net: 20_000 })
+  expect(await hint(asha, '2026-12-12')).toMatchObject({ gross: 10_000, kept: { rfd: 5_000 } })
+})
+
 test('wages of people without a wage in HR are copied once for each period that they have worked to its end', async () => {
   const { db, hire, enter, schedule, fill } = await open()
   const [ravi, leela, mohan, usha] = await Promise.all(['Ravi', 'Leela', 'Mohan', 'Usha'].map(name => hire(name, {})))

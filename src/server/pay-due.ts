@@ -9,12 +9,13 @@ import {
   furtherSalary,
   isInsuredIn,
   keptAsBefore,
+  legalDeductions,
   monthlyGross,
   ratesOf,
+  recoveredInMonth,
   risenIn,
   type Salary,
   type Structure,
-  salaryOf,
   structureIn,
 } from '../hr/rules/salary.ts'
 import { monthOfWage, type Paid, type PaidDays, paidDays } from '../payroll/rules/paid-days.ts'
@@ -267,7 +268,7 @@ export async function payBetween(db: Database, from: Day, to: Day) {
   /** Returns the PF, ESI and professional tax of `gross`. `paid`: what was paid for the same month before, for each month has limits of its own. */
   function legalOf(emp_id: number, ym: string, gross: number, paid = 0) {
     const isInsured = isInsuredIn(ym, month => lowestWage(payFor(emp_id, month)), rates)
-    const [before, after] = [paid, paid + gross].map(sum => salaryOf(roundMoney(sum), { structure: payFor(emp_id, ym).structure, rates, isInsured }))
+    const [before, after] = [paid, paid + gross].map(sum => legalDeductions(roundMoney(sum), payFor(emp_id, ym).structure, rates, isInsured))
     return { pf: after!.pf - before!.pf, esi: after!.esi - before!.esi, pt: after!.pt - before!.pt }
   }
   /** Returns how much of these wages is for the month of their payslip itself, without what was added by hand. */
@@ -275,41 +276,45 @@ export async function payBetween(db: Database, from: Day, to: Day) {
   /** Returns how much of these wages is for the month before their payslip's. */
   const partBefore = (rows: readonly Pick<Wage, 'gross_before'>[]) => sumOf(rows.map(row => row.gross_before))
 
-  /**
-   * Returns what is kept back of a wage on the payslip of the month `ym`. `others`: the other wages on that payslip. `most`: the highest wage for this month
-   * itself. What is above it is no wage, and nothing is kept back of that.
-   */
-  function salaryFromGross(emp_id: number, ym: string, wage: Pick<Wage, 'gross' | 'gross_before'>, others: readonly Wage[], most = Number.POSITIVE_INFINITY) {
-    const { gross, gross_before } = wage
-    const { structure, earner } = payFor(emp_id, ym)
-    const his = paidDaysOf(emp_id)
-    const wages = others.filter(other => !his.isSettlement(other, ym))
-    const earlier = Math.min(ownPart(wages), most)
-    const own = Math.min(earlier + gross - gross_before, most) - earlier
-    const forMonthBefore = partBefore([wage, ...wages])
-    const whole = roundMoney(earlier + own + forMonthBefore)
-    const single = salaryOf(whole, { structure, rates, advances: advancesOf(emp_id, ym, sumOf(others.map(({ rfd }) => rfd))), isInsured: false })
-    if (structure) {
-      const [monthBefore, monthAfter] = [-1, 1].map(months => addMonths(`${ym}-01`, months).slice(0, 7)) as [string, string]
-      const wagesOf = (month: string) => his.wages.filter(row => row.ym === month)
-      const parts = [
-        legalOf(emp_id, ym, earlier),
-        legalOf(emp_id, ym, own, earlier + partBefore(wagesOf(monthAfter))),
-        legalOf(emp_id, monthBefore, forMonthBefore, ownPart(wagesOf(monthBefore))),
-      ]
-      const [pf, esi, pt] = (['pf', 'esi', 'pt'] as const).map(name => sumOf(parts.map(part => part[name]))) as [number, number, number]
-      return furtherSalary(gross, { ...single, pf, esi, pt }, others)
-    }
-    const isMonthly = earner.wage_type === 'monthly'
-    const months = [
-      ...groupsOf(
-        paidDaysOf(emp_id).wages.filter(row => row.ym < ym && row.gross > 0), // a wage cut to 0 says nothing
-        row => row.ym,
-      ),
-    ].sort(([one], [other]) => (one < other ? 1 : -1))
+  /** What a payslip pays: for its own month `earlier` and by the new wage (`own`), and for the month `before`. */
+  interface PaidOnSlip {
+    earlier: number
+    own: number
+    before: number
+  }
+  /** Returns the PF, ESI and professional tax of the payslip of `ym`. The payslips of the months beside it may pay days of the same months. */
+  function legalOfSlip(emp_id: number, ym: string, { earlier, own, before }: PaidOnSlip) {
+    const wagesOf = (month: string) => paidDaysOf(emp_id).wages.filter(row => row.ym === month)
+    const [monthBefore, monthAfter] = [-1, 1].map(months => addMonths(`${ym}-01`, months).slice(0, 7)) as [string, string]
+    const parts = [
+      legalOf(emp_id, ym, earlier),
+      legalOf(emp_id, ym, own, earlier + partBefore(wagesOf(monthAfter))),
+      legalOf(emp_id, monthBefore, before, ownPart(wagesOf(monthBefore))),
+    ]
+    return { pf: sumOf(parts.map(({ pf }) => pf)), esi: sumOf(parts.map(({ esi }) => esi)), pt: sumOf(parts.map(({ pt }) => pt)), lwf: 0 }
+  }
+  /** Returns what to keep back of the payslip of `ym` from an employee without a salary structure: as much as from his last wages. */
+  function keptAsLast(emp_id: number, ym: string, { earlier, own, before }: PaidOnSlip, others: readonly Wage[]) {
+    const isMonthly = payFor(emp_id, ym).earner.wage_type === 'monthly'
+    const wages = paidDaysOf(emp_id).wages.filter(row => row.ym < ym && row.gross > 0) // a wage cut to 0 says nothing
+    const months = [...groupsOf(wages, row => row.ym)].sort(([one], [other]) => (one < other ? 1 : -1))
     // An entry that holds a bonus, too, doesn't say how much was kept back of the wage.
     const plain = months.find(([month, rows]) => !isMonthly || rows.every(row => row.gross <= payFor(emp_id, month).monthly)) ?? months[0]
-    return furtherSalary(gross, { ...single, ...keptAsBefore(whole, plain?.[1] ?? others, isMonthly) }, others)
+    return keptAsBefore(roundMoney(earlier + own + before), plain?.[1] ?? others, isMonthly)
+  }
+
+  /**
+   * Returns what is kept back of a wage on the payslip of the month `ym`. `others`: the other wages on that payslip. `most`: the highest wage for this month
+   * itself. What is above it is no wage, and only advances are kept back of that.
+   */
+  function salaryFromGross(emp_id: number, ym: string, wage: Pick<Wage, 'gross' | 'gross_before'>, others: readonly Wage[], most = Number.POSITIVE_INFINITY) {
+    const wages = others.filter(other => !paidDaysOf(emp_id).isSettlement(other, ym))
+    const earlier = Math.min(ownPart(wages), most)
+    const own = Math.min(earlier + wage.gross - wage.gross_before, most) - earlier
+    const paid = { earlier, own, before: partBefore([wage, ...wages]) }
+    const kept = payFor(emp_id, ym).structure ? legalOfSlip(emp_id, ym, paid) : keptAsLast(emp_id, ym, paid, others)
+    const rfd = recoveredInMonth(advancesOf(emp_id, ym, sumOf(others.map(other => other.rfd))))
+    return furtherSalary(wage.gross, { ...kept, rfd }, others)
   }
 
   /** What is still to be paid for a period, and what is kept back of it. `date` and `fills` mean what they do in `unpaidIn` of `paid-days.ts`. */

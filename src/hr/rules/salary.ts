@@ -165,8 +165,9 @@ export interface Recovery {
   months: number
   left: number
 }
-/** Returns the part for a month. Parts are rounded up, so that nothing is left after the last month. */
-const partOf = ({ amount, months, left }: Recovery) => Math.min(Math.ceil(roundMoney(amount) * (100 / Math.max(months, 1)) - 1e-6) / 100, Math.max(left, 0))
+/** Returns how much of the advances is recovered in a month. Each part is rounded up, so that nothing is left after the last month. */
+export const recoveredInMonth = (advances: readonly Recovery[]) =>
+  sumOf(advances.map(({ amount, months, left }) => Math.min(Math.ceil(roundMoney(amount) * (100 / Math.max(months, 1)) - 1e-6) / 100, Math.max(left, 0))))
 
 export interface Salary {
   gross: number
@@ -180,33 +181,17 @@ export interface Salary {
   pt: number
   net: number
 }
-interface Terms {
-  structure?: Structure | undefined
-  rates: Rates
-  advances?: readonly Recovery[]
-  /** ESI covers the employee. */
-  isInsured: boolean
-}
-/**
- * Returns the salary for a gross: PF, ESI, professional tax (`pt`), the part of `advances` that is paid back (`rfd`), and the net. Without a salary structure
- * only advances are kept back.
- */
-export function salaryOf(gross: number, { structure, rates, advances = [], isInsured }: Terms): Salary {
+/** Returns the PF, ESI and professional tax (`pt`) of a month's gross; 0 without a salary structure. `isInsured`: ESI covers the employee. */
+export function legalDeductions(gross: number, structure: Structure | undefined, rates: Rates, isInsured: boolean) {
   const whole = monthlyGross(structure)
   const basic = whole > 0 ? (gross * structure!.basic) / whole : gross
   const applies = (name: 'pf_applicable' | 'esi_applicable' | 'pt_applicable') => Number(structure?.[name]) === 1
-  const pf = applies('pf_applicable') ? roundMoney((Math.min(basic, rates.pf_wage_ceiling) * rates.pf_rate) / 100) : 0
-  const esi = applies('esi_applicable') && isInsured ? roundMoney((gross * rates.esi_rate) / 100) : 0
   const slab = rates.pt_slabs.findLast(({ from }) => gross > 0 && gross >= Number(from))
-  const pt = applies('pt_applicable') && slab && Math.floor(gross) <= Number(slab.to) ? Number(slab.amt) : 0
-  const left = roundMoney(gross - pf - esi - pt)
-  const rfd = roundMoney(
-    Math.min(
-      advances.reduce((sum, advance) => sum + partOf(advance), 0),
-      Math.max(left, 0),
-    ),
-  )
-  return { gross, pf, esi, rfd, lwf: 0, pt, net: roundMoney(left - rfd) }
+  return {
+    pf: applies('pf_applicable') ? roundMoney((Math.min(basic, rates.pf_wage_ceiling) * rates.pf_rate) / 100) : 0,
+    esi: applies('esi_applicable') && isInsured ? roundMoney((gross * rates.esi_rate) / 100) : 0,
+    pt: applies('pt_applicable') && slab && Math.floor(gross) <= Number(slab.to) ? Number(slab.amt) : 0,
+  }
 }
 
 /**

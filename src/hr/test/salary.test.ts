@@ -7,9 +7,10 @@ import {
   gratuityOf,
   isInsuredIn,
   keptAsBefore,
+  legalDeductions,
   newProfileWage,
+  recoveredInMonth,
   type Structure,
-  salaryOf,
   structureIn,
   wageIn,
 } from '../rules/salary.ts'
@@ -21,16 +22,13 @@ const pt_slabs = [
 ]
 const rates = { pf_rate: 12, pf_wage_ceiling: 15_000, esi_rate: 0.75, esi_gross_ceiling: 21_000, min_wage_monthly: 0, pt_slabs }
 
-test('a salary is the gross less PF, ESI, professional tax and advances', () => {
-  const terms = { structure, rates, isInsured: false }
-  expect(salaryOf(26_000, terms)).toEqual({ gross: 26_000, pf: 1_800, esi: 0, rfd: 0, lwf: 0, pt: 200, net: 24_000 })
-  const advances = [{ amount: 10_000, months: 3, left: 2_500 }]
-  expect(salaryOf(26_000, { ...terms, advances })).toMatchObject({ rfd: 2_500, net: 21_500 })
-  expect(salaryOf(26_000, { ...terms, advances: [{ amount: 10_000, months: 3, left: 10_000 }] })).toMatchObject({ rfd: 3_333.34 })
-  expect(salaryOf(14_000, { ...terms, isInsured: true })).toMatchObject({ pf: 1_200, esi: 105, pt: 0 })
-  expect(salaryOf(24_999.5, terms)).toMatchObject({ pt: 0 })
-  expect(salaryOf(10_000, { ...terms, structure: { pf_applicable: 1 } as Structure })).toMatchObject({ pf: 1_200 }) // a structure with ticks only
-  expect(salaryOf(1_000, { rates, isInsured: false, advances })).toMatchObject({ pf: 0, rfd: 1_000, net: 0 }) // the net is never below 0
+test('PF, ESI and professional tax follow from the gross and its structure, and advances are recovered in equal parts', () => {
+  const legal = (gross: number, isInsured = false, own = structure) => legalDeductions(gross, own, rates, isInsured)
+  expect(legal(26_000)).toEqual({ pf: 1_800, esi: 0, pt: 200 })
+  expect(legal(14_000, true)).toEqual({ pf: 1_200, esi: 105, pt: 0 })
+  expect(legal(24_999.5)).toMatchObject({ pt: 0 })
+  expect(legal(10_000, false, { pf_applicable: 1 } as Structure)).toMatchObject({ pf: 1_200 }) // a structure with ticks only
+  expect([2_500, 10_000].map(left => recoveredInMonth([{ amount: 10_000, months: 3, left }]))).toEqual([2_500, 3_333.34])
 })
 
 test('ESI covers the legal half-year in which a monthly wage was within the ceiling', () => {
@@ -40,10 +38,11 @@ test('ESI covers the legal half-year in which a monthly wage was within the ceil
 })
 
 test('several wages of a month keep back as much as a single one; without a salary structure as much as the month before', () => {
-  const whole = salaryOf(26_000, { structure, rates, isInsured: false })
-  const first = furtherSalary(20_000, salaryOf(20_000, { structure, rates, isInsured: false }), [])
-  const rest = furtherSalary(6_000, whole, [first])
-  expect([first.pf + rest.pf, first.pt + rest.pt, first.net + rest.net]).toEqual([whole.pf, whole.pt, whole.net])
+  const [part, whole] = [20_000, 26_000].map(gross => ({ ...legalDeductions(gross, structure, rates, false), lwf: 0, rfd: 0 }))
+  const first = furtherSalary(20_000, part!, [])
+  const rest = furtherSalary(6_000, whole!, [first])
+  expect([first.pf + rest.pf, first.pt + rest.pt, first.net + rest.net]).toEqual([1_800, 200, 24_000])
+  expect(furtherSalary(1_000, { ...whole!, rfd: 2_500 }, [])).toMatchObject({ pf: 1_000, rfd: 0, net: 0 }) // the net is never below 0
   const last = { gross: 10_000, pf: 1_200, esi: 75, pt: 200, lwf: 10, rfd: 500, net: 8_015 }
   const bonus = { gross: 5_000, pf: 0, esi: 0, pt: 0, lwf: 0, rfd: 0, net: 5_000 }
   expect(keptAsBefore(8_000, [last, bonus], true)).toEqual({ pf: 960, esi: 60, pt: 200, lwf: 10 })
