@@ -48,7 +48,7 @@ export function greetingChanges({ showChanged, reload }: After) {
     async remove(event: Greeting) {
       const { length } = event.media ?? []
       const text = `“${greetingName(event)}” on ${longDate(event.event_date ?? '')} and its ${length} photo / video file(s) will be removed for every client.`
-      if (!(await ui.ask({ title: 'Delete event?', text, yes: 'Delete event', no: 'Cancel' }))) return
+      if (!(await ui.ask({ title: 'Delete event?', text, yes: 'Delete event', no: 'Cancel', loses: true }))) return
       const why = refusal(await ask('eventDelete', event.id!), 'Could not delete')
       if (why) return refused(why)
       ui.toast('Event deleted')
@@ -57,7 +57,7 @@ export function greetingChanges({ showChanged, reload }: After) {
     /** Deletes the photo or video with this id, if the user agrees. */
     async removeFile(id: number) {
       const text = 'The photo / video is removed from the event for every client.'
-      if (!(await ui.ask({ title: 'Delete this file?', text, yes: 'Delete file', no: 'Cancel' }))) return
+      if (!(await ui.ask({ title: 'Delete this file?', text, yes: 'Delete file', no: 'Cancel', loses: true }))) return
       const reply = await ask('eventMediaDelete', id)
       const why = refusal(reply, 'Could not delete')
       if (why) return refused(why)

@@ -159,7 +159,7 @@ async function move(lesson: Lesson, by: number) {
 
 async function remove({ id, title }: Lesson) {
   const text = html`<b>${title}</b><br>It will disappear from every client's Tutorials list.`
-  if (!(await ui.ask({ title: 'Delete this video?', text, yes: 'Delete', no: 'Cancel' }))) return
+  if (!(await ui.ask({ title: 'Delete this video?', text, yes: 'Delete', no: 'Cancel', loses: true }))) return
   const why = refusal(await ask('tutorialDelete', id), 'Could not delete')
   if (why) ui.toast(why, 'error')
   else ui.toast('Video deleted')

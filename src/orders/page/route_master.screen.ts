@@ -149,7 +149,7 @@ function open(chosen?: Route) {
 
 /** Opens another route, or a new one, after asking about unsaved changes. */
 async function leadTo(chosen?: Route) {
-  const question = { title: 'Discard changes?', text: 'The route you are editing has unsaved changes.', yes: 'Discard', no: 'Keep editing' }
+  const question = { title: 'Discard changes?', text: 'The route you are editing has unsaved changes.', yes: 'Discard', no: 'Keep editing', loses: true }
   if (!isChanged || (await ui.ask(question))) open(chosen)
 }
 

@@ -244,7 +244,7 @@ const save = once(async (row: ClassFee) => {
 const saveHere = () => void save(list.rowOf(document.activeElement)!)
 
 async function remove({ id }: ClassFee) {
-  if (!(await ui.ask({ title: 'Are you sure?', text: 'This fee assignment will be removed', yes: 'Yes, delete', no: 'Cancel', icon: 'warning' }))) return
+  if (!(await ui.ask({ title: 'Are you sure?', text: 'This fee assignment will be removed', yes: 'Yes, delete', no: 'Cancel', loses: true }))) return
   const { success, message } = await ui.busy('Deleting...', () => ask('deleteClassFeeMapping', id))
   if (!success) return ui.alert('Failed', message || 'Could not delete', 'error')
   ui.toast('Deleted', 'success', '', 1200)

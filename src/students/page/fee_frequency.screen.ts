@@ -102,7 +102,7 @@ const save = once(async () => {
 
 async function remove(fee: Fee) {
   const text = `Remove the saved frequency setting for "${fee.prod_name}"?`
-  if (!(await ui.ask({ title: 'Are you sure?', text, yes: 'Yes, remove', no: 'Cancel', icon: 'warning' }))) return
+  if (!(await ui.ask({ title: 'Are you sure?', text, yes: 'Yes, remove', no: 'Cancel', loses: true }))) return
   const { success, message } = await ui.busy('Removing...', () => ask('deleteProductFrequency', fee.saved!.id))
   if (!success) return ui.alert('Failed', message || 'Could not remove setting', 'error')
   boxes.clear(fee)

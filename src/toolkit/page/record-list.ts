@@ -96,7 +96,7 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
   async function remove(row: R) {
     const why = await ui.busy(`Checking ${name}...`, async () => options.keeps?.(row))
     if (why) return ui.alert('Not Allowed', why)
-    if (!(await ui.ask({ title: 'Are you sure?', text: `This ${name} will be deleted`, yes: 'Yes, delete', no: 'Cancel', icon: 'warning' }))) return
+    if (!(await ui.ask({ title: 'Are you sure?', text: `This ${name} will be deleted`, yes: 'Yes, delete', no: 'Cancel', loses: true }))) return
     const answer = await ui.busy(`Deleting ${name}...`, () => options.remove(row))
     if (answer !== true) return tellFault('Not Deleted', answer)
     if (editing?.id === row.id) open()
