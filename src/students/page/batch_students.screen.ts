@@ -5,6 +5,7 @@ import { student } from '../../masters/rules/party.ts'
 import { studentLike } from '../../masters/rules/student.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
+import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { needed } from '../../toolkit/page/needed.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
 import { recordList } from '../../toolkit/page/record-list.ts'
@@ -18,7 +19,7 @@ import { choiceBoxes, fillChoice, idOf, selectOf, textOf } from './class-choices
 import { academicYearsPopup, batchesPopup } from './kept-lists.ts'
 import './students.css'
 
-show(html`<div class="page-head"><h1>Batch & Students</h1><span class="badge-soft" id="listOf"></span><input type="search" id="studentSearch" class="form-control list-search" placeholder="Search student..." autocomplete="off">
+show(html`<div class="page-head"><h1>Batch & Students</h1><span class="badge-soft" id="listOf"></span><input type="search" id="studentSearch" class="form-control list-search" placeholder="Search student..." autocomplete="off" disabled>
     <span class="head-tools"></span><button type="button" class="btn btn-quiet" id="addBatchBtn">Add Batch</button><button type="button" class="btn btn-quiet" id="addYearBtn">Add Academic Year</button></div>
   <p class="muted school-hint">Create batches, manage academic years, and enrol students</p>
   <div class="sheet school-choices"><p class="muted">Select a class, batch, and academic year to manage students</p>${choiceBoxes(['class', 'batch', 'year'])}<div class="school-files"><span>Import students from Excel file</span><button type="button" class="btn btn-quiet" id="uploadExcelBtn">Upload Excel</button>
@@ -94,11 +95,16 @@ const list = recordList<Classmate, Classmate>(the('#students'), {
 function changed() {
   const isOpen = isComplete()
   the('#contextNotice').hidden = isOpen
+  the<HTMLInputElement>('#studentSearch').disabled = !isOpen
   list.form.inert = !isOpen
   the('#listOf').textContent = isOpen ? `${textOf('class')} - Batch ${textOf('batch')}` : ''
   return list.reload()
 }
 for (const choice of ['class', 'batch', 'year'] as const) selectOf(choice).addEventListener('change', () => void changed())
+focusFlow('.school-choices', [
+  { at: '[data-for=classSelect]', Enter: '[data-for=batchSelect]' },
+  { at: 'input', Enter: '#cus_name' },
+])
 
 const openBatches = batchesPopup(async () => (await fillChoice('batch')) || (await changed()))
 const openYears = academicYearsPopup(() => fillChoice('year', true))

@@ -187,7 +187,12 @@ async function showEarlierPlan(error: unknown) {
 }
 let reading: Promise<unknown> = Promise.resolve()
 const load = () => (reading = showPlan(asked()).catch(showEarlierPlan))
-for (const select of [selectOf('class'), selectOf('year'), the('#periodSelect')]) select.addEventListener('change', () => void load())
+for (const select of [selectOf('year'), the('#periodSelect')]) select.addEventListener('change', () => void load())
+selectOf('class').addEventListener('change', async () => {
+  await load()
+  if (document.activeElement?.matches('[data-for=classSelect]')) body.querySelector<HTMLElement>('[data-box=product]')?.focus()
+})
+focusFlow('.school-choices', [{ at: 'input:not([data-for=classSelect])', Enter: along('input') }])
 
 function missing(says: string, box: string, at: number) {
   ui.toast(says, 'warning')
@@ -219,6 +224,7 @@ const save = once(async () => {
     return ui.alert('Save Failed', error.message, 'error')
   }
   await load()
+  selectOf('class').focus()
   ui.toast('Saved Successfully', 'success', 'The data has been saved successfully.')
 })
 the('#savePlanBtn').addEventListener('click', () => void save())

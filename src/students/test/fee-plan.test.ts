@@ -61,8 +61,7 @@ test('choices that are typed ahead count while an earlier plan is still being re
   await page.focus('[data-for=yearSelect]')
   for (const choice of ['2025-26', 'Monthly', 'Class 3']) {
     await page.keyboard.type(choice)
-    await page.keyboard.press('Enter')
-    await page.keyboard.press('Tab')
+    await page.keyboard.press('Enter') // leads to the next box
   }
   await page.waitForSelector('#planRows ::-p-text(Aarav Shetty)')
   const chosen = await page.$$eval('#yearSelect, #periodSelect, #classSelect', selects =>

@@ -186,11 +186,9 @@ test('students from a workbook are imported once, without an error, when the but
 test('students are entered one after the other without a pause, however far the server is', async () => {
   const { page, cloud } = await openScreen('batch_students', { company: 'NIVRA4' })
   await page.waitForFunction(() => ['classSelect', 'batchSelect'].every(id => (document.getElementById(id) as HTMLSelectElement).options.length > 1))
-  for (const id of ['classSelect', 'batchSelect']) await page.select(`#${id}`, '1')
-  await page.waitForFunction(() => document.querySelector('#listOf')?.textContent?.includes('LKG'))
+  await page.waitForFunction(() => document.activeElement?.matches('[data-for=classSelect]'))
   cloud.misbehave('getStudentsByBatch_desk', 'far')
-  await page.focus('#cus_name')
-  for (const text of ['Asha Rao', '31', 'Ravi', '9845011111', 'Mysuru', '', '', 'Zoya Khan', '32', 'Imran', '9845022222', 'Mysuru', '', '']) {
+  for (const text of ['LKG', '2025-26', 'Asha Rao', '31', 'Ravi', '9845011111', 'Mysuru', '', '', 'Zoya Khan', '32', 'Imran', '9845022222', 'Mysuru', '', '']) {
     await page.keyboard.type(text)
     await page.keyboard.press('Enter') // the last one of each is on the button
   }
