@@ -60,7 +60,8 @@ function go(step: number) {
   the('#stepBack').hidden = steps.now === 0
   the('#stepNext').textContent = steps.now === 3 ? 'Confirm & Generate' : 'Next'
   sayTotal()
-  steps.panels[steps.now]!.querySelector<HTMLElement>('input:not([type=hidden])')?.focus()
+  const box = steps.panels[steps.now]!.querySelector<HTMLElement>('input:not([type=hidden])')
+  ;(box ?? the('#stepNext')).focus()
 }
 
 /** For each step what happens on Next. True when the next step may open. */
