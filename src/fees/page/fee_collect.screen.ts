@@ -1,4 +1,5 @@
 // Fee Collection: what students' fee bills have left open, and the receipts for it.
+import { classAndRoll } from '../../masters/rules/student.ts'
 import { pendingScreen } from '../../settlements/page/pending-list.ts'
 import { receivables, receiving } from '../../settlements/page/receivables.ts'
 import { billEntry } from '../../settlements/rules/pending.ts'
@@ -15,8 +16,12 @@ await pendingScreen({
   kinds: [
     {
       async read({ cus_id, fd, td }) {
-        const bills = await must('getFeepenList', { cus_id: cus_id || null, fd: fd || '1970-01-01', td: td || today(new Date()) })
-        return { rows: (await toldApart(bills, ({ cus_id }) => cus_id)).map(bill => billEntry(bill)) }
+        const listed = await must('getFeepenList', { cus_id: cus_id || null, fd: fd || '1970-01-01', td: td || today(new Date()) })
+        const bills = await toldApart(listed, ({ cus_id }) => cus_id)
+        const students = new Map(bills.map(({ cus_name, cus_id }) => [cus_name, cus_id]))
+        const shared = new Set(bills.filter(({ cus_name, cus_id }) => students.get(cus_name) !== cus_id).map(({ cus_name }) => cus_name))
+        // On the page a name is one card. In files each student has a total of his own.
+        return { rows: bills.map(bill => ({ ...billEntry(bill), ...(shared.has(bill.cus_name) && { party: `${bill.cus_name} (${classAndRoll(bill)})` }) })) }
       },
       find: async typed => toldApart(await ask('getFeeCustomers', typed), ({ id }) => id),
       heads: ['Students', 'Receipt'],
