@@ -100,6 +100,7 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
     const answer = await ui.busy(`Deleting ${name}...`, () => options.remove(row))
     if (answer !== true) return tellFault('Not Deleted', answer)
     if (editing?.id === row.id) open()
+    form.focus() // the button that had the cursor is gone
     ui.toast('Deleted', 'success', `${word} deleted successfully`, 1300)
     await Promise.all([reload(), options.changed?.()])
   }
