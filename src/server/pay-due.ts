@@ -7,6 +7,7 @@ import { besideWages, isSettlementAmount, WITHDRAWN } from '../hr/rules/exits.ts
 import {
   earlierRevision,
   furtherSalary,
+  halfYearUntil,
   isInsuredIn,
   keptAsBefore,
   legalDeductions,
@@ -267,7 +268,9 @@ export async function payBetween(db: Database, from: Day, to: Day) {
 
   /** Returns the PF, ESI and professional tax of `gross`. `paid`: what was paid for the same month before, for each month has limits of its own. */
   function legalOf(emp_id: number, ym: string, gross: number, paid = 0) {
-    const isInsured = isInsuredIn(ym, month => lowestWage(payFor(emp_id, month)), rates)
+    // Where the month before is paid, too, its ESI says nothing about this half-year.
+    const hadEsi = paidDaysOf(emp_id).wages.some(row => row.esi > 0 && row.gross_before === 0 && halfYearUntil(ym).includes(row.ym))
+    const isInsured = hadEsi || isInsuredIn(ym, month => lowestWage(payFor(emp_id, month)), rates) // a raise may count for earlier months
     const [before, after] = [paid, paid + gross].map(sum => legalDeductions(roundMoney(sum), payFor(emp_id, ym).structure, rates, isInsured))
     return { pf: after!.pf - before!.pf, esi: after!.esi - before!.esi, pt: after!.pt - before!.pt }
   }

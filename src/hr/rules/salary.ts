@@ -194,14 +194,16 @@ export function legalDeductions(gross: number, structure: Structure | undefined,
   }
 }
 
+/** Returns the months of a legal half-year up to `ym`, the latest first. Half-years begin in April and October. */
+export const halfYearUntil = (ym: string) => Array.from({ length: ((Number(ym.slice(5)) + 2) % 6) + 1 }, (_, ago) => addMonths(`${ym}-01`, -ago).slice(0, 7))
 /**
  * True when ESI covers the employee in the month `ym`. For that, the wage of `ym` or of an earlier month in the same half-year must have been within the
- * ceiling. Half-years begin in April and October. `wageIn` returns the wage of a month, 0 without pay.
+ * ceiling. `wageIn` returns the wage of a month, 0 without pay.
  */
-export function isInsuredIn(ym: string, wageIn: (ym: string) => number, { esi_gross_ceiling }: Rates) {
-  const since = (Number(ym.slice(5)) + 2) % 6 // how many months of the half-year are over
-  return Array.from({ length: since + 1 }, (_, ago) => wageIn(addMonths(`${ym}-01`, -ago).slice(0, 7))).some(wage => wage > 0 && wage <= esi_gross_ceiling)
-}
+export const isInsuredIn = (ym: string, wageIn: (ym: string) => number, { esi_gross_ceiling }: Rates) =>
+  halfYearUntil(ym)
+    .map(wageIn)
+    .some(wage => wage > 0 && wage <= esi_gross_ceiling)
 
 const kept = ['pf', 'esi', 'pt', 'lwf', 'rfd'] as const
 /** Returns the sum of all that is kept back of a salary. */
