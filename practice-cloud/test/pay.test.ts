@@ -305,15 +305,20 @@ test('a raise in the middle of a month counts from the day of its revision on, a
   expect((await sheet('2026-10')).rows).toEqual([])
 })
 
-test('whoever was covered by ESI stays so for the half-year, also after a raise that counts for all of it', async () => {
+test('whoever was covered by ESI stays so for the half-year, also after a raise that counts for all of it, and no longer', async () => {
   const { hire, came, must, sheet, enter } = await open()
-  const asha = await hire('Asha', { wage_rate: 20_000 }, half(20_000))
-  await came(asha, '2026-10-01', '2027-04-30')
+  const people = [await hire('Asha', { wage_rate: 20_000 }, half(20_000)), await hire('Bina', { wage_rate: 20_000 })] // Bina’s deductions are repeated
+  for (const emp_id of people) await came(emp_id, '2026-10-01', '2027-04-30')
   itIs('2026-11-01')
-  await enter('2026-10-31', asha, 20_000, { esi: 150, net: 19_850 })
-  await must('harloProfileSave_desk', { emp_id: asha, profile: { wage_rate: 22_000, wage_from: '2026-10-01' } })
+  for (const emp_id of people) {
+    await enter('2026-10-31', emp_id, 20_000, { esi: 150, net: 19_850 })
+    await must('harloProfileSave_desk', { emp_id, profile: { wage_rate: 22_000, wage_from: '2026-10-01' } })
+  }
   itIs('2027-05-01')
-  expect([await sheet('2027-03'), await sheet('2027-04')].map(({ rows }) => rows[0]!.esi)).toEqual([165, 0])
+  expect([await sheet('2027-03'), await sheet('2027-04')].map(({ rows }) => rows.map(({ esi }) => esi))).toEqual([
+    [165, 165],
+    [0, 0],
+  ])
 })
 
 test('a daily wage that rises in the middle of a month counts from the day on that was said with it', async () => {

@@ -266,12 +266,15 @@ export async function payBetween(db: Database, from: Day, to: Day) {
     })
   }
 
-  /** Returns the PF, ESI and professional tax of `gross`. `paid`: what was paid for the same month before, for each month has limits of its own. */
-  function legalOf(emp_id: number, ym: string, gross: number, paid = 0) {
+  /** True when ESI covers an employee in a month. Once covered, he stays so until the half-year ends, also after a raise that counts for all of it. */
+  function isInsured(emp_id: number, ym: string) {
     // Where the month before is paid, too, its ESI says nothing about this half-year.
     const hadEsi = paidDaysOf(emp_id).wages.some(row => row.esi > 0 && row.gross_before === 0 && halfYearUntil(ym).includes(row.ym))
-    const isInsured = hadEsi || isInsuredIn(ym, month => lowestWage(payFor(emp_id, month)), rates) // a raise may count for earlier months
-    const [before, after] = [paid, paid + gross].map(sum => legalDeductions(roundMoney(sum), payFor(emp_id, ym).structure, rates, isInsured))
+    return hadEsi || isInsuredIn(ym, month => lowestWage(payFor(emp_id, month)), rates)
+  }
+  /** Returns the PF, ESI and professional tax of `gross`. `paid`: what was paid for the same month before, for each month has limits of its own. */
+  function legalOf(emp_id: number, ym: string, gross: number, paid = 0) {
+    const [before, after] = [paid, paid + gross].map(sum => legalDeductions(roundMoney(sum), payFor(emp_id, ym).structure, rates, isInsured(emp_id, ym)))
     return { pf: after!.pf - before!.pf, esi: after!.esi - before!.esi, pt: after!.pt - before!.pt }
   }
   /** Returns how much of these wages is for the month of their payslip itself, without what was added by hand. */
@@ -303,7 +306,8 @@ export async function payBetween(db: Database, from: Day, to: Day) {
     const months = [...groupsOf(wages, row => row.ym)].sort(([one], [other]) => (one < other ? 1 : -1))
     // An entry that holds a bonus, too, doesn't say how much was kept back of the wage.
     const plain = months.find(([month, rows]) => !isMonthly || rows.every(row => row.gross <= payFor(emp_id, month).monthly)) ?? months[0]
-    return keptAsBefore(roundMoney(earlier + own + before), plain?.[1] ?? others, isMonthly)
+    const kept = keptAsBefore(roundMoney(earlier + own + before), plain?.[1] ?? others, isMonthly)
+    return { ...kept, esi: isInsured(emp_id, ym) ? kept.esi : 0 }
   }
 
   /**
