@@ -97,6 +97,25 @@ test('a whole date can be typed wherever the box was clicked', async () => {
   expect((await heard(page)).filter(event => /\d{5}/.test(event))).toEqual([])
 })
 
+test('a day beyond the end of its month becomes the last one of that month', async () => {
+  const page = await openBoxes('<input type="date" id="day" class="form-control"><input id="next">')
+  for (const [before, typed, after] of [
+    ['2026-12-24', '31112026', '2026-11-30'],
+    ['', '30/2/28', '2028-02-29'],
+    ['2026-12-24', '3109', '2026-09-30'],
+    ['2026-11-24', '31', '2026-11-30'],
+    ['', '3111', ''], // of which year?
+    ['2026-12-31', '', '2026-12-31'],
+  ] as const) {
+    await page.$eval('#day', (box, day) => void ((box as HTMLInputElement).value = day), before)
+    await page.focus('#day')
+    await page.keyboard.type(typed)
+    await page.focus('#next')
+    expect([typed, await value(page, '#day')]).toEqual([typed, after])
+  }
+  await page.waitForSelector('.say-toast ::-p-text(November has 30 days. Date set to 30/11/2026.)')
+})
+
 test('the mouse opens the calendar, turns its pages, and picks or clears a date', async () => {
   const page = await openBoxes(
     '<input type="date" id="day" class="form-control" value="2026-08-12"><input type="date" id="must" class="form-control" required>',
