@@ -30,6 +30,9 @@ const figure = (column: Column<never>, value: number) => (column.kind === 'amoun
 /** Returns a cell's value as plain text, without its markup. */
 export const markupText = (value: LineCells[string] = '') => (typeof value === 'object' ? lineText(value) : String(value))
 
+/** Writes an amount without its ₹, so that a workbook can add it up: "₹ 28,663.00" → "28,663.00", "− ₹ 500.00" → "-500.00". */
+const bareFigure = (text: string) => text.replace(/^(−?) *₹ *(?=[\d,.]+$)/, (_, minus) => (minus ? '-' : ''))
+
 /** Columns with such a heading have long texts, and get more width. */
 const longTexts = /particular|account|name|ledger|narration|description|remark|address/i
 
@@ -64,7 +67,7 @@ export function listModel<Row>({ title, columns, found, sums, about, isFiltered,
     const from = first < 0 ? shown.length : Math.max(1, first)
     const value = (column: Column<Row>) => {
       const given = cells[column.name]
-      return given === undefined ? '' : typeof given === 'number' ? figure(column as never, given) : markupText(given)
+      return given === undefined ? '' : typeof given === 'number' ? figure(column as never, given) : bareFigure(markupText(given))
     }
     const text = markupText(line.text(records))
     return { kind: line.kind === 'head' ? 'group' : 'total', cells: [{ text, span: from + 1 }, ...shown.slice(from).map(column => ({ text: value(column) }))] }

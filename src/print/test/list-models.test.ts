@@ -66,6 +66,8 @@ test('a list’s file has all that the list shows: groups, second lines, details
         rows => ({ sum: (rows as Bill[]).reduce((all, { sum }) => all + sum, 0) }),
       ),
       ...bills,
+      new Line('sum', 'Less: credit', () => ({ sum: '− ₹ 1,500.00' })),
+      new Line('sum', 'Outstanding', () => ({ sum: html`<b>₹ 20.50</b>` })),
     ],
     sums: { sum: 1520.5 },
     about: ['01 Dec 2026', '', 'Filtered: x'],
@@ -78,6 +80,8 @@ test('a list’s file has all that the list shows: groups, second lines, details
     '1 | 7 (Estimated) | Rao & Sons\nby Asha | 1,500.00 | ',
     '2 | 8 (Estimated) | Anand\nby Asha | 20.50 | Cancelled',
     ' | Note: Back gate',
+    'Less: credit | -1,500.00 | ',
+    'Outstanding | 20.50 | ',
     'Total | 1,520.50 | ',
   ])
   expect(model).toMatchObject({ period: '01 Dec 2026  |  Filtered: x', fileBase: 'Bills_more_Filtered', rowLines: true, orientation: 'portrait' })
