@@ -77,7 +77,8 @@ function holdsAmount(box: HTMLInputElement) {
   if (type !== 'number' && type !== 'text') return false
   if (box.value.includes(',') || box.matches(groupsItself) || box.closest('[data-no-comma], .no-comma')) return false
   const words = describing.map(name => box.getAttribute(name) ?? '').join(' ')
-  return !otherThings.test(words) && (type === 'number' || (amounts.test(words) && isPlainAmount(box.value)))
+  const isAmount = box.inputMode === 'decimal' || amounts.test(words)
+  return !otherThings.test(words) && (type === 'number' || (isAmount && isPlainAmount(box.value)))
 }
 
 const keyboardAdded = new WeakSet<HTMLInputElement>()

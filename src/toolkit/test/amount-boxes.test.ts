@@ -133,7 +133,7 @@ test('a text box groups amounts until something else is typed into it', async ()
 test('boxes for names and codes, and those that group amounts themselves, stay as they are', async () => {
   const page = await open()
   const marked = await page.$$eval('input', boxes => boxes.filter(box => box.matches('[data-inr-num], [data-inr-amt]')).map(box => box.id))
-  expect(marked).toEqual(['qty', 'cash_amt'])
+  expect(marked).toEqual(['qty', 'cash_amt', 'gross'])
 })
 
 test('a currency box holds the grouped text itself', async () => {

@@ -6,7 +6,8 @@ show(html`<form id="bill" class="sheet p-3">
   <input type="number" class="form-control" id="qty" name="qty" step="0.01" min="1" max="20000" value="1234.5">
   <input class="form-control" id="cash_amt" name="amount" value="5000">
   <p><input id="walkinName"><input type="number" id="pincode"><input id="modal_cash"><input id="sum_total" value="1,000">
-    <input type="number" class="currency-input" id="fee" value="1234"><span data-no-comma><input type="number" id="plain_rate"></span></p>
+    <input type="number" class="currency-input" id="fee" value="1234"><span data-no-comma><input type="number" id="plain_rate"></span>
+    <input inputmode="decimal" aria-label="Gross" id="gross"></p>
 </form>
 <div id="around"><table class="table"><tbody><tr><td id="amount">
   175300.00
