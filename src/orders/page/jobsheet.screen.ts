@@ -67,7 +67,6 @@ const list = listTable<JobSheetRow>({
   bodyId: 'jobTableBody',
   number: false,
   grows: true,
-  ownCreated: true,
   columns: [
     { name: 'job_date', head: 'Job date', kind: 'date', show: ({ job_date }) => dashedDay(job_date) || '-' },
     { name: 'cus_name', head: 'Customer', rest: true, show: ({ cus_name }) => cus_name || '-' },

@@ -12,9 +12,10 @@ import './attendance.css'
 show(html`<div class="page-head"><h1>Employees of the Staff App</h1><div class="head-tools"><button type="button" class="btn btn-quiet" id="importEmployees">Import Employees</button></div></div>
   <h2 class="staff-head">Staff</h2><section id="staff"></section><h2 class="staff-head">Workers</h2><section id="workers"></section>`)
 
-const listOf = (into: string, empty: string) =>
+const listOf = (into: string, title: string, empty: string) =>
   listTable<AppEmployee>({
     into: the(into),
+    title,
     record: ({ employeeId }) => `staff:${employeeId}`,
     columns: [
       { name: 'employeeId', head: 'Employee ID' },
@@ -25,7 +26,7 @@ const listOf = (into: string, empty: string) =>
     ],
     empty,
   })
-const [staff, workers] = [listOf('#staff', 'No Staff Records'), listOf('#workers', 'No Worker Records')]
+const [staff, workers] = [listOf('#staff', 'Staff', 'No Staff Records'), listOf('#workers', 'Workers', 'No Worker Records')]
 
 async function load() {
   const all = must('getEmployees')
