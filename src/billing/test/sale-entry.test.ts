@@ -267,12 +267,15 @@ test('a line takes its discount, its serial numbers and its end', async () => {
   await at('#productSearch')
   expect((await bill(1, 3))[0]).toMatchObject({ discPercentage: 6.25, productDiscount: 5.4, amount: 81 })
 
+  await page.click('[data-field=qty]', { clickCount: 2 })
+  await type('4')
   await page.click('[data-does=serial]')
   await page.waitForSelector('#serialText')
   await type('A1')
   await told()
+  await at('[data-field=qty]')
   await scan(salt!.barcode) // a line with serial numbers stays as it is
-  expect((await bill(2, 4)).map(({ serial_num }) => serial_num)).toEqual(['A1', ''])
+  expect((await bill(2, 5)).map(({ serial_num }) => serial_num)).toEqual(['A1', ''])
 
   await page.click('[data-index="0"][data-field=qty]')
   await alt('r')
@@ -280,6 +283,11 @@ test('a line takes its discount, its serial numbers and its end', async () => {
   await bill(1, 1)
   await at('#productSearch')
   expect(await text('#roundedGrandTotal')).toBe('29.00')
+  await page.click('[data-field=qty]', { clickCount: 2 })
+  await type('5')
+  await page.click('[data-does=remove]')
+  await bill(0, 0)
+  await at('#productSearch')
 })
 
 test('the customer decides the kind of tax; a walk-in customer is named on the bill', async () => {

@@ -1,5 +1,5 @@
 // The bill's lines, one row each. Rows are changed in place, so that the cursor stays where the user is typing.
-import { focusQuietly } from '../../toolkit/page/controls.ts'
+import { focusQuietly, takeTyped } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { readAmount } from '../../toolkit/rules/read-amount.ts'
@@ -143,9 +143,14 @@ export function showItemTable(bill: Bill) {
     if (!bill.editCell(index, box.dataset.field as LineCell, typed) && 'field' in column) fillBox(box, column.value(bill.now.lines[index]!))
     typedAt = undefined
   })
+  // The cursor stays in its box during the press: leaving it would draw the row anew, and the press on a button that is gone would be lost.
+  body.addEventListener('mousedown', event => (event.target as Element).closest('button') && event.preventDefault())
   body.addEventListener('click', ({ target }) => {
     const button = (target as Element).closest<HTMLElement>('[data-does]')
-    if (button) bill.lineTools.find(({ name }) => name === button.dataset.does)!.act(bill, indexOf(button))
+    if (!button) return
+    const index = indexOf(button)
+    takeTyped()
+    bill.lineTools.find(({ name }) => name === button.dataset.does)!.act(bill, index)
   })
 
   /** True while another view lies over the table: it is drawn anew when it shows again. */

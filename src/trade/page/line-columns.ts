@@ -1,6 +1,7 @@
 // What the lines of a document show: their columns, and the small buttons beside a product.
 import { taxName } from '../../masters/page/tax-names.ts'
 import { isService } from '../../masters/rules/product.ts'
+import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { roundMoney, roundQuantity } from '../../toolkit/rules/inr.ts'
@@ -76,7 +77,15 @@ export const usualTools: readonly LineTool[] = [
     isSet: ({ serial_num }) => serial_num !== '',
     act: editSerial,
   },
-  { name: 'remove', icon: 'bi-x-lg', says: () => 'Remove this line', act: (bill, index) => bill.removeLine(index) },
+  {
+    name: 'remove',
+    icon: 'bi-x-lg',
+    says: () => 'Remove this line',
+    act(bill, index) {
+      bill.removeLine(index)
+      focusQuietly(the(bill.view.product))
+    },
+  },
 ]
 
 const toolOf = (line: BillingItem) => (tool: LineTool) =>

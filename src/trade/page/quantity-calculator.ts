@@ -1,7 +1,7 @@
 // A small calculator on the corner of each quantity: a number and + − × or ÷ change it.
 
 import { putBeside } from '../../toolkit/page/beside.ts'
-import { focusQuietly } from '../../toolkit/page/controls.ts'
+import { focusQuietly, takeTyped } from '../../toolkit/page/controls.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { addKeys, toFocus } from '../../toolkit/page/keys.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -34,6 +34,7 @@ export function showQuantityCalculator(bill: Bill) {
     focusQuietly(number)
   }
   function open(button: HTMLElement) {
+    takeTyped()
     line = bill.now.lines[Number(the('[data-field=qty]', button.parentElement!).dataset.index)]
     if (!box.contains(document.activeElement)) before = document.activeElement
     box.showPopover()
@@ -53,7 +54,6 @@ export function showQuantityCalculator(bill: Bill) {
     begin()
   }
 
-  the('#billingTableBody').addEventListener('mousedown', event => (event.target as Element).closest('.calculate') && event.preventDefault())
   the('#billingTableBody').addEventListener('click', ({ target }) => {
     const button = (target as Element).closest<HTMLElement>('.calculate')
     if (button) open(button)
