@@ -167,9 +167,9 @@ const [none, api] = [
 ]
 const stored: LoginRow = { ewb: { saved: true, username: 'api' } }
 test.each([
-  [{ ewb: none, einv: none, same: true }, {}, 'Enter a username and password to save'],
-  [{ ewb: { username: 'api', password: '' }, einv: none, same: true }, {}, 'Enter the E-Way Bill password'],
-  [{ ewb: none, einv: { username: '', password: 'pw' }, same: false }, {}, 'E-Invoice username is required'],
+  [{ ewb: none, einv: none, same: true }, {}, { title: 'Enter a username and password to save', kind: 'ewb', field: 'username' }],
+  [{ ewb: { username: 'api', password: '' }, einv: none, same: true }, {}, { title: 'Enter the E-Way Bill password', kind: 'ewb', field: 'password' }],
+  [{ ewb: none, einv: { username: '', password: 'pw' }, same: false }, {}, { title: 'E-Invoice username is required', kind: 'einv', field: 'username' }],
   [{ ewb: { username: 'api', password: '' }, einv: none, same: true }, stored, { ewb: { username: 'api', password: '' }, einv: { same_as_ewb: true } }],
   [{ ewb: api, einv: api, same: false }, {}, { ewb: api, einv: api }],
 ])('a portal login is saved as typed, or the user is told what is missing: %j', (typed, before, sent) => {

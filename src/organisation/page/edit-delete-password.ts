@@ -43,8 +43,10 @@ async function sendEditDeletePasswordOtp() {
 const submitEditDeletePassword = once(async () => {
   const otp = box('edOtp').value.trim()
   const newPassword = box('edNewPassword').value
-  if (!otp) return failed('Enter the OTP sent to your email')
-  if (newPassword.length < SHORTEST) return failed('Password must be at least 4 characters')
+  if (!otp || newPassword.length < SHORTEST) {
+    await failed(otp ? 'Password must be at least 4 characters' : 'Enter the OTP sent to your email')
+    return box(otp ? 'edNewPassword' : 'edOtp').focus()
+  }
   const { success, message } = await ask('setEditDeletePassword', { otp, newPassword })
   if (!success) return failed(message || 'Could not save password')
   ui.toast('Saved', 'success', message || 'Password saved', 1800)

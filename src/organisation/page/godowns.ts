@@ -47,7 +47,10 @@ function godownCards() {
 
   const save = once(async (card: Card<Godown>) => {
     const godown = trimmed(card.form.collect())
-    if (!godown.godown_name) return ui.alert('Missing Name', 'Godown name is required')
+    if (!godown.godown_name) {
+      await ui.alert('Missing Name', 'Godown name is required')
+      return card.form.focus()
+    }
     const saved: SaveAnswer & { godown_id?: number } = await ui.busy('Saving…', () =>
       card.id === null ? ask('addGodown', { ...godown, org_id: org_id! }) : ask('updateGodown', { ...godown, id: card.id }),
     )

@@ -56,7 +56,9 @@ async function send(changes: LoginChanges, done: string) {
 const save = once(async () => {
   if (org_id === undefined) return
   const changes = loginChanges({ ewb: typed('ewb'), einv: typed('einv'), same: box('gpcEinvSame').checked }, current())
-  return typeof changes === 'string' ? ui.alert(changes) : send(changes, 'Login saved')
+  if (!('title' in changes)) return send(changes, 'Login saved')
+  await ui.alert(changes.title)
+  box(`${ids[changes.kind]}${changes.field === 'username' ? 'User' : 'Pass'}`).focus()
 })
 
 async function clear(kind: LoginKind) {
@@ -82,7 +84,7 @@ export const portalLoginPane: Pane = {
 <section class="form-section">${head('einv', 'The same for the portal where invoices are registered.')}<div>
 <div class="form-check"><input class="form-check-input" type="checkbox" id="gpcEinvSame"><label for="gpcEinvSame">Use the e-way bill login for e-invoices too</label></div>
 <div id="gpcEinvFields">${fields('einv')}</div></div></section>
-<div class="form-foot"><span class="badge-soft" id="gpcSavedBadge" hidden>Login stored</span> <button type="button" class="btn btn-primary" id="gpcSaveBtn">Save login</button></div></div>`,
+<div class="form-foot"><span class="badge-soft" id="gpcSavedBadge" hidden>Login stored</span> <button type="button" class="btn btn-primary" id="gpcSaveBtn">Save login<span class="key">ALT+S</span></button></div></div>`,
   begin() {
     the('#gpcSaveBtn').addEventListener('click', () => void save())
     for (const kind of ['ewb', 'einv'] as const) the(`#${ids[kind]}Clear`).addEventListener('click', () => void clear(kind))

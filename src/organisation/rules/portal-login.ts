@@ -27,24 +27,31 @@ export interface Typed {
   same: boolean
 }
 
+/** What is missing in the form: the message, and the box where it must be typed. */
+export interface Missing {
+  title: string
+  kind: LoginKind
+  field: 'username' | 'password'
+}
+
 /**
- * Returns the typed portal logins that must be saved, or a message when something is missing. `same`: true when e-invoices use the login for e-way bills.
- * `stored`: the saved logins. If a password box is empty, the saved password stays.
+ * Returns the typed portal logins that must be saved, or what is missing. `same`: true when e-invoices use the login for e-way bills. `stored`: the saved
+ * logins. If a password box is empty, the saved password stays.
  */
-export function loginChanges({ ewb, einv, same }: Typed, stored: LoginRow = {}): LoginChanges | string {
+export function loginChanges({ ewb, einv, same }: Typed, stored: LoginRow = {}): LoginChanges | Missing {
   const changes: LoginChanges = {}
   const typed = ({ username, password }: Typed['ewb']) => username !== '' || password !== ''
   if (typed(ewb)) {
-    if (!ewb.username) return 'E-Way Bill username is required'
-    if (!ewb.password && !stored.ewb?.saved) return 'Enter the E-Way Bill password'
+    if (!ewb.username) return { title: 'E-Way Bill username is required', kind: 'ewb', field: 'username' }
+    if (!ewb.password && !stored.ewb?.saved) return { title: 'Enter the E-Way Bill password', kind: 'ewb', field: 'password' }
     changes.ewb = ewb
   }
   if (same) {
     if (changes.ewb || stored.ewb?.saved) changes.einv = { same_as_ewb: true }
   } else if (typed(einv)) {
-    if (!einv.username) return 'E-Invoice username is required'
-    if (!einv.password && !stored.einv?.saved) return 'Enter the E-Invoice password'
+    if (!einv.username) return { title: 'E-Invoice username is required', kind: 'einv', field: 'username' }
+    if (!einv.password && !stored.einv?.saved) return { title: 'Enter the E-Invoice password', kind: 'einv', field: 'password' }
     changes.einv = einv
   }
-  return changes.ewb || changes.einv ? changes : 'Enter a username and password to save'
+  return changes.ewb || changes.einv ? changes : { title: 'Enter a username and password to save', kind: 'ewb', field: 'username' }
 }

@@ -155,7 +155,8 @@ test('godowns and their users are saved at once; schools have neither godowns no
   await page.click('#addGodownBtn')
   await page.click('.record-card:nth-child(2) [data-save-card]')
   await answer(page, 'Missing Name')
-  await page.type('.record-card:nth-child(2) [name=godown_name]', ' Bannimantap Yard ')
+  await page.waitForSelector('.record-card:nth-child(2) [name=godown_name]:focus')
+  await page.keyboard.type(' Bannimantap Yard ')
   await page.keyboard.down('Alt')
   await page.keyboard.press('s') // the godown's own save, not the organisation's
   await page.keyboard.up('Alt')
