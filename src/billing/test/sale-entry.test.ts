@@ -290,6 +290,22 @@ test('a line takes its discount, its serial numbers and its end', async () => {
   await at('#productSearch')
 })
 
+test('a tap beside the name of a product doesn’t remove the line, though × shows there once the finger is in the row', async () => {
+  const { page, bill, scan, code } = await openCounter({ customer: 'gps' })
+  const [salt] = await code('Tata Salt')
+  await scan(salt!.barcode)
+  await bill(1, 1)
+  await page.hover('#billingTableBody tr')
+  const { x, y } = await (await page.$('[data-does=remove]'))!.clickablePoint()
+  await page.mouse.move(0, 0)
+  const clicked = page.evaluate(() => new Promise(done => addEventListener('click', () => setTimeout(done), { once: true, capture: true })))
+  await page.touchscreen.tap(x, y)
+  await clicked
+  await bill(1, 1)
+  await page.touchscreen.tap(x, y) // now it is seen
+  await bill(0, 0)
+})
+
 test('the customer decides the kind of tax; a walk-in customer is named on the bill', async () => {
   const { page, type, press, at, scan, code, bill, text } = await openCounter({ customer: 'malabar' })
   const [maggi] = await code('Maggi')

@@ -44,6 +44,18 @@ function redirect(event: MouseEvent) {
   if (Math.hypot(event.clientX - x, event.clientY - y) < SAME_PX) button?.click()
 }
 
+/** What was under the finger when it touched the screen; undefined after a press of the mouse. */
+let touched: Element | undefined
+document.addEventListener('pointerdown', ({ target, pointerType }) => void (touched = pointerType === 'touch' ? (target as Element) : undefined), {
+  capture: true,
+  passive: true,
+})
+/** True for a tap on a button that wasn't there before: some, such as × beside a line, show only when mouse or finger are in their row. */
+function isUnseen({ target }: MouseEvent) {
+  const button = (target as Element).closest('button')
+  return touched?.isConnected === true && button !== null && !button.contains(touched)
+}
+
 let last = { x: 0, y: 0, at: Number.NEGATIVE_INFINITY }
 /** True for the second of two quick taps when the first one has put something else there. */
 const isStray = ({ clientX: x, clientY: y, timeStamp: at, detail }: MouseEvent) =>
@@ -56,7 +68,7 @@ document.addEventListener(
     if (detail === 0) return // a key, or a script
     const isSecond = isStray(event)
     last = { x, y, at }
-    if (isSecond) consume(event)
+    if (isSecond || isUnseen(event)) consume(event)
     else redirect(event)
   },
   true,

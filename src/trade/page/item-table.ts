@@ -143,6 +143,11 @@ export function showItemTable(bill: Bill) {
     if (!bill.editCell(index, box.dataset.field as LineCell, typed) && 'field' in column) fillBox(box, column.value(bill.now.lines[index]!))
     typedAt = undefined
   })
+  // A finger doesn't stay over the line as the mouse does: the line that it touched shows its buttons until the next press.
+  body.addEventListener('pointerdown', ({ target, pointerType }) => {
+    body.querySelector('.touched')?.classList.remove('touched')
+    if (pointerType === 'touch') (target as Element).closest('tr')?.classList.add('touched')
+  })
   // The cursor stays in its box during the press: leaving it would draw the row anew, and the press on a button that is gone would be lost.
   body.addEventListener('mousedown', event => (event.target as Element).closest('button') && event.preventDefault())
   body.addEventListener('click', ({ target }) => {
