@@ -186,7 +186,10 @@ async function reopen(asked: number) {
 
 the('#billingTableBody').addEventListener('click', ({ target }) => {
   const { rate, remove } = (target as Element).closest<HTMLElement>('[data-rate], [data-remove]')?.dataset ?? {}
-  if (remove) change(lines.filter((_, place) => place !== Number(remove)))
+  if (remove) {
+    change(lines.filter((_, place) => place !== Number(remove)))
+    focusQuietly(productBox)
+  }
   if (rate) {
     open = open === Number(rate) ? -1 : Number(rate)
     draw()
