@@ -103,7 +103,10 @@ export function portalLoginPopup({ ids, kind, title, button, missing, more }: Po
   let send: ((login: Login) => Promise<boolean>) | undefined
   const submit = once(async () => {
     const login = { username: user.value.trim(), password: password.value.trim() }
-    if (!login.username || !login.password) return ui.alert(missing)
+    if (!login.username || !login.password) {
+      await ui.alert(missing)
+      return (login.username ? password : user).focus()
+    }
     if (await send?.(login)) closeModal(modal)
   })
   press.addEventListener('click', () => void submit())

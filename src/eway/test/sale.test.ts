@@ -88,7 +88,9 @@ test('a refusal names the products to correct, and the typed login stays for the
   await type(page, '#deVehicleModal', '') // the challan names its vehicle
   await page.waitForSelector('#deEwayLoginModal.show')
   await page.keyboard.sendCharacter('shree_api')
-  await page.keyboard.press('Enter')
+  await page.click('#deGenerateEwayFinalBtn')
+  await told()
+  await page.waitForSelector('#deEwbPassword:focus') // that is still empty
   await page.keyboard.sendCharacter(practicePassword)
   await page.click('#deGenerateEwayFinalBtn')
   expect(await told()).toMatch(/E-Way Bill Not Generated: *Invalid HSN Code.*Correct the HSN code in Product master.*Aashirvaad Whole Wheat Atta 5 kg12/s)
