@@ -27,12 +27,10 @@ const tabButton = (name: string, label: string, count: number | undefined, isOn:
 
 /** The row with the sum of each column of amounts. */
 function totalRow(all: readonly Column<ShownRow>[], rows: readonly ShownRow[]): Markup {
-  const columns = all.filter(({ fileOnly }) => !fileOnly)
-  const first = columns.findIndex(isFigure)
   if (rows.length === 0) return html``
-  return html`<tr><td colspan="${first}">Total (${grouped(rows.length)})</td>${columns
-    .slice(first)
-    .map(column => html`<td class="amount">${isFigure(column) && money(rows.reduce((sum, row) => sum + cellAmount(column, row), 0))}</td>`)}</tr>`
+  const [, ...columns] = all.filter(({ fileOnly }) => !fileOnly)
+  const sum = (column: Column<ShownRow>) => isFigure(column) && money(rows.reduce((sum, row) => sum + cellAmount(column, row), 0))
+  return html`<tr><td>Total (${grouped(rows.length)})</td>${columns.map(column => html`<td class="amount ${column.spare && 'spare'}">${sum(column)}</td>`)}</tr>`
 }
 
 /**

@@ -9,9 +9,9 @@ const figure = (amount: number) => (amount === 0 ? html`<span class="muted">0.00
 
 type Amount = 'val' | 'txval' | 'igst' | 'cgst' | 'sgst' | 'cess'
 /** A column of amounts. Those of credit notes are negative. */
-const sum = (name: Amount, head: string): Column<Gstr2bDocRow> => {
+const sum = (name: Amount, head: string, more: Partial<Column<Gstr2bDocRow>> = {}): Column<Gstr2bDocRow> => {
   const value = (row: Gstr2bDocRow) => roundMoney(row.sign * row[name])
-  return { name, head, kind: 'amount', value, show: row => figure(value(row)) }
+  return { name, head, kind: 'amount', value, show: row => figure(value(row)), ...more }
 }
 const text = (name: keyof Gstr2bDocRow, head: string, more: Partial<Column<Gstr2bDocRow>> = {}): Column<Gstr2bDocRow> => ({ name, head, ...more })
 const flag = (name: 'rev' | 'itc' | 'amended', head: string, otherwise: 'Y' | 'N', about: string): Column<Gstr2bDocRow> => {
@@ -25,13 +25,13 @@ const flag = (name: 'rev' | 'itc' | 'amended', head: string, otherwise: 'Y' | 'N
   }
 }
 
-const supplier = [text('name', 'Supplier', { rest: true }), text('gstin', 'GSTIN')]
-const taxes = [sum('txval', 'Taxable'), sum('igst', 'IGST'), sum('cgst', 'CGST'), sum('sgst', 'SGST'), sum('cess', 'Cess')]
+const supplier = [text('name', 'Supplier', { rest: true }), text('gstin', 'GSTIN', { spare: true })]
+const taxes = [sum('txval', 'Taxable'), sum('igst', 'IGST'), sum('cgst', 'CGST'), sum('sgst', 'SGST'), sum('cess', 'Cess', { spare: true })]
 const credit = flag('itc', 'ITC', 'Y', 'Whether input tax credit is available')
 const reverse = flag('rev', 'RCM', 'N', 'Reverse charge: you pay the tax yourself, in GSTR-3B')
 const reason = text('rsn', 'Reason', { fileOnly: true })
 const filed = [text('supprd', 'Supplier’s period', { fileOnly: true }), text('supfildt', 'Supplier filed on', { fileOnly: true })]
-const place = text('pos', 'POS', { about: 'Place of supply' })
+const place = text('pos', 'POS', { about: 'Place of supply', spare: true })
 const original = [text('origNo', 'Original no.'), text('origDate', 'Original date')]
 
 const documents: Record<Section, { label: string; columns: Column<Gstr2bDocRow>[] }> = {
@@ -92,11 +92,12 @@ const documents: Record<Section, { label: string; columns: Column<Gstr2bDocRow>[
 
 /** How a match looks: settled, to be looked at, or wrong. */
 const looks: Record<MatchState, string> = { mismatch: 'bad', only2b: 'warn', onlyBooks: 'warn', amount: 'warn', fuzzy: 'good', matched: 'good' }
-const compared = (name: 'tx2b' | 'txBooks' | 'tax2b' | 'taxBooks' | 'diff', head: string, about: string): Column<Gstr2bMatchRow> => ({
+const compared = (name: 'tx2b' | 'txBooks' | 'tax2b' | 'taxBooks' | 'diff', head: string, about: string, spare?: true): Column<Gstr2bMatchRow> => ({
   name,
   head,
   about,
   kind: 'amount',
+  spare,
   show: row => figure(row[name]),
 })
 const match: Column<Gstr2bMatchRow>[] = [
@@ -108,15 +109,15 @@ const match: Column<Gstr2bMatchRow>[] = [
     show: ({ status }) => html`<span class="badge-soft ${looks[status]}">${matchStates[status]}</span>`,
   },
   { name: 'name', head: 'Supplier', rest: true },
-  { name: 'gstin', head: 'GSTIN' },
+  { name: 'gstin', head: 'GSTIN', spare: true },
   { name: 'no2b', head: 'No. in GSTR-2B' },
   { name: 'noBooks', head: 'No. in Nivra' },
   { name: 'date', head: 'Date' },
   compared('tx2b', 'Taxable 2B', 'Taxable value in GSTR-2B'),
   compared('txBooks', 'Taxable Nivra', 'Taxable value in Nivra'),
-  compared('tax2b', 'Tax 2B', 'Tax in GSTR-2B, without cess'),
-  compared('taxBooks', 'Tax Nivra', 'Tax in Nivra'),
-  compared('diff', 'Difference', 'Tax in GSTR-2B less tax in Nivra'),
+  compared('tax2b', 'Tax 2B', 'Tax in GSTR-2B, without cess', true),
+  compared('taxBooks', 'Tax Nivra', 'Tax in Nivra', true),
+  compared('diff', 'Tax diff.', 'Tax in GSTR-2B less tax in Nivra'),
 ]
 
 export type ShownRow = Gstr2bDocRow | Gstr2bMatchRow
