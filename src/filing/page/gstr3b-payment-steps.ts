@@ -83,11 +83,11 @@ export function summaryStep(page: FilingPage<OwnOfGstr3b>): Step<OwnOfGstr3b> {
         const says = hadSummary && !filed && 'Load the summary again to see the tax payable and continue.'
         return { head, says, next: filed ? undefined : 'load the summary: it tells what is to pay, and what the credit covers.', ahead: 'act' }
       }
-      const cash = summary.tx_pmt ? paymentTotals(summary.tx_pmt).cash : 0
+      const shown = { head, says: saveAgain(now), more: summaryMarkup(summary) }
+      if (!summary.tx_pmt) return { ...shown, next: 'wait a minute, then load the summary again.', ahead: 'act' }
+      const { cash } = paymentTotals(summary.tx_pmt)
       return {
-        head,
-        says: saveAgain(now),
-        more: summaryMarkup(summary),
+        ...shown,
         next: cash > 0 ? `pay ${rupees(cash)} by challan on ${portalSite()}, then set off.` : 'set off the tax.',
       }
     },
