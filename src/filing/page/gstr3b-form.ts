@@ -179,6 +179,10 @@ export function openGstr3bForm(
         'error',
       )
       reveal()
+      // The message has only the portal's names for the boxes.
+      Array.from(place.querySelectorAll<HTMLInputElement>('[data-path]'))
+        .find(({ value }) => Number(value) < 0)
+        ?.focus()
     },
   }
 }
