@@ -44,4 +44,4 @@ test('a GSTR-2B has the company’s purchases with all usual faults of suppliers
   await db.insert('gst_log', { gstin, return_type: 'GSTR1', ret_period, step: 'SAVE', ok: 1, detail: JSON.stringify({ payload }) })
   const ofQuarter = reportedDocuments((await portal('gstr2bDownload_desk')).data as Gstr2bJson)
   expect(ofQuarter.b2b.length).toBeGreaterThan(statement.b2b.length)
-}, 10_000)
+})

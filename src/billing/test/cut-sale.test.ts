@@ -209,7 +209,7 @@ test('after a host process was killed, with each save at another write, the next
     expect(next.left(host)).toEqual([])
   }
   expect(await disagreements(db)).toEqual([])
-}, 60_000)
+})
 
 test('completing a bill that never arrived makes it, though an equal bill was saved before', async () => {
   const { db, host, begin } = await aShop()

@@ -82,7 +82,7 @@ test('a month is uploaded, refused, uploaded again and filed, and shows so where
   await press('[data-go=prepare]')
   await press('#btnPrepare')
   await says('#prepResult', 'Data ready for December 2026', 'since November 2026 was filed')
-}, 20_000)
+})
 
 test('entries that a return lacks are named when it is prepared and before it is filed, and stop nobody', async () => {
   const { page, cloud, says, open, press, answer, choose } = await atPortal('gstr1_filing')
@@ -119,7 +119,7 @@ test('entries that a return lacks are named when it is prepared and before it is
   await press('#declare')
   await press('#btnFile')
   await answer('Not in this returnOther Income 4, 20 May 2020, CGST ₹540.00 · SGST ₹540.00: Other income with GST', 'cancel')
-}, 20_000)
+})
 
 test('after a lost answer the page looks whether the step was done before it sends anything more', async () => {
   const { page, cloud, says, open, press, answer, asked } = await atPortal('gstr1_filing')
@@ -162,7 +162,7 @@ test('after a lost answer the page looks whether the step was done before it sen
   await cloud.books().insert('gst_log', { gstin, return_type: 'GSTR1', ret_period, step: 'FILE', ok: 1, ref_id: 'AA29', created_at: '2026-12-10 09:04:00' })
   await press('#btnLogRefresh')
   await says('#filedBanner', 'ARN / Ack AA29')
-}, 20_000)
+})
 
 test('an answer changes only the month that it was asked for; a quarter’s return has three months', async () => {
   const { page, cloud, says, open, press, answer, asked, steps, choose, reopen } = await atPortal('gstr1_filing', { now: '2026-07-05T06:00Z' })
@@ -205,4 +205,4 @@ test('an answer changes only the month that it was asked for; a quarter’s retu
   await press('#btnProceedStatus')
   await says('#proceedResult', 'The GST portal accepted it.')
   expect(asked('gstr1Proceed_desk')[0]!.request).toMatchObject({ ret_period: '052020', is_nil: true })
-}, 20_000)
+})

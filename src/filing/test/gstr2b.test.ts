@@ -79,7 +79,7 @@ test('a GSTR-2B is downloaded once, matched with the purchases, and opened from 
   })
   await page.click('#matchChips [data-tab=only2b]')
   await said('#documents tfoot', 'Total \\(2\\)')
-}, 20_000)
+})
 
 test('the file of a tab has texts as they are, and negative amounts for credit notes', () => {
   const { notes } = reportedDocuments({

@@ -73,7 +73,7 @@ test('a Nil return is confirmed and filed after books and GSTR-2B could be read'
   await answer('Nil return')
   await answer('GSTR-3B filed', 'cancel')
   expect(asked('gstr3bFile_desk')[0]!.request.pan).toBe('AAAPL1234C')
-}, 20_000)
+})
 
 test('a month is saved, set off and filed; after a new draft the later steps are open again', async () => {
   const { page, cloud, says, open, press, answer, choose, steps, asked, reopen } = await atPortal('gstr3b_filing')
@@ -149,7 +149,7 @@ test('a month is saved, set off and filed; after a new draft the later steps are
   await answer('GSTR-3B filed', 'cancel')
   await says('#filedBanner', 'filed from Nivra on')
   expect(asked('gstr3bFile_desk')[0]!.request).toMatchObject({ return_type: 'GSTR3B', evc_otp: '', pan: 'ABCPL1234F' })
-}, 20_000)
+})
 
 test('a quarter’s return has the sales of three months, also when another PC is set to "Monthly"', async () => {
   const { page, cloud, says, open, press, answer, choose, reopen } = await atPortal('gstr3b_filing')
@@ -183,7 +183,7 @@ test('a quarter’s return has the sales of three months, also when another PC i
   await press('#btnSummary')
   await says('#summaryResult', 'Tax payable')
   expect(await page.$eval('#summaryResult', result => result.textContent)).not.toContain('from the saved return')
-}, 20_000)
+})
 
 test('what is typed while the server doesn’t answer stays, also when it never does', async () => {
   const { page, host, says, choose } = await atPortal('gstr3b_filing')
@@ -223,4 +223,4 @@ test('the page of a month filed as Nil names sales that were entered since, and 
   await press('[data-go=prepare]')
   await press('#btnFillNivra')
   await says('#prepResult', 'since November 2026 was filed')
-}, 20_000)
+})

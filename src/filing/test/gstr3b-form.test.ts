@@ -52,4 +52,4 @@ test('the tables are filled from the books and typed over; the user is told what
   const sent = JSON.parse(await page.$eval('#sent', pre => pre.textContent!)) as Gstr3bPayload
   expect([sent.sup_details.osup_det.txval, sent.inter_sup.comp_details]).toEqual([500, [{ pos: '07', txval: 10, iamt: 0 }]])
   expect(await state()).toBe('true')
-}, 20_000)
+})

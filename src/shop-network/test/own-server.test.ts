@@ -59,4 +59,4 @@ test('a shop goes on without the internet, and afterwards it and the cloud have 
   expect(await next.server.retire()).toEqual({ lost: 0 })
   expect([next.config.role(), next.server.isRunning(), cloud.shops.stateOf('NIVRA1').status]).toEqual([{ mode: 'standalone' }, false, 0])
   expect([await disagreements(cloud.books()), await faults()]).toEqual([[], []])
-}, 60_000)
+})
