@@ -14,6 +14,7 @@ import { answering } from '../../test/answering.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { roundQuantity } from '../../toolkit/rules/inr.ts'
 import { answerOf, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
+import { inArea, movedTo } from '../../trade/rules/area-price.ts'
 import { emptyBill } from '../../trade/rules/bill-state.ts'
 import { type BillingItem, editLine, newLine, withFigures } from '../../trade/rules/line.ts'
 import type { Split } from '../../trade/rules/money-split.ts'
@@ -29,6 +30,8 @@ import { termsOf, termsSince, withTerms } from '../rules/order-terms.ts'
 import { openHost, page } from './open-host.ts'
 
 const day = today(new Date())
+/** Every other table is in a hall where each dish costs ₹10 more. */
+const extraAt = (seat: OnBill['seat']) => (seat && seat.tableId % 2 === 0 ? 10 : 0)
 const pricingOf = (bill: OnBill) => salePricing(bill, { taxed: true, mrpEnabled: false })
 
 /** What a cashier can enter on an order once: its note, discount, price mode, or the price of a dish, such as "price 3". Returns what is on the bill now. */
@@ -69,7 +72,7 @@ interface Guests {
   pin?: string
 }
 
-test.each([1, 2, 3, 4])('after a random evening each dish is cooked once and billed once, or cancelled (%i)', async seed => {
+test.each([1, 2, 3, 18])('after a random evening each dish is cooked once and billed once, or cancelled (%i)', async seed => {
   const cloud = await practiceCloud()
   onTestFinished(() => cloud.close())
   const { whole, once, of } = chances(seed * 7919)
@@ -118,7 +121,7 @@ test.each([1, 2, 3, 4])('after a random evening each dish is cooked once and bil
       const product = of(menu)
       const qty = whole(1, 2)
       say('adds', qty, product.prod_name)
-      bill = { ...bill, lines: withAdded(bill.lines, [newLine(product, qty, null, pricing())], pricing()) }
+      bill = { ...bill, lines: withAdded(bill.lines, [inArea(newLine(product, qty, null, pricing()), extraAt(bill.seat), pricing())], pricing()) }
       change(product.id, qty)
     }
     function takeOff() {
@@ -161,7 +164,7 @@ test.each([1, 2, 3, 4])('after a random evening each dish is cooked once and bil
       for (const line of bill.lines) {
         const price = products.find(({ id }) => id === line.id)!.prod_price
         if (!entered.has('inclusive') && !isOn(`price ${line.id}`))
-          expect(Math.abs(line.totalAmount / line.qty - price * 1.05), log.join('\n')).toBeLessThan(0.02)
+          expect(Math.abs(line.totalAmount / line.qty - (price + extraAt(bill.seat)) * 1.05), log.join('\n')).toBeLessThan(0.02)
       }
       if (isParted) return
       const lost = [...entered].filter(([what, { isSaved }]) => isSaved && !isOn(what) && onBill(what, bill) !== undefined)
@@ -177,7 +180,9 @@ test.each([1, 2, 3, 4])('after a random evening each dish is cooked once and bil
       order = openedOrder(entry, bill)
       if (!changes) return
       order = { ...order, cooking: withTold(order.cooking, changes.told) }
-      bill = { ...bill, lines: withChanges(bill, changes, pricing()) }
+      const atItsTable = (lines: readonly BillingItem[]) => movedTo(lines, extraAt(bill.seat), pricing())
+      const here = { ...changes, added: atItsTable(changes.added), repriced: atItsTable(changes.repriced) }
+      bill = { ...bill, lines: withChanges(bill, here, pricing()) }
     }
     // ---- guests who order by phone
 
@@ -463,7 +468,8 @@ test.each([1, 2, 3, 4])('after a random evening each dish is cooked once and bil
     /** Seats the guests at their own place, or at any table, where another party may be. */
     function sit() {
       const place = guests().place ?? { tableId: whole(1, 3), partyNo: whole(1, 2) }
-      bill = { ...bill, seat: { ...bill.seat, ...place, tableName: 'T', waiterId: null, waiterName: '' } }
+      const seat = { ...bill.seat, ...place, tableName: 'T', waiterId: null, waiterName: '' }
+      bill = { ...bill, seat, lines: movedTo(bill.lines, extraAt(seat), pricing()) }
     }
     function greet() {
       const number = parties.size + 1
@@ -509,6 +515,8 @@ test.each([1, 2, 3, 4])('after a random evening each dish is cooked once and bil
       enter,
       enter,
       sit,
+      sit,
+      sit,
       hold,
       hold,
       hold,
@@ -528,7 +536,10 @@ test.each([1, 2, 3, 4])('after a random evening each dish is cooked once and bil
         if (due) await pay()
         else if (bill.lines.length === 0 && !key()) {
           if (linked()) await leave()
-          else await chooseNext()
+          else {
+            next() // what was entered for guests without dishes isn't for these
+            await chooseNext()
+          }
         } else if (guests().isGone) await giveUp()
         else await of(steps)()
         await rows()
@@ -560,6 +571,7 @@ test.each([1, 2, 3, 4])('after a random evening each dish is cooked once and bil
 
   const counters = [await openCounter(1), await openCounter(2), await openCounter(3)]
   const db = cloud.books('NIVRA3')
+  for (const id of [2, 4, 6, 8]) await db.update('dining_table_mas', { id }, { area: 'AC Hall' })
   const { products } = await counters[0]!.host.cloud.must(billing.getBillingData, { inv_date: day })
   /** Guests choose a dish on their phone. It is refused while their bill is made, and afterwards. */
   async function orderByPhone() {
