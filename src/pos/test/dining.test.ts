@@ -79,9 +79,18 @@ test('guests can be seated and get a printed bill; their table is free when they
   await page.click('#posLaterBtn')
   await expect.poll(() => says('T21')).toMatch(/₹488 .*Payment pending/)
 
-  await tapOn('T21')
-  await answer('Collect Payment')
-  await page.waitForSelector('#accountingModal.show #posNotNowBtn')
+  const collect = async () => {
+    await tapOn('T21')
+    await answer('Collect Payment')
+    await page.waitForSelector('#accountingModal.show #posNotNowBtn')
+  }
+  await collect()
+  await db.update('bill_mas', {}, { spec_note: 'Corrected at another counter' })
+  await payCash()
+  await page.waitForSelector('.swal2-popup ::-p-text(comes to ₹ 488.00 there)')
+  await answer('OK')
+  await page.click('#posNotNowBtn')
+  await collect()
   await payCash()
   await expect.poll(() => says('T21')).toMatch(/^Free/)
   expect(await db.query('SELECT in_cash FROM acc_det')).toEqual([{ in_cash: 488 }])

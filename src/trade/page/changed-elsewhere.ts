@@ -1,5 +1,6 @@
 import { ui } from '../../toolkit/page/ui.ts'
 import { money } from '../../toolkit/rules/inr.ts'
+import type { Bill } from './bill.ts'
 
 export const comesTo = (amount: number) => `comes to ₹ ${money(amount)}`
 
@@ -15,3 +16,14 @@ export const replacesOthers = (document: string, there = '') =>
     no: 'Not now',
     loses: true,
   })
+
+/**
+ * Returns a saved bill as the server has it, if another PC has changed it since it was opened here. Undefined if not, and for a new bill. Throws when the bill
+ * can't be read.
+ */
+export async function changedSince(bill: Bill) {
+  const { now, side } = bill
+  if (now.savedId === null || !now.found) return
+  const saved = await side.read(now.savedId)
+  if (saved && side.fromSaved(saved, bill).found !== now.found) return saved
+}

@@ -8,7 +8,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { isBookable } from '../../toolkit/rules/inr.ts'
 import { isComplete } from '../rules/bill-state.ts'
 import type { Bill, SavedSale } from './bill.ts'
-import { comesTo, replacesOthers } from './changed-elsewhere.ts'
+import { changedSince, comesTo, replacesOthers } from './changed-elsewhere.ts'
 import { mayUpdate } from './may-update.ts'
 
 /** Thrown before a save: something must be entered first. */
@@ -88,11 +88,8 @@ export function needSavable(bill: Bill) {
 
 /** False when another counter has changed the bill since it was opened here, and the user doesn't want to replace that. */
 async function mayReplace(bill: Bill) {
-  const { now, side } = bill
-  if (now.savedId === null || !now.found) return true
-  const saved = await side.read(now.savedId) // one that can't be read isn't written over
-  if (!saved || side.fromSaved(saved, bill).found === now.found) return true
-  return replacesOthers(side.words.document, comesTo(Number(saved.grand_tot_amt)))
+  const there = await changedSince(bill) // one that can't be read isn't written over
+  return !there || replacesOthers(bill.side.words.document, comesTo(Number(there.grand_tot_amt)))
 }
 
 async function save(bill: Bill): Promise<SavedSale | undefined> {

@@ -9,6 +9,7 @@ import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { blockAmounts } from '../rules/balance-deltas.ts'
 import { betweenStates } from '../rules/bill-state.ts'
 import type { Bill, SavedSale } from './bill.ts'
+import { changedSince, comesTo } from './changed-elsewhere.ts'
 import { keepRates } from './late-gst.ts'
 import { type Due, type Payment, paymentPopup } from './payment-popup.ts'
 import type { Payments } from './side.ts'
@@ -21,6 +22,12 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
   const { money, settled, advances, owed, finish } = payments
 
   async function save(due: Due, payment: Payment): Promise<boolean> {
+    const there = await changedSince(bill) // while its payment was open here
+    if (there) {
+      const text = `It was changed on another PC, and ${comesTo(Number(there.grand_tot_amt))} there. Open it again to enter the payment.`
+      await ui.alert(`${bill.side.words.document} Changed Elsewhere`, text)
+      return false
+    }
     const { advances, ...received } = payment
     const { id, number, party, total } = due
     const { date, salesType, lines } = bill.now
