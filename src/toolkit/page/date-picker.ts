@@ -255,8 +255,9 @@ function typedDate() {
  */
 function takeTypedDate(event: Event) {
   const box = event.target
-  if (!isDateBox(box) || box.value === '') return
-  former = box.value
+  if (!isDateBox(box)) return
+  if (box.value !== '' || typed === '') former = box.value // without a typed digit, a part of the date was emptied
+  if (box.value === '') return
   const whole = event.isTrusted && typedDate()
   const year = Number(box.value.split('-')[0])
   if (whole) typed = ''
@@ -268,12 +269,12 @@ function takeTypedDate(event: Event) {
 
 /**
  * Returns the end of the month when a day beyond it was typed: 31/11/2026 → "2026-11-30". The box counts as empty then, though it shows that day, and a report
- * would have all days. A month or year that wasn't typed is that of `former`.
+ * would have all days. Where only the day or only the month was typed, the rest is that of `former`.
  */
 function typedBeyondMonth() {
-  const [, month = former.slice(5, 7), year = former.slice(0, 4)] = /^(?:29|3[01])[/.-]?(?:(\d\d?)[/.-]?(\d{4}|\d\d)?)?$/.exec(typed) ?? []
+  const [whole, month = former.slice(5, 7), year = former.slice(0, 4)] = /^(?:(?:29|3[01])[/.-]?)?(?:(\d\d?)[/.-]?(\d{4}|\d\d)?)?$/.exec(typed) ?? []
   const first = `${year.length === 2 ? 20 : ''}${year}-${month.padStart(2, '0')}-01`
-  return isDay(first) ? monthEnd(first) : undefined
+  return whole && isDay(first) ? monthEnd(first) : undefined
 }
 
 /**

@@ -105,11 +105,14 @@ test('a day beyond the end of its month becomes the last one of that month', asy
     ['2026-12-24', '3109', '2026-09-30'],
     ['2026-11-24', '31', '2026-11-30'],
     ['', '3111', ''], // of which year?
-    ['2026-12-31', '', '2026-12-31'],
+    ['2026-12-31', '>11', '2026-11-30'], // only the month
+    ['2026-12-31', '<', ''], // without a day it is no date
   ] as const) {
     await page.$eval('#day', (box, day) => void ((box as HTMLInputElement).value = day), before)
     await page.focus('#day')
-    await page.keyboard.type(typed)
+    if (typed.startsWith('>')) await press(page, 'ArrowRight')
+    if (typed === '<') await press(page, 'Backspace')
+    await page.keyboard.type(typed.replace(/[<>]/, ''))
     await page.focus('#next')
     expect([typed, await value(page, '#day')]).toEqual([typed, after])
   }
