@@ -8,6 +8,7 @@ import { groupsOf } from '../../toolkit/rules/groups.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { grouped, money } from '../../toolkit/rules/inr.ts'
 import { type Entry, Line, recordsOf } from '../../toolkit/rules/list-lines.ts'
+import { screens } from '../../toolkit/rules/screens.ts'
 import {
   columnSum,
   type DocIssuedSeries,
@@ -50,6 +51,8 @@ function made<Row extends object>({ columns, read, number, empty = 'No data', fo
   const places = new WeakMap<object, number>()
   const list = listTable<Row>({
     into,
+    title: screens.excel_report.title,
+    ownCreated: true,
     columns,
     number,
     record: row => `row:${places.get(row)}`,
@@ -78,7 +81,7 @@ function made<Row extends object>({ columns, read, number, empty = 'No data', fo
 const columnOf = <Row>({ tag, head, value, kind }: ReportColumn<Row>, dated: (day: string) => string = formatDisplayDate): Column<Row> => ({
   name: tag,
   head,
-  kind: kind === 'amount' ? 'amount' : 'text',
+  kind: tag === 'Qty' ? 'count' : (kind ?? 'text'),
   value,
   show: row => (kind === 'amount' ? money(Number(value(row))) : kind === 'date' ? dated(String(value(row))) : String(value(row))),
   rest: tag === 'PartyName' || tag === 'Name' || undefined,
@@ -145,14 +148,14 @@ function byInvoice(lines: readonly GstLineRow[]): Entry<InvoiceLine>[] {
 const figure = <Row>(name: keyof Row & string, head: string, show: (value: number) => string = money): Column<Row> => ({
   name,
   head,
-  kind: 'amount',
+  kind: show === money ? 'amount' : 'count',
   show: row => show(Number(row[name])),
 })
 const hsnColumns: Column<HsnReportRow>[] = [
   { name: 'hsn_code', head: 'HSN', rest: true },
   { name: 'type', head: 'Type' },
   { name: 'uom', head: 'UQC' },
-  figure('qty', 'Qty'),
+  { ...figure('qty', 'Qty'), kind: 'count' },
   figure('av', 'Taxable'),
   figure('rate', 'Rate', String),
   figure('cgst', 'CGST'),
@@ -182,7 +185,11 @@ export const liveLists = {
     tab: 'Invoices',
     followsParty: true,
     make: () => {
-      const first = (column: Column<InvoiceLine>): Column<InvoiceLine> => ({ ...column, show: row => (row.serial === undefined ? '' : column.show!(row)) })
+      /** Shows a column on the first line of each invoice. Under a filter all lines have it, for the first may be gone. */
+      const first = (column: Column<InvoiceLine>): Column<InvoiceLine> => ({
+        ...column,
+        show: row => (row.serial === undefined ? html`<span class="again">${column.show!(row)}</span>` : column.show!(row)),
+      })
       const [gstin, party, number, day, hsn, , ...figures] = reportTables.get.columns.map(column => columnOf<InvoiceLine>(column))
       return made<InvoiceLine>({
         columns: [{ name: 'serial', head: '#', show: ({ serial }) => String(serial ?? '') }, ...[gstin!, party!, number!, day!].map(first), hsn!, ...figures],

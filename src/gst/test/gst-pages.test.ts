@@ -95,6 +95,17 @@ test('the ten lists of the report share one answer, and the same rows are saved 
     return value.contains(document.elementFromPoint(left + width / 2, top + height / 2))
   })
   expect(isSeen).toBe(true) // though the list is wider than the window
+  // Only the first line of an invoice says whose it is, until a filter leaves another one.
+  const invoice = await page.$('tr:has(.again) td:nth-child(4)')
+  const isNamed = () => invoice!.evaluate(cell => cell.firstElementChild!.checkVisibility({ visibilityProperty: true }))
+  expect(await isNamed()).toBe(false)
+  await press(page, 'Control+F')
+  await page.waitForSelector('.tf-dialog')
+  await page.keyboard.type(await invoice!.evaluate(cell => cell.textContent!))
+  await press(page, 'Enter')
+  await page.waitForSelector('.tf-bar')
+  expect(await isNamed()).toBe(true)
+  await press(page, 'Control+Shift+F')
   // The answer for a period that was chosen by mistake comes after that for the right one: each row keeps a key of its own.
   cloud.misbehave('getGstWorkbook_desk', 'slow', 1)
   await page.$eval('#fromDate', box => {
