@@ -295,6 +295,9 @@ test('a manufacturer has a list of what it sells, and one of what it buys', asyn
   await open()
   const [{ sold }] = (await books.query('SELECT COUNT(*) AS sold FROM prod_mas WHERE del_flag = 0 AND ledg_stat = 0 AND prod_cat = 0')) as [{ sold: number }]
   await expect.poll(() => page.$$eval('.tab .count', counts => counts.map(count => count.textContent)), soon).toEqual([`${sold} records`, '1 record'])
+
+  await page.click('#labelPurchase')
+  expect(await page.$eval('#prod_cat', box => (box as HTMLInputElement).checked)).toBe(true)
 })
 
 test('a long list is drawn as the user scrolls, but the search covers all of it', async () => {

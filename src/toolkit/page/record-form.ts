@@ -65,7 +65,7 @@ export function recordForm<R>(all: readonly Field<R>[], { prefix = '', checks = 
     const marks = html`id="${id(name)}" name="${name}"${required ? html` required` : ''}${longest ? html` maxlength="${longest}"` : ''}${hint ? html` placeholder="${hint}"` : ''}`
     if (kind === 'choice') return html`<select class="form-select" ${marks}${canBeNone && html` data-keep-blank-option="true"`}>${optionList(options)}</select>`
     if (kind === 'switch') {
-      const [off, on] = Object.entries(sides).map(([id, text]) => html`<span id="${prefix}${id}">${text}</span>`)
+      const [off, on] = Object.entries(sides).map(([side, text]) => html`<label id="${prefix}${side}" for="${id(name)}">${text}</label>`)
       return html`<div class="form-check form-switch ${off && 'sides'}"><input class="form-check-input" type="checkbox" role="switch" ${marks}>${off}${on}</div>`
     }
     if (kind === 'picture') return pictureBox(id(name), name, kept)
