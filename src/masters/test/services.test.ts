@@ -23,6 +23,10 @@ test('a service has one price, and a change saves the service and its price toge
   await answer('Service Name Required')
   await page.type('#prod_name', 'Home delivery')
   await page.type('#hsn_code', '9968')
+  await page.type('#service_amount', '5')
+  await page.keyboard.press('Backspace')
+  await page.keyboard.press('Tab')
+  expect(await page.$eval('#service_amount', box => (box as HTMLInputElement).value)).toBe('') // 0 would be a price
   await page.type('#service_amount', '1250.5')
   await choose('#tax_id', 4)
   await choose('#kind', 2)
