@@ -79,7 +79,7 @@ export interface RecordPageOptions<R extends { id?: number | string }, Saved> {
   lists: ListPane<R>[]
   others?: OtherPane[]
   list: Omit<ListTableOptions<R>, 'into' | 'title' | 'tools' | 'file' | 'bodyId' | 'search' | 'empty'>
-  /** A list opens with the cursor in its search box, also by Alt+F, and Enter on a row edits its record. */
+  /** A list opens with the cursor in its search box, and Enter on a row edits its record. */
   searchedFirst?: true
   /** Adds headings between the records of a list. */
   listed?: (records: readonly R[]) => readonly Entry<R>[]
@@ -269,7 +269,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
   addKeys([
     { key: 'Alt+N', label: 'New', group: 'Go to', act: openForm },
     { key: 'Alt+L', label: 'List', group: 'Go to', act: tabs.search },
-    ...(options.searchedFirst ? [{ key: 'Alt+F', label: 'Search', group: 'Go to', act: () => tabs.search() }] : []),
+    { key: 'Alt+F', layer: 'last', when: () => !topModal(), act: tabs.search }, // from a form without a search box of its own
     { key: 'Alt+S', label: 'Save', when: () => formElement.checkVisibility() && !topModal(), act: () => formElement.requestSubmit() },
   ])
 
