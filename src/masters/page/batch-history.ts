@@ -51,7 +51,7 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
   const element = the<HTMLFormElement>('#addBatchForm')
   element.innerHTML =
     html`<div class="inner boxes"><h2 id="addBatchFormTitle"></h2>${form.line('cp', 'prod_price', 'mrp')}${part.typePrices}${part.consignment}${form.line('prod_code')}${part.barcode}</div>
-    <div class="form-foot"><button type="button" class="btn btn-quiet" id="closeBatchForm">Cancel</button><button class="btn btn-primary" id="saveBatchBtn" data-hint="ALT+S"></button></div>`.text
+    <div class="form-foot"><button class="btn btn-primary" id="saveBatchBtn" data-hint="ALT+S"></button><button type="button" class="btn btn-quiet gives-up" id="closeBatchForm">Cancel</button></div>`.text
   part.begin()
   part.lock(false)
 

@@ -49,7 +49,7 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
   const name = word.toLowerCase()
   root.innerHTML =
     html`<form class="sheet mb-2" id="${id}Form" autocomplete="off" novalidate><div class="inner"><h2 class="form-title"></h2>${form.markup}</div>
-    <div class="form-foot"><button type="button" class="btn btn-quiet" id="${id}Cancel" hidden>Cancel</button><button class="btn btn-primary" id="${id}Save" data-hint="ALT+S"></button></div></form>
+    <div class="form-foot"><button class="btn btn-primary" id="${id}Save" data-hint="ALT+S"></button><button type="button" class="btn btn-quiet gives-up" id="${id}Cancel" hidden>Cancel</button></div></form>
     ${existing && html`<h2 class="form-title">${existing}</h2>`}<section id="${id}List"></section>`.text
   form.placed?.()
   const element = the<HTMLFormElement>(`#${id}Form`, root)

@@ -122,7 +122,7 @@ function pageMarkup<R extends { id?: number | string }, Saved>({ title, ids, tex
           html`${boxes && html`<div class="head-boxes" data-boxes="${pane}" hidden>${boxes}</div>`}<input type="search" id="${search}" class="form-control list-search" placeholder="${hint}" autocomplete="off" hidden><span class="head-tools" hidden></span>`,
       )}</div>
     <section id="${ids.create}"><form id="${ids.form}" class="sheet" autocomplete="off"><div class="inner">${form.markup}</div>
-      <div class="form-foot"><button type="button" class="btn btn-quiet" id="${ids.cancel}"></button><button class="btn btn-primary" id="${ids.save}" data-hint="ALT+S"></button></div></form>${more}</section>
+      <div class="form-foot"><button class="btn btn-primary" id="${ids.save}" data-hint="ALT+S"></button><button type="button" class="btn btn-quiet gives-up" id="${ids.cancel}"></button></div></form>${more}</section>
     ${[...lists, ...others].map(({ pane }) => html`<section id="${pane}" hidden></section>`)}`
 }
 
