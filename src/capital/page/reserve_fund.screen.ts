@@ -62,7 +62,6 @@ const page = voucherPage<ReserveFundTrans, Typed & Pick<FundTransToSave, 'fund_d
       { name: 'fund_amt', head: 'Amount', kind: 'amount', sum: 'main' },
     ],
     record: ({ id }) => `reserve:${id}`,
-    unfound: 'No transactions found.',
     notRead: 'Failed to load transactions.',
   },
   load: () => must('getReserveFundTrans'),

@@ -45,7 +45,6 @@ const page = recordPage<ReserveFund>({
   list: {
     columns: [{ name: 'fund_name', head: 'Reserve fund', rest: true }],
     record: ({ id }) => `reserve-fund:${id}`,
-    unfound: 'No Reserve Funds found.',
     notRead: 'Failed to load Reserve Funds.',
   },
   gate: guardEditDelete,

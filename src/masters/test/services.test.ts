@@ -53,6 +53,8 @@ test('a service has one price, and a change saves the service and its price toge
   await page.click('#saveServiceBtn')
   await answer('Do you want to continue?')
   await expect.poll(services).toMatchObject([{ prod_name: 'Home delivery in town', cp: 900, mrp: 900, ret_sel_price: 900 }])
+  await page.locator('#serviceSearch').fill('zzz')
+  await page.waitForSelector('#serviceTableBody ::-p-text(No services found)')
 })
 
 test('a service keeps its tax after that was made inactive', async () => {

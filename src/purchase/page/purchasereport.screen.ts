@@ -69,7 +69,6 @@ const page = reportPage<PurchaseReportRow, PurchaseFilter>({
     words: purchaseFound,
     name: ({ cus_name }) => cus_name,
     empty: 'No invoices found',
-    unfound: 'No invoices found',
     actions: [
       { name: 'edit', label: 'Edit', icon: 'bi-pencil', key: 'ENTER', act: edit },
       { name: 'cancel', label: 'Cancel', icon: 'bi-x-circle', look: 'danger', act: cancel },

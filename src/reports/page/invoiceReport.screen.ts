@@ -62,7 +62,6 @@ const page = reportPage<InvoiceReportRow, InvoiceReportFilter>({
     words: invoiceFound,
     name: ({ cus_name }) => cus_name,
     empty: 'No invoices found',
-    unfound: 'No invoices found',
     ownCreated: true,
     actions: [
       { name: 'edit', label: 'Edit', icon: 'bi-pencil', key: 'ENTER', act: edit },

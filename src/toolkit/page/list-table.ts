@@ -58,7 +58,7 @@ export interface ListTableOptions<Row> {
   name?: (row: Row) => string
   /** The text of an empty list. A function, where that text changes. */
   empty: string | (() => string)
-  /** Shown when there are records, but the search finds none. */
+  /** Shown when there are records, but the search finds none. Left out: `empty` where that reads "No invoices found", else "Nothing found". */
   unfound?: string
   /** Shown while the list is read for the first time. */
   loading?: string
@@ -180,6 +180,7 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
   let marks: FilterMarks<Row> = {}
   let isKnown = false
   const usual = () => (typeof options.empty === 'function' ? options.empty() : options.empty)
+  const unfound = () => options.unfound ?? (/ found\.?$/.test(usual()) ? usual() : 'Nothing found')
   /** The text for an empty list. */
   let nothing = usual()
   const told: (() => unknown)[] = []
@@ -192,10 +193,7 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
   const foot = the('tfoot', into)
   const rows = builtRows({
     into,
-    rowsAt: (from, to) =>
-      view.found.length > 0
-        ? markup.rows(view, from, to, marks)
-        : [markup.nothing(wanted.entries.length === 0 ? nothing : (options.unfound ?? 'Nothing found'))],
+    rowsAt: (from, to) => (view.found.length > 0 ? markup.rows(view, from, to, marks) : [markup.nothing(wanted.entries.length === 0 ? nothing : unfound())]),
     atFirst: typeof grows === 'number' ? grows : undefined,
     built: options.built,
     turned: drawFoot,
