@@ -118,6 +118,7 @@ function enhance(select: HTMLSelectElement) {
     whole: true,
     enter() {
       if (box.value === shownValue()) goOnFromChoice(box)
+      else if (!list.isOpen) isNoChoice() // says so
       return true // Enter never submits the form
     },
   })

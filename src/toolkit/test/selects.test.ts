@@ -51,6 +51,10 @@ test('a typed text that is no choice stays in the box, marked, until the user or
     return [await shown(page, 'tax'), await page.$eval('#tax', list => (list as HTMLSelectElement).value), await marks()]
   }
   const lacks = ['Choose from the list']
+  await page.click('[data-for=tax]')
+  await page.keyboard.type('xyz')
+  await page.keyboard.press('Enter')
+  expect([await shown(page, 'tax'), await marks()]).toEqual(['xyz', lacks])
   expect(await type('1.8')).toEqual(['1.8', '18', lacks]) // 18% is only like it
   expect(await type('28%')).toEqual(['28%', '18', lacks]) // disabled
   expect(await type('')).toEqual(['18%', '18', []])
