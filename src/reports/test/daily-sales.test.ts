@@ -48,6 +48,11 @@ test('a product’s sales of the month add up to what was billed, and a report t
   await page.waitForSelector('.list tbody td:nth-last-child(2)')
   const isSeen = (head: Element) => document.elementFromPoint(head.getBoundingClientRect().x + 9, head.getBoundingClientRect().y + 9) === head
   expect(await page.$eval('.list thead th:nth-last-child(2)', isSeen)).toBe(true) // over the days that scroll below it
+  const seenFrom = () => page.$eval('.list-scroll', list => list.scrollLeft)
+  for (const key of ['Escape', 'Home', 'ArrowRight'] as const) await page.keyboard.press(key)
+  expect(await seenFrom()).toBeGreaterThan(0)
+  await page.keyboard.press('ArrowLeft')
+  expect(await seenFrom()).toBe(0)
   const total = () => page.$$eval('.list tbody tr', rows => rows.reduce((sum, row) => sum + Number(row.lastElementChild!.textContent!.replaceAll(',', '')), 0))
   const [most] = await cloud.books().query<{ value: number; product: string }>(
     `SELECT SUM(l.tot_price) AS value, p.prod_name AS product FROM bill_det l JOIN bill_mas b ON b.id = l.bill_mas_id JOIN prod_mas p ON p.id = l.prod_id

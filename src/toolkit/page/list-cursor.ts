@@ -1,5 +1,6 @@
 // Lets keys walk through a list: row by row, and then along the buttons of a row.
 import { leaveBox } from './controls.ts'
+import { the } from './dom.ts'
 import { addKeys, consume } from './keys.ts'
 import type { ListTable } from './list-table.ts'
 import { closedByKey, topModal } from './modals.ts'
@@ -10,6 +11,8 @@ const inTextBox = () => document.activeElement?.matches('input:not([type=checkbo
 const leap = 10
 /** How many rows End and Home move at most: to build more at once keeps the user waiting. */
 const farthest = 2000
+/** By how many pixels ← and → move a list that is wider than the window: about two columns. */
+const aside = 180
 
 export interface ListCursorOptions<Row> {
   /** True while the keys are for this list. Behind a pop-up they never are. */
@@ -81,6 +84,14 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     mark(head as HTMLElement)
   }
 
+  /** Moves a list that is wider than the window, to the right (1) or to the left (-1). Returns false at its end. */
+  function scroll(way: number) {
+    const box = the('.list-scroll', list.into)
+    const before = box.scrollLeft
+    box.scrollLeft += way * aside
+    return box.scrollLeft !== before
+  }
+
   const keys: Record<string, () => unknown> = {
     ArrowDown: () => step(1),
     ArrowUp: () => step(-1),
@@ -90,11 +101,12 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     End: () => markEnd(1),
     ArrowRight() {
       const all = buttons()
+      if (all.length === 0) return scroll(1)
       markButton(all[(all.indexOf(pointed()!) + 1) % all.length])
     },
     ArrowLeft() {
       const button = pointed()
-      if (!button) return toHead()
+      if (!button) return scroll(-1) || toHead()
       const all = buttons()
       button === all[0] ? mark(current()!) : markButton(all[all.indexOf(button) - 1])
     },
