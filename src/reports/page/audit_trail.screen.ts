@@ -159,7 +159,8 @@ more.addEventListener('click', loadMore)
 
 let running: Promise<unknown> | undefined
 leaveBoxes('.filters :is(input, select)', async () => {
-  await running
+  const isNew = boxes.fromDate.value() !== asked?.fromDate || boxes.toDate.value() !== asked.toDate // another day alone searches nothing yet
+  await (isNew ? run() : running)
   if (document.activeElement === document.body) cursor.markRow()
 })
 
