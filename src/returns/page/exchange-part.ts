@@ -1,5 +1,6 @@
 // What returns under warranty have on their page: a narration, and the list of all of them. Their goods are exchanged, so no refund follows.
 import { the } from '../../toolkit/page/dom.ts'
+import { go } from '../../toolkit/page/go.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { ReturnPart } from './profile.ts'
 import { exchangedColumns } from './return-columns.ts'
@@ -21,7 +22,11 @@ export const exchangePart: ReturnPart = {
   fixed: ['customerSearch', 'invoiceSearch'],
   idIn: 'edit',
   unsaved: message => message || 'Failed to save warranty return',
-  placed: () => the('#viewAllReturnsBtn').addEventListener('click', warrantyList),
+  placed: () =>
+    the('#viewAllReturnsBtn').addEventListener('click', async () => {
+      const cancelled = await warrantyList()
+      if (cancelled.includes(Number(new URLSearchParams(location.search).get('edit')))) go('warranty_return') // what is on the page can't be corrected any more
+    }),
   /** Another choice of goods keeps the narration. */
   show({ header, customer }) {
     if (header || !customer) narration().value = header?.narations ?? ''

@@ -17,8 +17,8 @@ async function print({ id }: WarrantyRow) {
   if (!success) await ui.alert('Print Failed', error, 'error')
 }
 
-/** Shows all warranty returns in a pop-up, where the user can print, correct or cancel them. Resolves when the pop-up closes. */
-export function warrantyList() {
+/** Shows all warranty returns in a pop-up, where the user can print, correct or cancel them. When the pop-up closes, resolves to the ids of cancelled ones. */
+export async function warrantyList(): Promise<number[]> {
   let list: ListTable<WarrantyRow>
   const edit = ({ id }: WarrantyRow) => guardEditDelete(() => go('warranty_return', { edit: id }))
   const cancel = ({ id }: WarrantyRow) =>
@@ -37,7 +37,7 @@ export function warrantyList() {
       await list.read(must('getAllWarrantyReturns')) // the return may be cancelled even when no answer came
     })
 
-  return listPopup<WarrantyRow>({
+  await listPopup<WarrantyRow>({
     id: 'allReturnsModal',
     title: 'Warranty Returns',
     wide: true,
@@ -65,4 +65,8 @@ export function warrantyList() {
     },
     opened: shown => void (list = shown),
   })
+  return list!
+    .rows()
+    .filter(isCancelled)
+    .map(({ id }) => id)
 }

@@ -154,9 +154,11 @@ test('goods go back under warranty; the return is found in its list, corrected, 
   await said('Warranty Return Updated')
   expect([page.url().endsWith('/warranty_return'), (await newest()).id, await disagreements(db)]).toEqual([true, made.id, []])
 
+  await action('Edit')
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#warrantyNarration')?.value === 'Dead on arrival')
   await action('Print')
+  await expect.poll(() => JSON.stringify(desktop.asked)).toContain('WarrantyReturn_')
   await page.waitForFunction(() => !document.querySelector('.swal2-container'))
-  expect(JSON.stringify(desktop.asked)).toContain('WarrantyReturn_')
   await (await page.$(`#allReturnsTableBody [data-rk="${made.id}"] ::-p-text(Cancel)`))!.click()
   await page.locator('.swal2-confirm').click()
   await said('Warranty Return Cancelled')
@@ -168,4 +170,6 @@ test('goods go back under warranty; the return is found in its list, corrected, 
   for (const answer of ['cancel it', 'OK']) await page.locator(`.swal2-confirm ::-p-text(${answer})`).click()
   await page.waitForSelector(`#allReturnsTableBody [data-rk="${first.id}"] ::-p-text(Cancelled)`)
   expect(await disagreements(db)).toEqual([])
+  await page.keyboard.press('Escape')
+  await page.waitForFunction(() => location.search === '') // the cancelled return can't be corrected any more
 })
