@@ -44,7 +44,7 @@ const page = reportPage<StaffSales, DailySalesFor>({
     }),
   },
   async read(filter) {
-    if (!filter.fromDate || !filter.toDate) return rows // half a range is still being typed
+    if (!filter.fromDate || !filter.toDate || filter.fromDate > filter.toDate) return rows // the range is still being typed
     newest = filter
     const sales = staffSales(await must('getDailySalesStaffWise', filter))
     if (filter !== newest) return sales // the list drops it as well

@@ -45,7 +45,9 @@ const read = latest(
     the('#rateCards').innerHTML = html`<p class="nothing bad">The sales could not be read. ${answer.message}</p>`.text
   },
 )
-for (const box of Object.values(boxes)) box.placed!(() => void read())
+/** Half a period is still being typed: what is there stays. */
+const isWhole = () => Object.values(boxes).every(box => box.value() !== '')
+for (const box of Object.values(boxes)) box.placed!(() => void (isWhole() && read()))
 
 const cards = the('#rateCards')
 function light({ target }: Event) {
