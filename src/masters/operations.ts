@@ -35,6 +35,11 @@ export interface Party {
   community_code?: string | null
 }
 
+/** What tells parties of one name apart. Some servers leave it out. */
+export type ToldBy = Partial<Pick<Party, 'roll_no' | 'class_name' | 'cus_phone' | 'cus_city'>>
+/** A party that was searched for by name. */
+export type FoundParty = Pick<Party, 'id' | 'cus_name'> & ToldBy
+
 /** A party as lists return it, with the fields that tell students of one name apart. */
 export type ListedParty = Party & Required<Pick<Party, 'p_class' | 'roll_no' | 'class_id' | 'father_name' | 'class_name'>>
 /** A student, with the batch. */
@@ -356,7 +361,7 @@ const jobLists = {
 export const masters = {
   getCustomers: read<Party[], void, { data: ListedParty[] }>('getCustomers_desk', { otherwise: [] }),
   getPartyList: read<Party[], number, { data: ListedParty[] }>('getPartyList_desk', { send: cus_cat => ({ cus_cat }), otherwise: [] }),
-  getCustomersBySearch: read<Pick<Party, 'id' | 'cus_name'>[], string>('getCustomersBySearch_desk', { send: q => ({ q }), otherwise: [] }),
+  getCustomersBySearch: read<FoundParty[], string>('getCustomersBySearch_desk', { send: q => ({ q }), otherwise: [] }),
   addCustomer: local<boolean, Omit<PartyToSave, 'id'> & { id?: number }>('write', false),
   updateCustomer: local<boolean, PartyToSave>('write', false),
   deleteCustomer: write<boolean, number>('deleteCustomer_desk', { send: id => ({ id }), answer: done, otherwise: false }),

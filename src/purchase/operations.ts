@@ -1,7 +1,7 @@
 // Purchases: reads, saves and pays the bills of suppliers, and books their goods into the stock.
 
 import type { BillBefore } from '../books/bills.ts'
-import type { Party, Product } from '../masters/operations.ts'
+import type { FoundParty, Party, Product } from '../masters/operations.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { type Accepted, type ApiReply, accepted, both, lists, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type {
@@ -263,7 +263,7 @@ export const purchase = {
     otherwise: (message, reply) => ({ success: false, message: whyUnsaved(message, reply) }),
   }),
   getPurchaseInvoiceForPrint: read<CopiedPurchase | null, { invoiceId: number }>('getPurchaseInvoiceForPrint_desk', { otherwise: null }),
-  getCustomerspurchase: read<{ id: number; cus_name: string }[]>('getCustomerspurchase_desk', { otherwise: [] }),
+  getCustomerspurchase: read<FoundParty[]>('getCustomerspurchase_desk', { otherwise: [] }),
   /** True: the purchase is one of fixed assets. */
   checkPurchaseexiststat: yesOrNo('checkPurchaseExistStat'),
   /** True: the purchase must not change any more, for a later entry has settled it. */

@@ -147,7 +147,7 @@ export const purchase: Subsystem = {
     getpurchaseInvoiceById_desk: async ({ invoiceId }, { db }) => done(await savedPurchase(db, invoiceId)),
     getPurchaseInvoiceForPrint_desk: async ({ invoiceId }, { db }) => done(await savedPurchase(db, invoiceId)),
     getCustomerspurchase_desk: async (_request, { db }) =>
-      done(await db.query(`SELECT id, cus_name FROM cus_mas WHERE ${canSell} AND id <> ${walkIn} ORDER BY cus_name`)),
+      done(await db.query(`SELECT id, cus_name, cus_phone, cus_city FROM cus_mas WHERE ${canSell} AND id <> ${walkIn} ORDER BY cus_name`)),
     async getpurchaseReport_desk({ fromDate, toDate, customerId }, { db }) {
       return done(
         await db.query(

@@ -173,7 +173,7 @@ export const settlements: Subsystem = {
     getDebtorCustomers_desk: async ({ q }, { db }) =>
       done(
         await db.query(
-          `SELECT id, cus_name FROM cus_mas WHERE del_flag = 0 AND id <> ${walkIn} AND LOWER(cus_name) LIKE ? ORDER BY cus_name LIMIT 50`,
+          `SELECT id, cus_name, cus_phone, cus_city FROM cus_mas WHERE del_flag = 0 AND id <> ${walkIn} AND LOWER(cus_name) LIKE ? ORDER BY cus_name LIMIT 50`,
           `%${(q ?? '').toLowerCase()}%`,
         ),
       ),

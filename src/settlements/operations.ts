@@ -1,4 +1,5 @@
 // What screens ask the host for about amounts that are owed to the company or by it, and the receipts and payments that settle these.
+import type { FoundParty } from '../masters/operations.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { type Accepted, type ApiReply, read, refused, type Tells, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type { Received } from '../toolkit/rules/received.ts'
@@ -221,7 +222,7 @@ export const settlements = {
   getOtherReceivablesList: open<OpenIncome, Period & { cus_id?: number | null }>('getOtherReceivablesList_desk'),
   getStatutoryPayables: read<StatutoryPayable[], Period>('getStatutoryPayables', { done: ({ success }) => success === true, otherwise: [] }),
   /** Finds customers and suppliers whose name contains a text. */
-  getDebtorCustomers: read<{ id: number; cus_name: string }[], string>('getDebtorCustomers_desk', { send: q => ({ q }), otherwise: [] }),
+  getDebtorCustomers: read<FoundParty[], string>('getDebtorCustomers_desk', { send: q => ({ q }), otherwise: [] }),
 
   saveDebtorPayment: payment<DebtorPayment>('saveDebtorPayment_desk', sent => ({
     acc_id: sent.acc_id,

@@ -1,7 +1,7 @@
 // The list of saved fee bills, to correct, copy, print or cancel them.
 
 import { saleFromSaved } from '../../billing/rules/saved-sale.ts'
-import { classAndRoll } from '../../masters/rules/student.ts'
+import { besideName } from '../../masters/rules/student.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { readSettings, termsOf } from '../../print/page/bill-settings.ts'
 import { InvoiceDirectPrint } from '../../print/page/direct-print.ts'
@@ -82,7 +82,7 @@ const page = reportPage<FeeReportRow, FeeReportFilter>({
       says: 'Student',
       find: async typed => toldApart(await ask('getCustomersBySearchedu', typed), ({ id }) => id),
       name: ({ cus_name }) => cus_name,
-      beside: found => classAndRoll(found),
+      beside: found => besideName(found),
     }),
   },
   read: filter => must('getInvoiceReportedu', filter),

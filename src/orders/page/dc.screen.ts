@@ -2,6 +2,7 @@
 import { settingsOf } from '../../core/rules/settings.ts'
 import type { Party, Product } from '../../masters/operations.ts'
 import { productFacts } from '../../masters/rules/product.ts'
+import { besideName } from '../../masters/rules/student.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
@@ -236,6 +237,7 @@ suggest<Party>(customerBox, {
   id: 'customerDropdown',
   rows: nameSearch(customers, ({ cus_name }) => cus_name) as (typed: string) => readonly Party[],
   text: ({ cus_name }) => cus_name,
+  line: row => html`${row.cus_name} <small class="muted">${besideName(row)}</small>`,
   key: ({ id }) => id,
   pick(row) {
     setParty(row)

@@ -1,4 +1,5 @@
 // The list of saved purchases, where they are found, corrected, printed and cancelled.
+import { besideName } from '../../masters/rules/student.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { readSettings } from '../../print/page/bill-settings.ts'
 import { InvoiceDirectPrint } from '../../print/page/direct-print.ts'
@@ -54,6 +55,7 @@ const page = reportPage<PurchaseReportRow, PurchaseFilter>({
       says: 'Supplier',
       find: async typed => (await suppliers).filter(({ cus_name }) => nameMatch(cus_name, typed)),
       name: ({ cus_name }) => cus_name,
+      beside: found => besideName(found),
     }),
   },
   read(filter) {

@@ -1,4 +1,5 @@
 // The advances of each party: what was given, used and is still open.
+import { besideName } from '../../masters/rules/student.ts'
 import { printPage } from '../../print/page/print-page.ts'
 import { download } from '../../print/page/report-files.ts'
 import { reportCsv, reportPageMarkup } from '../../print/rules/report-document.ts'
@@ -101,8 +102,9 @@ const page = reportPage<AdvanceReportRow, Asked>({
       id: 'partySearch',
       hint: 'Search party',
       says: 'Party',
-      find: async typed => (await ask('searchAdvanceParty', typed)).map(({ id, name, category }) => ({ id: findId(id, category), name, category })),
-      name: ({ name, category }) => `${name} (${categoryLabel(category).replace(/^\S+ /, '')})`,
+      find: async typed => (await ask('searchAdvanceParty', typed)).map(party => ({ ...party, id: findId(party.id, party.category) })),
+      name: ({ name }) => name,
+      beside: party => [`(${categoryLabel(party.category).replace(/^\S+ /, '')})`, besideName(party)].filter(Boolean).join(' '),
     }),
     category: choiceFilter({
       id: 'categoryFilter',

@@ -59,6 +59,7 @@ test('choosing a supplier in the report of advances also chooses its category, a
   await page.locator('.suggest-row').click()
   await page.waitForFunction(() => document.querySelectorAll('.report-list tr[data-rk]').length === 1)
   expect(await page.$eval('#categoryFilter', select => (select as HTMLSelectElement).value)).toBe('1')
+  expect(await page.$eval('#partySearch', box => (box as HTMLInputElement).value)).toBe(supplier)
   await page.locator('.report-list tr[data-rk]').click()
   await page.waitForSelector('#advanceDetails ::-p-text(+15000)')
 })

@@ -1,5 +1,6 @@
 // The boxes in which the user chooses whose goods come back, or of which bill.
 import type { Party } from '../../masters/operations.ts'
+import { besideName } from '../../masters/rules/student.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { tellNotLoaded } from '../../toolkit/page/needed.ts'
@@ -39,6 +40,7 @@ export function billChoice({ words, side, bills: readBills, billText }: ReturnPr
     id: 'customerDropdown',
     rows: typed => findParty(typed),
     text: ({ cus_name }) => cus_name,
+    line: party => html`${party.cus_name} <small class="muted">${besideName(party)}</small>`,
     key: party => party.id,
     get nothing() {
       return areThere ? 'No Match' : words.loading

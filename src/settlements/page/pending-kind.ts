@@ -1,4 +1,5 @@
 // What a pending list asks a kind of documents, such as expenses: how they are read, called and settled.
+import type { FoundParty } from '../../masters/operations.ts'
 import type { PendingList } from '../../print/rules/pending-model.ts'
 import type { ReturnCredit } from '../../trade/operations.ts'
 import type { Group, GroupPaymentData, SettlementGroupData } from '../operations.ts'
@@ -10,14 +11,6 @@ export interface PendingFilter {
   /** The period. Empty: without a first or last day. */
   fd: string
   td: string
-}
-
-export interface FoundParty {
-  id: number
-  cus_name: string
-  /** Set for a student. */
-  roll_no?: string
-  class_name?: string
 }
 
 export interface PendingKind extends Terms {

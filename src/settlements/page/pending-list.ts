@@ -1,6 +1,7 @@
 // Lists open documents in groups by party, with the total at the foot of the window. A screen has one kind of documents, or several behind tabs. Each kind says
 // what is open, how it is called and how it is settled. Payments are taken in the pop-ups of `pay-one.ts` and `pay-several.ts`.
-import { classAndRoll } from '../../masters/rules/student.ts'
+import type { FoundParty } from '../../masters/operations.ts'
+import { besideName } from '../../masters/rules/student.ts'
 import { exportModel } from '../../print/page/export-model.ts'
 import { pendingModel } from '../../print/rules/pending-model.ts'
 import { ask, Unanswered } from '../../toolkit/page/ask.ts'
@@ -19,7 +20,7 @@ import { type Entry, recordsOf } from '../../toolkit/rules/list-lines.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import type { ReturnCredit } from '../../trade/operations.ts'
 import { type Card, dateLine, listEntries, type OpenEntry, openNow, partyCards, totalDue, withCredits } from '../rules/pending.ts'
-import type { FoundParty, PendingFilter, PendingKind } from './pending-kind.ts'
+import type { PendingFilter, PendingKind } from './pending-kind.ts'
 import { type PendingWords, pendingPayments } from './pending-payments.ts'
 import { addKindTabs, addScreenTabs } from './pending-tabs.ts'
 import './pending-list.css'
@@ -103,7 +104,7 @@ export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBo
         says: whom,
         find: (typed): Promise<FoundParty[]> => (kind.find ?? (typed => ask('getDebtorCustomers', typed)))(typed),
         name: ({ cus_name }) => cus_name,
-        beside: found => classAndRoll(found),
+        beside: found => besideName(found),
       }),
       fd: dayFilter({ id: 'from_date', label: 'From', begins: '' }),
       td: dayFilter({ id: 'to_date', label: 'To', begins: '' }),

@@ -2,7 +2,7 @@
 
 import type { Party } from '../../masters/operations.ts'
 import { phoneOf } from '../../masters/rules/party.ts'
-import { classAndRoll } from '../../masters/rules/student.ts'
+import { besideName } from '../../masters/rules/student.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
@@ -64,8 +64,7 @@ export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
     id: 'customerDropdown',
     rows: find,
     text: party => party.cus_name,
-    line: party =>
-      html`${party.cus_name} <small class="muted">${bill.side.fees ? classAndRoll(party) : [phoneOf(party), party.cus_city].filter(Boolean).join(' · ')}</small>`,
+    line: party => html`${party.cus_name} <small class="muted">${besideName(party)}</small>`,
     key: party => party.id,
     nothing: 'No match',
     wrap: true,

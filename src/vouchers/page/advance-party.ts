@@ -1,6 +1,6 @@
 // Whom an advance is from or for: a customer, a supplier or an expense, or an employee. Each kind of advance has a box of its own.
 import { employeeChoices } from '../../masters/rules/employee.ts'
-import { classAndRoll } from '../../masters/rules/student.ts'
+import { besideName } from '../../masters/rules/student.ts'
 import { ask, must, type Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { choicesOf } from '../../toolkit/page/needed.ts'
@@ -31,7 +31,7 @@ async function fillLists() {
   fill(
     '#cus_id',
     'Select Customer',
-    customers.map(({ id, cus_name, ...student }) => ({ id, name: [cus_name, classAndRoll(student)].filter(Boolean).join(' · ') })),
+    customers.map(party => ({ id: party.id, name: [party.cus_name, besideName(party)].filter(Boolean).join(' · ') })),
   )
   fill('#emp_id', 'Select Employee', employeeChoices(employees))
 }

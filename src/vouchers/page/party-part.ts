@@ -1,7 +1,7 @@
 // The party's box in the form of an expense or income. The user finds a party by typing, or adds a new one. A text that fits no party is saved as a name
 // without an id.
 import { partyPopup } from '../../masters/page/party-popup.ts'
-import { classAndRoll } from '../../masters/rules/student.ts'
+import { besideName } from '../../masters/rules/student.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { goOnFromChoice } from '../../toolkit/page/focus-flow.ts'
@@ -30,7 +30,7 @@ export function partyPart(side: 'Customer' | 'Supplier') {
         id: 'cusSuggestions',
         rows: async typed => (typed.trim() ? must('searchCustomers', typed.trim()) : []),
         text: ({ cus_name }) => cus_name,
-        line: ({ cus_name, ...student }) => html`${cus_name} <small class="muted">${classAndRoll(student)}</small>`,
+        line: party => html`${party.cus_name} <small class="muted">${besideName(party)}</small>`,
         key: ({ id }) => id,
         pick({ id }, leaving) {
           picked = id
