@@ -93,6 +93,7 @@ export function guardWalkIn(bill: SaleBill, payment: PaymentPopup, enterParty: E
       return
     }
     await bill.setParty(party, { keepsLines: true }) // what is saved stays as it is
+    bill.change({ found: '' }) // this change of the saved bill is no other PC's
     return party
   })
   publish({ WalkinAdvanceGuard: { WALKIN_ID: walkIn } })

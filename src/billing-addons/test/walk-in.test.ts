@@ -37,12 +37,15 @@ test('what a known phone has filled in makes way when the phone is typed on, and
 })
 
 test('what a walk-in customer pays beyond the bill becomes the advance of a new customer, and the bill moves to that customer', async () => {
-  const { page, party, add, generate, enter, press, db, wrong } = await openTill()
-  await party('Walk')
-  await page.type('#walkinName', 'Ravi Kumar')
-  await add('Tata Salt', 3)
-  await generate()
+  const till = await openTill()
+  await till.party('Walk')
+  await till.page.type('#walkinName', 'Ravi Kumar')
+  await till.add('Tata Salt', 3)
+  await till.generate()
+  const { page, origin, enter, press, db, wrong } = await openTill('home', { cloud: till.cloud })
   const [bill] = await db.query<{ id: number; grand_tot_amt: number }>('SELECT id, grand_tot_amt FROM bill_mas ORDER BY id DESC LIMIT 1')
+  await page.goto(`${origin}/billing?edit=${bill!.id}&pay=1`) // he pays at another counter
+  await page.waitForSelector('#accountingModal.show')
   await enter({ cash: 500 })
   await press('s')
   await page.locator('.option-card[value=create]').click()
