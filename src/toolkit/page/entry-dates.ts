@@ -137,7 +137,8 @@ export function installEntryDates() {
   }
 
   document.addEventListener('focusout', ({ target: box }) => {
-    if (!now.year || isEditing() || !(box instanceof HTMLInputElement) || !dates.includes(box.id) || !isDay(box.value) || box.value === passed) return
+    if (!now.year || isEditing() || !(box instanceof HTMLInputElement) || !dates.includes(box.id) || !isDay(box.value)) return
+    if (box.value === passed || !chosen.has(box)) return
     const day = allowed(box)
     if (day === box.value) return
     enterValue(box, day)

@@ -51,6 +51,15 @@ test('a date typed outside the active year becomes the nearest day of it, and th
   )
 })
 
+test('a date that the page fills in under the cursor moves into the active year without a message', async () => {
+  const { page, look } = await openPayroll('', { now: '2027-03-31T18:30Z' })
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#payroll_date')!.max)
+  await page.focus('#payroll_date')
+  await page.$eval('#payroll_date', box => void ((box as HTMLInputElement).value = '2027-04-01'))
+  await page.focus('#other')
+  expect([await look(), await page.$('.say-toast')]).toEqual([{ value: '2027-03-31', ...year }, null])
+})
+
 test('after a date in the future, Tab has led on to the next box', async () => {
   const { page } = await openPayroll('2026-05-10', { now: '2026-05-10T06:00Z' })
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#payroll_date')!.max)
