@@ -13,13 +13,13 @@ import { addDays, addMonths, type Day, eachDay, monthEnd, monthStart, nearest, w
 import { roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import { wagesOfDay } from '../host/save-wages.ts'
 import { hintOf } from '../rules/hint.ts'
+import { monthBefore } from '../rules/schedule.ts'
 import type { WageHint } from '../rules/suggested.ts'
 import { fromStored, netOf, type StoredWages, type WageRow } from '../rules/wages.ts'
 
-const [first, last] = ['2026-11-01', '2027-01-31']
 const rates = { monthly: 20_000, daily: 700, hourly: 90 }
-/** What is kept back of a month's wage: PF up to 15,000 of basic pay, and professional tax from 25,000 on. */
-const limits = { pf: (basic: number) => 0.12 * Math.min(basic, 15_000), other_pf: (gross: number) => (gross < 25_000 ? 0 : 200) }
+/** What is kept back of a month's wage: PF up to 15,000 of basic pay, professional tax from 25,000 on, and ESI of a wage that was once within 21,000. */
+const limits = { pf: (basic: number) => 0.12 * Math.min(basic, 15_000), other_pf: (gross: number) => (gross < 25_000 ? 0 : 200), esi: 21_000 }
 /** What the user knows about an employee. */
 interface Person {
   emp_id: number
@@ -42,13 +42,26 @@ interface Person {
 const monthAfter = (ym: string) => addMonths(`${ym}-01`, 1).slice(0, 7)
 const someRupees = 5 // that rounding may cost
 
-test.each([3, 5, 7])('everybody is paid once for each of his days, whatever is entered late, and keeps the leave that he has not taken (%i)', async seed => {
+test.each([
+  [3, '2026-11-01'],
+  [5, '2026-11-01'],
+  [7, '2026-11-01'],
+  [6, '2027-03-01'],
+])('everybody is paid once for each of his days, whatever is entered late, and keeps the leave that he has not taken (%i, from %s)', async (seed, first) => {
+  const months = [0, 1, 2].map(after => addMonths(first, after).slice(0, 7)) as [string, string, string]
+  const last = monthEnd(`${months[2]}-01`)
   const { db, ask, must, hire, paidLeave, openSaves } = await openStaff()
   const { whole, once, of } = chances(seed * 7919)
   for (const table of ['harlo_attendance', 'harlo_leave']) await db.remove(table, {})
   const save = wagesOfDay(openSaves())
   let now: Day = first
   itIs(now)
+  await db.insert('fy_mas', { fy: '2027-28', from_dt: '2027-04-01', to_dt: '2028-03-31', active: 0 })
+  /** Opens the financial year of a day, and locks the other ones. */
+  async function openYear(day: Day) {
+    await db.update('fy_mas', {}, { active: 0 })
+    await db.update('fy_mas', { from_dt: day < '2027-04-01' ? '2026-04-01' : '2027-04-01' }, { active: 1 })
+  }
   /** What happened, for the messages of this test. */
   const story: string[] = []
   const about = ({ emp_id, wage_type }: Person) =>
@@ -72,10 +85,10 @@ test.each([3, 5, 7])('everybody is paid once for each of his days, whatever is e
     ['monthly', rates.monthly, undefined],
     ['monthly', 30_000, 0.6],
     ['daily', rates.daily, undefined],
-    ['daily', rates.daily, 1],
+    ['daily', 800, 1], // with his next raise he earns more than ESI covers
     ['hourly', rates.hourly, undefined],
   ] as const) {
-    const doj = of(['2026-06-01', '2026-06-01', '2026-11-16'])
+    const doj = of(['2026-06-01', '2026-06-01', `${months[0]}-16`])
     const structure = basic && (wage_type === 'monthly' ? { basic: rate * basic, hra: rate * (1 - basic) } : {})
     const emp_id = await hire(`No. ${people.length}`, { wage_type, wage_rate: rate, doj }, structure || undefined)
     const none = { raises: [{ from: '', rate }], worked: new Map(), leaves: [], advances: 0, extra: 0, lost: 0 }
@@ -117,10 +130,13 @@ test.each([3, 5, 7])('everybody is paid once for each of his days, whatever is e
   const paidTo = async (person: Person) => sumOf((await wagesOf(person)).map(({ gross_salary }) => gross_salary)) - person.extra
   const latest = async () =>
     (await db.query<{ day: Day | null }>('SELECT MAX(pay_date) AS day FROM payroll WHERE gross_salary > 0 AND emp_id >= ?', people[0]!.emp_id))[0]!.day
-  const enter = async (date: Day, rows: WageRow[]) =>
+  const enter = async (date: Day, rows: WageRow[]) => {
+    await openYear(date)
     expect(await save({ date, rows: rows.map(row => ({ ...row, net: netOf(row), emp_name: '' })) }, { tell: () => {} } as unknown as Page)).toEqual({
       success: true,
     })
+    await openYear(now)
+  }
   const fills = () => must('runPayrollAutoFill_desk', { today: now })
   async function entersSheet() {
     const date = addDays(monthStart(now), -1)
@@ -188,7 +204,7 @@ test.each([3, 5, 7])('everybody is paid once for each of his days, whatever is e
     },
     async function raises() {
       const [person, from] = [someone(), nearest(once(0.5) ? monthStart(now) : addDays(recent(20), whole(0, 15)), open, '')]
-      if (!person || person.raises.length > 2) return
+      if (!person || person.raises.length > 2 || from === '2027-04-01') return // then ESI depends on which wages were paid before
       const rate = person.raises.at(-1)!.rate + 10 * whole(5, 15)
       await must('harloProfileSave_desk', { emp_id: person.emp_id, profile: { wage_rate: rate, wage_from: from } })
       person.raises = [...person.raises.filter(raise => raise.from < from), { from, rate }]
@@ -259,6 +275,7 @@ test.each([3, 5, 7])('everybody is paid once for each of his days, whatever is e
 
   for (; now <= last; now = addDays(now, 1)) {
     itIs(now, '19:00')
+    await openYear(now)
     const came = people.filter(
       ({ from, to, worked, leaves }) => from <= now && now <= to && !worked.has(now) && !leaves.some(one => one.from <= now && now <= one.to) && once(0.9),
     )
@@ -275,14 +292,15 @@ test.each([3, 5, 7])('everybody is paid once for each of his days, whatever is e
     }
     if (isFilled && once(0.4)) await fills()
     if (way === 'by hand' && weekday(now) === 6) await entersWeek()
-    if (hasSheet && now.endsWith('-08') && now > '2026-12') {
+    if (hasSheet && now.endsWith('-08') && now > months[1]) {
       if (isFilled) await fills()
       await entersSheet()
     }
     for (const person of people) expect(await paidTo(person), about(person)).toBeLessThan(worth(person, now) + person.lost + someRupees)
   }
-  now = '2027-02-28'
+  now = monthEnd(addMonths(first, 3))
   itIs(now)
+  await openYear(now)
   if (isFilled) await fills()
   if (hasSheet) await entersSheet()
 
@@ -299,9 +317,18 @@ test.each([3, 5, 7])('everybody is paid once for each of his days, whatever is e
             pays_for === ym ? gross_salary - gross_before : pays_for === monthAfter(ym) ? gross_before : 0,
           ),
         )
-      const months = ['2026-11', '2026-12', '2027-01'].map(inMonth)
-      expect(sumOf(wages.map(({ pf }) => pf)), `PF of ${months}: ${where}`).toBeCloseTo(sumOf(months.map(gross => limits.pf(gross * person.basic!))), 0)
-      expect(sumOf(wages.map(({ other_pf }) => other_pf)), `PT of ${months}: ${where}`).toBe(sumOf(months.map(limits.other_pf)))
+      const paidIn = months.map(inMonth)
+      const aMonth = person.wage_type === 'monthly' ? 1 : 26
+      /** True when ESI covers him: a wage that held in this half-year, until the month's end, was within the limit. */
+      const isCovered = (ym: string) =>
+        person.raises.some(({ from, rate }, at) => {
+          const until = person.raises[at + 1]?.from ?? '9999'
+          return rate * aMonth <= limits.esi && from <= monthEnd(`${ym}-01`) && until > (ym < '2027-04' ? '2026-10-01' : '2027-04-01')
+        })
+      expect(sumOf(wages.map(({ pf }) => pf)), `PF of ${paidIn}: ${where}`).toBeCloseTo(sumOf(paidIn.map(gross => limits.pf(gross * person.basic!))), 0)
+      expect(sumOf(wages.map(({ other_pf }) => other_pf)), `PT of ${paidIn}: ${where}`).toBe(sumOf(paidIn.map(limits.other_pf)))
+      const insured = sumOf(paidIn.filter((_gross, at) => isCovered(months[at]!)))
+      expect(sumOf(wages.map(({ esi }) => esi)), `ESI of ${paidIn}: ${where}`).toBeCloseTo(0.0075 * insured, 0)
     }
     const { used } = (await must('harloLeaveBalance_desk', { emp_id: person.emp_id })).data.find(({ lt_id }: { lt_id: number }) => lt_id === paidLeave)
     expect(used, where).toBe(sumOf(eachDay('2027-01-01', last).map(day => partsOf(person, day).away)))
@@ -312,7 +339,7 @@ test.each([3, 5, 7])('everybody is paid once for each of his days, whatever is e
   }
   const repeated = (await wagesOf(typed)).filter(({ pay_date }) => !bonuses.includes(pay_date))
   expect(repeated.map(({ pays_for, gross_salary }) => [pays_for, gross_salary])).toEqual(
-    ['2026-10', ...(isFilled ? ['2026-11', '2026-12', '2027-01', ...(typed.payday === 31 ? ['2027-02'] : [])] : [])].map(ym => [ym, typed.gross]),
+    [monthBefore(first), ...(isFilled ? [...months, ...(typed.payday === 31 ? [monthAfter(months[2])] : [])] : [])].map(ym => [ym, typed.gross]),
   )
   expect(await disagreements(db)).toEqual([])
 })
