@@ -319,6 +319,8 @@ test('whoever was covered by ESI stays so for the half-year, also after a raise 
     [165, 165],
     [0, 0],
   ])
+  await enter('2026-10-31', people[0]!, 28_000, { esi: 150, net: 27_850 }) // with a bonus, of which nobody pays ESI
+  expect((await must('harloCompliance_desk', { ym: '2026-10' })).data.employer).toMatchObject({ esi: 2 * 650 })
 })
 
 test('a daily wage that rises in the middle of a month counts from the day on that was said with it', async () => {

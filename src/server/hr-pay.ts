@@ -227,7 +227,7 @@ async function compliance(db: Database, ym: string) {
       esi_emps: count('esi'),
       pt_emps: count('pt'),
     },
-    employer: { pf: sum(({ pf }) => pf), esi: sum(({ esi, gross }) => (esi > 0 ? roundMoney((gross * ESI_EMPLOYER) / 100) : 0)) },
+    employer: { pf: sum(({ pf }) => pf), esi: sum(({ esi }) => (rates.esi_rate > 0 ? (esi * ESI_EMPLOYER) / rates.esi_rate : 0)) },
     due: { pf: `${next}${PF_DUE}`, esi: `${next}${PF_DUE}`, pt: `${next}${PT_DUE}` },
     rows,
     missing,

@@ -240,7 +240,7 @@ export function furtherSalary(gross: number, whole: Omit<Salary, 'gross' | 'net'
 export const asOne = (one: Salary, other: Salary) =>
   Object.fromEntries((['gross', ...kept, 'net'] as const).map(name => [name, roundMoney(one[name] + other[name])])) as unknown as Salary
 
-/** The company's own part for ESI, in % of the same gross. */
+/** The company's own part for ESI, in % of the wages from which the employees' part is kept back. */
 export const ESI_EMPLOYER = 3.25
 
 // ---- leaving
