@@ -29,7 +29,7 @@ import {
 import './gst.css'
 
 /** Columns in which most rows say the same. Where there are many columns, these make room for the amounts in a narrow window. */
-const alike = ['reverseCharge', 'applicablePercent', 'invoiceType', 'noteSupplyType', 'ecommerceGstin']
+const alike = ['reverseCharge', 'applicablePercent', 'invoiceType', 'noteType', 'noteSupplyType', 'ecommerceGstin']
 const isSpare = ({ columns }: Section, { name }: SectionColumn) => columns.length > 12 && alike.includes(name)
 
 const columnOf = (section: Section, column: SectionColumn): Column<SectionRow> => ({
@@ -55,7 +55,9 @@ function footOf(section: Section, rows: readonly SectionRow[]) {
   const first = section.columns.findIndex(({ name }) => name in sums)
   const cell = (column: SectionColumn) =>
     html`<td class="amount ${isSpare(section, column) && 'spare'}">${column.name in sums && sumText(sums[column.name]!, column.kind === 'count')}</td>`
-  return html`<tr><td colspan="${first}" class="total">${countedText('Total', count, section.counted?.word)}</td>${section.columns.slice(first).map(cell)}</tr>`
+  const hiding = section.columns.slice(0, first).filter(column => isSpare(section, column))
+  const total = html`<td colspan="${first - hiding.length}" class="total">${countedText('Total', count, section.counted?.word)}</td>`
+  return html`<tr>${total}${hiding.map(cell)}${section.columns.slice(first).map(cell)}</tr>`
 }
 
 /** Draws the whole page for one section of GSTR-1, and reads its rows. `screen`: the name of the section's page. */

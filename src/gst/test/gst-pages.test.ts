@@ -54,6 +54,17 @@ test('a section shows the chosen period, and its copies hold what it shows', asy
   await page.waitForFunction(() => /could not be read/.test(document.querySelector('#reportBody')!.textContent!))
   await press(page, 'Alt+E')
   await told('No data to export. Please search first.')
+
+  await page.setViewport({ width: 900, height: 600 }) // which leaves out some columns
+  await page.goto(new URL('/gstr1_cdnr', page.url()).href)
+  await page.waitForSelector('#fromDate:focus')
+  await begin('#fromDate')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('tfoot td')
+  const ends = await page.$$eval('#reportBody tr:first-child td:last-child, tfoot td:last-child', cells =>
+    cells.map(cell => cell.getBoundingClientRect().right),
+  )
+  expect(ends[1]).toBe(ends[0]) // each sum is under its column
 })
 
 test('the whole return is downloaded as a workbook and as a file for the portal, and not at all when a section can’t be read', async () => {
