@@ -65,7 +65,7 @@ const list = listTable<AuditEntry>({
       show: ({ msg, rk, v, chg }) =>
         html`${msg}${rk && html` <span class="version" title="Open Edit Log (Enter)"><i class="bi bi-clock-history"></i> v${v}</span>`}${chg.length > 0 && html`<span class="second">${chg.map(change => html`<span class="change">${change}</span>`)}</span>`}`,
     },
-    { name: 'user', head: 'Who', value: who },
+    { name: 'user', head: 'Who', wide: true, value: who },
   ],
   record: ({ id }) => `audit:${id}`,
   look: ({ lvl }) => lvl === 'step' && 'step',
