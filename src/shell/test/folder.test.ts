@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { isPrivate } from '../../test/system.ts'
 import { prepareFolder } from '../folder.ts'
+import { plainPage } from '../plain-page.ts'
 
 test("the user's folder is closed to other users, also one that exists already; when nothing can be saved there, the user reads why", () => {
   const parent = mkdtempSync(join(tmpdir(), 'nivra-'))
@@ -16,4 +17,8 @@ test("the user's folder is closed to other users, also one that exists already; 
   writeFileSync(join(parent, 'file'), '')
   expect(() => prepareFolder(join(parent, 'file', 'nivra'))).toThrow(/^Nivra can't work, for nothing can be kept in .*nivra: ENOTDIR/)
   expect(() => prepareFolder(folder, Number.MAX_SAFE_INTEGER)).toThrow(/^The disk of this PC is full/)
+})
+
+test('the first picture has no dot in its address: the browser would forget where the user has left the window', () => {
+  expect(plainPage('Nivra', 40)).not.toContain('.')
 })
