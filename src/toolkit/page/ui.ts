@@ -31,9 +31,12 @@ async function asking() {
 
 const isOpen = (swal: Kit) => swal.getPopup()?.matches(':not(.swal2-hide)') ?? false
 
+/** True while "yes" in the open message loses something: Enter says "no" then, wherever the cursor is. */
+let isCareful = false
+
 const typedInto = 'textarea, select, [contenteditable], input:not([type=checkbox], [type=radio], [type=button], [type=submit])'
 
-/** Handles keys in a message box: Enter agrees, Esc goes back, Y and N answer a question. What lies behind the box gets no key. */
+/** Handles keys in a message box: Enter presses the chosen button, Esc goes back, Y and N answer a question. What lies behind the box gets no key. */
 function boxKey(swal: Kit, { key, shiftKey, ctrlKey, altKey, metaKey }: KeyboardEvent) {
   const shown = (button: HTMLButtonElement | null) => (button?.checkVisibility() ? button : undefined)
   const [confirm, cancel, deny, close] = [swal.getConfirmButton(), swal.getCancelButton(), swal.getDenyButton(), swal.getCloseButton()].map(shown)
@@ -46,7 +49,7 @@ function boxKey(swal: Kit, { key, shiftKey, ctrlKey, altKey, metaKey }: Keyboard
   const focused = swal.getPopup()!.querySelector<HTMLElement>(':focus')
   if (focused?.matches(typedInto)) return toFocus
   if (key === 'Enter' && !shiftKey) {
-    const chosen = focused instanceof HTMLButtonElement ? focused : confirm
+    const chosen = focused instanceof HTMLButtonElement ? focused : (isCareful && cancel) || confirm
     if (!chosen || chosen.disabled) return toFocus
     return chosen.click()
   }
@@ -70,6 +73,7 @@ const labels = ['confirmButtonText', 'cancelButtonText', 'denyButtonText', 'inpu
 
 async function open<T>(swal: Kit, { title, ...options }: SweetAlertOptions) {
   for (const label of labels) if (options[label]) options[label] = escaped(options[label])
+  isCareful = options.focusCancel ?? false
   const cursor = document.activeElement
   const target = topModal() ?? document.body // a modal keeps the focus inside itself
   const answered = swal.fire<T>({ ...look, target, titleText: title, ...options } as SweetAlertOptions) // names stand in titles, too: as text

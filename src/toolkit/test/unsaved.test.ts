@@ -93,7 +93,9 @@ test('the window closes only after Yes, and the host learns when the user stays'
   expect(await shown).toBe(false)
   await page.close({ runBeforeUnload: true })
   expect(await title(page)).toBe('Close without saving?')
-  await answer(page, 'n')
+  await page.click('.swal2-title') // takes the cursor from "No, stay"
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
   expect(await isDirty(page)).toBe(true)
   await page.close({ runBeforeUnload: true })
   await title(page)
