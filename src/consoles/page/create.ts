@@ -1,8 +1,9 @@
 // The support team makes a company, or the login of an auditor or owner, for somebody who is on the phone. The one-time password goes to the customer,
 // and is shown here in case it doesn't arrive.
 import { resendCountdown } from '../../core/page/countdown.ts'
-import { enterStep, request } from '../../core/page/login-card.ts'
-import { type Checks, faultIn, isOtp, personChecks } from '../../core/rules/login.ts'
+import { correct, enterStep, request } from '../../core/page/login-card.ts'
+import { emptyOtp } from '../../core/page/otp-boxes.ts'
+import { type Checks, type Fault, faultIn, isOtp, isRefusal, noOtp, personChecks } from '../../core/rules/login.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
@@ -17,7 +18,7 @@ interface Making<Form, Sent extends ApiReply> {
   title: string
   fields: Markup
   collect: () => Form
-  fault: (form: Form) => string | undefined
+  fault: (form: Form) => Fault | undefined
   sending: string
   send: (form: Form) => Promise<Sent>
   /** Reads what must go back to the server with the one-time password. Nothing: none was sent. */
@@ -32,7 +33,7 @@ interface Making<Form, Sent extends ApiReply> {
 function make<Form extends { email_id: string }, Sent extends ApiReply & { otp?: string; email_id?: string }>(console: Console, making: Making<Form, Sent>) {
   const { box: element, closed } = openBox({
     title: making.title,
-    body: html`<div class="step active" id="makeDetails">${making.fields}<button type="button" class="btn btn-primary" id="makeSend">Send OTP →</button></div>
+    body: html`<form class="step active" id="makeDetails">${making.fields}<button type="button" class="btn btn-primary" id="makeSend">Send OTP →</button></form>
 <div class="step" id="makeOtp"><p id="makeSentTo"></p><p>Mailed OTP: <span id="makeMailed"></span></p>${otpField('makeCode', '')}
 <button type="button" class="btn btn-primary" id="makeVerify">Verify & Create</button>
 <p class="else"><button type="button" class="link" id="makeResend">Resend OTP</button> <span id="makeTimer"></span></p></div>
@@ -59,7 +60,7 @@ function make<Form extends { email_id: string }, Sent extends ApiReply & { otp?:
   on('makeSend', async () => {
     const form = making.collect()
     const fault = making.fault(form)
-    if (fault) return say(fault)
+    if (fault) return correct(fault, say)
     say(making.sending, true)
     const reply = await asked('makeSend', () => making.send(form))
     if (!reply) return
@@ -86,10 +87,13 @@ function make<Form extends { email_id: string }, Sent extends ApiReply & { otp?:
   })
   on('makeVerify', async () => {
     const otp = box('makeCode').value
-    if (!isOtp(otp)) return say('Enter the 6-digit OTP')
+    if (!isOtp(otp)) return correct(noOtp, say)
     const reply = await asked('makeVerify', () => making.verify(token, otp))
     if (!reply) return
-    if (reply.status !== 200) return say(whyUnsaved(reply.message || 'Could not create it', reply))
+    if (reply.status !== 200) {
+      if (isRefusal(reply)) emptyOtp(box('makeCode'))
+      return say(whyUnsaved(reply.message || 'Could not create it', reply))
+    }
     countdown.stop()
     say('')
     making.done(reply, the('#makeDone', element))
@@ -101,8 +105,8 @@ const email = html` type="email" maxlength="200"`
 const passwords = (hint: string) => html`<div class="pairs">${secret('makePassword', 'Password', hint)}${secret('makeConfirm', 'Confirm password')}</div>`
 const person = () => ({ mobile: typed('makeMobile'), email_id: address('makeEmail'), password: box('makePassword').value })
 const names: Checks<{ f_name: string; l_name: string }> = [
-  ['Enter the first name', ({ f_name }) => f_name !== ''],
-  ['Enter the last name', ({ l_name }) => l_name !== ''],
+  ['First', 'Enter the first name', ({ f_name }) => f_name !== ''],
+  ['Last', 'Enter the last name', ({ l_name }) => l_name !== ''],
 ]
 
 /** Opens a box in which the support team makes a new company. */
@@ -143,7 +147,8 @@ export function newLogin(console: Console) {
     )}</select></div>${field('makeName', 'Full name', html` maxlength="150"`)}
 ${field('makeMobile', 'Mobile', html` type="tel"`)}${field('makeEmail', 'Email', email)}</div>${passwords('8+ letters & numbers')}`,
     collect: () => ({ kind: the<HTMLSelectElement>('#makeKind').value as LoginKind, name: typed('makeName'), ...person() }),
-    fault: form => faultIn({ ...form, again: box('makeConfirm').value }, [['Enter the full name', ({ name }) => name !== ''], ...personChecks('created')]),
+    fault: form =>
+      faultIn({ ...form, again: box('makeConfirm').value }, [['Name', 'Enter the full name', ({ name }) => name !== ''], ...personChecks('created')]),
     sending: 'Sending OTP…',
     send(form) {
       kind = form.kind

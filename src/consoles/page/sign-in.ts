@@ -1,7 +1,7 @@
 // Signing in to a console: e-mail, password, one-time password; and for those who make their own account, registering and a forgotten password.
-import { enterStep, linksReplacePage, request, say } from '../../core/page/login-card.ts'
+import { correct, enterStep, linksReplacePage, request, say } from '../../core/page/login-card.ts'
 import { emptyOtp } from '../../core/page/otp-boxes.ts'
-import { emailChecks, faultIn, isOtp, isRefusal, passwordChecks, personChecks, whyNot } from '../../core/rules/login.ts'
+import { emailChecks, type Fault, faultIn, isOtp, isRefusal, noOtp, passwordChecks, personChecks, whyNot } from '../../core/rules/login.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -72,10 +72,10 @@ export function signIn({ mode, login, loginSays, register }: Profile, entered: (
    * Sends a request when a button is pressed. `ready` returns that request, or what is wrong in the form. `done` returns false when the user can't go on: then
    * the server's message is shown, or `refused`.
    */
-  const on = <Reply extends ApiReply>(id: string, ready: () => (() => Promise<Reply>) | string, refused: string, done: (reply: Reply) => boolean) =>
+  const on = <Reply extends ApiReply>(id: string, ready: () => (() => Promise<Reply>) | Fault, refused: string, done: (reply: Reply) => boolean) =>
     the<HTMLButtonElement>(`#${id}`).addEventListener('click', async ({ currentTarget }) => {
       const work = ready()
-      if (typeof work === 'string') return say(work)
+      if (typeof work !== 'function') return correct(work)
       const reply = await request(currentTarget as HTMLButtonElement, work)
       if (reply && !done(reply)) say(whyNot(reply, reply.message || refused))
     })
@@ -92,13 +92,12 @@ export function signIn({ mode, login, loginSays, register }: Profile, entered: (
     box(otp).value = ''
     return true
   }
-  const NO_OTP = 'Enter the 6-digit OTP'
 
   on(
     'loginBtn',
     () => {
       const [email_id, password] = [address('loginEmail'), box('loginPassword').value]
-      return email_id && password ? () => ask(`${mode}Login`, { email_id, password }) : 'Enter email and password'
+      return email_id && password ? () => ask(`${mode}Login`, { email_id, password }) : { message: 'Enter email and password' }
     },
     'Login failed',
     reply => {
@@ -113,7 +112,7 @@ export function signIn({ mode, login, loginSays, register }: Profile, entered: (
     'loginOtpBtn',
     () => {
       const otp = box('loginOtp').value
-      return isOtp(otp) ? () => ask(`${mode}VerifyLoginOtp`, { challenge: challenges.login, otp }) : NO_OTP
+      return isOtp(otp) ? () => ask(`${mode}VerifyLoginOtp`, { challenge: challenges.login, otp }) : noOtp
     },
     'Invalid OTP',
     reply => {
@@ -129,14 +128,17 @@ export function signIn({ mode, login, loginSays, register }: Profile, entered: (
     () => {
       const account = { name: typed('regName'), mobile: typed('regMobile'), email_id: address('regEmail'), password: box('regPassword').value }
       const form = { ...account, again: box('regConfirm').value }
-      return faultIn(form, [['Enter your full name', ({ name }) => name !== ''], ...personChecks('console')]) ?? (() => ask(`${mode}RegisterSendOtp`, account))
+      return (
+        faultIn(form, [['Name', 'Enter your full name', ({ name }) => name !== ''], ...personChecks('console')]) ??
+        (() => ask(`${mode}RegisterSendOtp`, account))
+      )
     },
     'Could not send OTP',
     reply => sent('register', reply, 'regOtp') && show('paneRegisterOtp', `OTP sent to ${address('regEmail')}`, true),
   )
   on(
     'regOtpBtn',
-    () => (isOtp(box('regOtp').value) ? () => ask(`${mode}RegisterVerify`, { challenge: challenges.register, otp: box('regOtp').value }) : NO_OTP),
+    () => (isOtp(box('regOtp').value) ? () => ask(`${mode}RegisterVerify`, { challenge: challenges.register, otp: box('regOtp').value }) : noOtp),
     'Registration failed',
     reply => {
       if (reply.status !== 200) return wrongOtp(reply, 'regOtp')
@@ -153,7 +155,7 @@ export function signIn({ mode, login, loginSays, register }: Profile, entered: (
     'resetBtn',
     () => {
       const [otp, new_password] = [box('resetOtp').value, box('newPassword').value]
-      if (!isOtp(otp)) return NO_OTP
+      if (!isOtp(otp)) return noOtp
       const fault = faultIn({ password: new_password, again: box('newConfirm').value }, passwordChecks('console'))
       return fault ?? (() => ask(`${mode}ResetPassword`, { challenge: challenges.reset, otp, new_password }))
     },

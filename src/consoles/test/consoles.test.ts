@@ -125,6 +125,8 @@ test('support creates a company for a customer and sets it up, and no other comp
   await page.click('#makeMailed .otp')
   await says(page, '#makeSaid', 'Copied 123456')
   await page.focus('.console-box .otp-boxes input')
+  await page.keyboard.type('000000\n')
+  await says(page, '#makeSaid', 'Invalid OTP')
   await page.keyboard.type('123456\n')
   await page.waitForSelector('#makeDone.active button')
   const code = await text(page, '.new-code')
@@ -138,6 +140,8 @@ test('support creates a company for a customer and sets it up, and no other comp
 
   await press(page, 'Alt+L')
   await page.waitForSelector('#makeKind')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('#makeName:focus')
   await press(page, 'Alt+N')
   await page.waitForSelector('#makeFirst:focus')
   await press(page, 'Alt+O')

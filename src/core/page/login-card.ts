@@ -3,6 +3,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { hook } from '../../toolkit/page/hook.ts'
 import { holdKeys } from '../../toolkit/page/type-ahead.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import type { Fault } from '../rules/login.ts'
 
 const roads = {
   login: {
@@ -54,6 +55,15 @@ export function say(text: string, isGood = false) {
   const message = the('#message')
   message.textContent = text
   message.classList.toggle('ok', isGood)
+}
+
+/** Tells the user what is wrong on the step that is shown, by `tell`, and puts the cursor into the box where it is. */
+export function correct({ message, box }: Fault, tell: (text: string) => void = say) {
+  tell(message)
+  const wrong = box && shownStep().querySelector<HTMLInputElement>(`input[id*=${box}]`)
+  if (!wrong) return focusStep()
+  wrong.focus()
+  wrong.select()
 }
 
 /** Makes links to other logins replace this page in the window's history. Otherwise the user could go back to this page, and that would end a newer session. */

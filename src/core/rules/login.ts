@@ -27,43 +27,61 @@ export interface Person extends NewPassword {
 }
 export type RegistrationForm = Registration & NewPassword
 
-/** Each row has a condition and the message when it doesn't hold, in the order in which the user is told. */
-export type Checks<Form> = [message: string, holds: (form: Form) => boolean][]
+/**
+ * Each row has a condition and the message when it doesn't hold, in the order in which the user is told. `box`: a word in the id of the box that the message is
+ * about.
+ */
+export type Checks<Form> = [box: string, message: string, holds: (form: Form) => boolean][]
+/** A message about what is typed. `box`: as in `Checks`; missing when the message is about the first empty box. */
+export interface Fault {
+  message: string
+  box?: string
+}
 
 const hasBoth = (password: string) => /[a-z]/i.test(password) && /\d/.test(password)
 /** A company's users need 6 characters, auditors and owners 8 with letters and digits; the support team is told that in one sentence. */
 export const passwordRules = {
-  company: [['Password must be at least 6 characters', ({ password }) => password.length >= 6]],
+  company: [['Password', 'Password must be at least 6 characters', ({ password }) => password.length >= 6]],
   console: [
-    ['Password must be at least 8 characters', ({ password }) => password.length >= 8],
-    ['Password must contain letters and numbers', ({ password }) => hasBoth(password)],
+    ['Password', 'Password must be at least 8 characters', ({ password }) => password.length >= 8],
+    ['Password', 'Password must contain letters and numbers', ({ password }) => hasBoth(password)],
   ],
-  created: [['Password must be at least 8 characters with letters and numbers', ({ password }) => password.length >= 8 && hasBoth(password)]],
+  created: [['Password', 'Password must be at least 8 characters with letters and numbers', ({ password }) => password.length >= 8 && hasBoth(password)]],
 } satisfies Record<string, Checks<NewPassword>>
 type PasswordRule = keyof typeof passwordRules
 
-export const emailChecks: Checks<{ email_id: string }> = [['Enter a valid email address', ({ email_id }) => /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/.test(email_id)]]
+export const emailChecks: Checks<{ email_id: string }> = [
+  ['Email', 'Enter a valid email address', ({ email_id }) => /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/.test(email_id)],
+]
 /** Returns the checks of a new password, for `faultIn`: those of the `rule`, no space at its beginning or end, and the same text in both boxes. */
 export const passwordChecks = (rule: PasswordRule): Checks<NewPassword> => [
   ...passwordRules[rule],
-  ['Password must not start or end with a space', ({ password }) => password === password.trim()],
-  ['Passwords do not match', ({ password, again }) => password === again],
+  ['Password', 'Password must not start or end with a space', ({ password }) => password === password.trim()],
+  ['Confirm', 'Passwords do not match', ({ password, again }) => password === again],
 ]
 /** Returns the checks of somebody who gets a login, for `faultIn`: mobile number, email and new password. `rule`: what the password must have. */
 export const personChecks = (rule: PasswordRule): Checks<Person> => [
-  ['Enter a valid 10-digit mobile number', ({ mobile }) => /^[6-9]\d{9}$/.test(mobile)],
+  ['Mobile', 'Enter a valid 10-digit mobile number', ({ mobile }) => /^[6-9]\d{9}$/.test(mobile)],
   ...emailChecks,
   ...passwordChecks(rule),
 ]
 
-/** Returns the message of the first check that the form fails; undefined when it passes them all. */
-export const faultIn = <Form>(form: Form, checks: Checks<Form>) => checks.find(([, holds]) => !holds(form))?.[0]
+/** Returns the message of the first check that the form fails, and its box; undefined when it passes them all. */
+export function faultIn<Form>(form: Form, checks: Checks<Form>): Fault | undefined {
+  const failed = checks.find(([, , holds]) => !holds(form))
+  return failed && { box: failed[0], message: failed[1] }
+}
 
-/** Returns the message about the first mistake in the registration form; undefined when there is none. */
-export const registrationFault = (form: RegistrationForm): string | undefined =>
-  faultIn(form, [['Enter your first name', ({ f_name }) => f_name !== ''], ['Enter your last name', ({ l_name }) => l_name !== ''], ...personChecks('company')])
+/** Returns the message about the first mistake in the registration form, and its box; undefined when there is none. */
+export const registrationFault = (form: RegistrationForm) =>
+  faultIn(form, [
+    ['First', 'Enter your first name', ({ f_name }) => f_name !== ''],
+    ['Last', 'Enter your last name', ({ l_name }) => l_name !== ''],
+    ...personChecks('company'),
+  ])
 
 export const isOtp = (text: string) => /^\d{6}$/.test(text)
+export const noOtp: Fault = { message: 'Enter the 6-digit OTP' }
 
 const levels = ['', 'Weak', 'Fair', 'Good', 'Strong']
 

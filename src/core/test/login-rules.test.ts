@@ -14,7 +14,7 @@ test('registration details are checked in order, each with its own words', () =>
     [{ password: ' monsoon' }, 'Password must not start or end with a space'],
     [{ again: 'Monsoon' }, 'Passwords do not match'],
   ] as const) {
-    expect(registrationFault({ ...good, ...change })).toBe(message)
+    expect(registrationFault({ ...good, ...change })?.message).toBe(message)
   }
 })
 

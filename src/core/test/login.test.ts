@@ -106,10 +106,13 @@ test('a business registers itself and logs in with the code that it was given', 
   const { page, cloud } = await openScreen('login', { as: null })
   await page.click('#showRegisterLink')
   expect(await cursor(page)).toBe('regFirstName')
-  for (const text of ['Meena', 'Pillai', '098450 12345', 'MEENA@Textiles.Example.com', 'Monsoon 26', 'Monsoon 26']) {
+  for (const text of ['Meena', 'Pillai', '098450 12345', 'MEENA@Textiles.Example.com', 'Monsoon 26', 'Monsoon']) {
     await page.keyboard.type(text)
     await page.keyboard.press('Tab')
   }
+  await page.click('#regSendOtpBtn')
+  await says(page, 'Passwords do not match')
+  await page.keyboard.type('Monsoon 26') // in place of the wrong one
   await page.click('#regSendOtpBtn')
   await shows(page, 'stepReg2')
   expect(cloud.log[0]!.request).toEqual({
