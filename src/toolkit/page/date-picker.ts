@@ -233,8 +233,8 @@ function takeKey(event: KeyboardEvent) {
 let typed = ''
 /** The last whole date that the box with the cursor had. */
 let former: Day = ''
-function noteTyped({ key, target }: KeyboardEvent) {
-  if (isDateBox(target) && !['Tab', 'Enter'].includes(key)) typed = /^[\d/.-]$/.test(key) ? typed + key : ''
+function noteTyped({ key, altKey, target }: KeyboardEvent) {
+  if (isDateBox(target) && !['Tab', 'Enter'].includes(key)) typed = /^[\d/.-]$/.test(key) && !altKey ? typed + key : '' // Alt+1 leads into a date
 }
 function beginTyping({ target }: Event) {
   typed = ''

@@ -90,6 +90,10 @@ test('a whole date can be typed wherever the box was clicked', async () => {
     await page.keyboard.type(typed)
     expect(await value(page, '#day')).toBe('2026-02-10')
   }
+  await press(page, 'Alt+1') // leads into the first date, and is no digit of it
+  await page.keyboard.type('01112026')
+  expect(await value(page, '#day')).toBe('2026-11-01')
+  await page.$eval('#day', box => void ((box as HTMLInputElement).value = '2026-02-10'))
   await inYear()
   await page.keyboard.type('20255') // a digit too many
   await page.$eval('#day', box => (box as HTMLElement).blur())
