@@ -66,6 +66,8 @@ test('a help file is read by its headings', () => {
 
 test('an answer shows bold words and lists, and no markup of its own', () => {
   expect(formatted('Sold: **₹5** and **₹6**\n3. one\n 4. <b>two</b>\n\n1. three\n- four').text).toBe(
-    '<div>Sold: <b>₹5</b> and <b>₹6</b></div><ol><li>one</li><li>&lt;b&gt;two&lt;/b&gt;</li></ol><ol><li>three</li></ol><div>- four</div>',
+    '<div>Sold: <b>₹5</b> and <b>₹6</b></div><ol><li value="1">one</li><li value="2">&lt;b&gt;two&lt;/b&gt;</li></ol><ol><li value="1">three</li></ol><div>- four</div>',
   )
+  const steps = formatted('1. Open\n\n2. Type\n- a remark\n3. Save\n\nElsewhere:\n1. Open').text
+  expect([...steps.matchAll(/value="(\d)"/g)].map(([, number]) => number).join()).toBe('1,2,3,1')
 })
