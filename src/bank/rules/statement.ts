@@ -3,7 +3,7 @@ import { addDays, sheetStart } from '../../toolkit/rules/calendar.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { readAmount } from '../../toolkit/rules/read-amount.ts'
 import type { SheetCell } from '../../toolkit/rules/sheet-import.ts'
-import type { StatementLine } from './store.ts'
+import { referenceIn, type StatementLine } from './store.ts'
 
 /** The sheet to fill in by hand, for banks that give no statement as a file. */
 export const template = {
@@ -118,14 +118,14 @@ export function statementIn(rows: readonly SheetCell[][], stmtId: string): State
     if (isTotal) continue
     const text = (column: Column) => String(cellOf(column) ?? '').trim()
     const [amount, type] = withdrawal > 0 ? ([withdrawal, 'DR'] as const) : ([deposit, 'CR'] as const)
-    const [desc, balance, last] = [text('desc'), balanceIn(cellOf('balance')), lines.at(-1)]
-    const isSame = last?.date === date && last.type === type && last.amount === amount && last.balance === balance && (!text('ref') || last.ref === text('ref'))
+    const [desc, ref, balance, last] = [text('desc'), referenceIn(text('ref')), balanceIn(cellOf('balance')), lines.at(-1)]
+    const isSame = last?.date === date && last.type === type && last.amount === amount && last.balance === balance && (!ref || last.ref === ref)
     // Where an entry spans two rows, both have its merged cells. A second entry would have changed the balance.
     if (isSame && balance !== null) {
       if (!last.desc.includes(desc)) last.desc += ` ${desc}`
       continue
     }
-    lines.push({ date, amount, type, ref: text('ref'), desc, balance, stmtId })
+    lines.push({ date, amount, type, ref, desc, balance, stmtId })
   }
   return { lines, leftOut }
 }

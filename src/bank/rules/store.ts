@@ -64,8 +64,11 @@ export type State = 'open' | 'partial' | 'matched'
 /** Returns how much of an amount is matched: nothing, a part or all. */
 export const stateOf = (amount: number, given: number): State => (given <= 0 ? 'open' : compareMoney(given, amount) >= 0 ? 'matched' : 'partial')
 
+/** Returns a reference as the bank has written it; "" for what only fills the cell, such as "-" or "000000". */
+export const referenceIn = (text: string) => (/[\p{L}1-9]/u.test(text) ? text.trim() : '')
+
 /** Returns the text by which equal lines are found. */
-const contentOf = ({ date, type, amount, ref, desc }: Omit<StatementLine, 'id'>) => [date, type, amount.toFixed(2), ref, desc].join('|')
+const contentOf = ({ date, type, amount, ref, desc }: Omit<StatementLine, 'id'>) => [date, type, amount.toFixed(2), referenceIn(ref), desc].join('|')
 
 function hashOf(text: string) {
   let hash = 5381

@@ -53,6 +53,14 @@ describe('a bank statement', () => {
     },
   )
 
+  test('with "-" or "000000" in place of a reference has none there: it would agree with "CHQ-7", and replace that in the books', () => {
+    const rows = ['-', '000000', '0042'].map((ref, place): SheetCell[] => [`0${place + 1}/01/26`, '', 'UPI', ref, '', 500, '', ''])
+    const { store } = stored(rows)
+    expect(store.lines.map(({ ref }) => ref)).toEqual(['', '', '0042'])
+    const kept = { ...store, lines: store.lines.map(line => ({ ...line, ref: line.ref || '-' })) } // by an earlier Nivra
+    expect(stored(rows, kept, 'S2').added).toBe(0)
+  })
+
   test('has an entry once that spans two rows of merged cells, with the description of both', () => {
     const row = (desc: string, balance: number): SheetCell[] => ['05/01/26', '', desc, 'R1', '', 500, '', balance]
     const { lines } = read(row('UPI Balaji', 1500), row('Traders', 1500), row('UPI Balaji', 1000))
