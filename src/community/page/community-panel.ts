@@ -326,6 +326,9 @@ async function request(button: HTMLButtonElement) {
 function choose(tab: Tab) {
   for (const button of popup.popup.querySelectorAll<HTMLElement>('[data-tab]')) button.ariaCurrent = button.dataset.tab === tab ? 'page' : null
   for (const section of popup.popup.querySelectorAll<HTMLElement>('[data-pane]')) section.hidden = section.dataset.pane !== tab
+  const box = popup.popup.querySelector<HTMLInputElement>(`[data-pane=${tab}] input`)
+  box?.focus()
+  box?.select()
   if (tab === 'search' && !known.found?.length) void search()
 }
 

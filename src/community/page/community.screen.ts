@@ -1,7 +1,8 @@
 // Community: whether the company takes part, its partners and requests, which party stands for which partner, and the bills that were sent.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { firstUsable } from '../../toolkit/page/controls.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
-import { listCursor } from '../../toolkit/page/list-cursor.ts'
+import { type ListCursorOptions, listCursor } from '../../toolkit/page/list-cursor.ts'
 import { type ListTable, type ListTableOptions, listTable } from '../../toolkit/page/list-table.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { indiaDay, slashedDay } from '../../toolkit/rules/calendar.ts'
@@ -58,10 +59,13 @@ const column = <Row>(name: keyof Row & string, head: string, more: Partial<Colum
   ...more,
 })
 const shown = (name: string) => () => !the(`#${name}Pane`).hidden
-/** Makes a list that works by keys. `search`: the box above it, from which Enter and Arrow down lead into the list. */
-function list<Row>(pane: string, options: ListTableOptions<Row>, search?: HTMLInputElement) {
+/**
+ * Makes a list that works by keys. `search`: the box above it, from which Enter and Arrow down lead into the list. `open`: what Enter does with a row; without
+ * it Enter leads to the row's buttons.
+ */
+function list<Row>(pane: string, options: ListTableOptions<Row>, search?: HTMLInputElement, open?: ListCursorOptions<Row>['open']) {
   const made = listTable(options)
-  listCursor(made, { active: shown(pane), ...(search && { search }) })
+  listCursor(made, { active: shown(pane), search, open })
   return made
 }
 
@@ -132,6 +136,7 @@ const links = list<LinkedParty>(
     empty: 'No parties yet.',
   },
   partySearch,
+  { label: 'Choose partner', act: () => firstUsable('#linkList tr.current select')?.focus() },
 )
 const outbox = list<SentBill>('outbox', {
   into: the('#outboxList'),
@@ -265,7 +270,10 @@ function choose(name: string, isFirst = false) {
   if (!isFirst) void panes[name]!.read()
 }
 for (const [place, tab] of tabs.entries()) {
-  tab.addEventListener('click', () => choose(tab.dataset.part!))
+  tab.addEventListener('click', () => {
+    choose(tab.dataset.part!)
+    the(`#${tab.dataset.part}Pane`).querySelector<HTMLElement>('.pane-search')?.focus()
+  })
   tab.addEventListener('keydown', event => {
     const by = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
     if (!by) return

@@ -7,6 +7,7 @@ test('a party is linked to a partner, and a link that the server refuses is show
   const said = (text: string) => page.waitForSelector(`.say-toast ::-p-text(${text})`)
   await page.waitForSelector('#partnerList tr[data-rk]')
   await page.click('#partiesTab')
+  await page.waitForSelector('#partySearch:focus')
   const choice = async (name: string) => {
     await page.locator('#partySearch').fill(name)
     await page.waitForFunction(() => document.querySelectorAll('#linkList tr[data-rk]').length === 1)
