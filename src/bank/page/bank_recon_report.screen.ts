@@ -147,20 +147,20 @@ async function run() {
   await read({ from: from.value, to: to.value }).catch(error => ui.alert('The report could not be read', (error as Error).message, 'error'))
 }
 
-function page() {
+function page(onPaper: boolean) {
   const sums = summaryOf(report!, bankId())
   const { from, to } = report!.period
   const made = `Generated On: ${new Date().toLocaleString('en-IN')}`
-  return partsPageMarkup({
-    title: 'Bank Reconciliation Report',
-    below: [`${dmy(from)} to ${dmy(to)} | ${sums.bankName} | ${made}`],
-    parts: partsOf(report!, sums),
-  })
+  const below = [`${dmy(from)} to ${dmy(to)} | ${sums.bankName} | ${made}`]
+  return partsPageMarkup({ title: 'Bank Reconciliation Report', below, parts: partsOf(report!, sums) }, onPaper)
 }
 const press = (id: string, act: () => unknown) => the(id).addEventListener('click', () => void act())
 press('#showBtn', run)
-press('#excelBtn', () => report && download(page().text, `Bank_Reconciliation_${report.period.from}_to_${report.period.to}.xls`, 'application/vnd.ms-excel'))
-for (const id of ['#pdfBtn', '#printBtn']) press(id, () => report && printPage(page()))
+press(
+  '#excelBtn',
+  () => report && download(page(false).text, `Bank_Reconciliation_${report.period.from}_to_${report.period.to}.xls`, 'application/vnd.ms-excel'),
+)
+for (const id of ['#pdfBtn', '#printBtn']) press(id, () => report && printPage(page(true)))
 press('#reconcileBtn', () => go('bank_reconciliation'))
 bank.addEventListener('change', draw)
 for (const name of names) press(`[data-tab=${name}]`, () => turnTo(name))

@@ -72,12 +72,8 @@ function pageOf(report: Report) {
   const sums = sumsOf(columns, report.rows)
   const total = columns.map((column, place) => (place === 0 ? 'Total' : column.name in sums ? figure(column, sums[column.name]!) : ''))
   if (rows.length > 0) rows.push({ kind: 'total', cells: report.kind === 'missed' ? [{ text: totalMissed(rows), span: columns.length }] : total })
-  return reportPageMarkup({
-    title: headlineOf(report),
-    below: [tableOf(report.kind).note],
-    columns: columns.map(column => ({ head: column.head, align: isFigure(column) ? ('right' as const) : undefined })),
-    rows,
-  })
+  const heads = columns.map(column => ({ head: column.head, align: isFigure(column) ? ('right' as const) : undefined }))
+  return reportPageMarkup({ title: headlineOf(report), below: [tableOf(report.kind).note], columns: heads, rows }, true)
 }
 
 /** Returns the report as a workbook. */

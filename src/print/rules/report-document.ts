@@ -8,7 +8,7 @@
 //   }
 import { daysFrom, sheetStart } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { money } from '../../toolkit/rules/inr.ts'
+import { grouped, money } from '../../toolkit/rules/inr.ts'
 import { type Align, cellOf, type TableRow } from './table-row.ts'
 
 /** One of several tables on a page, with its heading. */
@@ -84,9 +84,11 @@ const short = 16
 /** The number format of each kind of figure. */
 export const formats = { text: '@', plain: '0.00', count: 'General', amount: '#,##0.00', day: 'dd mmm yyyy' }
 
-/** Returns a figure as a cell shows it. A spreadsheet program groups the digits of amounts itself; `onPaper` they are grouped here. */
-const figureText = (figure: number, format: keyof typeof formats, onPaper: boolean) =>
-  format === 'count' ? figure : onPaper && format === 'amount' ? money(figure) : figure.toFixed(2)
+/** Returns a figure as a cell shows it. A spreadsheet program groups the digits itself; `onPaper` they are grouped here. */
+function figureText(figure: number, format: keyof typeof formats, onPaper: boolean) {
+  if (format === 'count') return onPaper ? grouped(figure) : figure
+  return onPaper ? money(figure) : figure.toFixed(2)
+}
 
 const rowsOf = ({ columns, rows }: Pick<ReportDocument, 'columns' | 'rows'>, company?: ReportDocument['company'], onPaper = false) => {
   const row = ({ kind, depth = 0, cells }: TableRow) => {
@@ -112,14 +114,17 @@ ${content}</body></html>`
 
 const headingOf = (title: string, below: string[]) => html`<h1>${title}</h1>${below.map(line => html`<div class="below">${line}</div>`)}`
 
-/** Returns a page with several tables, each with a heading above it and notes below it. `below`: the lines under the page's title. */
-export const partsPageMarkup = ({ title, below = [], parts }: Pick<ReportDocument, 'title' | 'below'> & { parts: ReportPart[] }): Markup =>
+/**
+ * Returns a page with several tables, each with a heading above it and notes below it. `below`: the lines under the page's title. `onPaper`: the page is
+ * printed, not saved as an .xls.
+ */
+export const partsPageMarkup = ({ title, below = [], parts }: Pick<ReportDocument, 'title' | 'below'> & { parts: ReportPart[] }, onPaper = false): Markup =>
   wholePage(
     title,
     undefined,
     html`${headingOf(title, below)}${parts.map(
       ({ heading, notes = [], ...table }) =>
-        html`<h2>${heading}</h2>${table.rows.length > 0 && html`<table><thead><tr>${table.columns.map(({ head }) => html`<th>${head}</th>`)}</tr></thead><tbody>${rowsOf(table)}</tbody></table>`}${notes.map(
+        html`<h2>${heading}</h2>${table.rows.length > 0 && html`<table><thead><tr>${table.columns.map(({ head }) => html`<th>${head}</th>`)}</tr></thead><tbody>${rowsOf(table, undefined, onPaper)}</tbody></table>`}${notes.map(
           note => html`<p class="note">${note}</p>`,
         )}`,
     )}`,

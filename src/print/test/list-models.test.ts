@@ -4,7 +4,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { Line } from '../../toolkit/rules/list-lines.ts'
 import { listFileModel, listModel } from '../rules/list-model.ts'
 import { pendingModel } from '../rules/pending-model.ts'
-import { quotedCsv, reportCsv, reportPageMarkup } from '../rules/report-document.ts'
+import { partsPageMarkup, quotedCsv, reportCsv, reportPageMarkup } from '../rules/report-document.ts'
 import type { TableModel } from '../rules/statement-model.ts'
 import { cellOf } from '../rules/table-row.ts'
 
@@ -96,8 +96,14 @@ test('a master’s workbook leaves out columns without any text, and names the s
 })
 
 test('a report’s amounts have grouped digits on paper, and none in its file, where they must stay numbers', () => {
-  const report = { title: 'Expenses', columns: [{ head: 'Amount' }], rows: [{ cells: [{ text: 175300, format: 'amount' as const }] }] }
-  expect([false, true].map(onPaper => />([\d,.]+)<\/td>/.exec(reportPageMarkup(report, onPaper).text)![1])).toEqual(['175300.00', '1,75,300.00'])
+  const part = { heading: 'Banks', columns: [{ head: 'Amount' }], rows: [{ cells: [{ text: 175300, format: 'amount' as const }] }] }
+  const report = { title: 'Expenses', ...part }
+  const shown = (onPaper: boolean) =>
+    [reportPageMarkup(report, onPaper), partsPageMarkup({ title: 'Report', parts: [part] }, onPaper)].map(page => />([\d,.]+)<\/td>/.exec(page.text)![1])
+  expect([shown(false), shown(true)]).toEqual([
+    ['175300.00', '175300.00'],
+    ['1,75,300.00', '1,75,300.00'],
+  ])
 })
 
 test('spreadsheet programs sort a report by its days', () => {

@@ -83,11 +83,14 @@ async function showDays({ party_id, category, name }: AdvanceReportRow) {
         label: 'PDF',
         act: () =>
           printPage(
-            reportPageMarkup({
-              title: name,
-              columns: dayHeads.map((head, at) => ({ head, align: at ? 'right' : 'left' })),
-              rows: rows().map(cells => ({ cells })),
-            }),
+            reportPageMarkup(
+              {
+                title: name,
+                columns: dayHeads.map((head, at) => ({ head, align: at ? 'right' : 'left' })),
+                rows: rows().map(cells => ({ cells })),
+              },
+              true,
+            ),
           ),
       },
     ],
@@ -145,7 +148,7 @@ const page = reportPage<AdvanceReportRow, Asked>({
     record: ({ party_id, category }) => `advance-party:${findId(party_id, category)}`,
     ownCreated: true,
     empty: 'No data to display',
-    paper: (): Markup => reportPageMarkup(advanceDocument(recordsOf(page.list.found()), asked)),
+    paper: (): Markup => reportPageMarkup(advanceDocument(recordsOf(page.list.found()), asked), true),
     look: ({ closing_amt }) => closing_amt < 0 && 'bad',
   },
   open: { label: 'Days', act: showDays },
