@@ -82,6 +82,8 @@ export function booksSide(into: HTMLElement, unmatch: (entry: Entry) => unknown)
   function toggleReconciled() {
     showsReconciled = !showsReconciled
     draw()
+    const first = showsReconciled && entries.find(({ bucket }) => bucket === 'matched')
+    if (first) list.reveal(`entry:${first.key}`)?.scrollIntoView({ block: 'center' }) // they follow all open entries
   }
   list.body.addEventListener('click', ({ target }) => {
     if ((target as Element).closest('#reconciledBtn')) return toggleReconciled()
