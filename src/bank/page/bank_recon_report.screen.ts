@@ -8,6 +8,7 @@ import { show, the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { latest } from '../../toolkit/page/latest.ts'
+import { leaveBoxes } from '../../toolkit/page/leave-boxes.ts'
 import { listCursor } from '../../toolkit/page/list-cursor.ts'
 import { type AnyList, listTable } from '../../toolkit/page/list-table.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -163,6 +164,7 @@ press(
 for (const id of ['#pdfBtn', '#printBtn']) press(id, () => report && printPage(page(true)))
 press('#reconcileBtn', () => go('bank_reconciliation'))
 bank.addEventListener('change', draw)
+leaveBoxes('#from_date, #to_date', run)
 for (const name of names) press(`[data-tab=${name}]`, () => turnTo(name))
 addGuide('bankReconReport', the('#guide'), the('#guideBtn'), the('#guide .btn-close'))
 addKeys([

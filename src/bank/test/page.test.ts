@@ -3,9 +3,10 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { bankStatement, statementFile } from '../../../practice-cloud/bank-statement.ts'
 import { openScreen } from '../../test/open-screen.ts'
+import { press } from '../../test/press.ts'
 import { otherCloud } from '../../test/system.ts'
 import { addDays, today } from '../../toolkit/rules/calendar.ts'
-import { depositsSay } from '../rules/report-tables.ts'
+import { depositsSay, dmy } from '../rules/report-tables.ts'
 
 const day = today(new Date())
 
@@ -29,6 +30,8 @@ test('an accountant uploads the statement, matches most of it in one go and the 
   await page.keyboard.press('Enter')
   await page.waitForFunction(count => Number(document.querySelector('[data-state=open] b')!.textContent) < count, {}, before)
   await page.waitForSelector('#statementSide tr.current')
+  await press(page, 'Alt+L')
+  await page.waitForFunction(() => document.querySelector('#booksSide .settled')!.getBoundingClientRect().bottom < innerHeight) // they follow all open entries
   await page.keyboard.press('Enter')
   await page.waitForFunction(() => document.activeElement?.id === 'matchPick')
   expect((await page.$eval('#matchDrawer', ({ textContent }) => textContent)).includes(depositsSay)).toBe(otherCloud)
@@ -54,6 +57,13 @@ test('an accountant uploads the statement, matches most of it in one go and the 
   await page.waitForSelector('.brs .difference')
   await page.setViewport({ width: 900, height: 600 })
   expect(await page.$eval('.recon-figures', figures => figures.getBoundingClientRect().bottom)).toBeLessThan(500) // the guide leaves room for the result
+  const before30Days = addDays(day, -30)
+  await page.$eval('#to_date', (box, day) => void ((box as HTMLInputElement).value = day), before30Days)
+  await page.focus('#to_date')
+  await press(page, 'Enter')
+  await page.waitForSelector(`.brs ::-p-text(as on ${dmy(before30Days)})`)
+  await page.reload()
+  await page.waitForSelector('.brs .difference')
   await page.click('[data-tab=inBank]')
   await page.waitForSelector('#inBankTab tr[data-place]')
   expect(await page.$$eval('#inBankTab tr[data-place]', rows => rows.map(row => row.textContent).join())).toContain('SMS CHARGES')
