@@ -46,8 +46,10 @@ export const addToChallan: OwnAnswer = async ({ data }, { db, user }) => {
   const { header, lines } = await challanOf(db, { ...data, dup_id })
   const added = onceEach(lines).map(line => ({ ...line, dup_id }))
   const earlier = new Set((await db.find('dup_det', { dup_id, del_flag: 0 })).map(({ bill_mas_id }) => bill_mas_id))
+  const { cus_id, inv_date } = header
+  const fitting = await db.find('dup_mas', { id: named, cus_id, inv_date })
   let challan: number | undefined
-  for (const id of [named, ...earlier]) if (!challan && (await takesLines(db, id))) challan = id
+  for (const id of [...fitting.map(({ id }) => id), ...earlier]) if (!challan && (await takesLines(db, id))) challan = id
   await db.remove('dup_det', { dup_id })
   if (challan)
     await db.insertAll(

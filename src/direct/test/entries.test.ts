@@ -293,10 +293,12 @@ test('the ledgers of stock and reserves are worded as such companies know them',
   ])
 })
 
-test('a challan takes the lines of several purchases; a purchase that is added again replaces its own lines, and a typed challan never changes', async () => {
+test('a challan takes the lines of a supplier’s purchases that day; a purchase that is added again replaces its own lines, and a typed challan never changes', async () => {
   const { ask, db, party } = await aCompany({ on: '' })
   await db.insert('prod_mas', { prod_name: 'Dhoti' })
-  const purchases = [await db.insert('pur_order_mas', { cus_id: party }), await db.insert('pur_order_mas', { cus_id: party })]
+  const purchases: number[] = []
+  for (const cus_id of [party, party, await db.insert('cus_mas', { cus_name: 'Canara Mills', cus_cat: 1 })])
+    purchases.push(await db.insert('pur_order_mas', { cus_id }))
   const item = (prod_id: number, qty: number, price: number) => ({ prod_id, qty, price, productDiscount: 0, totalPrice: qty * price, taxPercent: 10 })
   const add = async (purchase: number, ...items: object[]) => (await ask('add-dc', { invoiceId: 1, dup_id: purchases[purchase], items })).invoiceId as number
   const on = async (invoiceId: number) => (await ask('getDcById', { invoiceId })).items.map((line: Request) => [line.prod_id, line.qty, line.price])
@@ -319,8 +321,12 @@ test('a challan takes the lines of several purchases; a purchase that is added a
   ])
   expect(await db.find('dup_mas', { id: 1 })).toMatchObject([{ tot_amt: 280, tot_cgst: 14, grand_tot_amt: 308 }])
 
+  expect([await add(2, item(1, 7, 70)), await on(2), (await on(1)).length]).toEqual([2, [[1, 7, 70]], 2])
+  await db.update('dup_mas', { id: 1 }, { inv_date: '2026-12-01' })
+  expect([await add(0, item(2, 4, 50)), await add(1, item(1, 1, 80))]).toEqual([1, 1])
+
   await db.update('dup_det', { bill_mas_id: 1 }, { dup_id: 0 }) // as if it were typed
-  expect([await add(0, item(2, 4, 50)), await add(0, item(2, 6, 50)), await on(2), (await on(1)).length]).toEqual([2, 2, [[2, 6, 50]], 2])
+  expect([await add(0, item(2, 4, 50)), await add(0, item(2, 6, 50)), await on(3), (await on(1)).length]).toEqual([3, 3, [[2, 6, 50]], 2])
 })
 
 test('a prepaid expense without a party is listed by its own name, and has a ledger of its own', async () => {
