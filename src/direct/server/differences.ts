@@ -16,7 +16,7 @@ import { bookedKinds } from '../../toolkit/rules/records.ts'
 import { screens } from '../../toolkit/rules/screens.ts'
 import { entered } from './entries.ts'
 import { headLines, shownDate } from './ledgers.ts'
-import { soldByClass } from './more.ts'
+import { sellsPlates, soldByClass } from './more.ts'
 import { hasOwnSeries, nextPurchaseNumber, nextSaleNumber, numberToSave, type Series } from './numbers.ts'
 import { investmentWording, lendersText, prepaidWording, type Wording } from './owners.ts'
 import { balancesBefore, ledgerWithTotals, type PartyLine, partyAccount } from './parties.ts'
@@ -320,7 +320,7 @@ export const differently: Differently = {
   generateInvoice_desk: saveSale,
   getLastPurchaseInvoiceNumber_desk: nextBought,
 
-  getSalesReport_desk: () => soldByClass,
+  getSalesReport_desk: usual => async (request, at) => ((await sellsPlates(at.db)) ? soldByClass : usual)(request, at),
   getDashboardStats_desk: usual => async (request, at) => {
     const { shows } = await tileRights(at.db, at.user)
     const own = Object.entries((await at.db.query(figures))[0]!).filter(([name]) => shows(beside[name] ?? name))

@@ -111,6 +111,10 @@ export const more: Subsystem = {
   },
 }
 
+/** True when the company has customers in the classes of a plate maker. */
+export const sellsPlates = async (db: Database) =>
+  (await db.query("SELECT id FROM cus_mas WHERE p_class IN ('Quality Plate', 'Scrap Plate') AND del_flag = 0 LIMIT 1")).length > 0
+
 /**
  * Answers how much of each product was sold in a period. `gst_group` holds the class of the customers, "Quality Plate" or "Scrap Plate", not the rate of tax.
  */

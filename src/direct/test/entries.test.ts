@@ -82,6 +82,16 @@ test('a bill whose return also covers another bill is shown with that one, and n
   expect(await stock()).toBe(14)
 })
 
+test('sales are listed by their GST rate, until customers are in the classes of a plate maker', async () => {
+  const own = await aCompany({ on: '' })
+  await onCredit(own)
+  const group = async () =>
+    ((await own.ask('getSalesReport', { fromDate: day, toDate: day })) as unknown as Request[]).map(({ gst_group }) => String(gst_group))
+  expect(await group()).toEqual(['0'])
+  await own.db.insert('cus_mas', { cus_name: 'Ravi', p_class: 'Quality Plate' })
+  expect(await group()).toEqual(['Scrap Plate'])
+})
+
 test('an advance is listed under the party that paid it, though its line says cash or bank', async () => {
   const { ask, db, party } = await aCompany({ on: '' })
   await saveAdvance(db, null, { adv_date: day, per_sub_id: heads.advanceReceived, cus_id: party, in_cash: 500, in_bank: 0 })

@@ -222,13 +222,14 @@ export async function fillOld(at: Parameters<typeof openDatabase>[0]) {
   const parties = Array.from({ length: 1001 }, (_, place) => [
     `Party ${place + 1}`,
     '',
+    place === 0 ? 'Scrap Plate' : '',
     '',
     1,
     place === 2 ? '32' : '29',
     place === 1 ? 1 : 0,
     place === 2 ? 1 : 0,
   ])
-  const all = { ...rows, cus_mas: ['cus_name gst_num cus_addr st_id state_code cus_cat tax_type', ...parties] as (typeof rows)[string] }
+  const all = { ...rows, cus_mas: ['cus_name gst_num p_class cus_addr st_id state_code cus_cat tax_type', ...parties] as (typeof rows)[string] }
   for (const [table, [names, ...values]] of Object.entries(all)) {
     await connection.query(`INSERT INTO ${table} (${names.split(' ')}) VALUES ?`, [values])
   }
