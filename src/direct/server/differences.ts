@@ -109,18 +109,25 @@ const inOrderOf =
     return 0
   }
 
+/** The rows of the trial balance that hold what came back. `per_id` opens the entries of the returns in the ledger of `account`. */
+const returnRows = [
+  { account: heads.sales, per_id: -heads.sales, p_name: 'Sales return', status: 1, stat: 1, source: bookedKinds.salesReturn.source },
+  { account: heads.purchases, per_id: -heads.purchases, p_name: 'Purchse return', status: 0, stat: 0, source: bookedKinds.purchaseReturn.source },
+]
+
 /** Returns the trial balance with sales and purchases in full, and returns in rows of their own. */
 async function trialRows(rows: Row[], request: Request, db: Database) {
   const returned: Record<number, number> = await back(db, await yearOf(db, request))
   const isHead = (row: Row) => !row.is_block && !row.is_otherincome && !row.is_prepaid && !row.is_stock
   const full = rows.map(row => ({ ...row, id: row.per_id, per_amt: roundMoney(row.per_amt + ((isHead(row) && returned[row.ord_id ?? 0]) || 0)) }))
-  const extra = [
-    { p_name: 'Sales return', status: 1, stat: 1, acc_mn_id: 2, per_amt: returned[heads.sales]! },
-    { p_name: 'Purchse return', status: 0, stat: 0, acc_mn_id: 2, per_amt: returned[heads.purchases]! },
-  ]
+  // An account of which all came back has no row: its returns would have nothing to balance them.
+  const extra = returnRows.flatMap(({ account, ...own }) => {
+    const row = full.find(row => isHead(row) && row.ord_id === account)
+    return row && returned[account] ? { ...row, ...own, id: own.per_id, ord_id: undefined, per_amt: returned[account] } : []
+  })
   const [stock, others] = [full.filter(row => 'is_stock' in row), full.filter(row => !('is_stock' in row))]
   others.sort(inOrderOf(row => [isHead(row) ? row.ord_id : undefined]))
-  return [...others, ...extra.filter(({ per_amt }) => per_amt > 0), ...stock]
+  return [...others, ...extra, ...stock]
 }
 
 /** Returns the trading account. The names of sales and purchases contain both figures, the full one and the returns. */
@@ -211,13 +218,15 @@ const worded = (wordingOf: (db: Database, rows: readonly PartyLine[]) => Wording
   })
 const reserves = 'Reserves & Surplus'
 
-/** Returns an account's opening balance, and then each document's entries part by part. */
+/** Returns an account's opening balance, and then each document's entries part by part. With a `per_id` of `returnRows`, only those of returns. */
 async function headAccount(data: Lines & Request, { args }: Request, db: Database) {
-  const head = Number(args.per_id)
+  const returns = returnRows.find(({ per_id }) => per_id === Number(args.per_id))
+  const head = returns?.account ?? Number(args.per_id)
+  const isAsked = ({ source }: { source: string }) => !returns || source === returns.source
   const { debit, credit } = await headLines(db, head, { from: args.from || '2000-04-01', to: args.to || '2099-03-31' })
   const [master] = await db.query<{ p_name: string; ord_id: number; status: number }>('SELECT p_name, ord_id, status FROM per_mas WHERE id = ?', head)
-  const debitRows = dated([...data.debitRows.filter(row => row.isBalance), ...debit], args.from || '')
-  const creditRows = dated([...data.creditRows.filter(row => row.isBalance), ...credit], args.from || '')
+  const debitRows = dated([...data.debitRows.filter(row => row.isBalance), ...debit.filter(isAsked)], args.from || '')
+  const creditRows = dated([...data.creditRows.filter(row => row.isBalance), ...credit.filter(isAsked)], args.from || '')
   const [debitTotal, creditTotal] = [total(debitRows), total(creditRows)]
   const named = { per_name: master?.p_name ?? '', ord_id: master?.ord_id ?? null, status: master?.status ?? 1 }
   return { ...data, ...named, debitRows, creditRows, debitTotal, creditTotal, maxTotal: Math.max(debitTotal, creditTotal) }

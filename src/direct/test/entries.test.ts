@@ -24,6 +24,15 @@ async function onCredit({ cloud, sale }: Company) {
   return saved.invoiceId
 }
 
+/** Takes pieces of that bill back, for which the customer owes less. */
+async function takeBack({ cloud }: Company, bill: number, qty: number, edit_id?: number) {
+  const line = { invoice_id: bill, prod_id: 1, qty, price: 100, tot_price: qty * 100, tot_cgst: 0, tot_sgst: 0 }
+  const data = { edit_id, inv_id: String(bill), salesrt_date: day, grand_tot_amt: qty * 100, items: [line] }
+  const { sales_rt_id } = (await cloud.userApi('saveSalesReturn_desk', { data })) as Request
+  const refund = { sales_rt_id, in_cash: 0, in_bank: 0, in_credit: qty * 100 }
+  expect(await cloud.userApi('saveSalesReturnAcc_desk', { data: refund })).toMatchObject({ success: true })
+}
+
 test('a receipt finds its customer by the bill; a bill has one return, which grows; the ledger lists the bill once', async () => {
   const own = await aCompany()
   const { ask, db, party, stock, cloud } = own
@@ -32,11 +41,7 @@ test('a receipt finds its customer by the bill; a bill has one return, which gro
   expect(await ask('saveDebtorPayment', { acc_id: open!.acc_id, in_cash: 300, in_bank: 0, entry_date: day })).toMatchObject({ success: true })
 
   const back = async (qty: number, edit_id?: number) => {
-    const line = { invoice_id: bill, prod_id: 1, qty, price: 100, tot_price: qty * 100, tot_cgst: 0, tot_sgst: 0 }
-    const data = { edit_id, inv_id: String(bill), salesrt_date: day, grand_tot_amt: qty * 100, items: [line] }
-    const { sales_rt_id } = (await cloud.userApi('saveSalesReturn_desk', { data })) as Request
-    const refund = { sales_rt_id, in_cash: 0, in_bank: 0, in_credit: qty * 100 }
-    expect(await cloud.userApi('saveSalesReturnAcc_desk', { data: refund })).toMatchObject({ success: true })
+    await takeBack(own, bill, qty, edit_id)
     return stock()
   }
   expect(await back(2)).toBe(22)
@@ -80,6 +85,20 @@ test('a bill whose return also covers another bill is shown with that one, and n
   expect(await back(bills[1]!)).toMatchObject({ success: false, message: expect.stringContaining('has a return already') })
   expect(await back(...bills)).toMatchObject({ success: true })
   expect(await stock()).toBe(14)
+})
+
+test('returns have a row of their own in the trial balance, which opens them alone; it balances also once everything came back', async () => {
+  const own = await aCompany({ on: '' })
+  const bill = await onCredit(own)
+  const fy_id = Number(await own.ask('getFYFromDates', [year.from, year.to]))
+  const trial = async () => (await own.ask('getTrialBalance', { fy_id, plResult: { profit: 0, loss: 0 } })) as unknown as Request[]
+  await takeBack(own, bill, 3)
+  const [debtors, sales, returned] = await trial()
+  expect([debtors, sales, returned]).toMatchObject([{ per_amt: 700 }, { per_amt: 1000 }, { p_name: 'Sales return', status: 1, per_amt: 300 }])
+  const ledger = await own.ask('getParticularTransactionsl', { per_id: returned!.per_id, ...year })
+  expect(ledger).toMatchObject({ debitRows: [{ amount: 300 }], creditRows: [], maxTotal: 300 })
+  await takeBack(own, bill, 10, 1)
+  expect(await trial()).toEqual([])
 })
 
 test('sales are listed by their GST rate, until customers are in the classes of a plate maker', async () => {
