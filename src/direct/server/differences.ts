@@ -118,7 +118,7 @@ const returnRows = [
 /** Returns the trial balance with sales and purchases in full, and returns in rows of their own. */
 async function trialRows(rows: Row[], request: Request, db: Database) {
   const returned: Record<number, number> = await back(db, await yearOf(db, request))
-  const isHead = (row: Row) => !row.is_block && !row.is_otherincome && !row.is_prepaid && !row.is_stock
+  const isHead = (row: Row) => !row.categ && !row.is_block && !row.is_otherincome && !row.is_prepaid && !row.is_stock
   const full = rows.map(row => ({ ...row, id: row.per_id, per_amt: roundMoney(row.per_amt + ((isHead(row) && returned[row.ord_id ?? 0]) || 0)) }))
   // An account of which all came back has no row: its returns would have nothing to balance them.
   const extra = returnRows.flatMap(({ account, ...own }) => {

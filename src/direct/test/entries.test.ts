@@ -93,12 +93,15 @@ test('returns have a row of their own in the trial balance, which opens them alo
   const fy_id = Number(await own.ask('getFYFromDates', [year.from, year.to]))
   const trial = async () => (await own.ask('getTrialBalance', { fy_id, plResult: { profit: 0, loss: 0 } })) as unknown as Request[]
   await takeBack(own, bill, 3)
-  const [debtors, sales, returned] = await trial()
-  expect([debtors, sales, returned]).toMatchObject([{ per_amt: 700 }, { per_amt: 1000 }, { p_name: 'Sales return', status: 1, per_amt: 300 }])
+  // This type of deposit has the same id as the account of sales.
+  await own.db.insert('deposit_type_mas', { id: heads.sales, deposit_type_name: 'Chit' })
+  await own.db.insert('deposit_mas', { deposit_type: heads.sales, in_cash: 50, deposit_date: day })
+  const [debtors, sales, deposit, returned] = await trial()
+  expect([debtors, sales, deposit, returned]).toMatchObject([{ per_amt: 700 }, { per_amt: 1000 }, { per_amt: 50 }, { p_name: 'Sales return', per_amt: 300 }])
   const ledger = await own.ask('getParticularTransactionsl', { per_id: returned!.per_id, ...year })
   expect(ledger).toMatchObject({ debitRows: [{ amount: 300 }], creditRows: [], maxTotal: 300 })
   await takeBack(own, bill, 10, 1)
-  expect(await trial()).toEqual([])
+  expect(await trial()).toMatchObject([{ p_name: 'Chit' }])
 })
 
 test('sales are listed by their GST rate, until customers are in the classes of a plate maker', async () => {
