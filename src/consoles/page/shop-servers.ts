@@ -69,7 +69,10 @@ export function openShopServers(console: Console) {
 
   const allow = once(async (allowed: 0 | 1) => {
     const target_code = clientCode(code.value)
-    if (!target_code) return say('Enter the 6-character client code')
+    if (!target_code) {
+      code.focus()
+      return say('Enter the 6-character client code')
+    }
     await act(ask('supportShopAllow', { target_code, allowed }), `${target_code}: ${allowed ? 'Shop Server allowed.' : 'not allowed.'}`)
   })
   const showLog = latest(

@@ -63,7 +63,10 @@ export function openEventForm(event: Greeting & { event_date: Day }, saved: (eve
   const isSaved = savesFrom(opened, say, givenUp)
   const save = once(async () => {
     const event_date = field('fDate').value
-    if (!event_date) return say('Choose a date')
+    if (!event_date) {
+      field('fDate').focus()
+      return say('Choose a date')
+    }
     say('')
     const label = button.innerHTML
     showBusy(button, 'Saving…')

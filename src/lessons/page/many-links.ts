@@ -67,7 +67,10 @@ export function manyLinks(module: Module, lessons: () => readonly Lesson[], relo
 
   const checkAll = once(async () => {
     const links = pastedLinks(text.value)
-    if (links.length === 0) return say('Paste at least one link')
+    if (links.length === 0) {
+      text.focus()
+      return say('Paste at least one link')
+    }
     say('')
     showBusy(check, `Checking ${counted(links.length, 'link')}…`)
     rows = []
