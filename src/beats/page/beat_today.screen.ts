@@ -222,6 +222,7 @@ const isFree = () => !topModal() && !document.activeElement?.matches('input, tex
 const step = (by: 1 | -1) => () => {
   const all = shown()
   if (all.length === 0) return false
+  leaveButton()
   const here = all.findIndex(({ cus_id }) => cus_id === day.shop?.cus_id)
   const next = all[here < 0 ? 0 : Math.min(Math.max(here + by, 0), all.length - 1)]!
   if (next.cus_id !== day.shop?.cus_id) day.mark(next.cus_id)

@@ -31,9 +31,9 @@ interface Start {
 /** The state of the page Today's Beat. */
 export type DayState = ReturnType<typeof openDay>
 
-/** Takes the cursor off the pressed button in the shop's panel, so that Enter doesn't press it again. Does nothing while a pop-up is open. */
+/** Takes the cursor off the pressed button, so that Enter starts a visit and doesn't press the button again. Does nothing while a pop-up is open. */
 export function leaveButton() {
-  if (!topModal()) document.querySelector<HTMLElement>('#shop :focus')?.blur()
+  if (!topModal()) document.querySelector<HTMLElement>('#page button:focus')?.blur()
 }
 
 /** Reads the open visit of a shop, or else the customer's record. */

@@ -26,10 +26,12 @@ async function openDay(address = 'beat_today', given: Parameters<typeof openScre
 }
 
 test('a visit with an order needs only keys; the order is a sales order for which goods are kept back', async () => {
-  const { page, db, sent, shows, stands, mark } = await openDay()
+  const { page, db, sent, shows, stands } = await openDay()
   await db.insert('app_settings', { name: 'stock_check_enabled', value: '1' })
   await stands([12.2861, 76.6254])
-  await mark(stores)
+  await page.click('#route') // Enter doesn't press it again
+  for (let row = 1; row <= 5; row++) await press(page, 'ArrowDown')
+  await shows('#shop ::-p-text(Kaveri Super Market)')
   await press(page, 'Enter')
   await shows('[data-does=order]')
   await press(page, 'Alt+Q')
