@@ -19,6 +19,8 @@ const inactive: ReportFilter<boolean> = {
   value: () => the<HTMLInputElement>('#inactive').checked,
 }
 
+const unfound = 'No beat matches.'
+
 /** Fills the tab with the list of beats and their editor. Returns `shown`, to be called whenever the tab opens: the first time it reads the beats. */
 export function beatList(into: HTMLElement, office: Office) {
   const { manager } = office.meta.me
@@ -108,8 +110,11 @@ export function beatList(into: HTMLElement, office: Office) {
             { name: 'delete', label: 'Delete', look: 'danger', act: remove },
           ]
         : [{ name: 'view', label: 'View customers', act: open }],
-      empty: manager ? 'No beats yet — press New Beat (ALT+N) to create the first one.' : 'No beats assigned to you yet.',
-      unfound: 'No beat matches.',
+      empty() {
+        if (office.beats.length > 0) return unfound
+        return manager ? 'No beats yet — press New Beat (ALT+N) to create the first one.' : 'No beats assigned to you yet.'
+      },
+      unfound,
     },
   })
 
