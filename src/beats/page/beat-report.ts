@@ -145,7 +145,7 @@ export function beatReport(into: HTMLElement, office: Office) {
   into.innerHTML =
     html`<div class="filters">${kindBox.markup}${period.from.markup}${period.to.markup}${salesman.markup}${beatBox.markup}${!me.sales && customerBox.markup}</div>
     <p class="tab-note" id="repTitle"><b></b> <span class="muted">Choose a report and its days, then press Show.</span></p>
-    <section class="report-list" id="repList" hidden></section><section class="visit-cards" id="repCards" hidden></section>`.text
+    <section class="report-list" id="repList" hidden></section><section class="visit-cards" id="repCards" tabindex="-1" hidden></section>`.text
   const [listed, cards] = [the('#repList', into), the('#repCards', into)]
   /** The report on show. */
   let shown: Report | undefined
@@ -191,8 +191,8 @@ export function beatReport(into: HTMLElement, office: Office) {
     listed.hidden = isSummary
     listed.classList.toggle('many-columns', kind === 'visits')
     cards.hidden = !isSummary
-    if (isSummary) return summary.show(rows as VisitCard[])
-    summary.show([])
+    summary.show(isSummary ? (rows as VisitCard[]) : [])
+    if (isSummary) return cards.focus() // ↓ and PgDn scroll them
     list.show([])
     list.setColumns(columnsOf(report).map(column => (column.place ? { ...column, show: row => placeChip(column.place!(row)) } : column)))
     list.show(rows, { anew: true })

@@ -87,6 +87,8 @@ test('only photos that come into view are loaded, never more than three at once;
     [...figures.children].map(({ children }) => [...children].map(part => part.textContent).join(' ')).join(' '),
   )
   expect(figures).toMatch(/^Visits 18 Visited 14 Not available 4 .*Orders 1 · ₹437.00 Collected ₹3,500.00 .*Photos 36$/)
+  await press(page, 'PageDown')
+  await page.waitForFunction(() => document.querySelector('#repCards')!.scrollTop > 0)
   await press(page, 'Alt+E')
   const now = today(new Date())
   const file = join(folder, `Visit_Summary_${now.slice(0, 8)}01_to_${now}.xlsx`)
@@ -120,6 +122,15 @@ test('the sums of a report are printed below its columns', async () => {
   await page.select('#repKind', 'missed')
   const [said, onPaper] = await lastRows()
   expect(onPaper).toEqual(said)
+})
+
+test('a company whose beats are all inactive isn’t told to create its first one', async () => {
+  const { page, cloud } = await openScreen('home')
+  await cloud.books().update('beat_mas', {}, { active_stat: 0 })
+  await page.goto(new URL('/beat', page.url()).href)
+  await page.waitForSelector('#beatList ::-p-text(No beat matches.)')
+  await page.click('#inactive')
+  await page.waitForSelector('#beatList tr[data-rk]')
 })
 
 test('a Sales Person sees only his own beats, and nothing that the office decides', async () => {
