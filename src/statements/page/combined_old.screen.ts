@@ -14,6 +14,7 @@ import { type OldRow, oldAccountsCsv, oldBalanceSheet, oldProfitAndLoss } from '
 import '../../ledgers/page/ledgers.css'
 import './statements.css'
 
+document.body.dataset.kbdNofocus = '' // ↓ and PgDn scroll the page, and don't choose another year
 show(html`<div class="page-head report-head"><h1>Accounts Report</h1><div class="head-boxes">
     <select class="form-select" id="fySelect" data-no-search="true" aria-label="Financial year"></select>
     <button type="button" class="btn btn-quiet" id="excelBtn" disabled>Excel</button><button type="button" class="btn btn-quiet" id="pdfBtn" disabled>PDF</button></div></div>

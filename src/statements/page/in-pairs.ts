@@ -15,7 +15,7 @@ const drawn = ({ kind, cells }: PairLine) =>
  * Shows a page with the lines that `read` returns for the active year, and offers them as files. Without any lines, the page shows "No data" and `whenEmpty`.
  */
 export async function showInPairs(title: string, read: (year: FinancialYear) => Promise<PairLine[]>, whenEmpty?: PairLine) {
-  show(html`<div class="page-head"><h1>${title}</h1></div><div class="sheet in-pairs"><table class="list"><tbody></tbody></table></div>`)
+  show(html`<div class="page-head"><h1>${title}</h1></div><div class="sheet in-pairs no-comma"><table class="list"><tbody></tbody></table></div>`)
   const say = (text: string) => html`<tr><td class="says" colspan="4">${text}</td></tr>`
   const body = the('.in-pairs tbody')
   let document: ReportDocument | undefined

@@ -57,7 +57,9 @@ test('the older pages show the active year, and say so when a statement can’t 
   const saved = await page.waitForFunction(() => (window as unknown as { saved?: string }).saved)
   expect(await saved.jsonValue()).toMatch(/^Balance_Sheet\.xls.*Cash In Hand.*sdval="\d.*Total/s)
   const figures = (texts: (string | null)[]) => texts.map(text => Number(text!.replace(/[^\d.-]/g, '')))
-  const [left, right] = figures(await page.$$eval('.in-pairs .total .amount', cells => cells.map(({ textContent }) => textContent)))
+  const totals = await page.$$eval('.in-pairs .total .amount', cells => cells.map(({ textContent }) => textContent))
+  expect(totals.join(' ')).toMatch(/^\d+\.\d\d \d+\.\d\d$/) // these pages write amounts without commas
+  const [left, right] = figures(totals)
   await page.goto(`${origin}/combined`)
   await page.waitForFunction(() => document.querySelector('.earned')?.textContent)
   const earned = await page.$eval('.earned', earned => earned.textContent!)
