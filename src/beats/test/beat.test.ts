@@ -109,7 +109,7 @@ test('the sums of a report are printed below its columns', async () => {
     await page.waitForFunction(before => document.querySelector('#repTitle b')!.textContent !== before, {}, before)
     await page.waitForSelector('.swal2-container', { hidden: true })
     await page.waitForSelector('#repList tfoot td')
-    const shown = await page.$eval('#repList tfoot tr', row => [...row.cells].map(cell => cell.textContent!.replace(/[₹,]|\.00/g, '')).join(' '))
+    const shown = await page.$eval('#repList tfoot tr', row => [...row.cells].map(cell => cell.textContent!.replace(/₹|\.00/g, '')).join(' '))
     await press(page, 'Alt+P')
     const paper = await (await page.waitForFunction(() => document.body.dataset.paper)).jsonValue()
     await page.evaluate(() => delete document.body.dataset.paper)
