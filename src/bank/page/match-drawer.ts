@@ -77,8 +77,9 @@ function lineMarkup({ date, ref, desc, amount, type, state, remaining, lost }: L
   }`
 }
 
-/** The words of an entry for the search. */
-const textOf = ({ entry: { label, ref, date }, pending }: Candidate) => `${label} ${ref} ${dmy(date ?? '')} ${pending}`.toLowerCase()
+/** The words of an entry for the search, with its amounts as the list shows them, and without commas. */
+const textOf = ({ entry: { label, ref, date, amount }, pending }: Candidate) =>
+  [label, ref, dmy(date ?? ''), pending, money(pending), amount, money(amount)].join(' ').toLowerCase()
 const candidateLine = ({ entry, pending, isSameSide }: Candidate) =>
   html`${entry.label} <b>₹${money(pending)}</b>${compareMoney(pending, entry.amount) < 0 && ` (of ₹${money(entry.amount)})`} <small>${about(entry.ref && `Ref: ${entry.ref}`, dmy(entry.date ?? ''), !isSameSide && '⇄ other side')}</small>`
 

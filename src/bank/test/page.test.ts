@@ -36,6 +36,8 @@ test('an accountant uploads the statement, matches most of it in one go and the 
   await page.waitForFunction(() => document.activeElement?.id === 'matchPick')
   expect((await page.$eval('#matchDrawer', ({ textContent }) => textContent)).includes(depositsSay)).toBe(otherCloud)
   await page.keyboard.press('ArrowDown')
+  await page.keyboard.sendCharacter(await page.$eval('.suggest-row b', amount => amount.textContent.slice(1))) // as the list shows it: "2,837.00"
+  await press(page, 'ArrowDown')
   await page.keyboard.press('Enter')
   await page.waitForSelector('[data-pick]')
   await page.keyboard.press('Enter') // on to its amount
