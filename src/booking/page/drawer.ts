@@ -6,6 +6,7 @@ import { go } from '../../toolkit/page/go.ts'
 import { isOpen } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
+import { awaitRest } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { addDays, type Day, dashedDay, today } from '../../toolkit/rules/calendar.ts'
 import { few } from '../../toolkit/rules/counted.ts'
@@ -140,6 +141,7 @@ export function bookingDrawer({ desk, roomStat, edit, changed }: Does) {
     booking = read
     draw()
     if (isOpen(modal.id)) return foot.querySelector('button')?.focus()
+    awaitRest() // a second Enter would check the guest in
     void openModal(modal)
     foot.querySelector('button')?.focus()
   })

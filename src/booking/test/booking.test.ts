@@ -44,7 +44,7 @@ test('a guest can be booked and checked in with keys alone; his bill frees the r
   await has('.room.occupied .room-open:focus ::-p-text(Nila Bose)')
   await db.update('cus_mas', { cus_name: 'Nila Bose' }, { tax_type: 1 }) // as for earlier guests from other states
 
-  await press(page, 'Enter')
+  for (const _twice of [1, 2]) await press(page, 'Enter') // the second one presses no button of the drawer
   await has('.drawer.show [data-word=kot]')
   await page.click('[data-word=checkout]')
   await has('[data-does=checkout]:focus')
