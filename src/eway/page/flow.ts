@@ -190,6 +190,7 @@ export function ewayFlow(kind: EwayKind, isEnabled: () => Promise<boolean>, succ
         const [cancelRsnCode, cancelRmrk] = [box('cancelRsnCode').value, box('cancelRmrk').value.trim()]
         if (!cancelRmrk) {
           await ui.alert('Please enter a remark')
+          box('cancelRmrk').focus()
           return false
         }
         const reply = await ui.busy('Cancelling…', () => kind.cancel(id, { cancelRsnCode, cancelRmrk, ...ewbLogin(login) }))
