@@ -74,10 +74,11 @@ boxes.customerId.placed!(() => fillLive(true))
 
 const load = once(async () => {
   const read = reader()
-  const { fromDate, toDate } = asked()
+  const { fromDate, toDate, customerId } = asked()
+  const customer = customerId !== null && the<HTMLInputElement>('#customerSelect').value
   const filled = Promise.allSettled(sheets.map(({ list }) => list.fill(read))) // asked before the busy cover opens, which takes a moment
   await ui.busy('Please wait...', () => filled)
-  the('#loadedFor').textContent = [fromDate, toDate].join(' to ')
+  the('#loadedFor').textContent = `${fromDate} to ${toDate}${customer ? `, lines and summary only of ${customer}` : ''}`
   the('.loaded').hidden = false
   if (!sheets.some(({ list }) => !list.into.hidden)) open(sheets[0]!.name)
 })
