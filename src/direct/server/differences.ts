@@ -62,6 +62,18 @@ const nextBought =
     return next ? done(String(next)) : usual(request, at)
   }
 
+/** Gives a new purchase that number too, when its user has left the number as it was offered. */
+const saveBought =
+  (usual: Answer): Answer =>
+  async (request, at) => {
+    const { autoInvNum, invoiceId } = request.data
+    const next = autoInvNum && !invoiceId && (await nextPurchaseNumber(at.db))
+    const reply = (await usual(request, at)) as ApiReply & { invoiceId: number }
+    if (!reply.success || !next) return reply
+    await at.db.update('pur_order_mas', { id: reply.invoiceId }, { inv_num: String(next) })
+    return { ...reply, invNum_pass: String(next) }
+  }
+
 /** Notes the discount of a new bill as an expense too, and later changes it with the bill's. */
 async function noteDiscount(db: Database, inv_id: number, isNew: boolean, { invDate: exp_date, totals }: Request) {
   const exp_amt = Number(totals?.discount) || 0
@@ -328,6 +340,7 @@ export const differently: Differently = {
   getLastInvoiceNumberBlock_desk: nextShown(1),
   generateInvoice_desk: saveSale,
   getLastPurchaseInvoiceNumber_desk: nextBought,
+  generatepurchase_invoice_desk: saveBought,
 
   getSalesReport_desk: usual => async (request, at) => ((await sellsPlates(at.db)) ? soldByClass : usual)(request, at),
   getDashboardStats_desk: usual => async (request, at) => {
