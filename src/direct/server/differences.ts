@@ -286,9 +286,9 @@ const keepPrice =
     return reply
   }
 
-/** Sorts the list of a period with the newest first. A request without a period is for sharing out money, and gets the oldest first. */
-const newestFirst = changed<{ acc_id?: number; exp_id?: number }[]>((rows, { fd }) =>
-  fd ? rows.toSorted((one, other) => (other.acc_id ?? other.exp_id ?? 0) - (one.acc_id ?? one.exp_id ?? 0)) : rows,
+/** Sorts a list with the newest first. All debts of one party are asked for to share out money, and come with the oldest first. */
+const newestFirst = changed<{ acc_id?: number; exp_id?: number }[]>((rows, { fd, cus_id }) =>
+  fd || !cus_id ? rows.toSorted((one, other) => (other.acc_id ?? other.exp_id ?? 0) - (one.acc_id ?? one.exp_id ?? 0)) : rows,
 )
 
 /** Also deletes the items of fixed assets, whose blocks are empty by then. */

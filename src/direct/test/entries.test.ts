@@ -35,7 +35,7 @@ async function takeBack({ cloud }: Company, bill: number, qty: number, edit_id?:
 
 test('a receipt finds its customer by the bill; a bill has one return, which grows; the ledger lists the bill once', async () => {
   const own = await aCompany()
-  const { ask, db, party, stock, cloud } = own
+  const { ask, db, party, stock } = own
   const bill = await onCredit(own)
   const [open] = (await ask('getDebtorsList', {})) as unknown as { acc_id: number }[]
   expect(await ask('saveDebtorPayment', { acc_id: open!.acc_id, in_cash: 300, in_bank: 0, entry_date: day })).toMatchObject({ success: true })
@@ -125,11 +125,15 @@ test('an advance is listed under the party that paid it, though its line says ca
   expect(listed.find(({ is_customer }) => is_customer)).toMatchObject({ p_name: 'कावेरी', per_amt: 0 })
 })
 
-test('a period lists the newest debt first, but money that is shared out goes to the oldest', async () => {
+test('the newest debt is listed first, but money that is shared out goes to the oldest', async () => {
   const own = await aCompany({ on: '' })
   const bills = [await onCredit(own), await onCredit(own)]
   const listed = async (asked: object) => ((await own.ask('getDebtorsList', asked)) as unknown as { inv_id: number }[]).map(({ inv_id }) => inv_id)
-  expect([await listed({ fd: year.from, td: year.to }), await listed({ cus_id: own.party })]).toEqual([bills.toReversed(), bills])
+  expect([await listed({}), await listed({ fd: year.from, td: year.to }), await listed({ cus_id: own.party })]).toEqual([
+    bills.toReversed(),
+    bills.toReversed(),
+    bills,
+  ])
 })
 
 test('a deleted expense leaves no balance behind, a corrected contra moves to its new year, and the books agree after other income', async () => {
