@@ -26,6 +26,8 @@ export interface SavedInvestment extends Investment {
   bank_ref_no: string
   /** True for an opening balance, which is changed on the page of openings. */
   is_opening: boolean
+  /** What is left of all that the owner has brought in. Only servers send it that let an owner draw from all of it at once. */
+  owner_left?: number
 }
 
 export interface Deposit extends MoneySplit {

@@ -40,7 +40,7 @@ async function ownersOf(type: number): Promise<Choice[]> {
   if (!type) return []
   const drawn = (await must('getWithdrawalOwners', type)).map(({ id, investor_name, inv_date }) => ({
     value: ofInvestment(id),
-    text: `${investor_name} - ${inv_date}`,
+    text: [investor_name, inv_date].filter(Boolean).join(' - '),
     name: investor_name,
   }))
   if (type !== CAPITAL) return drawn
@@ -185,7 +185,7 @@ async function leftOf({ invest_own_id, id }: Withdrawal) {
   const found = (await must('getInvestments')).find(row => row.id === invest_own_id)
   const { cash, bank } = found ? { cash: 0, bank: 0 } : await must('getOwnerCashBankBalance', invest_own_id)
   const before = id && editing?.invest_own_id === invest_own_id ? editing.amt : 0
-  return roundMoney((found ? found.invest_amt : cash + bank) + before)
+  return roundMoney((found ? (found.owner_left ?? found.invest_amt) : cash + bank) + before)
 }
 
 /** Locks type, asset and bank of a saved withdrawal, as its amounts were moved there. A bank account that no longer exists can be replaced. */

@@ -31,3 +31,31 @@ test('the day book’s total counts a bill once, and opens each of its receipts;
   await page.keyboard.press('Enter')
   await page.waitForFunction(() => document.querySelector('.report-list .nothing')?.textContent?.startsWith('COMP/26-27/1: returned in part'))
 })
+
+test('an owner who brought capital twice is offered once, and draws from all of it at once', async () => {
+  const own = await aCompany({ on: '' })
+  const ravi = { invest_date: day, invest_type: 1, investor_id: 1, investor_name: 'Ravi', invest_descr: '', in_bank: 0 }
+  for (const in_cash of [600, 400]) await own.cloud.userApi('addInvestment_desk', { data: { ...ravi, invest_amt: in_cash, in_cash } })
+  const { page } = await openScreen('withdrawal', { cloud: asCloud(own) })
+  for (const [box, text] of [
+    ['invest_withdrawal_id', 'Capital'],
+    ['owner', 'Ravi'],
+    ['asset', 'Cash In Hand'],
+  ]) {
+    await page.waitForFunction((id, text) => [...document.querySelectorAll(`#${id} option`)].some(option => option.textContent === text), {}, box!, text!)
+    await page.$eval(
+      `#${box}`,
+      (select, text) => {
+        const list = select as HTMLSelectElement
+        list.value = [...list.options].find(option => option.text === text)!.value
+        list.dispatchEvent(new Event('change', { bubbles: true }))
+      },
+      text!,
+    )
+  }
+  await page.type('#amount', '1000')
+  await page.click('#saveBtn')
+  await page.waitForSelector('::-p-text(Withdrawal saved.)')
+  expect(await own.db.query('SELECT owner_name, amt FROM withdrawal_mas')).toEqual([{ owner_name: 'Ravi', amt: 1000 }])
+  expect(await own.db.query('SELECT invest_amt FROM invest_mas')).toEqual([{ invest_amt: 0 }, { invest_amt: 0 }])
+})
