@@ -52,6 +52,8 @@ export interface LedgerEntry {
   particulars: string
   details?: string
   ref?: string
+  /** The number of the bill or return, where `ref` doesn't have it. */
+  number?: string
   amount: number
   source?: string
   /** 1: money that was paid later than its document was saved. */

@@ -1,6 +1,6 @@
 // Makes a party's ledger as these companies know it: each bill in one line with its tax, its payments, and its returns.
 import type { Database } from '../../books/database.ts'
-import { documents } from '../../books/documents.ts'
+import { documents, trades } from '../../books/documents.ts'
 import { type LedgerLine, type PartySide, partySides } from '../../books/ledgers.ts'
 import { returnKinds } from '../../books/returns.ts'
 import { addDays } from '../../toolkit/rules/calendar.ts'
@@ -47,6 +47,7 @@ interface Money {
   group_id: number | null
   /** The bill. 0: the party's opening balance, below 0: a journal. */
   inv_id: number
+  number: string
   ref_no: string
   discount: number | null
   cash: number
@@ -76,6 +77,7 @@ const moneyOf = (trade: PartySide) =>
 const paymentsOf = (db: Database, trade: PartySide, party: number, from: string, before: string) =>
   db.query<Money>(
     `SELECT d.entry_date AS at, d.entry_stat, d.group_id, h.inv_id, COALESCE(h.ref_no, '') AS ref_no, d.discount, ${billed} AS billed,
+       COALESCE((SELECT b.inv_num FROM ${trades[trade].bill} b WHERE b.id = h.inv_id), '') AS number,
        ${Object.entries(paidBy).map(([name, amount]) => `${amount} AS ${name}`)}
      ${moneyOf(trade)} AND h.cus_id = ? AND d.entry_date >= ? AND d.entry_date < ? ORDER BY d.entry_date, d.id`,
     party,
@@ -119,6 +121,7 @@ async function billLines(db: Database, trade: PartySide, party: number, from: st
         particulars,
         details: '',
         ref: isBill ? `${ref}${row.inv_id}` : row.ref_no,
+        number: row.number,
         amount,
         ...record,
         entry_stat: row.entry_stat ? 1 : 0,
@@ -136,17 +139,17 @@ async function billLines(db: Database, trade: PartySide, party: number, from: st
 async function returnLines(db: Database, trade: PartySide, party: number, from: string, before: string) {
   const { bill, paid, back, came, refunded, cameRef } = words[trade]
   const lines: Record<Side, PartyLine[]> = { debit: [], credit: [] }
-  const { header, refund } = returnKinds[back]
+  const { header, refund, number: named } = returnKinds[back]
   const returned = bookedKinds[back]
-  const goods = await db.query<{ id: number; at: string; inv_id: number; in_cash: number; in_bank: number; in_credit: number }>(
-    `SELECT r.id, r.salesrt_date AS at, r.inv_id, a.in_cash, a.in_bank, a.in_credit FROM ${header} r JOIN ${refund} a ON a.sales_rt_id = r.id AND a.del_flag = 0
+  const goods = await db.query<{ id: number; at: string; number: string; inv_id: number; in_cash: number; in_bank: number; in_credit: number }>(
+    `SELECT r.id, r.salesrt_date AS at, COALESCE(r.${named}, '') AS number, r.inv_id, a.in_cash, a.in_bank, a.in_credit FROM ${header} r JOIN ${refund} a ON a.sales_rt_id = r.id AND a.del_flag = 0
      WHERE r.cus_id = ? AND r.del_flag = 0 AND r.salesrt_date >= ? AND r.salesrt_date < ? ORDER BY r.salesrt_date, r.id`,
     party,
     from,
     before,
   )
   // Goods that came back are owed no more; what was refunded for them is.
-  for (const { id, at, inv_id, in_cash, in_bank, in_credit } of goods) {
+  for (const { id, at, number, inv_id, in_cash, in_bank, in_credit } of goods) {
     const add = (side: Side, particulars: string, amount: number) =>
       amount > 0 &&
       lines[side].push({
@@ -155,6 +158,7 @@ async function returnLines(db: Database, trade: PartySide, party: number, from: 
         particulars,
         details: '',
         ref: `${cameRef}${inv_id}`,
+        number,
         amount: roundMoney(amount),
         source: returned.source,
         entry_stat: 0,

@@ -48,12 +48,12 @@ test('a receipt finds its customer by the bill; a bill has one return, which gro
   expect(await ask('getDebtorsList', {})).toMatchObject([{ final_credit: 500 }])
   const lines = async () => {
     const { debitRows, creditRows } = await ask('getParticularTransactionslnewcus', { per_id: party, isCustomer: 1, categ: 0, ...year })
-    return [...debitRows, ...creditRows].map(({ particulars, ref, amount }: Request) => [particulars, ref, amount])
+    return [...debitRows, ...creditRows].map(({ particulars, ref, number, amount }: Request) => [particulars, ref, number, amount])
   }
   expect(await lines()).toEqual([
-    ['To Sales', `Inv:${bill}`, 1000],
-    ['By Cash in Hand', `Inv:${bill}`, 300],
-    ['By Sales Return', `Inv:${bill}`, 200],
+    ['To Sales', `Inv:${bill}`, 'COMP/26-27/1', 1000],
+    ['By Cash in Hand', `Inv:${bill}`, 'COMP/26-27/1', 300],
+    ['By Sales Return', `Inv:${bill}`, expect.stringMatching(/^SR\/.*1$/), 200],
   ])
   const nextYear = { per_id: party, isCustomer: 1, categ: 0, from: '2027-04-01', to: '2028-03-31' }
   expect(await ask('getParticularTransactionslnewcus', nextYear)).toMatchObject({ debitRows: [], creditRows: [], opening: 500 })

@@ -195,11 +195,11 @@ export function voucherType(line: Line) {
   return isLater ? later.voucher : wordFor(voucher, line)
 }
 
-/** Returns the number of the voucher behind an entry. This is the entry's reference, or the record's id where vouchers of this kind have no numbers. */
+/** Returns the number of the voucher behind an entry: the record's id where vouchers of this kind have no numbers. */
 export function voucherNumber(line: Line): string {
   const kind = tradeOf(line) ?? kindFrom(line.source)
   const id = kind && recordKinds[kind].numberedById && idIn(kind, line)
-  return id ? String(id) : (line.ref ?? '')
+  return id ? String(id) : line.number || line.ref || ''
 }
 
 // ---- months and quarters

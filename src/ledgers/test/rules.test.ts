@@ -168,6 +168,7 @@ test('a row’s flags choose its ledger, and its name shows whether it is the su
 test('an entry opens its record, and a later payment opens the page of pending bills', () => {
   const cases: [line: Partial<Line>, source: unknown, type: string | undefined, number: string][] = [
     [{ source: 'acc_det', inv_id: 57, invs_type: 1, ref: 'SLT/9' }, { kind: 'sale', pass: 57 }, undefined, 'SLT/9'],
+    [{ source: 'acc_det', inv_id: 57, invs_type: 1, ref: 'Inv:57', number: 'SLT/9' }, { kind: 'sale', pass: 57 }, undefined, 'SLT/9'],
     [{ source: 'pur_acc_det', inv_id: 12, invs_type: 2, ref: 'X1' }, { kind: 'purchase', pass: 12 }, undefined, '12'],
     [{ source: 'acc_det', inv_id: 57, invs_type: 1, entry_stat: 1 }, { settlement: { kind: 'sale', id: 57 } }, 'Receipt', ''],
     [{ source: 'discount', particulars: 'By Discount Received' }, { settlement: { kind: 'purchase' } }, undefined, ''],
