@@ -462,7 +462,10 @@ test('bank money from before the first bank account was entered belongs to that 
   const receive = (in_cash: number, in_bank: number) => ask('saveDebtorPayment', { acc_id: 1, in_cash, in_bank, entry_date: day })
   expect([await receive(1000, 0), await receive(0, 2500)]).toMatchObject([{ success: true }, { success: true }])
   // The day book has the bill three times, each time whole.
-  const book = dayBookEntries((await ask('getDayBook')) as unknown as DayBookRow[], { from: day, to: day, type: 'ALL', user: 'ALL', search: '' })
+  const rows = (await ask('getDayBook')) as unknown as DayBookRow[]
+  const entriesOf = (type: string) => dayBookEntries(rows, { from: day, to: day, type, user: 'ALL', search: '' })
+  const book = entriesOf('ALL')
+  expect([entriesOf('SALE').length, entriesOf('Sales Payment').length]).toEqual([3, 2])
   expect([book.map(({ credit }) => credit), bookTotal(book, 'credit'), bookTotal(book.slice(0, 1), 'credit')]).toEqual([[5850, 5850, 5850], 5850, 5850])
 
   const banks = () => ask('getBankBreakup', day)

@@ -52,7 +52,7 @@ function passes(row: DayBookRow, { from, to, type, user }: DayBookFilter, text: 
   return (
     (!from || day >= from) &&
     (!to || day <= to) &&
-    (type === all || row.txn_type === type) &&
+    (type === all || row.txn_type === type || row.pays?.called === type) &&
     (user === all || String(row.created_usr ?? '') === user) &&
     (!text || [row.name, row.narration, row.ref_no].some(value => value?.toLowerCase().includes(text)))
   )
