@@ -5,7 +5,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { money, roundMoney } from '../../toolkit/rules/inr.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import type { Period } from '../operations.ts'
-import { type Account, type KnownBalance, type Line, openingFrom, voucherNumber, voucherType, withReturns, withTaxes } from '../rules/entries.ts'
+import { type Account, type KnownBalance, type Line, openingFrom, typeText, voucherNumber, voucherType, withReturns, withTaxes } from '../rules/entries.ts'
 import type { LedgerRef } from '../rules/ledger-kinds.ts'
 import { shortName } from '../rules/names.ts'
 import type { FootRow } from '../rules/sheets.ts'
@@ -50,11 +50,8 @@ const columns: Column<Line>[] = [
   {
     name: 'type',
     head: 'Vch Type',
-    value: line => voucherType(line) ?? line.details ?? '',
-    show(line) {
-      const type = voucherType(line)
-      return type && line.details ? html`<span title="${line.details}">${type}</span>` : (type ?? line.details ?? '')
-    },
+    value: typeText,
+    show: line => (voucherType(line) && line.details ? html`<span title="${line.details}">${typeText(line)}</span>` : typeText(line)),
     wide: true,
   },
   { name: 'number', head: 'Vch No.', value: voucherNumber },

@@ -195,6 +195,12 @@ export function voucherType(line: Line) {
   return isLater ? later.voucher : wordFor(voucher, line)
 }
 
+/** Returns the voucher's type as a text. Without one it is the entry's details; where these are empty too, it names the register. */
+export function typeText(line: Line) {
+  const kind = tradeOf(line) ?? kindFrom(line.source)
+  return voucherType(line) ?? (line.details || (kind && !line.isBalance && recordKinds[kind].register) || '')
+}
+
 /** Returns the number of the voucher behind an entry: the record's id where vouchers of this kind have no numbers. */
 export function voucherNumber(line: Line): string {
   const kind = tradeOf(line) ?? kindFrom(line.source)

@@ -15,6 +15,7 @@ import {
   cutToPeriod,
   type Line,
   openingFrom,
+  typeText,
   voucherNumber,
   voucherType,
   withoutUnused,
@@ -188,6 +189,8 @@ test('an entry opens its record, and a later payment opens the page of pending b
     else expect(sourceOf(line)).toBeUndefined()
     expect([given, voucherType(line), voucherNumber(line)]).toEqual([given, type, number])
   }
+  const sale: Line = { side: 'debit', date: '', particulars: 'To Sales', amount: 1, source: 'acc_det', inv_id: 57, invs_type: 1 }
+  expect([typeText(sale), typeText({ ...sale, details: 'Counter' }), typeText({ ...sale, entry_stat: 1 })]).toEqual(['Sales', 'Counter', 'Receipt'])
 })
 
 test('every record and every payment has the address at which it opens', () => {

@@ -312,7 +312,16 @@ export type BookedName = { [K in RecordName]: (typeof records)[K] extends { call
 
 /** A row of any kind, with whatever fields it may have. */
 export type RecordKind = Opened &
-  Partial<Posted> & { called?: string; id?: IdField; invs_type?: 1 | 2; ref?: string; onceRef?: string; numberedById?: true; later?: Later }
+  Partial<Posted> & {
+    called?: string
+    register?: Register | null
+    id?: IdField
+    invs_type?: 1 | 2
+    ref?: string
+    onceRef?: string
+    numberedById?: true
+    later?: Later
+  }
 export const recordKinds: Record<RecordName, RecordKind> = records
 export const bookedKinds: Record<BookedName, RecordKind & { called: string; source: string; register: Register | null }> = records
 const all = Object.entries(recordKinds) as [RecordName, RecordKind][]
