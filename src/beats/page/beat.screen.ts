@@ -68,10 +68,12 @@ function count() {
 }
 const office = openOffice(meta, count)
 
+const named = new URLSearchParams(location.search)
 let open: Pane | undefined
 const opened = new Map<Pane, { shown: () => unknown }>()
 function turnTo(name: Pane) {
   open = name
+  history.replaceState(history.state, '', `?tab=${name}`) // F5 and the way back from a beat's day lead to this tab
   for (const other of names) {
     const tab = the(`#${other}Tab`)
     tab.classList.toggle('active', other === name)
@@ -96,7 +98,7 @@ the('#page').addEventListener(
   event => {
     if (dayOf(new Date()) === openedOn || document.querySelector('#beatEditor:not([hidden])')) return
     event.stopPropagation()
-    location.assign(`/beat?tab=${open}`)
+    location.reload()
   },
   { capture: true },
 )
@@ -121,7 +123,6 @@ if (isBuilt('beat_today')) {
 
 turnTo('list')
 count()
-const named = new URLSearchParams(location.search)
 const tab = named.get('tab') as Pane
 if (names.includes(tab)) turnTo(tab)
 if (me.manager && named.has('edit')) office.edit!(Number(named.get('edit')))
