@@ -155,9 +155,17 @@ async function deleteDemoData() {
 }
 
 const tileWithFocus = () => tiles.find(tile => tile.key && element(tile) === document.activeElement)
+/** The tile that had the cursor last. */
+let last: Tile | undefined
+the('.tiles').addEventListener('focusin', () => (last = tileWithFocus()))
 
+/** Moves the cursor to the next tile. Brings it back to the last one when a click elsewhere has taken it away. */
 function move(arrow: Arrow) {
   const shown = tiles.filter(tile => tile.key && isAllowed(tile))
+  if (!tileWithFocus()) {
+    const back = shown.find(tile => tile === last) ?? shown[0]
+    return back && element(back).focus()
+  }
   const places = shown.map(tile => {
     const { left, top, width, height } = element(tile).getBoundingClientRect()
     return { x: left + width / 2, y: top + height / 2, width, height }
@@ -189,7 +197,7 @@ addKeys([
       },
       { key: `Alt+${tile.key}`, says: tile.label, when: () => !topModal() && opensNow(tile), act: () => open(tile) },
     ]),
-  ...arrows.map(key => ({ key, when: withFocus, act: () => move(key) })),
+  ...arrows.map(key => ({ key, when: () => withFocus() || (document.activeElement === document.body && !topModal()), act: () => move(key) })),
   { key: 'Enter', when: withFocus, act: () => open(tileWithFocus()!) },
 ])
 
