@@ -14,8 +14,8 @@ import type { Lesson, Module } from '../operations.ts'
 import { byModule } from '../rules/catalogue.ts'
 import { type Filter, filters, modulesFor } from '../rules/team.ts'
 import { kindOf } from '../rules/video-link.ts'
-import { dropMissingPictures, moduleIcon } from './drawer.ts'
-import { editLesson, preview } from './edit-lesson.ts'
+import { dropMissingPictures, moduleIcon, picture } from './drawer.ts'
+import { editLesson } from './edit-lesson.ts'
 import { manyLinks } from './many-links.ts'
 import './master.css'
 
@@ -68,7 +68,7 @@ const audit = ({ created_by_name, created_at, updated_by_name, updated_at }: Les
   `Added by ${created_by_name || '—'} · ${formatDisplayDate(created_at)}${updated_at ? ` · edited by ${updated_by_name || '—'} ${formatDisplayDate(updated_at)}` : ''}`
 const row = (lesson: Lesson, place: number, { length }: readonly Lesson[]) => html`<li data-id="${lesson.id}">
 <span class="order"><button type="button" data-move="-1" title="Move up" aria-label="Move up"${place === 0 && html` disabled`}>▲</button><b>${place + 1}</b><button type="button" data-move="1" title="Move down" aria-label="Move down"${place === length - 1 && html` disabled`}>▼</button></span>
-<button type="button" class="preview" data-play title="Preview" aria-label="Preview">${preview({ ...lesson, thumb: lesson.thumb ?? '' })}</button>
+<button type="button" class="preview" data-play title="Preview" aria-label="Preview"><span class="picture">${picture(lesson, kindOf(lesson).glyph, lesson.thumb ?? undefined)}<i class="bi bi-play-fill"></i></span></button>
 <div><b>${lesson.title}</b> <span class="badge-soft">${kindOf(lesson).short}</span>${lesson.description && html`<p>${lesson.description}</p>`}
 <button type="button" class="link" data-open title="Open in browser">${lesson.video_url}</button><small>${audit(lesson)}</small></div>
 <button type="button" class="btn btn-row" data-edit title="Edit">✎ Edit</button><button type="button" class="btn btn-row" data-delete title="Delete" aria-label="Delete">🗑</button></li>`
@@ -77,6 +77,7 @@ function drawLessons() {
   const module = current()
   if (!module) return
   const own = of(chosen)
+  const edited = list.contains(document.activeElement) && document.activeElement!.closest('li')?.dataset.id
   the('#curIcon').innerHTML = moduleIcon(module).text
   the('#curName').textContent = module.name
   the('#curGroup').textContent = `${module.group} · ${counted(own.length, 'video')}`
@@ -88,6 +89,7 @@ function drawLessons() {
       : html`<div class="nothing"><span>🎬</span><p>No tutorials for <b>${module.name}</b> yet.</p>
 <p>Add YouTube links — for example one video per feature (Sales → E-Way Bill, E-Invoice …).</p>${addButtons}</div>`
   ).text
+  if (edited) list.querySelector<HTMLElement>(`[data-id="${edited}"] [data-edit]`)?.focus()
 }
 function draw() {
   drawModules()
