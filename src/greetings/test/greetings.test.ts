@@ -23,9 +23,15 @@ test('Home shows new greetings once, and goes on by key; in their window one is 
   expect(await page.evaluate(() => document.activeElement?.closest('.tile')?.id)).not.toBe('dailySalesWidget')
   expect(await text('#cePopup output')).toBe('1 of 4')
 
+  const tile = await page.evaluate(() => document.activeElement?.id)
+  await page.click('#cePopup .stage')
+  await press(page, 'Escape')
+  await page.waitForFunction(() => !document.querySelector('#cePopup'))
+  await page.keyboard.press('ArrowDown')
+  expect(await page.evaluate(() => document.activeElement?.id)).toBe(tile)
+
   await press(page, 'Alt+Shift+E')
   await page.waitForSelector('#ceOverlay .greet-row[aria-current=true]:focus')
-  expect(await page.$('#cePopup.here')).toBeNull()
   expect(await page.$eval('#eventsTitlebarCount', count => (count as HTMLElement).hidden)).toBe(true)
   await press(page, 'ArrowDown')
   const second = await text('.greet-stage b')
@@ -40,6 +46,9 @@ test('Home shows new greetings once, and goes on by key; in their window one is 
   await press(page, 'Alt+S')
   await page.waitForSelector('.say-toast.success')
   expect(desktop.asked.at(-1)).toMatchObject(['saveAs', { name: named, kind: 'Image', title: 'Save event greeting' }])
+  await page.click('.say-toast button')
+  await expect.poll(() => desktop.asked.at(-1)).toEqual(['reveal', join(folder, named)])
+  expect(await page.evaluate(() => document.activeElement?.id)).toBe('greetSave') // the cursor has stayed
   expect(sizeOf(readFileSync(join(folder, named)))).toEqual([1080, 1350])
   await page.evaluate(() => {
     document.querySelector<HTMLElement>('#greetShare')!.click()

@@ -343,6 +343,7 @@ function toast(title: string, icon: keyof typeof signs = 'success', text = '', l
   const word = Object.assign(document.createElement('div'), { className: `say-toast ${icon}`, role: 'status' })
   word.innerHTML =
     html`<i class="bi ${signs[icon]}"></i><b>${title}</b>${text && html`<span>${text}</span>`}${leads && html`<button type="button" class="btn btn-quiet">${leads.label}</button>`}`.text
+  word.addEventListener('mousedown', event => event.preventDefault()) // the cursor stays in its box
   word.querySelector('button')?.addEventListener('click', () => {
     word.remove()
     leads!.press()
