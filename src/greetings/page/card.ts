@@ -1,5 +1,6 @@
 // New greetings show themselves once, in a card over Home's corner. It takes neither the cursor nor a key, unless the user has clicked into it.
 import { addElement, the } from '../../toolkit/page/dom.ts'
+import { opensUnasked } from '../../toolkit/page/double-tap.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { FrameOptions, Greeting } from '../operations.ts'
@@ -83,6 +84,6 @@ export function openCard({ greetings, org, mediaBase, view, closed }: Shown) {
 
   layOut()
   draw()
-  requestAnimationFrame(() => requestAnimationFrame(() => !gone.signal.aborted && card.classList.add('here')))
+  requestAnimationFrame(() => requestAnimationFrame(() => !gone.signal.aborted && opensUnasked(card, () => card.classList.add('here'))))
   return close
 }

@@ -28,7 +28,7 @@ let newcomer: { what: Element; at: number; x: number; y: number; button?: HTMLEl
  * button, and nothing in `what`.
  */
 export function opensUnasked(what: Element, show: () => void) {
-  const button = document.elementFromPoint(hand.x, hand.y)?.closest('button')
+  const button = document.elementFromPoint(hand.x, hand.y)?.closest<HTMLElement>('button, [role=button]')
   show()
   newcomer = { what, at: performance.now(), ...hand, button }
 }
