@@ -53,7 +53,7 @@ export function manyLinks(module: Module, lessons: () => readonly Lesson[], relo
     the('#bulkStep1', box).hidden = check.hidden = !isFirst
     list.hidden = save.hidden = the('#bulkBack', box).hidden = isFirst
     say('')
-    if (isFirst) text.focus()
+    ;(isFirst ? text : list.querySelector('input'))?.focus()
   }
   function draw() {
     for (const row of rows) if (row.info && !row.status && isAmong(lessons(), row.info)) row.status = 'Already in this module'

@@ -25,7 +25,7 @@ test('the team adds, orders and deletes videos; each is there at the next screen
   await page.waitForSelector('#bulkText:focus')
   await page.keyboard.type('https://www.youtube.com/watch?v=second\nhttps://vimeo.com/3\nnothing\nhttps://drive.example.com/4')
   await page.click('#bulkCheck')
-  await page.waitForSelector('#bulkRows li')
+  await page.waitForSelector('#bulkRows input:focus')
   expect(await page.$$eval('#bulkRows li > span:not(.picture)', all => all.map(({ textContent }) => textContent))).toEqual([
     'Already in this module',
     'Vimeo',
