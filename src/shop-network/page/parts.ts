@@ -13,8 +13,8 @@ export interface View {
   /** How often `refresh` runs, in milliseconds; without this only once. */
   every?: number
 }
-/** Draws a view of the window. `load` reads this PC's role again, and shows the view for it. */
-export type OpenView = (info: ShopInfo, load: () => Promise<void>) => View
+/** Draws a view of the window. `load` reads this PC's role again, and shows the view for it. With `isBack` it doesn't show a setup that has failed. */
+export type OpenView = (info: ShopInfo, load: (isBack?: true) => Promise<void>) => View
 
 export const mark = ({ tone, text }: Mark) => html`<span class="state ${tone}">${text}</span>`
 

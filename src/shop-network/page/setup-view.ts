@@ -22,7 +22,8 @@ export const openSetup: OpenView = (_info, load) => {
 <div class="progress" role="progressbar" aria-label="Setup" aria-valuemin="0" aria-valuemax="100"><div class="progress-bar" id="setupBar"></div></div>
 <p id="setupMsg" role="status"></p><p class="bad" id="setupErr" role="alert" hidden></p>
 <div class="buttons"><button type="button" class="btn btn-primary" id="btnRetry" hidden>Try again</button>
-<button type="button" class="btn btn-danger" id="btnReplace" hidden>Replace the old Shop Server</button></div></section>`.text
+<button type="button" class="btn btn-danger" id="btnReplace" hidden>Replace the old Shop Server</button>
+<button type="button" class="btn btn-quiet" id="btnBack" hidden>Back</button></div></section>`.text
 
   const start = once(async (replace: boolean) => {
     if (replace && !(await ui.ask(sure))) return
@@ -32,6 +33,7 @@ export const openSetup: OpenView = (_info, load) => {
   })
   the('#btnRetry').addEventListener('click', () => start(false))
   the('#btnReplace').addEventListener('click', () => start(true))
+  the('#btnBack').addEventListener('click', () => load(true))
 
   return {
     every: EVERY_MS,
@@ -46,7 +48,7 @@ export const openSetup: OpenView = (_info, load) => {
       the('#setupMsg').textContent = msg
       the('#setupErr').textContent = error
       the('#setupErr').hidden = error === ''
-      the('#btnRetry').hidden = running
+      the('#btnRetry').hidden = the('#btnBack').hidden = running
       the('#btnReplace').hidden = running || !needReplace
     },
   }

@@ -22,7 +22,7 @@ ${Object.keys(views).map(id => html`<div id="${id}" hidden></div>`)}`)
 let timer: ReturnType<typeof setTimeout> | undefined
 let turn = 0
 
-async function load() {
+async function load(isBack?: true) {
   const mine = ++turn
   clearTimeout(timer)
   const [info, { data: setup }] = await Promise.all([ask('info'), ask('setupProgress')])
@@ -33,7 +33,7 @@ async function load() {
   if (!info.success) return
   const known = info as ShopInfo
   the('#modeBadge').textContent = modes[known.mode]
-  const hasFailed = setup?.error && known.mode !== 'server' && known.canBeServer
+  const hasFailed = setup?.error && known.mode === 'standalone' && known.canBeServer && !isBack
   const shown = setup?.running || hasFailed ? 'viewSetup' : viewOf[known.mode]
   const { refresh, every } = views[shown](known, load)
   async function again() {

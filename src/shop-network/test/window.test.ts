@@ -64,7 +64,7 @@ test('the cloud takes over only when the user confirms that the PC is off; the u
   const info = { success: true, mode: 'standalone', canBeServer: true, cloud, user: { user_type: 4 }, sub: null, server: null, ip: '' }
   const answers: Record<string, unknown> = {
     info,
-    setupProgress: { success: true, data: { running: false, error: '' } },
+    setupProgress: { success: true, data: { running: false, error: 'COUNTER-1 is the Shop Server of this company.', needReplace: true } },
     takeover: { success: true },
     chip: { mode: 'server', running: false, status: null },
     pairCode: {},
@@ -80,6 +80,8 @@ test('the cloud takes over only when the user confirms that the PC is off; the u
   }
   const says = (text: string) => page.waitForSelector(`::-p-text(${text})`, { visible: true })
   await page.goto(`${origin}/shop-network`)
+  await page.locator('#btnBack').click() // from a setup that the cloud has refused
+  answers.setupProgress = { success: true, data: { running: false, error: '' } }
   await page.locator('#btnTakeover').click()
   await page.waitForSelector('#offBox:focus')
   await page.keyboard.type('of')
