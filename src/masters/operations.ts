@@ -36,9 +36,9 @@ export interface Party {
 }
 
 /** What tells parties of one name apart. Some servers leave it out. */
-export type ToldBy = Partial<Pick<Party, 'roll_no' | 'class_name' | 'cus_phone' | 'cus_city'>>
+export type ToldApartBy = Partial<Pick<Party, 'roll_no' | 'class_name' | 'cus_phone' | 'cus_city'>>
 /** A party that was searched for by name. */
-export type FoundParty = Pick<Party, 'id' | 'cus_name'> & ToldBy
+export type FoundParty = Pick<Party, 'id' | 'cus_name'> & ToldApartBy
 
 /** A party as lists return it, with the fields that tell students of one name apart. */
 export type ListedParty = Party & Required<Pick<Party, 'p_class' | 'roll_no' | 'class_id' | 'father_name' | 'class_name'>>

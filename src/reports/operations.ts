@@ -1,5 +1,5 @@
 // Reports of sales and advances, the registers of an accountant, and the audit trail.
-import type { ToldBy } from '../masters/operations.ts'
+import type { ToldApartBy } from '../masters/operations.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { both, local, read, type Tells } from '../toolkit/rules/operations.ts'
 import type { AdvanceMovements, PartyMovements } from './rules/advances.ts'
@@ -30,7 +30,7 @@ export interface AdvanceReportFor {
   category: string | number | null
   party_id: number | null
 }
-export interface AdvanceParty extends ToldBy {
+export interface AdvanceParty extends ToldApartBy {
   id: number
   name: string
   category: number

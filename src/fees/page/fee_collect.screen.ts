@@ -1,5 +1,5 @@
 // Fee Collection: what students' fee bills have left open, and the receipts for it.
-import { classAndRoll } from '../../masters/rules/student.ts'
+import { classAndRoll } from '../../masters/rules/party.ts'
 import { pendingScreen } from '../../settlements/page/pending-list.ts'
 import { receivables, receiving } from '../../settlements/page/receivables.ts'
 import { billEntry } from '../../settlements/rules/pending.ts'

@@ -1,7 +1,7 @@
 // The list of saved fee bills, to correct, copy, print or cancel them.
 
 import { saleFromSaved } from '../../billing/rules/saved-sale.ts'
-import { besideName } from '../../masters/rules/student.ts'
+import { besideName } from '../../masters/rules/party.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { readSettings, termsOf } from '../../print/page/bill-settings.ts'
 import { InvoiceDirectPrint } from '../../print/page/direct-print.ts'

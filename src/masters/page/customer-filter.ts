@@ -1,7 +1,7 @@
 // A filter for reports: a box to choose one customer or student.
 import { ask } from '../../toolkit/page/ask.ts'
 import { partyFilter } from '../../toolkit/page/report-filters.ts'
-import { besideName } from '../rules/student.ts'
+import { besideName } from '../rules/party.ts'
 
 /** Returns a search box above a report, for one customer or student. Its value is the id of the chosen record, or null for all. */
 export const customerFilter = (id = 'customerSearch', who: 'Customer' | 'Student' = 'Customer') =>

@@ -1,7 +1,7 @@
-// Facts about parties: the walk-in customer, price types, and the state that decides between CGST and IGST.
+// Facts about parties: the walk-in customer, what tells two of one name apart, price types, and the state that decides between CGST and IGST.
 import type { State } from '../../core/operations.ts'
 import type { ListFile } from '../../toolkit/rules/columns.ts'
-import type { Party } from '../operations.ts'
+import type { Party, ToldApartBy } from '../operations.ts'
 
 /** The walk-in customer: no credit, no advance, no price history. */
 export const walkIn = 1000
@@ -13,6 +13,13 @@ export function phoneOf({ cus_phone }: { cus_phone?: string | null }) {
   const phone = (cus_phone ?? '').trim()
   return phone === '0' ? '' : phone
 }
+
+/** Returns what tells students of one name apart: "Class 5 · Roll No 12". */
+export const classAndRoll = ({ roll_no, class_name }: Pick<Party, 'roll_no' | 'class_name'>) =>
+  [class_name, roll_no && `Roll No ${roll_no}`].filter(Boolean).join(' · ')
+
+/** Returns what tells parties of one name apart: class and roll number of a student, phone and town of anybody else. */
+export const besideName = (party: ToldApartBy) => classAndRoll(party) || [phoneOf(party), party.cus_city].filter(Boolean).join(' · ')
 
 /** The `cus_cat` of a school's students. They may share names. */
 export const student = 3

@@ -1,6 +1,6 @@
-// Tells students apart, and other parties. They may share a name, so roll number and class count too, or the phone number.
-import type { Party, ToldBy } from '../operations.ts'
-import { phoneOf, student } from './party.ts'
+// Tells students apart. They may share a name, so roll number and class count too.
+import type { Party } from '../operations.ts'
+import { student } from './party.ts'
 
 type Told = Pick<Party, 'cus_name' | 'roll_no' | 'class_id'>
 
@@ -25,10 +25,3 @@ export const studentLike = <Row extends Party>(among: readonly Row[], wanted: To
 /** Returns the message that a student with this name, roll number and class exists already. */
 export const alreadyThere = ({ cus_name, roll_no, class_name }: Party) =>
   `A student with the same Name, Roll No. and Class already exists (${cus_name} – Roll No. ${roll_no}${class_name ? `, ${class_name}` : ''}).`
-
-/** Returns what tells students of one name apart: "Class 5 · Roll No 12". */
-export const classAndRoll = ({ roll_no, class_name }: Pick<Party, 'roll_no' | 'class_name'>) =>
-  [class_name, roll_no && `Roll No ${roll_no}`].filter(Boolean).join(' · ')
-
-/** Returns what tells parties of one name apart: class and roll number of a student, phone and town of anybody else. */
-export const besideName = (party: ToldBy) => classAndRoll(party) || [phoneOf(party), party.cus_city].filter(Boolean).join(' · ')

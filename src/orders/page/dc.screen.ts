@@ -1,8 +1,8 @@
 // The delivery challan in the form of an earlier version: products are picked by name, lines are grouped by GST rate, and the challan stays open after a save.
 import { settingsOf } from '../../core/rules/settings.ts'
 import type { Party, Product } from '../../masters/operations.ts'
+import { besideName } from '../../masters/rules/party.ts'
 import { productFacts } from '../../masters/rules/product.ts'
-import { besideName } from '../../masters/rules/student.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'

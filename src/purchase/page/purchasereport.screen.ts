@@ -1,5 +1,5 @@
 // The list of saved purchases, where they are found, corrected, printed and cancelled.
-import { besideName } from '../../masters/rules/student.ts'
+import { besideName } from '../../masters/rules/party.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { readSettings } from '../../print/page/bill-settings.ts'
 import { InvoiceDirectPrint } from '../../print/page/direct-print.ts'

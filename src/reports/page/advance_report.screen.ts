@@ -1,5 +1,5 @@
 // The advances of each party: what was given, used and is still open.
-import { besideName } from '../../masters/rules/student.ts'
+import { besideName } from '../../masters/rules/party.ts'
 import { printPage } from '../../print/page/print-page.ts'
 import { download } from '../../print/page/report-files.ts'
 import { reportCsv, reportPageMarkup } from '../../print/rules/report-document.ts'

@@ -1,6 +1,6 @@
 // The boxes in which the user chooses whose goods come back, or of which bill.
 import type { Party } from '../../masters/operations.ts'
-import { besideName } from '../../masters/rules/student.ts'
+import { besideName } from '../../masters/rules/party.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { tellNotLoaded } from '../../toolkit/page/needed.ts'

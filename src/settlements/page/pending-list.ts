@@ -1,7 +1,7 @@
 // Lists open documents in groups by party, with the total at the foot of the window. A screen has one kind of documents, or several behind tabs. Each kind says
 // what is open, how it is called and how it is settled. Payments are taken in the pop-ups of `pay-one.ts` and `pay-several.ts`.
 import type { FoundParty } from '../../masters/operations.ts'
-import { besideName } from '../../masters/rules/student.ts'
+import { besideName } from '../../masters/rules/party.ts'
 import { exportModel } from '../../print/page/export-model.ts'
 import { pendingModel } from '../../print/rules/pending-model.ts'
 import { ask, Unanswered } from '../../toolkit/page/ask.ts'

@@ -1,6 +1,6 @@
 // Puts open documents together by party, for lists and for files.
 
-import { classAndRoll } from '../../masters/rules/student.ts'
+import { classAndRoll } from '../../masters/rules/party.ts'
 import { circle } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { grouped, money, roundMoney, spacedRupees, sumOf } from '../../toolkit/rules/inr.ts'

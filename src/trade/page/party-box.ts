@@ -1,8 +1,7 @@
 // The bill's customer or supplier: the search box and the party's card.
 
 import type { Party } from '../../masters/operations.ts'
-import { phoneOf } from '../../masters/rules/party.ts'
-import { besideName } from '../../masters/rules/student.ts'
+import { besideName, phoneOf } from '../../masters/rules/party.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'

@@ -1,6 +1,6 @@
 // Whom an advance is from or for: a customer, a supplier or an expense, or an employee. Each kind of advance has a box of its own.
 import { employeeChoices } from '../../masters/rules/employee.ts'
-import { besideName } from '../../masters/rules/student.ts'
+import { besideName } from '../../masters/rules/party.ts'
 import { ask, must, type Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { choicesOf } from '../../toolkit/page/needed.ts'

@@ -1,7 +1,7 @@
 // The party's box in the form of an expense or income. The user finds a party by typing, or adds a new one. A text that fits no party is saved as a name
 // without an id.
 import { partyPopup } from '../../masters/page/party-popup.ts'
-import { besideName } from '../../masters/rules/student.ts'
+import { besideName } from '../../masters/rules/party.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { goOnFromChoice } from '../../toolkit/page/focus-flow.ts'
