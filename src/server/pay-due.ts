@@ -166,7 +166,7 @@ export interface MonthPay {
   structure: Structure | undefined
   revisions: readonly Structure[]
 }
-/** Returns an employee's lowest monthly wage within a month. ESI goes by it: who was covered once stays so for the half-year, also after a raise. */
+/** Returns the lowest monthly wage that an employee had in a month. It decides about ESI, which a raise doesn't end before the half-year is over. */
 export const lowestWage = ({ monthly, earner: { wage_rate }, raises: [raise] }: MonthPay) =>
   raise && raise.was < wage_rate ? (monthly * raise.was) / wage_rate : monthly
 /** Returns a function that says what an employee earns in a month. Without a wage in HR, his salary structure counts. */
@@ -266,13 +266,13 @@ export async function payBetween(db: Database, from: Day, to: Day) {
     })
   }
 
-  /** True when ESI covers an employee in a month. Once covered, he stays so until the half-year ends, also after a raise that counts for all of it. */
+  /** True when ESI covers an employee in a month. It then does so until the half-year ends, also when he gets a raise for months that are over. */
   function isInsured(emp_id: number, ym: string) {
-    // Where the month before is paid, too, its ESI says nothing about this half-year.
+    // ESI on a payslip that also pays the month before may be for that month alone, and so for the half-year before.
     const hadEsi = paidDaysOf(emp_id).wages.some(row => row.esi > 0 && row.gross_before === 0 && halfYearUntil(ym).includes(row.ym))
     return hadEsi || isInsuredIn(ym, month => lowestWage(payFor(emp_id, month)), rates)
   }
-  /** Returns the PF, ESI and professional tax of `gross`. `paid`: what was paid for the same month before, for each month has limits of its own. */
+  /** Returns by how much `gross` raises a month's PF, ESI and professional tax. `paid`: what was paid for it already, for limits hold for the whole month. */
   function legalOf(emp_id: number, ym: string, gross: number, paid = 0) {
     const [before, after] = [paid, paid + gross].map(sum => legalDeductions(roundMoney(sum), payFor(emp_id, ym).structure, rates, isInsured(emp_id, ym)))
     return { pf: after!.pf - before!.pf, esi: after!.esi - before!.esi, pt: after!.pt - before!.pt }
@@ -282,13 +282,13 @@ export async function payBetween(db: Database, from: Day, to: Day) {
   /** Returns how much of these wages is for the month before their payslip's. */
   const partBefore = (rows: readonly Pick<Wage, 'gross_before'>[]) => sumOf(rows.map(row => row.gross_before))
 
-  /** What a payslip pays: for its own month `earlier` and by the new wage (`own`), and for the month `before`. */
+  /** What a payslip pays: `earlier` wages for its own month, the new wage for it (`own`), and wages for the month `before`. */
   interface PaidOnSlip {
     earlier: number
     own: number
     before: number
   }
-  /** Returns the PF, ESI and professional tax of the payslip of `ym`. The payslips of the months beside it may pay days of the same months. */
+  /** Returns the PF, ESI and professional tax of the payslip of `ym`. Takes into account that the payslips before and after it may pay the same months. */
   function legalOfSlip(emp_id: number, ym: string, { earlier, own, before }: PaidOnSlip) {
     const wagesOf = (month: string) => paidDaysOf(emp_id).wages.filter(row => row.ym === month)
     const [monthBefore, monthAfter] = [-1, 1].map(months => addMonths(`${ym}-01`, months).slice(0, 7)) as [string, string]
@@ -299,8 +299,8 @@ export async function payBetween(db: Database, from: Day, to: Day) {
     ]
     return { pf: sumOf(parts.map(({ pf }) => pf)), esi: sumOf(parts.map(({ esi }) => esi)), pt: sumOf(parts.map(({ pt }) => pt)), lwf: 0 }
   }
-  /** Returns what to keep back of the payslip of `ym` from an employee without a salary structure: as much as from his last wages. */
-  function keptAsLast(emp_id: number, ym: string, { earlier, own, before }: PaidOnSlip, others: readonly Wage[]) {
+  /** Returns what to keep back on the payslip of `ym` from an employee without a salary structure, going by his last wages. */
+  function keptWithoutStructure(emp_id: number, ym: string, { earlier, own, before }: PaidOnSlip, others: readonly Wage[]) {
     const isMonthly = payFor(emp_id, ym).earner.wage_type === 'monthly'
     const wages = paidDaysOf(emp_id).wages.filter(row => row.ym < ym && row.gross > 0) // a wage cut to 0 says nothing
     const months = [...groupsOf(wages, row => row.ym)].sort(([one], [other]) => (one < other ? 1 : -1))
@@ -312,14 +312,14 @@ export async function payBetween(db: Database, from: Day, to: Day) {
 
   /**
    * Returns what is kept back of a wage on the payslip of the month `ym`. `others`: the other wages on that payslip. `most`: the highest wage for this month
-   * itself. What is above it is no wage, and only advances are kept back of that.
+   * itself. From what is paid above it, such as a bonus, only advances are kept back.
    */
   function salaryFromGross(emp_id: number, ym: string, wage: Pick<Wage, 'gross' | 'gross_before'>, others: readonly Wage[], most = Number.POSITIVE_INFINITY) {
     const wages = others.filter(other => !paidDaysOf(emp_id).isSettlement(other, ym))
     const earlier = Math.min(ownPart(wages), most)
     const own = Math.min(earlier + wage.gross - wage.gross_before, most) - earlier
     const paid = { earlier, own, before: partBefore([wage, ...wages]) }
-    const kept = payFor(emp_id, ym).structure ? legalOfSlip(emp_id, ym, paid) : keptAsLast(emp_id, ym, paid, others)
+    const kept = payFor(emp_id, ym).structure ? legalOfSlip(emp_id, ym, paid) : keptWithoutStructure(emp_id, ym, paid, others)
     const rfd = recoveredInMonth(advancesOf(emp_id, ym, sumOf(others.map(other => other.rfd))))
     return furtherSalary(wage.gross, { ...kept, rfd }, others)
   }

@@ -1,8 +1,8 @@
 import { html } from '../toolkit/rules/html.ts'
 
 /**
- * Returns the argument that opens the browser with a few words, before there is a Nivra that could answer it. `size` is that of the letters. The browser finds
- * the window's last place again only by an address without a dot.
+ * Returns the argument that opens the browser with a few words, before there is a Nivra that could answer it. `size` is that of the letters. Keep dots
+ * out of the page's text and style: the browser would forget the window's place and size.
  */
 export const plainPage = (words: string, size: number) =>
   `--app=data:text/html;charset=utf-8,${encodeURIComponent(

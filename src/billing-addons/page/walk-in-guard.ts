@@ -93,7 +93,7 @@ export function guardWalkIn(bill: SaleBill, payment: PaymentPopup, enterParty: E
       return
     }
     await bill.setParty(party, { keepsLines: true }) // what is saved stays as it is
-    bill.change({ found: '' }) // this change of the saved bill is no other PC's
+    bill.change({ found: '' }) // the saved bill was changed here, not on another PC
     return party
   })
   publish({ WalkinAdvanceGuard: { WALKIN_ID: walkIn } })

@@ -1,7 +1,7 @@
 // The support team makes a company, or the login of an auditor or owner, for somebody who is on the phone. The one-time password goes to the customer,
 // and is shown here in case it doesn't arrive.
 import { resendCountdown } from '../../core/page/countdown.ts'
-import { correct, enterStep, request } from '../../core/page/login-card.ts'
+import { enterStep, request, sayFault } from '../../core/page/login-card.ts'
 import { emptyOtp } from '../../core/page/otp-boxes.ts'
 import { type Checks, type Fault, faultIn, isOtp, isRefusal, noOtp, personChecks } from '../../core/rules/login.ts'
 import { ask } from '../../toolkit/page/ask.ts'
@@ -60,7 +60,7 @@ function make<Form extends { email_id: string }, Sent extends ApiReply & { otp?:
   on('makeSend', async () => {
     const form = making.collect()
     const fault = making.fault(form)
-    if (fault) return correct(fault, say)
+    if (fault) return sayFault(fault, say)
     say(making.sending, true)
     const reply = await asked('makeSend', () => making.send(form))
     if (!reply) return
@@ -87,7 +87,7 @@ function make<Form extends { email_id: string }, Sent extends ApiReply & { otp?:
   })
   on('makeVerify', async () => {
     const otp = box('makeCode').value
-    if (!isOtp(otp)) return correct(noOtp, say)
+    if (!isOtp(otp)) return sayFault(noOtp, say)
     const reply = await asked('makeVerify', () => making.verify(token, otp))
     if (!reply) return
     if (reply.status !== 200) {

@@ -1,5 +1,5 @@
 // Signing in to a console: e-mail, password, one-time password; and for those who make their own account, registering and a forgotten password.
-import { correct, enterStep, linksReplacePage, request, say } from '../../core/page/login-card.ts'
+import { enterStep, linksReplacePage, request, say, sayFault } from '../../core/page/login-card.ts'
 import { emptyOtp } from '../../core/page/otp-boxes.ts'
 import { emailChecks, type Fault, faultIn, isOtp, isRefusal, noOtp, passwordChecks, personChecks, whyNot } from '../../core/rules/login.ts'
 import { ask } from '../../toolkit/page/ask.ts'
@@ -75,7 +75,7 @@ export function signIn({ mode, login, loginSays, register }: Profile, entered: (
   const on = <Reply extends ApiReply>(id: string, ready: () => (() => Promise<Reply>) | Fault, refused: string, done: (reply: Reply) => boolean) =>
     the<HTMLButtonElement>(`#${id}`).addEventListener('click', async ({ currentTarget }) => {
       const work = ready()
-      if (typeof work !== 'function') return correct(work)
+      if (typeof work !== 'function') return sayFault(work)
       const reply = await request(currentTarget as HTMLButtonElement, work)
       if (reply && !done(reply)) say(whyNot(reply, reply.message || refused))
     })

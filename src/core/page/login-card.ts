@@ -57,8 +57,8 @@ export function say(text: string, isGood = false) {
   message.classList.toggle('ok', isGood)
 }
 
-/** Tells the user what is wrong on the step that is shown, by `tell`, and puts the cursor into the box where it is. */
-export function correct({ message, box }: Fault, tell: (text: string) => void = say) {
+/** Tells the user what is wrong in the step on show, and puts the cursor into the box to correct. `tell` shows the message; without it, the card does. */
+export function sayFault({ message, box }: Fault, tell: (text: string) => void = say) {
   tell(message)
   const wrong = box && shownStep().querySelector<HTMLInputElement>(`input[id*=${box}]`)
   if (!wrong) return focusStep()

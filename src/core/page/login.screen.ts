@@ -10,7 +10,7 @@ import { caretIn, retype } from '../../toolkit/page/retype.ts'
 import { secretBox } from '../../toolkit/page/secret-box.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { isRefusal, isSecureCode, whyNot } from '../rules/login.ts'
-import { correct, linksReplacePage, otpGiven, request, type Step, say, shownStep, showStep } from './login-card.ts'
+import { linksReplacePage, otpGiven, request, type Step, say, sayFault, shownStep, showStep } from './login-card.ts'
 import { emptyOtp, otpBoxes } from './otp-boxes.ts'
 import { installRegistration, registrationSteps } from './registration.ts'
 import './login.css'
@@ -65,7 +65,7 @@ ${registrationSteps}
 
 the('#validateBtn').addEventListener('click', async ({ currentTarget }) => {
   const code = typed('secureCode').toUpperCase()
-  if (!isSecureCode(code)) return correct({ message: 'Secure code must be 6 letters / numbers' })
+  if (!isSecureCode(code)) return sayFault({ message: 'Secure code must be 6 letters / numbers' })
   const reply = await request(currentTarget as HTMLButtonElement, () => ask('validateSecureCode', code))
   if (!reply) return
   if (!reply.success) {

@@ -6,7 +6,7 @@ import { secretBox } from '../../toolkit/page/secret-box.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { isOtp, isRefusal, noOtp, passwordStrength, registrationFault, whyNot } from '../rules/login.ts'
 import { resendCountdown } from './countdown.ts'
-import { correct, request, say, showStep } from './login-card.ts'
+import { request, say, sayFault, showStep } from './login-card.ts'
 import { emptyOtp } from './otp-boxes.ts'
 
 const field = (id: string, label: string, more = html``) => html`<div><label for="${id}">${label}</label><input id="${id}" class="form-control"${more}></div>`
@@ -79,7 +79,7 @@ export function installRegistration(done: (company: { secureCode: string; email:
       again: box('regConfirmPassword').value,
     }
     const fault = registrationFault(form)
-    if (fault) return correct(fault)
+    if (fault) return sayFault(fault)
     const { again, ...details } = form
     const reply = await request(button, () => ask('selfRegisterSendOtp', details))
     if (!reply) return
@@ -104,7 +104,7 @@ export function installRegistration(done: (company: { secureCode: string; email:
 
   on('regVerifyBtn', async button => {
     const otp = box('regOtp').value
-    if (!isOtp(otp)) return correct(noOtp)
+    if (!isOtp(otp)) return sayFault(noOtp)
     const reply = await request(button, () => {
       say('Creating your account, please wait…', true)
       return ask('selfRegisterVerify', { reg_token: token, otp })

@@ -27,12 +27,9 @@ export interface Person extends NewPassword {
 }
 export type RegistrationForm = Registration & NewPassword
 
-/**
- * Each row has a condition and the message when it doesn't hold, in the order in which the user is told. `box`: a word in the id of the box that the message is
- * about.
- */
+/** The checks of a form, in the order in which the user is told. `message` shows where `holds` returns false. `box`: a part of the box's id. */
 export type Checks<Form> = [box: string, message: string, holds: (form: Form) => boolean][]
-/** A message about what is typed. `box`: as in `Checks`; missing when the message is about the first empty box. */
+/** What is wrong in a form. `box` is that of `Checks`; without it, the first empty box is meant. */
 export interface Fault {
   message: string
   box?: string

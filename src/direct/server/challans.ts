@@ -36,8 +36,8 @@ async function addUp(db: Database, id: number) {
 }
 
 /**
- * Puts a document's lines on the challan that the request names, else on the one that has the document already, else on a new one, in place of the document's
- * earlier lines. Answers with the challan's id.
+ * Puts a document's lines on a challan, in place of its earlier ones, and answers with the challan's id. That is the challan which the request names, if it has
+ * the same party and day; else the one that has the document already; else a new one.
  */
 export const addToChallan: OwnAnswer = async ({ data }, { db, user }) => {
   const dup_id = Number(data.dup_id) || 0
@@ -47,9 +47,9 @@ export const addToChallan: OwnAnswer = async ({ data }, { db, user }) => {
   const added = onceEach(lines).map(line => ({ ...line, dup_id }))
   const earlier = new Set((await db.find('dup_det', { dup_id, del_flag: 0 })).map(({ bill_mas_id }) => bill_mas_id))
   const { cus_id, inv_date } = header
-  const fitting = await db.find('dup_mas', { id: named, cus_id, inv_date })
+  const wanted = await db.find('dup_mas', { id: named, cus_id, inv_date })
   let challan: number | undefined
-  for (const id of [...fitting.map(({ id }) => id), ...earlier]) if (!challan && (await takesLines(db, id))) challan = id
+  for (const id of [...wanted.map(({ id }) => id), ...earlier]) if (!challan && (await takesLines(db, id))) challan = id
   await db.remove('dup_det', { dup_id })
   if (challan)
     await db.insertAll(

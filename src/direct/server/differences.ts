@@ -121,7 +121,7 @@ const inOrderOf =
     return 0
   }
 
-/** The rows of the trial balance that hold what came back. `per_id` opens the entries of the returns in the ledger of `account`. */
+/** The rows of the trial balance for returns. With such a `per_id`, the ledger of `account` shows only its returns. */
 const returnRows = [
   { account: heads.sales, per_id: -heads.sales, p_name: 'Sales return', status: 1, stat: 1, source: bookedKinds.salesReturn.source },
   { account: heads.purchases, per_id: -heads.purchases, p_name: 'Purchse return', status: 0, stat: 0, source: bookedKinds.purchaseReturn.source },
@@ -132,7 +132,7 @@ async function trialRows(rows: Row[], request: Request, db: Database) {
   const returned: Record<number, number> = await back(db, await yearOf(db, request))
   const isHead = (row: Row) => !row.categ && !row.is_block && !row.is_otherincome && !row.is_prepaid && !row.is_stock
   const full = rows.map(row => ({ ...row, id: row.per_id, per_amt: roundMoney(row.per_amt + ((isHead(row) && returned[row.ord_id ?? 0]) || 0)) }))
-  // An account of which all came back has no row: its returns would have nothing to balance them.
+  // Where all goods came back, the account has no row. A row for its returns alone would upset the balance.
   const extra = returnRows.flatMap(({ account, ...own }) => {
     const row = full.find(row => isHead(row) && row.ord_id === account)
     return row && returned[account] ? { ...row, ...own, id: own.per_id, ord_id: undefined, per_amt: returned[account] } : []
@@ -230,7 +230,7 @@ const worded = (wordingOf: (db: Database, rows: readonly PartyLine[]) => Wording
   })
 const reserves = 'Reserves & Surplus'
 
-/** Returns an account's opening balance, and then each document's entries part by part. With a `per_id` of `returnRows`, only those of returns. */
+/** Returns an account's opening balance, and then each document's entries part by part. With a `per_id` of `returnRows`, only returns. */
 async function headAccount(data: Lines & Request, { args }: Request, db: Database) {
   const returns = returnRows.find(({ per_id }) => per_id === Number(args.per_id))
   const head = returns?.account ?? Number(args.per_id)

@@ -18,9 +18,9 @@ await pendingScreen({
       async read({ cus_id, fd, td }) {
         const listed = await must('getFeepenList', { cus_id: cus_id || null, fd: fd || '1970-01-01', td: td || today(new Date()) })
         const bills = await toldApart(listed, ({ cus_id }) => cus_id)
-        const students = new Map(bills.map(({ cus_name, cus_id }) => [cus_name, cus_id]))
-        const shared = new Set(bills.filter(({ cus_name, cus_id }) => students.get(cus_name) !== cus_id).map(({ cus_name }) => cus_name))
-        // On the page a name is one card. In files each student has a total of his own.
+        const lastId = new Map(bills.map(({ cus_name, cus_id }) => [cus_name, cus_id]))
+        const shared = new Set(bills.filter(({ cus_name, cus_id }) => lastId.get(cus_name) !== cus_id).map(({ cus_name }) => cus_name))
+        // Files have a total for each name. Students who share one get their class and roll number there, and so a total each.
         return { rows: bills.map(bill => ({ ...billEntry(bill), ...(shared.has(bill.cus_name) && { party: `${bill.cus_name} (${classAndRoll(bill)})` }) })) }
       },
       find: async typed => toldApart(await ask('getFeeCustomers', typed), ({ id }) => id),

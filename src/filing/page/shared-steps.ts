@@ -145,7 +145,7 @@ export function signStep<Own>(page: FilingPage<Own>, title = 'Sign: EVC or DSC')
         const pan = box('evcPan')
         if (pan.value) return
         pan.value = (org_pan ?? '').toUpperCase()
-        if (pan === document.activeElement) pan.select() // the signatory may have another one
+        if (pan === document.activeElement) pan.select() // whoever signs may have another PAN
         page.redraw()
       })
     },

@@ -7,7 +7,7 @@ import { enterValue, the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { pickOne } from '../../toolkit/page/pick-one.ts'
 import { ui, userPaused } from '../../toolkit/page/ui.ts'
-import { movedTo } from '../../trade/rules/area-price.ts'
+import { movedToArea } from '../../trade/rules/area-price.ts'
 import { aboutParty, itemsText, rupee } from '../rules/floor.ts'
 import { shiftTicket } from '../rules/kitchen.ts'
 import { type OrderAction, openSeating, type Ways } from '../rules/seating.ts'
@@ -44,7 +44,7 @@ const actions = {
 function sit(seat: Seat | null) {
   const { bill } = now
   const extra = dining.extraAt(seat)
-  const lines = movedTo(bill.now.lines, extra, bill.pricing())
+  const lines = movedToArea(bill.now.lines, extra, bill.pricing())
   const isPriced = lines.some((line, place) => line !== bill.now.lines[place])
   bill.change({ seat, ...(isPriced && { lines }) })
   if (isPriced) ui.toast(extra > 0 ? `Prices ${extraText(extra)} per item for this floor` : 'Normal prices', 'info')

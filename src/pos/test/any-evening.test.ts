@@ -14,7 +14,7 @@ import { answering } from '../../test/answering.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { roundQuantity } from '../../toolkit/rules/inr.ts'
 import { answerOf, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
-import { inArea, movedTo } from '../../trade/rules/area-price.ts'
+import { inArea, movedToArea } from '../../trade/rules/area-price.ts'
 import { emptyBill } from '../../trade/rules/bill-state.ts'
 import { type BillingItem, editLine, newLine, withFigures } from '../../trade/rules/line.ts'
 import type { Split } from '../../trade/rules/money-split.ts'
@@ -180,7 +180,7 @@ test.each([1, 2, 3, 18])('after a random evening each dish is cooked once and bi
       order = openedOrder(entry, bill)
       if (!changes) return
       order = { ...order, cooking: withTold(order.cooking, changes.told) }
-      const atItsTable = (lines: readonly BillingItem[]) => movedTo(lines, extraAt(bill.seat), pricing())
+      const atItsTable = (lines: readonly BillingItem[]) => movedToArea(lines, extraAt(bill.seat), pricing())
       const here = { ...changes, added: atItsTable(changes.added), repriced: atItsTable(changes.repriced) }
       bill = { ...bill, lines: withChanges(bill, here, pricing()) }
     }
@@ -469,7 +469,7 @@ test.each([1, 2, 3, 18])('after a random evening each dish is cooked once and bi
     function sit() {
       const place = guests().place ?? { tableId: whole(1, 3), partyNo: whole(1, 2) }
       const seat = { ...bill.seat, ...place, tableName: 'T', waiterId: null, waiterName: '' }
-      bill = { ...bill, seat, lines: movedTo(bill.lines, extraAt(seat), pricing()) }
+      bill = { ...bill, seat, lines: movedToArea(bill.lines, extraAt(seat), pricing()) }
     }
     function greet() {
       const number = parties.size + 1

@@ -159,7 +159,7 @@ more.addEventListener('click', loadMore)
 
 let running: Promise<unknown> | undefined
 leaveBoxes('.filters :is(input, select)', async () => {
-  const isNew = boxes.fromDate.value() !== asked?.fromDate || boxes.toDate.value() !== asked.toDate // another day alone searches nothing yet
+  const isNew = boxes.fromDate.value() !== asked?.fromDate || boxes.toDate.value() !== asked.toDate // a new date isn't searched before Enter
   await (isNew ? run() : running)
   if (document.activeElement === document.body) cursor.markRow()
 })

@@ -45,7 +45,7 @@ const read = latest(
     the('#rateCards').innerHTML = html`<p class="nothing bad">The sales could not be read. ${answer.message}</p>`.text
   },
 )
-/** Half a period is still being typed: what is there stays. */
+/** True when both dates are typed. Until then the page keeps what it shows. */
 const isWhole = () => Object.values(boxes).every(box => box.value() !== '')
 for (const box of Object.values(boxes)) box.placed!(() => void (isWhole() && read()))
 

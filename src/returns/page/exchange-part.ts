@@ -25,7 +25,7 @@ export const exchangePart: ReturnPart = {
   placed: () =>
     the('#viewAllReturnsBtn').addEventListener('click', async () => {
       const cancelled = await warrantyList()
-      if (cancelled.includes(Number(new URLSearchParams(location.search).get('edit')))) go('warranty_return') // what is on the page can't be corrected any more
+      if (cancelled.includes(Number(new URLSearchParams(location.search).get('edit')))) go('warranty_return') // a cancelled return can't be corrected
     }),
   /** Another choice of goods keeps the narration. */
   show({ header, customer }) {

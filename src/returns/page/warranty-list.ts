@@ -17,7 +17,7 @@ async function print({ id }: WarrantyRow) {
   if (!success) await ui.alert('Print Failed', error, 'error')
 }
 
-/** Shows all warranty returns in a pop-up, where the user can print, correct or cancel them. When the pop-up closes, resolves to the ids of cancelled ones. */
+/** Shows all warranty returns in a pop-up, where the user can print, correct or cancel them. Resolves to the ids of cancelled returns when it closes. */
 export async function warrantyList(): Promise<number[]> {
   let list: ListTable<WarrantyRow>
   const edit = ({ id }: WarrantyRow) => guardEditDelete(() => go('warranty_return', { edit: id }))

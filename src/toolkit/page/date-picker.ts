@@ -229,7 +229,7 @@ function takeKey(event: KeyboardEvent) {
 
 // ---- every page
 
-/** The digits and separators typed one after another into a date box. A click or any other key begins anew, but for those that lead on. */
+/** The digits and separators typed one after another into a date box. A click or another key clears them, but not Tab and Enter, which leave the box. */
 let typed = ''
 /** The last whole date that the box with the cursor had. */
 let former: Day = ''
@@ -256,7 +256,7 @@ function typedDate() {
 function takeTypedDate(event: Event) {
   const box = event.target
   if (!isDateBox(box)) return
-  if (box.value !== '' || typed === '') former = box.value // without a typed digit, a part of the date was emptied
+  if (box.value !== '' || typed === '') former = box.value // "" when the user has deleted a part of the date
   if (box.value === '') return
   const whole = event.isTrusted && typedDate()
   const year = Number(box.value.split('-')[0])
@@ -268,7 +268,7 @@ function takeTypedDate(event: Event) {
 }
 
 /**
- * Returns the end of the month when a day beyond it was typed: 31/11/2026 → "2026-11-30". The box counts as empty then, though it shows that day, and a report
+ * Returns the last day of the month when a later one was typed: 31/11/2026 → "2026-11-30". Such a box shows that date, but its value is empty, so a report
  * would have all days. Where only the day or only the month was typed, the rest is that of `former`.
  */
 function typedBeyondMonth() {

@@ -50,7 +50,7 @@ document.addEventListener('pointerdown', ({ target, pointerType }) => void (touc
   capture: true,
   passive: true,
 })
-/** True for a tap on a button that wasn't there before: some, such as × beside a line, show only when mouse or finger are in their row. */
+/** True for a tap on a button that the user didn't see: some, such as × beside a line, show only once the mouse or a finger is in their row. */
 function isUnseen({ target }: MouseEvent) {
   const button = (target as Element).closest('button')
   return touched?.isConnected === true && button !== null && !button.contains(touched)

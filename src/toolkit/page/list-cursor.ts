@@ -11,8 +11,8 @@ const inTextBox = () => document.activeElement?.matches('input:not([type=checkbo
 const leap = 10
 /** How many rows End and Home move at most: to build more at once keeps the user waiting. */
 const farthest = 2000
-/** By how many pixels ← and → move a list that is wider than the window: about two columns. */
-const aside = 180
+/** How many pixels ← and → move a list that is wider than the window: about two columns. */
+const sideways = 180
 
 export interface ListCursorOptions<Row> {
   /** True while the keys are for this list. Behind a pop-up they never are. */
@@ -84,11 +84,11 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     mark(head as HTMLElement)
   }
 
-  /** Moves a list that is wider than the window, to the right (1) or to the left (-1). Returns false at its end. */
+  /** Moves a list that is wider than the window, to the right (1) or to the left (-1). Returns false when that end is reached already. */
   function scroll(way: number) {
     const box = the('.list-scroll', list.into)
     const before = box.scrollLeft
-    box.scrollLeft += way * aside
+    box.scrollLeft += way * sideways
     return box.scrollLeft !== before
   }
 

@@ -58,7 +58,7 @@ export interface ListTableOptions<Row> {
   name?: (row: Row) => string
   /** The text of an empty list. A function, where that text changes. */
   empty: string | (() => string)
-  /** Shown when there are records, but the search finds none. Left out: `empty` where that reads "No invoices found", else "Nothing found". */
+  /** Shown when there are records, but the search finds none. Without it, that is `empty` if it ends in "found", else "Nothing found". */
   unfound?: string
   /** Shown while the list is read for the first time. */
   loading?: string

@@ -118,7 +118,7 @@ function enhance(select: HTMLSelectElement) {
     whole: true,
     enter() {
       if (box.value === shownValue()) goOnFromChoice(box)
-      else if (!list.isOpen) isNoChoice() // says so
+      else if (!list.isOpen) chooseTyped()
       return true // Enter never submits the form
     },
   })
@@ -137,9 +137,10 @@ function enhance(select: HTMLSelectElement) {
     if (box.validationMessage === choice.message) removeFault(box)
     box.setCustomValidity(select.validationMessage) // the browser can't point at a hidden select
   }
-  function isNoChoice() {
+  /** Chooses the option that the typed text names. Returns false, and tells the user, when there is none. */
+  function chooseTyped() {
     const isMarked = box.validationMessage === choice.message
-    if ((box.value === given && !isMarked) || isFilter(select)) return false
+    if ((box.value === given && !isMarked) || isFilter(select)) return true
     const typed = plain(box.value)
     const isAsBefore = typed === '' || typed === plain(shownValue())
     const called = (of: typeof plain) => choices(select, '').filter(option => of(label(option)) === of(typed))
@@ -148,15 +149,15 @@ function enhance(select: HTMLSelectElement) {
     if (!isAsBefore && (!named || another)) {
       box.setCustomValidity(choice.message) // also for a form whose other step is on show
       showFault(box, choice.message, false)
-      return true
+      return false
     }
     list.close()
     if (named) choose(named)
     else showValue()
-    return false
+    return true
   }
   boxes.set(box, () => {
-    if (!isNoChoice()) return false
+    if (chooseTyped()) return false
     if (needs.get(select)?.() ?? true) return true
     showValue()
     return false
@@ -170,7 +171,7 @@ function enhance(select: HTMLSelectElement) {
     box.disabled = select.disabled
     box.title = select.title
     box.placeholder = select.dataset.placeholder ?? (label(optionFor(select, '')) || 'Search...')
-    if (document.activeElement !== box) isNoChoice() || showValue()
+    if (document.activeElement !== box) chooseTyped() && showValue()
     else if (!list.isOpen && box.value !== shownValue()) list.toggle() // typed before there was anything to choose from
   })
   changes.observe(select, {
@@ -180,8 +181,8 @@ function enhance(select: HTMLSelectElement) {
   })
   whenSet(select, showValue)
   select.addEventListener('change', showValue)
-  box.addEventListener('keydown', ({ key }) => key === 'Tab' && isNoChoice()) // what the choice brings along may be the next box
-  box.addEventListener('blur', () => document.activeElement === box || isNoChoice() || showValue())
+  box.addEventListener('keydown', ({ key }) => key === 'Tab' && chooseTyped()) // what the choice brings along may be the next box
+  box.addEventListener('blur', () => document.activeElement !== box && chooseTyped() && showValue())
   emptied.set(select, () => box.value || showValue())
 
   select.focus = options => {

@@ -88,7 +88,7 @@ export function needSavable(bill: Bill) {
 
 /** False when another counter has changed the bill since it was opened here, and the user doesn't want to replace that. */
 async function mayReplace(bill: Bill) {
-  const there = await changedSince(bill) // one that can't be read isn't written over
+  const there = await changedSince(bill) // throws when the bill can't be read: it isn't overwritten then
   return !there || replacesOthers(bill.side.words.document, comesTo(Number(there.grand_tot_amt)))
 }
 

@@ -25,8 +25,8 @@ function withExtra(line: BillingItem, extra: number, pricing: Pricing): BillingI
   return { ...priced, areaPrice: { base, extra } }
 }
 
-/** Returns the lines at the prices of the area that their guests have moved to. Lines that no area has priced stay, such as those of a sales order. */
-export const movedTo = (lines: readonly BillingItem[], extra: number, pricing: Pricing) =>
+/** Returns the lines of guests who have moved to another area, at its prices. Lines that had no area's price stay, such as those of a sales order. */
+export const movedToArea = (lines: readonly BillingItem[], extra: number, pricing: Pricing) =>
   lines.map(line => (line.areaPrice ? inArea(line, extra, pricing) : line))
 
 /** Returns the line, changed by `change`. What a restaurant's area adds to the price is taken off before, and added again afterwards. */
