@@ -34,7 +34,10 @@ export function placeDialog(day: DayState): (call: Call, known: Point | null) =>
       <label class="tick" id="placeOfShop"><input type="checkbox" class="form-check-input" name="save_customer" checked> Also save as this customer's shop location (used for Navigate / Route)</label>`,
     async submit() {
       const point = readPoint(box('place').value)
-      if (!point) return ui.alert('Enter latitude, longitude', `Example: ${example}`)
+      if (!point) {
+        await ui.alert('Enter latitude, longitude', `Example: ${example}`)
+        return box('place').focus()
+      }
       const { visit, cus_id } = call.shop
       const save_customer = box('save_customer').checked
       const answer = await ui.busy('Saving...', () =>

@@ -38,7 +38,11 @@ export function returnDialog(day: DayState): (call: Call) => Promise<unknown> {
       <div><label for="returnRemarks">Remarks</label><input class="form-control" id="returnRemarks" name="remarks" maxlength="500"></div></div>`,
     async submit() {
       const items = lines.map(({ product, qty, reason }) => ({ prod_id: product.id, qty: Number(qty), reason }))
-      if (items.length === 0 || !items.every(({ qty }) => qty > 0)) return ui.alert('Add products with quantity')
+      const wrong = items.find(({ qty }) => !(qty > 0))
+      if (wrong || items.length === 0) {
+        await ui.alert('Add products with quantity')
+        return the(wrong ? `[data-product="${wrong.prod_id}"] [name=qty]` : '#returnSearch', modal).focus()
+      }
       const { cus_name, visit } = call.shop
       const sent = { visit_id: visit!.id, cus_name, items, inv_ref: box('inv_ref').value.trim(), remarks: box('remarks').value }
       const answer = await ui.busy('Saving...', () => ask('beatReturnSave', sent))
