@@ -1,6 +1,8 @@
 // Puts an order that was kept on this PC onto a fresh bill, as it was sold. It is then saved like every other.
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { ask } from '../../toolkit/page/ask.ts'
+import { focusQuietly } from '../../toolkit/page/controls.ts'
+import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
@@ -43,7 +45,10 @@ export async function loadOrder(bill: SaleBill, wanted: string): Promise<Offline
       }
     },
   })
-  if (!party) await ui.alert('Customer not found', 'Please select the customer manually before generating the invoice.')
+  if (!party) {
+    focusQuietly(the(bill.view.party))
+    await ui.alert('Customer not found', 'Please select the customer manually before generating the invoice.')
+  }
   const now = bill.totals().rounded
   const differs = Math.abs(now - totals.grand_total) > 0.5
   await ui.alert(
