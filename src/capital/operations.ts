@@ -26,7 +26,7 @@ export interface SavedInvestment extends Investment {
   bank_ref_no: string
   /** True for an opening balance, which is changed on the page of openings. */
   is_opening: boolean
-  /** What is left of all that the owner has brought in. Only servers send it that let an owner draw from all of it at once. */
+  /** What is left of all capital that the owner has brought in. Sent only by servers that let him draw from all of it at once. */
   owner_left?: number
 }
 

@@ -62,7 +62,7 @@ const nextBought =
     return next ? done(String(next)) : usual(request, at)
   }
 
-/** Gives a new purchase that number too, when its user has left the number as it was offered. */
+/** Saves a new purchase with the number that `nextBought` offers, unless the user has typed another one. */
 const saveBought =
   (usual: Answer): Answer =>
   async (request, at) => {
@@ -286,7 +286,7 @@ const keepPrice =
     return reply
   }
 
-/** Sorts a list with the newest first. All debts of one party are asked for to share out money, and come with the oldest first. */
+/** Sorts a list with the newest first. Only the debts of one party, asked for without a period, stay as they are: a payment settles the oldest first. */
 const newestFirst = changed<{ acc_id?: number; exp_id?: number }[]>((rows, { fd, cus_id }) =>
   fd || !cus_id ? rows.toSorted((one, other) => (other.acc_id ?? other.exp_id ?? 0) - (one.acc_id ?? one.exp_id ?? 0)) : rows,
 )

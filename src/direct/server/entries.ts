@@ -220,7 +220,7 @@ const ownersOnce =
     const firstOf = async (row: DrawnFrom) => (await broughtBy(at.db, row.investor_name))[0]!.id
     return { ...reply, data: await Promise.all(owners.map(async row => ({ ...row, id: await firstOf(row), inv_date: '' }))) }
   }
-/** Lists investments. Those of capital say what is left of all that their owner has brought in. */
+/** Lists investments. Those of capital get `owner_left`, the sum of what is left of all entries of their owner. */
 const withOwnersSum =
   (usual: Answer): Answer =>
   async (request, at) => {

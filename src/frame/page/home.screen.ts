@@ -155,15 +155,14 @@ async function deleteDemoData() {
 }
 
 const tileWithFocus = () => tiles.find(tile => tile.key && element(tile) === document.activeElement)
-/** The tile that had the cursor last. */
-let last: Tile | undefined
-the('.tiles').addEventListener('focusin', () => (last = tileWithFocus()))
+let lastWithFocus: Tile | undefined
+the('.tiles').addEventListener('focusin', () => (lastWithFocus = tileWithFocus()))
 
-/** Moves the cursor to the next tile. Brings it back to the last one when a click elsewhere has taken it away. */
+/** Moves the cursor to the next tile. After a click elsewhere it first returns to the tile that had it. */
 function move(arrow: Arrow) {
   const shown = tiles.filter(tile => tile.key && isAllowed(tile))
   if (!tileWithFocus()) {
-    const back = shown.find(tile => tile === last) ?? shown[0]
+    const back = shown.find(tile => tile === lastWithFocus) ?? shown[0]
     return back && element(back).focus()
   }
   const places = shown.map(tile => {

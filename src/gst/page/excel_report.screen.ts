@@ -78,7 +78,7 @@ const load = once(async () => {
   const customer = customerId !== null && the<HTMLInputElement>('#customerSelect').value
   const filled = Promise.allSettled(sheets.map(({ list }) => list.fill(read))) // asked before the busy cover opens, which takes a moment
   await ui.busy('Please wait...', () => filled)
-  the('#loadedFor').textContent = `${fromDate} to ${toDate}${customer ? `, lines and summary only of ${customer}` : ''}`
+  the('#loadedFor').textContent = `${fromDate} to ${toDate}${customer ? `, GSTR-1 lines and Sales summary only for ${customer}` : ''}`
   the('.loaded').hidden = false
   if (!sheets.some(({ list }) => !list.into.hidden)) open(sheets[0]!.name)
 })

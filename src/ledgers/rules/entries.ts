@@ -195,7 +195,7 @@ export function voucherType(line: Line) {
   return isLater ? later.voucher : wordFor(voucher, line)
 }
 
-/** Returns the voucher's type as a text. Without one it is the entry's details; where these are empty too, it names the register. */
+/** Returns the text for the column of voucher types. Entries without a type show their details, or else the name of their register. */
 export function typeText(line: Line) {
   const kind = tradeOf(line) ?? kindFrom(line.source)
   return voucherType(line) ?? (line.details || (kind && !line.isBalance && recordKinds[kind].register) || '')

@@ -77,7 +77,7 @@ function drawLessons() {
   const module = current()
   if (!module) return
   const own = of(chosen)
-  const edited = list.contains(document.activeElement) && document.activeElement!.closest('li')?.dataset.id
+  const withCursor = list.contains(document.activeElement) && document.activeElement!.closest('li')?.dataset.id
   the('#curIcon').innerHTML = moduleIcon(module).text
   the('#curName').textContent = module.name
   the('#curGroup').textContent = `${module.group} · ${counted(own.length, 'video')}`
@@ -89,7 +89,7 @@ function drawLessons() {
       : html`<div class="nothing"><span>🎬</span><p>No tutorials for <b>${module.name}</b> yet.</p>
 <p>Add YouTube links — for example one video per feature (Sales → E-Way Bill, E-Invoice …).</p>${addButtons}</div>`
   ).text
-  if (edited) list.querySelector<HTMLElement>(`[data-id="${edited}"] [data-edit]`)?.focus()
+  if (withCursor) list.querySelector<HTMLElement>(`[data-id="${withCursor}"] [data-edit]`)?.focus()
 }
 function draw() {
   drawModules()

@@ -13,7 +13,7 @@ export interface View {
   /** How often `refresh` runs, in milliseconds; without this only once. */
   every?: number
 }
-/** Draws a view of the window. `load` reads this PC's role again, and shows the view for it. With `isBack` it doesn't show a setup that has failed. */
+/** Draws a view of the window. `load` reads this PC's role again, and shows the view for it. `isBack`: the user leaves a setup that has failed. */
 export type OpenView = (info: ShopInfo, load: (isBack?: true) => Promise<void>) => View
 
 export const mark = ({ tone, text }: Mark) => html`<span class="state ${tone}">${text}</span>`

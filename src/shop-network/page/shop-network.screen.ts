@@ -33,8 +33,8 @@ async function load(isBack?: true) {
   if (!info.success) return
   const known = info as ShopInfo
   the('#modeBadge').textContent = modes[known.mode]
-  const hasFailed = setup?.error && known.mode === 'standalone' && known.canBeServer && !isBack
-  const shown = setup?.running || hasFailed ? 'viewSetup' : viewOf[known.mode]
+  const showsFailed = setup?.error && known.mode === 'standalone' && known.canBeServer && !isBack
+  const shown = setup?.running || showsFailed ? 'viewSetup' : viewOf[known.mode]
   const { refresh, every } = views[shown](known, load)
   async function again() {
     await refresh().catch(console.error)

@@ -138,7 +138,7 @@ function clicked(event: Event) {
   const words = [...button.childNodes].map(({ textContent }) => textContent) // its key may follow without a blank
   const label = [...words, (button as HTMLButtonElement).value, button.title, button.ariaLabel].filter(Boolean).join(' ')
   const within = message ?? button.closest('.modal') ?? document // what lies behind a pop-up waits for its end
-  // A message judges what is typed there by itself. But it knows only the select, and reads as 0 what is no amount.
+  // A message checks its own boxes. But it doesn't see what is typed to search a select, and takes a text that is no amount for 0.
   const bad = badBoxes(within, kind => (message ? [choice, amount].includes(kind.rule) : (kind.saves ?? saves).test(label) || kind.stops?.test(label) === true))
   for (let part = button.parentElement; part && bad.length > 0; part = part.parentElement) {
     const box = bad.find(box => part!.contains(box))
