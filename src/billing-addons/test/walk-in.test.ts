@@ -31,6 +31,10 @@ test('what a known phone has filled in makes way when the phone is typed on, and
   const lists = () => page.$$eval('.suggest', lists => lists.map(({ id }) => id))
   expect(await lists()).toEqual([])
   await page.click('#walkinName', { clickCount: 3 })
+  await page.keyboard.type('Meena') // the same name, but typed
+  await page.type('#walkinPhone', '2')
+  expect(await text('#walkinName')).toBe('Meena')
+  await page.click('#walkinName', { clickCount: 3 })
   await page.keyboard.type('ravi')
   for (const key of ['ArrowDown', 'Enter'] as const) await page.keyboard.press(key)
   expect([await text('#walkinName'), await lists()]).toEqual(['Ravi', []])
