@@ -161,7 +161,7 @@ const form: Editor<SavedWithdrawal, Withdrawal> = {
       amt,
       ...money,
       org_bank_id: Number(select('bankDropdown').value) || 0,
-      bank_ref_no: BankRef.forSave('bankDropdown', money.in_bank),
+      bank_ref_no: BankRef.forSave('bankDropdown', money.in_bank + money.interest),
     }
   },
   async approved(withdrawal) {

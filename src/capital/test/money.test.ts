@@ -42,7 +42,7 @@ async function entries(address: string) {
 }
 
 test('a loan is entered, and paid back with its interest in two parts', async () => {
-  const { page, db, choose, type, save, answered, open } = await entries('investment')
+  const { page, db, choose, type, save, answered, open, gone } = await entries('investment')
   await choose('invest_type', 'Secured Loan')
   await type({ investor_name: 'Canara Bank', invest_amt: '50000', in_cash: '20000' })
   await save('Investment saved successfully.')
@@ -59,6 +59,18 @@ test('a loan is entered, and paid back with its interest in two parts', async ()
   await choose('bankDropdown', 'State Bank')
   await save('Withdrawal saved.')
   expect(await db.query("SELECT invest_amt FROM invest_mas WHERE investor_name = 'Canara Bank'")).toEqual([{ invest_amt: 20000 }])
+
+  // Interest alone moves bank money, too: its reference is kept.
+  await choose('invest_withdrawal_id', 'Secured Loan')
+  await choose('owner', 'Canara Bank')
+  await type({ amount: '450', interest: '450' })
+  await choose('bankDropdown', 'State Bank')
+  await page.click('.bank-ref-add')
+  await page.keyboard.type('UTR 77')
+  await page.keyboard.press('Enter')
+  await gone()
+  await save('Withdrawal saved.')
+  expect(await db.query('SELECT interest, bank_ref_no FROM withdrawal_mas ORDER BY id DESC LIMIT 1')).toEqual([{ interest: 450, bank_ref_no: 'UTR 77' }])
 
   await open('investment')
   await press(page, 'Alt+l')
