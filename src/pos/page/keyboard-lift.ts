@@ -58,7 +58,9 @@ export function installLift() {
     raise(0)
     if (!roomy.has(popup)) roomy.set(popup, popup.style.paddingBottom)
     popup.style.paddingBottom = `${height}px`
-    const covered = target.getBoundingClientRect().bottom - seen
+    // The buttons of a high pop-up stay in sight above the keyboard: the box must be above them.
+    const buttons = Number.parseFloat(getComputedStyle(popup).scrollPaddingBottom) || 0
+    const covered = target.getBoundingClientRect().bottom + buttons - seen
     if (covered > 0) popup.scrollTop += Math.ceil(covered)
   }
   const soon = (work: () => void, after: number) => {

@@ -610,7 +610,7 @@ test('a guest whom the front desk has entered since the order began can be chose
   await isStopped()
 })
 
-test('a tapped box stays above the keyboard of the screen, and the counter comes down when that is closed', async () => {
+test('a tapped box stays above the keyboard of the screen and in sight; the counter comes down when that is closed', async () => {
   const { page } = await openCounter()
   await page.setViewport({ width: 1366, height: 768, hasTouch: true })
   await page.waitForSelector('.dish')
@@ -628,4 +628,14 @@ test('a tapped box stays above the keyboard of the screen, and the counter comes
   await expect.poll(() => page.$eval('#posNote', box => Math.round(box.getBoundingClientRect().bottom))).toBe(768 - 500 - 12)
   await report(0)
   await expect.poll(lift).toBe('')
+
+  await page.click('#posNewCustomer')
+  await page.waitForSelector('#customerQuickModal.show #q_cus_name:focus')
+  await page.tap('#q_opening_debit')
+  await page.waitForFunction(() => document.querySelector<HTMLElement>('#customerQuickModal')!.style.paddingBottom !== '')
+  const isCovered = (box: Element) => {
+    const { x, bottom } = box.getBoundingClientRect()
+    return document.elementFromPoint(x + 9, bottom - 3) !== box
+  }
+  expect(await page.$eval('#q_opening_debit', isCovered)).toBe(false) // by the button that saves
 })
