@@ -155,6 +155,8 @@ function reset() {
   boxes.clear()
   names.list.draw()
   showTotal()
+  const box = document.activeElement
+  if (box instanceof HTMLInputElement) box.select() // what is typed next replaces the saved share
 }
 the('#saveShares').addEventListener('click', saveShares)
 the('#resetShares').addEventListener('click', reset)

@@ -28,6 +28,8 @@ test('a new owner’s share comes from the others, typed shares must add up to 1
   expect(await shares()).toEqual([80, 20])
 
   await page.click('[data-box=perc]')
+  await page.keyboard.type('7')
+  await page.keyboard.press('Escape')
   await page.keyboard.type('70')
   await page.waitForSelector('#saveShares[title="Total is 90% — it must be 100%"]:disabled')
   await page.keyboard.press('ArrowDown')
