@@ -30,6 +30,8 @@ let picked: { box: HTMLInputElement; at: number } | undefined
 export const isDateBox = (element: unknown): element is HTMLInputElement => element instanceof HTMLInputElement && element.type === 'date'
 /** True for date boxes with this calendar: `data-native-date` keeps the browser's own. */
 const hasCalendar = (element: unknown): element is HTMLInputElement => isDateBox(element) && !('nativeDate' in element.dataset)
+/** True for boxes with a time. Their icon opens the browser's own list of hours. */
+const hasTime = (element: unknown): element is HTMLInputElement => element instanceof HTMLInputElement && ['time', 'datetime-local'].includes(element.type)
 const isWritable = (box: HTMLInputElement) => !box.disabled && !box.readOnly
 const limits = ({ min, max }: HTMLInputElement) => [min, max].map(end => (isDay(end) ? end : '')) as [Day, Day]
 /** Sets the first (`min`) or last (`max`) day that a date box accepts. An empty `day` removes the limit. */
@@ -162,7 +164,7 @@ function press(event: MouseEvent) {
 }
 
 function isOnIcon({ clientX, target }: MouseEvent) {
-  if (!hasCalendar(target) || !isWritable(target)) return false
+  if (!(hasCalendar(target) || hasTime(target)) || !isWritable(target)) return false
   const { borderRightWidth, paddingRight } = getComputedStyle(target)
   const { right } = target.getBoundingClientRect()
   return clientX >= right - Number.parseFloat(borderRightWidth) - Number.parseFloat(paddingRight) - 26 && clientX <= right
@@ -174,7 +176,7 @@ function clickIcon(event: MouseEvent) {
   const box = event.target as HTMLInputElement
   if (openBefore === box) return close()
   box.focus({ preventScroll: true })
-  openAtOnce(box)
+  hasTime(box) ? box.showPicker() : openAtOnce(box)
 }
 
 /** The box whose calendar was open when the mouse went down: a screen may open it between press and click, when the box gets the cursor. */

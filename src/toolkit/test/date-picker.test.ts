@@ -166,3 +166,14 @@ test('the calendar moves with its box, and closes when the box is gone', async (
     await page.waitForFunction(() => !document.querySelector('.calendar'))
   }
 })
+
+test('the Tab key leads from a typed time into the next box, and the icon opens the hours', async () => {
+  const page = await openBoxes('<input type="time" id="in" class="form-control"><input type="time" id="out" class="form-control">')
+  await page.focus('#in')
+  await page.keyboard.type('0915')
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('1830')
+  expect([await value(page, '#in'), await value(page, '#out')]).toEqual(['09:15', '18:30'])
+  await clickIcon(page, '#out')
+  expect(await page.$('#out:open')).not.toBeNull()
+})
