@@ -15,7 +15,7 @@ import { money } from '../../toolkit/rules/inr.ts'
 import { recordsOf } from '../../toolkit/rules/list-lines.ts'
 import { dayBookTypes, keyOf, kindOfType, type NamedRecord } from '../../toolkit/rules/records.ts'
 import type { DayBookRow } from '../operations.ts'
-import { bookTotal, type DayBookEntry, type DayBookFilter, dayBookDocument, dayBookEntries, partyText, typeText } from '../rules/day-book.ts'
+import { bookTotal, type DayBookEntry, type DayBookFilter, dayBookDocument, dayBookEntries, partyText, typeName } from '../rules/day-book.ts'
 import { canOpenRecord, recordAddress } from './open-source.ts'
 import './ledgers.css'
 
@@ -24,14 +24,6 @@ interface State {
 }
 const rowsAPage = 20
 const left = takeReturn<State>('daybook')?.daybook
-
-/** "SALE" reads "Sale". */
-const typeName = (type: string) =>
-  /^[A-Z_]+$/.test(type)
-    ? typeText(type)
-        .toLowerCase()
-        .replace(/^./, first => first.toUpperCase())
-    : typeText(type)
 
 const users = (async () => {
   const byName = new Intl.Collator('en').compare
@@ -66,7 +58,7 @@ const columns: Column<DayBookEntry>[] = [
   {
     name: 'type',
     head: 'Type',
-    words: ({ type, count }) => typeText(type) + (count > 1 ? ` (${count})` : ''),
+    words: ({ type, count }) => typeName(type) + (count > 1 ? ` (${count})` : ''),
     show: ({ type, group, count }) => html`${typeName(type)}${group > 0 && html` <span class="badge-soft">${count}</span>`}`,
   },
   { name: 'ref', head: 'Reference', value: ({ ref }) => ref || '-' },

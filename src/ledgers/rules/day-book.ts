@@ -117,19 +117,19 @@ export function bookTotal(entries: readonly DayBookEntry[], side: 'debit' | 'cre
   return sumOf(amounts)
 }
 
-/** "SALES_RETURN" → "SALES RETURN" */
-export const typeText = (type: string) => type.replaceAll('_', ' ')
+/** "SALES_RETURN" → "Sales return" */
+export function typeName(type: string) {
+  const text = type.replaceAll('_', ' ')
+  return text === text.toUpperCase() ? text.slice(0, 1) + text.slice(1).toLowerCase() : text
+}
 /** "Asha Traders — for July"; "-" when neither name nor narration is there. */
 export const partyText = ({ name, narration }: DayBookEntry) => [name, narration].filter(Boolean).join(' — ') || '-'
-
-/** "+500.00", "-500.00"; "-" when nothing was moved. */
-export const signedText = (amount: number | null) => (amount ? `${amount > 0 ? '+' : ''}${amount.toFixed(2)}` : '-')
 
 /** Returns the day book as a `document` for print, PDF and Excel, and its file's `name`. */
 export function dayBookDocument(entries: readonly DayBookEntry[], { from, to }: DayBookFilter, now: Date): { document: ReportDocument; name: string } {
   const right = (head: string) => ({ head, align: 'right' as const })
   const plain = (amount: number) => (amount > 0 ? amount : '-')
-  const signed = (amount: number | null) => ({ text: signedText(amount), bad: Number(amount) < 0, good: Number(amount) > 0 })
+  const signed = (amount: number) => ({ text: amount, format: 'signed' as const, bad: amount < 0, good: amount > 0 })
   const sum = (name: keyof typeof partsOf) => roundMoney(entries.reduce((total, entry) => total + (entry[name] ?? 0), 0))
   const days = from && to ? `${formatDisplayDate(from)} to ${formatDisplayDate(to)}` : 'All Dates'
   return {
@@ -142,22 +142,17 @@ export function dayBookDocument(entries: readonly DayBookEntry[], { from, to }: 
         ...entries.map(entry => ({
           cells: [
             entry.group ? `${formatDisplayDate(entry.date)} GRP #${entry.group}` : { text: formatDisplayDate(entry.date), day: entry.date },
-            `${typeText(entry.type)}${entry.group ? ` (${entry.count})` : ''}`,
+            `${typeName(entry.type)}${entry.group ? ` (${entry.count})` : ''}`,
             entry.ref || '-',
             partyText(entry),
             plain(entry.debit),
             plain(entry.credit),
-            ...parts.map(part => signed(entry[part])),
+            ...parts.map(part => (entry[part] ? signed(entry[part]) : '-')),
           ],
         })),
         {
           kind: 'total' as const,
-          cells: [
-            { text: 'Total', span: 4 },
-            bookTotal(entries, 'debit'),
-            bookTotal(entries, 'credit'),
-            ...parts.map(part => ({ ...signed(sum(part)), ...(sum(part) === 0 && { text: '0.00' }) })),
-          ],
+          cells: [{ text: 'Total', span: 4 }, bookTotal(entries, 'debit'), bookTotal(entries, 'credit'), ...parts.map(part => signed(sum(part)))],
         },
       ],
     },

@@ -82,12 +82,13 @@ export const sheetFormat = (format: string, value?: number) => ({
 const short = 16
 
 /** The number format of each kind of figure. */
-export const formats = { text: '@', plain: '0.00', count: 'General', amount: '#,##0.00', day: 'dd mmm yyyy' }
+export const formats = { text: '@', plain: '0.00', count: 'General', amount: '#,##0.00', signed: '+#,##0.00;-#,##0.00;0.00', day: 'dd mmm yyyy' }
 
 /** Returns a figure as a cell shows it. A spreadsheet program groups the digits itself; `onPaper` they are grouped here. */
 function figureText(figure: number, format: keyof typeof formats, onPaper: boolean) {
   if (format === 'count') return onPaper ? grouped(figure) : figure
-  return onPaper ? money(figure) : figure.toFixed(2)
+  if (!onPaper) return figure.toFixed(2)
+  return format === 'signed' && figure > 0 ? `+${money(figure)}` : money(figure)
 }
 
 const rowsOf = ({ columns, rows }: Pick<ReportDocument, 'columns' | 'rows'>, company?: ReportDocument['company'], onPaper = false) => {
