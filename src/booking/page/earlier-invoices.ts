@@ -1,5 +1,5 @@
 // Finds invoices that a guest's room is on before the check-out, made from a proforma or typed by hand, and asks the user what is still to be billed.
-import { must, type Unanswered } from '../../toolkit/page/ask.ts'
+import { must, unlessRefused } from '../../toolkit/page/ask.ts'
 import { pickOne } from '../../toolkit/page/pick-one.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { addDays, dashedDay } from '../../toolkit/rules/calendar.ts'
@@ -25,12 +25,6 @@ import {
 } from '../rules/bill.ts'
 import { BILLED } from '../rules/stay.ts'
 import { billedParts } from './hand-offs.ts'
-
-/** Undefined where the server refuses the request: the login may not read this, or the server doesn't keep it. Then the user is asked instead. */
-const unlessRefused = <Answer>(read: Promise<Answer>) =>
-  read.catch((error: Unanswered) => {
-    if (!error.saysNo) throw error
-  })
 
 /** The other bookings that these invoices may belong to. */
 async function othersOn(stay: Booking, invoices: readonly { bill_id: number; inv_num: string }[], rooms: readonly Room[]) {

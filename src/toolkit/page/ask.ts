@@ -75,3 +75,9 @@ export async function must<K extends keyof Operations & string>(name: K, ...[arg
   if (failed !== undefined) throw Object.assign(new Unanswered(failed), { isRefused: refusedWith !== undefined, isUnknown, saysNo })
   return answer as AnswerOf<Operations[K]>
 }
+
+/** Awaits what `must` returns. The answer is undefined when the server says no: it has no such record, or this user may not read it. */
+export const unlessRefused = <Answer>(read: Promise<Answer>) =>
+  read.catch((error: Unanswered) => {
+    if (!error.saysNo) throw error
+  })

@@ -2,7 +2,7 @@
 import { printPage } from '../../print/page/print-page.ts'
 import type { Hint } from '../../print/rules/stamp.ts'
 import { journalPaper, namesBank, type PaymentItem, paymentRows, voucherPaper } from '../../print/rules/vouchers.ts'
-import { ask, must } from '../../toolkit/page/ask.ts'
+import { ask, must, unlessRefused } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Markup } from '../../toolkit/rules/html.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
@@ -28,7 +28,7 @@ const paid = async (items: PaymentItem[]) => paymentRows(items, namesBank(items)
 /** Prints a saved expense as a voucher. Tells the user when the expense isn't found or can't be printed. */
 export const printExpense = (id: number) =>
   print('Generating Voucher...', 'Expense Not Found', 'Voucher Failed', async () => {
-    const expense = await ask('getExpenseById', id)
+    const expense = await unlessRefused(must('getExpenseById', id))
     if (!expense) return
     const { exp_date, exp_descr, exp_cus_name, cus_name, party_name, in_cash, in_bank, in_credit, in_provision, adv_inv_amt, org_bank_id } = expense
     const payments = await paid([
@@ -60,7 +60,7 @@ export const printExpense = (id: number) =>
 /** Prints a saved other income as a receipt. Tells the user when the income isn't found or can't be printed. */
 export const printIncome = (id: number) =>
   print('Generating Receipt...', 'Income Not Found', 'Receipt Failed', async () => {
-    const income = await ask('getOtherIncomeById', id)
+    const income = await unlessRefused(must('getOtherIncomeById', id))
     if (!income) return
     const { other_date, inc_id, inc_descr, other_cus_name, cus_name, other_amt, cgst, sgst, in_cash, in_bank, in_credit, org_bank_id } = income
     const [types, company, payments] = await Promise.all([

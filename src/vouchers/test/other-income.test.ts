@@ -61,8 +61,8 @@ test('Enter takes the only income type that fits; a type that does not exist sto
   expect(income).toEqual({ income_name: 'Commission' })
 })
 
-test('a receipt isn’t printed without the company’s name', async () => {
-  const { page, host } = await openScreen('other_income')
+test('a receipt isn’t printed without the company’s name; an income that can’t be read isn’t called missing', async () => {
+  const { page, cloud, host } = await openScreen('other_income')
   await page.locator('[data-pane=listIncome]').click()
   await page.locator('#listIncome [data-fold]').click()
   await page.waitForSelector('#listIncome [data-action=receipt]')
@@ -70,6 +70,18 @@ test('a receipt isn’t printed without the company’s name', async () => {
   host.ask = async (name, ...asked) => (name === 'getOrganisation' ? JSON.stringify({ answer: {}, failed: 'No answer' }) : ask(name, ...asked))
   await page.locator('#listIncome [data-action=receipt]').click()
   await page.waitForSelector('.swal2-popup ::-p-text(Receipt Failed)')
+  await press(page, 'Enter')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+  for (const [fault, says] of [
+    ['drop', 'Receipt Failed'],
+    ['refuse', 'Income Not Found'],
+  ] as const) {
+    cloud.misbehave('getOtherIncomeById_desk', fault, 1)
+    await page.locator('#listIncome [data-action=receipt]').click()
+    await page.waitForSelector(`.swal2-popup ::-p-text(${says})`)
+    await press(page, 'Enter')
+    await page.waitForSelector('.swal2-popup', { hidden: true })
+  }
 })
 
 test('unused income types are deleted one after another by key', async () => {
