@@ -4,7 +4,7 @@ import { placeName } from '../../organisation/rules/places.ts'
 import { printPage } from '../../print/page/print-page.ts'
 import { download } from '../../print/page/report-files.ts'
 import { reportCsv, reportPageMarkup } from '../../print/rules/report-document.ts'
-import { ask, must } from '../../toolkit/page/ask.ts'
+import { ask, must, type Unanswered, unlessRefused } from '../../toolkit/page/ask.ts'
 import { enterValue, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { type Choice, choiceFilter, dayFilter, partyFilter, type ReportFilter } from '../../toolkit/page/report-filters.ts'
@@ -243,12 +243,15 @@ list.body.addEventListener('click', ({ target }) => {
 })
 
 const search = the<HTMLInputElement>('#tableSearch')
+const productBox = the<HTMLInputElement>('#productSearch')
 async function scanned(code: string) {
-  const found = await ask('getProductByBarcode', code)
-  if (found) product.choose(found)
-  else await ui.alert('Not found', `No product found for barcode "${code}"`)
+  if (search.value) enterValue(search, '') // it would hide the product
+  const found = await unlessRefused(must('getProductByBarcode', code)).catch(({ message }: Unanswered) => message)
+  if (typeof found === 'object' && found) return product.choose(found)
+  enterValue(productBox, '') // the scan has emptied it, and the report is of all products again
+  await ui.alert(found ? 'Not scanned' : 'Not found', found || `No product found for barcode "${code}"`)
 }
-whenScanned(the<HTMLInputElement>('#productSearch'), scanned, {
+whenScanned(productBox, scanned, {
   names: { box: search, isCode: text => /\d/.test(text), scanned, untype: () => enterValue(search, '') },
 })
 

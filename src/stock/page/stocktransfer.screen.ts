@@ -3,7 +3,7 @@ import { hasPortals, StockTransferEway } from '../../eway/page/documents.ts'
 import { shownTime } from '../../eway/rules/documents.ts'
 import type { StockLocation } from '../../organisation/operations.ts'
 import { placeName, placeNamed } from '../../organisation/rules/places.ts'
-import { ask, must } from '../../toolkit/page/ask.ts'
+import { ask, must, unlessRefused } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { isByUser, show, the } from '../../toolkit/page/dom.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
@@ -146,7 +146,7 @@ const add = once(() => keysWaitFor(addChosen(), { ignoresRepeat: true }))
 
 whenScanned(search, async code => {
   choice.close()
-  const found = finder.scanned(code) ?? (await ask('getProductByBarcode', code))
+  const found = finder.scanned(code) ?? (await unlessRefused(must('getProductByBarcode', code)))
   const product = products.find(({ id }) => id === found?.id)
   choice.choose(product)
   if (product) quantity.focus()
