@@ -96,7 +96,7 @@ export function barcodePart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line'>, 
   return {
     markup: html`<div class="barcode-part" id="${prefix}barcodePart"><div class="choices" role="radiogroup" aria-label="Barcode">${modes.map(
       ({ type, id, text }) =>
-        html`<input type="radio" class="btn-check" name="${prefix}barcode_type" id="${prefix}${id}" value="${type}"><label for="${prefix}${id}">${text}</label>`,
+        html`<input type="radio" class="btn-check" name="${prefix}barcode_type" id="${prefix}${id}" value="${type}"${type === 'none' && ' checked'}><label for="${prefix}${id}">${text}</label>`,
     )}</div>
       <div id="${prefix}barcodeControlsWrapper" class="barcode-controls">${form.line('barcode')}<button type="button" class="btn btn-quiet" id="${prefix}regenerate" tabindex="-1">Regenerate</button></div>
       <div id="${prefix}barcodePreviewContainer" class="barcode-preview awaited" hidden><div class="label-preview" id="${prefix}barcodePreview"></div>${

@@ -8,6 +8,7 @@ import { once } from '../../toolkit/page/once.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
 import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { mayReplace } from '../../toolkit/page/unsaved.ts'
 import { createdText } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -88,8 +89,9 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
 
   const load = ({ id }: Product) => list.read(must('getProductBatches', id))
 
-  /** Opens the form for a saved batch; without one for a new batch, which starts from the prices of the current one. */
-  function openForm(batch?: Batch) {
+  /** Opens the form for a saved batch; without one for a new batch, which starts from the prices of the current one. Asks before typed texts are lost. */
+  async function openForm(batch?: Batch) {
+    if (!(await mayReplace(element))) return form.focus()
     editing = batch
     element.hidden = false
     the('#addBatchFormTitle').textContent = batch ? 'Edit Batch' : 'Add New Batch'
@@ -104,7 +106,15 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
     element.scrollIntoView({ block: 'nearest' })
     form.focus()
   }
-  const closeForm = () => void (element.hidden = true)
+  function closeForm() {
+    element.reset() // what was typed no longer counts as unsaved
+    element.hidden = true
+  }
+  /** Closes the form, and puts the cursor where the next batch begins. */
+  function leaveForm() {
+    closeForm()
+    the('#addBatchBtn').focus()
+  }
 
   async function saveNow() {
     // The user may open another product while the barcode is checked.
@@ -121,7 +131,7 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
     }
     ui.toast(corrected ? 'Batch Updated' : 'Batch Added')
     if (of !== product) return
-    closeForm()
+    leaveForm()
     await load(of)
     if (list.rows()[0]) changed(list.rows()[0]!)
   }
@@ -129,7 +139,7 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
   const save = once(() => keysWaitFor(saveNow(), { ignoresRepeat: true }))
 
   the('#addBatchBtn').addEventListener('click', () => openForm())
-  the('#closeBatchForm').addEventListener('click', closeForm)
+  the('#closeBatchForm').addEventListener('click', leaveForm)
   element.addEventListener('submit', event => {
     event.preventDefault()
     void save()

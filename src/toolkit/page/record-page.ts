@@ -188,9 +188,9 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     openForm()
     begin(record)
   }
-  /** Asks before typed texts are lost. False when the user keeps them: then the form opens. */
+  /** Asks before typed texts are lost, also those below the form. False when the user keeps them: then the form opens. */
   async function isFree() {
-    const may = await mayReplace(formElement)
+    const may = await mayReplace(the(`#${ids.create}`))
     if (!may) openForm()
     return may
   }
