@@ -155,6 +155,15 @@ export function dotsToCommas(text: string, boxes: readonly FormBox[]) {
 
 /** Names of boxes that are often a part of other words: "Hair Colour" names no colour, and "near the Town Hall" no town. */
 const alsoWords = /^(?:name|company|group|variant|colou?r|size|town)$/
+
+/** True when a text begins with the name of a box, also of one that only other companies have in this form. */
+export function beginsWithBox(text: string, form: readonly FormBox[]) {
+  const others = lacking(form)
+    .flatMap(namesOf)
+    .filter(name => !alsoWords.test(name))
+  return [...form.flatMap(namesOf), ...others].some(name => name.length > 1 && `${norm(text)} `.startsWith(`${name} `))
+}
+
 /** True for a box with free words, such as a name or an address. They may contain the name of another box. */
 const holdsWords = ({ id, label }: FormBox) => titled.includes(id) || (!(id in called) && label !== '')
 /** True when `text` can be for this box, which was called `name`. Otherwise both belong to the words before: "house number 12" is no phone number. */

@@ -1,6 +1,6 @@
 // Puts commas between the boxes of a form in a sentence that was heard offline: the speech model writes none.
 import type { FormBox } from '../../../toolkit/rules/record-fields.ts'
-import { clausesByBox, dotsToCommas, namesOf, unitIn } from '../form.ts'
+import { beginsWithBox, clausesByBox, dotsToCommas, namesOf, unitIn } from '../form.ts'
 import { norm } from '../names.ts'
 
 const control = /^(?:next(?: step)?|continue|back|previous|save(?: it)?|submit|done|ok|okay|close|cancel)\b/i
@@ -31,10 +31,8 @@ export function forForm(said: string, boxes: readonly FormBox[], focused?: strin
     .replace(/,\s*$/, '')
     .replace(/\byou (?:are (?:an?|am)|oh? (?:em|am|m))\b/gi, 'UOM')
     .trim()
-  const names = [...new Set(boxes.flatMap(namesOf))].filter(name => name.length > 1)
   const box = boxes.find(({ id }) => id === focused)
-  const isNamed = names.some(name => `${norm(text)} `.startsWith(`${name} `))
-  if (box && text && !isNamed && !control.test(text) && text.split(/\s+/).length <= mostWords) text = `${namesOf(box)[0]} ${text}`
+  if (box && text && !beginsWithBox(text, boxes) && !control.test(text) && text.split(/\s+/).length <= mostWords) text = `${namesOf(box)[0]} ${text}`
 
   return text
     .split(/\s*,\s*/)
