@@ -125,6 +125,10 @@ export const bar = {
   },
   heard(text: string) {
     write('vbHeard', `🗣 ${text}`)
+    bar.putPast()
+  },
+  /** Lets the next lines stand above those that are there now, errors included. */
+  putPast() {
     for (const line of element?.querySelectorAll('#vbLog p') ?? []) line.classList.add('past')
   },
   level: (now: number) => void (element && (the('#vbMeter').style.width = `${Math.round(Math.min(now, 1) * 100)}%`)),

@@ -90,6 +90,7 @@ export function openSession(ear: Ear, button: HTMLElement) {
     })
     showSpeaks()
     questions.clear()
+    bar.putPast()
     bar.status('Asking for microphone…', 'busy')
     names.prepare()
     void offline.look()

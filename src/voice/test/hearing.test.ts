@@ -87,6 +87,8 @@ test('without a key or a microphone the bar says what is missing, and nothing st
 
   vi.stubEnv('OPENAI_API_KEY', service.key)
   await start('Live')
+  const first = () => page.$$eval('#vbLog p', lines => lines.toSorted((a, b) => a.getBoundingClientRect().top - b.getBoundingClientRect().top)[0]!.textContent)
+  await expect.poll(first).toContain('Voice Billing on') // and no longer what was missing
   await page.evaluate(() => window.microphones.at(-1)!.dispatchEvent(new Event('ended'))) // unplugged
   await logs('No microphone found — connect one and try again')
   await expect.poll(() => service.open()).toBe(0)
