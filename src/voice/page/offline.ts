@@ -138,7 +138,10 @@ export const offline = {
     return heard.text
   },
 
-  prepared: (said: string, known: Known) => matcher?.prepared(said, known, document.activeElement?.id) ?? said,
+  prepared(said: string, known: Known) {
+    const box = document.activeElement as HTMLElement | null
+    return matcher?.prepared(said, known, box?.dataset.for ?? box?.id) ?? said // a select has its cursor in the search box over it
+  },
 
   /** Understands a sentence in place of the service. */
   async understand(said: string, known: Known): Promise<ParseAnswer> {

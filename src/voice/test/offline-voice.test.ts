@@ -59,6 +59,11 @@ test('After one download a bill is spoken on this PC, and nothing of it leaves t
   await page.reload()
   await page.click('#voiceBillingBtn')
   await shows('#vbLog', '💻 Offline voice on — speak in English')
+  await page.keyboard.press('F4')
+  await page.waitForSelector('#productQuickModal.show')
+  await page.focus('[data-for=q_uom_id]')
+  await speak(pitches[3]!) // is meant for the box with the cursor
+  await shows('#vbLog', 'UOM: "discount 15" not found in the list')
   await page.click('#vbOfflineBtn')
   await shows('#vbMode', 'Live')
 })
