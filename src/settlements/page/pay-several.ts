@@ -56,7 +56,8 @@ function outcome(bills: readonly SharedBill[], extra: number, { entry, entries }
   const left = bills.map(({ open }) => open).filter(open => open > 0)
   const settled = bills.length - left.length
   const count = (many: number) => `${grouped(many)} ${many === 1 ? entry.toLowerCase() : entries}`
-  const open = left.length > 0 ? html`<b>₹ ${money(sumOf(left))}</b> stays open on ${count(left.length)}` : html`nothing stays open`
+  const open =
+    left.length > 0 ? html`<b>₹ ${money(sumOf(left))}</b> stays open on ${count(left.length)}` : html`${settled > 0 ? 'nothing' : 'Nothing'} stays open`
   return html`${settled > 0 ? `${count(settled)} ${settled === 1 ? 'is' : 'are'} settled, ` : ''}${open}${extra > 0 && html`, <b>₹ ${money(extra)}</b> is extra`}.`
 }
 
