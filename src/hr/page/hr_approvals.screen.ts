@@ -75,7 +75,8 @@ async function draw({ into, isOver }: At) {
       if (!waiting) return screen.reload() // this says why the requests can't be read
       show(waiting)
       ;(document.activeElement as HTMLElement | null)?.blur()
-      if (list.rows().length > 0) start(Math.min(row, list.rows().length - 1))
+      if (waiting.count === 0) the('#none', into).scrollIntoView({ block: 'nearest' })
+      else if (list.rows().length > 0) start(Math.min(row, list.rows().length - 1))
       else leave(1)
     }
     return {
