@@ -19,7 +19,10 @@ type Bill = { bill_id: number }
 
 /** What the page asks at a check-out: the server, and the user, who chooses the `value` of a way. */
 const asks = vi.hoisted(() => ({ server: (_name: string, _args: unknown): unknown => undefined, user: (_ways: { value: string }[]): unknown => undefined }))
-vi.mock('../../toolkit/page/ask.ts', () => ({ must: async (name: string, args: unknown) => asks.server(name, args) }))
+vi.mock('../../toolkit/page/ask.ts', () => ({
+  must: async (name: string, args: unknown) => asks.server(name, args),
+  unlessRefused: (read: Promise<unknown>) => read, // nothing is refused here
+}))
 vi.mock('../../toolkit/page/pick-one.ts', () => ({ pickOne: async ({ ways }: { ways: { value: string }[] }) => asks.user(ways) }))
 vi.mock('../../toolkit/page/ui.ts', () => ({ ui: {} }))
 vi.mock('../page/hand-offs.ts', () => ({ billedParts: { of: () => [] } })) // the guest leaves from another PC
