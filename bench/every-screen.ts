@@ -211,7 +211,7 @@ async function work({ names, company, type }: Walk, at: number) {
         }
         found.push(...misplaced.map(fault => `${size.width}: ${fault}`))
       }
-      for (const look of [byEye, byTab, byKey, byMessage]) found.push(...(await look(page, open).catch(error => [String(error)])))
+      for (const look of [byEye, byTab, byMessage, byKey]) found.push(...(await look(page, open).catch(error => [String(error)])))
       for (const endpoint of new Set(own?.inVain.splice(0))) found.push(`${endpoint} needs a cloud`)
       found = found.filter(fault => !kept[name!]?.test(fault))
     }
