@@ -45,5 +45,6 @@ export async function byMessage(page: Page, open: () => Promise<unknown>) {
     const where = await page.evaluate(lostCursor).catch(() => undefined) // the button has led to another page
     if (where) found.push(`${button}: after “${text}” the cursor is ${where}`.replace(/\s+/g, ' '))
   }
+  await open() // what the last button has begun must not disturb the next check
   return found
 }

@@ -104,12 +104,14 @@ async function byKey(page: Page, open: () => Promise<unknown>) {
     rows.map(row => [(row as HTMLElement).dataset.key!, row.firstChild!.textContent] as const),
   )
   const acts = async (key: string) => {
-    const isThere = await page.evaluate(notice).then(
-      () => true,
-      () => false, // the last key has led to another page, with a delay
-    )
-    if (!isThere) return false
-    await press(page, key.replace('Ctrl', 'Control'))
+    const isPressed = await page
+      .evaluate(notice)
+      .then(() => press(page, key.replace('Ctrl', 'Control')))
+      .then(
+        () => true,
+        () => false, // the last key has led to another page, with a delay
+      )
+    if (!isPressed) return false
     return page.evaluate(() => window.noticed).catch(() => true) // the key has led to another page
   }
   /** True while the screen is still there without a pop-up, so that the next key can be pressed without opening the screen again. */
