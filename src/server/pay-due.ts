@@ -10,6 +10,7 @@ import {
   halfYearUntil,
   isInsuredIn,
   keptAsBefore,
+  type LastSlip,
   legalDeductions,
   monthlyGross,
   ratesOf,
@@ -272,11 +273,6 @@ export async function payBetween(db: Database, from: Day, to: Day) {
     const hadEsi = paidDaysOf(emp_id).wages.some(row => row.esi > 0 && row.gross_before === 0 && halfYearUntil(ym).includes(row.ym))
     return hadEsi || isInsuredIn(ym, month => lowestWage(payFor(emp_id, month)), rates)
   }
-  /** Returns by how much `gross` raises a month's PF, ESI and professional tax. `paid`: what was paid for it already, for limits hold for the whole month. */
-  function legalOf(emp_id: number, ym: string, gross: number, paid = 0) {
-    const [before, after] = [paid, paid + gross].map(sum => legalDeductions(roundMoney(sum), payFor(emp_id, ym).structure, rates, isInsured(emp_id, ym)))
-    return { pf: after!.pf - before!.pf, esi: after!.esi - before!.esi, pt: after!.pt - before!.pt }
-  }
   /** Returns how much of these wages is for the month of their payslip itself, without what was added by hand. */
   const ownPart = (rows: readonly Wage[]) => sumOf(rows.map(row => row.gross - row.gross_before - Math.max(row.gross_extra, 0)))
   /** Returns how much of these wages is for the month before their payslip's. */
@@ -288,26 +284,36 @@ export async function payBetween(db: Database, from: Day, to: Day) {
     own: number
     before: number
   }
-  /** Returns the PF, ESI and professional tax of the payslip of `ym`. Takes into account that the payslips before and after it may pay the same months. */
-  function legalOfSlip(emp_id: number, ym: string, { earlier, own, before }: PaidOnSlip) {
+  /** Returns the last payslip before that of `ym`. An employee's first one is compared with the `others` on it, the wages that it already has. */
+  function lastSlip(emp_id: number, ym: string, others: readonly Wage[]): LastSlip {
+    const isMonthly = payFor(emp_id, ym).earner.wage_type === 'monthly'
+    const earlier = paidDaysOf(emp_id).wages.filter(row => row.ym < ym && row.gross > 0) // a wage cut to 0 says nothing
+    const months = [...groupsOf(earlier, row => row.ym)].sort(([one], [other]) => (one < other ? 1 : -1))
+    // An entry that holds a bonus, too, doesn't say how much was kept back of the wage.
+    const plain = months.find(([month, rows]) => !isMonthly || rows.every(row => row.gross <= payFor(emp_id, month).monthly)) ?? months[0]
+    const [month, wages] = plain ?? [ym, others]
+    return { wages, isMonthly, monthly: payFor(emp_id, month).monthly, paysTax: earlier.some(({ pt }) => pt > 0) }
+  }
+  /** Returns what is kept back on the payslip of `ym`. Takes into account that the payslips before and after it may pay the same months. */
+  function keptOnSlip(emp_id: number, ym: string, { earlier, own, before }: PaidOnSlip, others: readonly Wage[]) {
+    const last = lastSlip(emp_id, ym, others)
+    function keptOf(month: string, gross: number) {
+      const [{ structure }, covered] = [payFor(emp_id, month), isInsured(emp_id, month)]
+      if (structure) return { ...legalDeductions(gross, structure, rates, covered), lwf: 0 }
+      const kept = keptAsBefore(gross, last, rates)
+      return { ...kept, esi: covered ? kept.esi : 0 }
+    }
+    /** The deductions with and without `gross`. `paid`: what was paid for the month already, for limits hold for all of it. */
+    const further = (month: string, gross: number, paid = 0) => [keptOf(month, roundMoney(paid + gross)), keptOf(month, roundMoney(paid))] as const
     const wagesOf = (month: string) => paidDaysOf(emp_id).wages.filter(row => row.ym === month)
     const [monthBefore, monthAfter] = [-1, 1].map(months => addMonths(`${ym}-01`, months).slice(0, 7)) as [string, string]
     const parts = [
-      legalOf(emp_id, ym, earlier),
-      legalOf(emp_id, ym, own, earlier + partBefore(wagesOf(monthAfter))),
-      legalOf(emp_id, monthBefore, before, ownPart(wagesOf(monthBefore))),
+      further(ym, earlier),
+      further(ym, own, earlier + partBefore(wagesOf(monthAfter))),
+      further(monthBefore, before, ownPart(wagesOf(monthBefore))),
     ]
-    return { pf: sumOf(parts.map(({ pf }) => pf)), esi: sumOf(parts.map(({ esi }) => esi)), pt: sumOf(parts.map(({ pt }) => pt)), lwf: 0 }
-  }
-  /** Returns what to keep back on the payslip of `ym` from an employee without a salary structure, going by his last wages. */
-  function keptWithoutStructure(emp_id: number, ym: string, { earlier, own, before }: PaidOnSlip, others: readonly Wage[]) {
-    const isMonthly = payFor(emp_id, ym).earner.wage_type === 'monthly'
-    const wages = paidDaysOf(emp_id).wages.filter(row => row.ym < ym && row.gross > 0) // a wage cut to 0 says nothing
-    const months = [...groupsOf(wages, row => row.ym)].sort(([one], [other]) => (one < other ? 1 : -1))
-    // An entry that holds a bonus, too, doesn't say how much was kept back of the wage.
-    const plain = months.find(([month, rows]) => !isMonthly || rows.every(row => row.gross <= payFor(emp_id, month).monthly)) ?? months[0]
-    const kept = keptAsBefore(roundMoney(earlier + own + before), plain?.[1] ?? others, isMonthly)
-    return { ...kept, esi: isInsured(emp_id, ym) ? kept.esi : 0 }
+    const sum = (name: 'pf' | 'esi' | 'pt' | 'lwf') => sumOf(parts.map(([after, before]) => after[name] - before[name]))
+    return { pf: sum('pf'), esi: sum('esi'), pt: sum('pt'), lwf: sum('lwf') }
   }
 
   /**
@@ -319,7 +325,7 @@ export async function payBetween(db: Database, from: Day, to: Day) {
     const earlier = Math.min(ownPart(wages), most)
     const own = Math.min(earlier + wage.gross - wage.gross_before, most) - earlier
     const paid = { earlier, own, before: partBefore([wage, ...wages]) }
-    const kept = payFor(emp_id, ym).structure ? legalOfSlip(emp_id, ym, paid) : keptWithoutStructure(emp_id, ym, paid, others)
+    const kept = keptOnSlip(emp_id, ym, paid, others)
     const rfd = recoveredInMonth(advancesOf(emp_id, ym, sumOf(others.map(other => other.rfd))))
     return furtherSalary(wage.gross, { ...kept, rfd }, others)
   }

@@ -181,16 +181,20 @@ export interface Salary {
   pt: number
   net: number
 }
+/** Returns the professional tax of a month's gross. */
+function taxOn(gross: number, { pt_slabs }: Rates) {
+  const slab = pt_slabs.findLast(({ from }) => gross > 0 && gross >= Number(from))
+  return slab && Math.floor(gross) <= Number(slab.to) ? Number(slab.amt) : 0
+}
 /** Returns the PF, ESI and professional tax (`pt`) of a month's gross; 0 without a salary structure. `isInsured`: ESI covers the employee. */
 export function legalDeductions(gross: number, structure: Structure | undefined, rates: Rates, isInsured: boolean) {
   const whole = monthlyGross(structure)
   const basic = whole > 0 ? (gross * structure!.basic) / whole : gross
   const applies = (name: 'pf_applicable' | 'esi_applicable' | 'pt_applicable') => Number(structure?.[name]) === 1
-  const slab = rates.pt_slabs.findLast(({ from }) => gross > 0 && gross >= Number(from))
   return {
     pf: applies('pf_applicable') ? roundMoney((Math.min(basic, rates.pf_wage_ceiling) * rates.pf_rate) / 100) : 0,
     esi: applies('esi_applicable') && isInsured ? roundMoney((gross * rates.esi_rate) / 100) : 0,
-    pt: applies('pt_applicable') && slab && Math.floor(gross) <= Number(slab.to) ? Number(slab.amt) : 0,
+    pt: applies('pt_applicable') ? taxOn(gross, rates) : 0,
   }
 }
 
@@ -209,16 +213,37 @@ const kept = ['pf', 'esi', 'pt', 'lwf', 'rfd'] as const
 /** Returns the sum of all that is kept back of a salary. */
 export const keptBack = (salary: Pick<Salary, (typeof kept)[number]>) => sumOf(kept.map(part => salary[part]))
 
+/** What the last payslip says about the deductions of an employee without a salary structure. */
+export interface LastSlip {
+  wages: readonly Salary[]
+  /** He has a monthly wage. Then an entry without PF and ESI was a bonus. */
+  isMonthly: boolean
+  /** The wage of a whole month; 0 when HR doesn't know it. */
+  monthly: number
+  /** Professional tax has been kept back from him, on this payslip or before. */
+  paysTax: boolean
+}
 /**
- * Returns what to keep back from an employee without a salary structure. `last`: the wages of last month. PF and ESI stay the same percentage of the gross, PT
- * and LWF the same amounts. With `isMonthly`, wages without PF and ESI were a bonus, and are left out.
+ * Returns what to keep back of a month's `gross` from an employee without a salary structure. PF and ESI stay the same percentage as on the last payslip, PT and
+ * LWF the same amounts. But PF that was within the legal limit stays within it, and PT that followed the company's slabs still follows them.
  */
-export function keptAsBefore(gross: number, last: readonly Salary[], isMonthly: boolean) {
-  const sum = (name: keyof Salary, rows = last) => sumOf(rows.map(row => row[name]))
-  const wages = isMonthly ? last.filter(({ pf, esi }) => pf + esi > 0) : last // a bonus without deductions says nothing
-  const whole = sum('gross', wages)
-  const part = (name: 'pf' | 'esi') => (whole > 0 ? roundMoney((gross * sum(name, wages)) / whole) : 0)
-  return { pf: part('pf'), esi: part('esi'), pt: sum('pt'), lwf: sum('lwf') }
+export function keptAsBefore(gross: number, { wages, isMonthly, monthly, paysTax }: LastSlip, rates: Rates) {
+  const sum = (name: keyof Salary, rows = wages) => sumOf(rows.map(row => row[name]))
+  const [all, pf, esi, pt] = [sum('gross'), sum('pf'), sum('esi'), sum('pt')]
+  /** True when so much can have been kept back of this gross. Otherwise one part of a month's wages had the deductions of all. */
+  const isEnough = (whole: number) => pf <= (whole * rates.pf_rate) / 100 + 1 && esi <= (whole * rates.esi_rate) / 100 + 1
+  const withoutBonus = isMonthly
+    ? sum(
+        'gross',
+        wages.filter(({ pf, esi }) => pf + esi > 0),
+      )
+    : all
+  const whole = [withoutBonus, all].find(isEnough) ?? Math.max(monthly, all)
+  const part = (amount: number) => (whole > 0 ? roundMoney((gross * amount) / whole) : 0)
+  const limit = (rates.pf_wage_ceiling * rates.pf_rate) / 100
+  const isWithin = pf <= limit || (pf * monthly) / whole <= limit
+  const tax = paysTax && pt === taxOn(all, rates) ? taxOn(gross, rates) : pt
+  return { pf: isWithin ? Math.min(part(pf), limit) : part(pf), esi: part(esi), pt: gross > 0 ? tax : 0, lwf: gross > 0 ? sum('lwf') : 0 }
 }
 
 /**
