@@ -315,9 +315,12 @@ test('whoever was covered by ESI stays so for the half-year, also after a raise 
     await must('harloProfileSave_desk', { emp_id, profile: { wage_rate: 22_000, wage_from: '2026-10-01' } })
   }
   itIs('2027-05-01')
+  const devi = await hire('Devi', {}) // HR doesn't know her wage
+  await enter('2027-03-31', devi, 12_000, { esi: 90, net: 11_910 })
+  await enter('2027-04-30', devi, 12_000)
   expect([await sheet('2027-03'), await sheet('2027-04')].map(({ rows }) => rows.map(({ esi }) => esi))).toEqual([
     [165, 165],
-    [0, 0],
+    [0, 0, 90],
   ])
   await enter('2026-10-31', people[0]!, 28_000, { esi: 150, net: 27_850 }) // with a bonus, of which nobody pays ESI
   expect((await must('harloCompliance_desk', { ym: '2026-10' })).data.employer).toMatchObject({ esi: 2 * 650 })

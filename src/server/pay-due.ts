@@ -271,7 +271,9 @@ export async function payBetween(db: Database, from: Day, to: Day) {
   function isInsured(emp_id: number, ym: string) {
     // ESI on a payslip that also pays the month before may be for that month alone, and so for the half-year before.
     const hadEsi = paidDaysOf(emp_id).wages.some(row => row.esi > 0 && row.gross_before === 0 && halfYearUntil(ym).includes(row.ym))
-    return hadEsi || isInsuredIn(ym, month => lowestWage(payFor(emp_id, month)), rates)
+    // Without a wage in HR, what he was paid decides.
+    const wageIn = (month: string) => lowestWage(payFor(emp_id, month)) || ownPart(paidDaysOf(emp_id).wages.filter(row => row.ym === month))
+    return hadEsi || isInsuredIn(ym, wageIn, rates)
   }
   /** Returns how much of these wages is for the month of their payslip itself, without what was added by hand. */
   const ownPart = (rows: readonly Wage[]) => sumOf(rows.map(row => row.gross - row.gross_before - Math.max(row.gross_extra, 0)))
