@@ -406,7 +406,7 @@ test('what somebody gets for leaving depends on his wage, and replaces none of h
   const [asha, devi, kiran] = [
     await hire('Asha', { ...since, wage_rate: 30_000 }, half(30_000)),
     await hire('Devi', { ...since, wage_type: 'daily', wage_rate: 800 }),
-    await hire('Kiran', { ...since, wage_type: 'hourly', wage_rate: 100 }),
+    await hire('Kiran', { ...since, wage_type: 'hourly', wage_rate: 100 }, { basic: 20_800 }),
   ]
   itIs('2026-11-16')
   const perDay = { gratuity: 96_000, monthly_gross: 20_800 }

@@ -195,16 +195,17 @@ export async function payOf(db: Database): Promise<(emp_id: number, ym: string) 
     const isRevised = !own?.isDated && compareMoney(whole, rate) === 0
     const raises = isRevised && earner.wage_type === 'monthly' ? risenIn(revisions, ym) : (own?.raises ?? [])
     const pay = { structure, revisions, earner, hasWage, isWhole: isRevised || own?.isDated === true, raises }
+    const shift = shifts.find(({ id }) => id === profile?.shift_id) ?? shifts[0]
+    const aDay = earner.wage_type === 'hourly' ? (rate * wholeDay(shift)) / 60 : rate
     if (earner.wage_type !== 'monthly' && whole === 0) {
-      const shift = shifts.find(({ id }) => id === profile!.shift_id) ?? shifts[0]
-      const aDay = earner.wage_type === 'hourly' ? (rate * wholeDay(shift)) / 60 : rate
       const monthly = roundMoney(aDay * DAYS_OF_MONTH)
       return { ...pay, monthly, basic: monthly, aDay }
     }
     // The wage may have risen since the last structure was written; one that was revised says itself what he had.
     const isOver = whole > 0 && structure !== structureIn(revisions, '9999-12')
-    const monthly = earner.wage_type === 'monthly' && (!isOver || own?.isDated) ? rate : whole // a day is a 30th of it
-    return { ...pay, monthly, basic: whole > 0 ? roundMoney((monthly * structure!.basic) / whole) : monthly, aDay: monthly / 30 }
+    const monthly = earner.wage_type === 'monthly' && (!isOver || own?.isDated) ? rate : whole
+    const basic = whole > 0 ? roundMoney((monthly * structure!.basic) / whole) : monthly
+    return { ...pay, monthly, basic, aDay: earner.wage_type === 'monthly' ? monthly / 30 : aDay }
   }
 }
 
