@@ -346,6 +346,21 @@ test('last month is still paid by its own wage after the profile has got that of
   expect((await sheet('2026-12')).rows).toMatchObject([{ gross: 22_000 }])
 })
 
+test('the wage of a first salary structure counts from its first day on, and earlier days are paid by the wage before', async () => {
+  const { db, hire, came, must, sheet } = await open()
+  itIs('2027-01-02')
+  for (const [name, eff_from] of [
+    ['Asha', '2027-01-01'],
+    ['Bina', '2026-12-16'],
+  ] as const) {
+    const emp_id = await hire(name, { wage_rate: 18_600 })
+    await came(emp_id, '2026-12-01', '2026-12-31')
+    await db.insert('harlo_salary_struct', { emp_id, eff_from, ...half(21_700) })
+    await must('harloProfileSave_desk', { emp_id, profile: { wage_rate: 21_700 } })
+  }
+  expect((await sheet('2026-12')).rows.map(({ gross }) => gross)).toEqual([18_600, 15 * 600 + 16 * 700])
+})
+
 test('a bonus doesn’t replace a wage; on the day of the wage both are one entry', async () => {
   const { db, hire, came, sheet, hint, enter, schedule, fill } = await open()
   const asha = await hire('Asha', { wage_rate: 21_000 }, half(21_000, { esi_applicable: 0, pt_applicable: 0 }))

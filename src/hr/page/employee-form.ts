@@ -115,7 +115,7 @@ export async function editEmployee(emp_id = 0, startValues: Partial<EmployeeForm
         const isRevised = revisions.some(revision => compareMoney(monthlyGross(revision), Number(rate.value)) === 0)
         isRaise = asksDay && isOther && type.value === wage_type && !isRevised // a revision has its own date
         if (asksDay) form.showField('wage_from', isRaise)
-        const isUndated = !isRaise && (isOther || type.value !== wage_type)
+        const isUndated = type.value !== wage_type || (isOther && !asksDay)
         the('#wageNote', popup).textContent = isUndated ? wageNote(revisions, Number(rate.value), today(new Date())) : ''
       }
       tell()

@@ -106,7 +106,7 @@ const pay: Draw = (into, { id, known, value, again }) => {
   }</div><div id="structures"></div></section><div class="increments"></div></div></div>`.text
   listIncrements(the('.increments', into), { emp_id: id, ctcNow: Number(value('ctc_annual')) || 0, increments: known.increments, changed: again })
   const revise = async (row: Partial<Structure>, revisions: readonly Revision[] = known.salary_structs) =>
-    void ((await salaryForm(row, value('wage_type') === 'monthly' ? rate : 0, revisions)) && (await again()))
+    void ((await salaryForm(row, value('wage_type') === 'monthly' ? rate : 0, revisions, known.profile?.raises !== undefined)) && (await again()))
   /** Reads the whole revision before it is edited: some servers send only parts of it with the profile. */
   const open = async ({ eff_from, gross_monthly }: Revision) => {
     const revisions = await ui.busy('Opening…', () => entityRows('salary_struct', { emp_id: id }))

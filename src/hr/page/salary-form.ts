@@ -33,8 +33,9 @@ async function followWage({ emp_id, eff_from }: Structure, wage: number, change:
 /**
  * Opens the form for a salary structure. Then offers to change the wage in the employee's profile, if that differs. Resolves to true when the structure was
  * saved or deleted. `wage`: the monthly salary in the profile, 0 for employees paid by the day or hour. `revisions`: all salary structures of the employee.
+ * `isDated`: the server stores from when a wage holds.
  */
-export async function salaryForm(row: Partial<Structure>, wage: number, revisions: readonly Revision[]) {
+export async function salaryForm(row: Partial<Structure>, wage: number, revisions: readonly Revision[], isDated: boolean) {
   let sent: Structure | undefined
   const done = await editEntity('salary_struct', row, {
     title: row.id ? 'Edit salary structure' : 'Salary structure',
@@ -56,6 +57,7 @@ export async function salaryForm(row: Partial<Structure>, wage: number, revision
   })
   const isDeleted = done === 'deleted' // `sent` may then hold an earlier try to save, which was refused
   const revision = isDeleted ? (row as Structure) : sent
-  if (done && revision?.emp_id === row.emp_id) await followWage(revision!, wage, newProfileWage(revision!, revisions, wage, today(new Date()), isDeleted))
+  if (done && revision?.emp_id === row.emp_id)
+    await followWage(revision!, wage, newProfileWage(revision!, revisions, wage, today(new Date()), { isDeleted, isDated }))
   return done !== undefined
 }

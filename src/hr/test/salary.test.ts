@@ -65,7 +65,7 @@ test('the wage in the profile follows a new revision, but this month keeps its w
   const raise = { ...structure, id: 2, eff_from: '2026-04-01', basic: 22_000 } // from 28,000 to 30,000
   const [alone, both] = [[structure], [structure, raise]]
   const after = (revision: Structure, revisions: readonly Structure[], wage: number, now: string, isDeleted?: boolean) => {
-    const { newWage, isTooEarly } = newProfileWage(revision, revisions, wage, now, isDeleted) ?? {}
+    const { newWage, isTooEarly } = newProfileWage(revision, revisions, wage, now, { isDeleted }) ?? {}
     return isTooEarly ? 'waits' : newWage
   }
   expect([28_000, 30_000, 0].map(wage => after(raise, alone, wage, '2026-04-02'))).toEqual([30_000, undefined, undefined])
