@@ -3,6 +3,7 @@ import { partyPopup } from '../../masters/page/party-popup.ts'
 import { taxTypeBetween } from '../../masters/rules/party.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { enterValue, the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { gstin, phone } from '../../toolkit/rules/fields.ts'
@@ -47,8 +48,8 @@ export function newShop(day: DayState): () => Promise<unknown> {
       async save({ cus_name, cus_phone, gst_num, cus_pan, cus_addr, cus_city, cus_pin, cus_email, st_id, tax_type, cus_pr_type }) {
         const typed = place().value.trim()
         const point = readPoint(typed)
-        if (typed && !point) return wrong('Location should be latitude, longitude', '', place())
-        if (!phone.valid(cus_phone)) return wrong(phone.title, phone.text, the('#shop_cus_phone'))
+        if (typed && !point) return tellFault({ title: 'Location should be latitude, longitude', at: place() })
+        if (!phone.valid(cus_phone)) return tellFault({ title: phone.title, text: phone.text, at: '#shop_cus_phone' })
         const taxed = day.meta.org_cfg.gst_ok
         const shop = {
           beat_id: run.beat_id,
@@ -79,11 +80,6 @@ export function newShop(day: DayState): () => Promise<unknown> {
       if (gstin.complete(given) && gst_state) enterValue(the('#shop_tax_type'), String(taxTypeBetween(gst_state, given.slice(0, 2))))
     },
   })
-  async function wrong(title: string, text: string, box: HTMLElement) {
-    await ui.alert(title, text)
-    box.focus()
-    return false
-  }
   return async () => {
     if (!day.run) return
     run = day.run

@@ -3,6 +3,7 @@
 import type { Party } from '../../masters/operations.ts'
 import { takeTyped } from '../../toolkit/page/controls.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { above, below, focusFlow, inRow } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { lifetime } from '../../toolkit/page/lifetime.ts'
@@ -104,10 +105,7 @@ export function orderDialog(day: DayState) {
         ui.toast(`“${left}” is not on the order`, 'warning', 'Add it, or empty the box.', 4000)
         return box.focus()
       }
-      if (order.now.lines.length === 0) {
-        await ui.alert('Add at least one product')
-        return box.focus()
-      }
+      if (order.now.lines.length === 0) return tellFault({ title: 'Add at least one product', at: box })
       if (!(await order.generate())) return
       kept.delete(order.now.visitId)
       closeModal(modal)

@@ -1,6 +1,7 @@
 // The pop-up for money that a salesman collects in a shop. The office posts it to the customer's account, or rejects it.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { compareMoney, money, roundMoney } from '../../toolkit/rules/inr.ts'
@@ -25,8 +26,8 @@ export function paymentDialog(day: DayState): (call: Call) => Promise<unknown> {
       const [amount, pay_mode] = [roundMoney(Number(box('amount').value)), Number(box('pay_mode').value)]
       const ref_no = pay_mode === cash ? '' : box('ref_no').value // a hidden box may still have one
       const remarks = box('remarks').value
-      if (!(amount > 0)) return missing('Enter the amount', 'amount')
-      if (pay_mode !== cash && !ref_no.trim()) return missing('Enter the reference number', 'ref_no')
+      if (!(amount > 0)) return tellFault({ title: 'Enter the amount', at: box('amount') })
+      if (pay_mode !== cash && !ref_no.trim()) return tellFault({ title: 'Enter the reference number', at: box('ref_no') })
       const { cus_name, outstanding, visit } = call.shop
       const owed = Math.max(outstanding || 0, 0)
       const text = `Outstanding is ₹${money(owed)}. The extra will be treated as advance when the office posts it. Continue?`
@@ -38,10 +39,6 @@ export function paymentDialog(day: DayState): (call: Call) => Promise<unknown> {
       return true
     },
   })
-  const missing = async (title: string, name: string) => {
-    await ui.alert(title)
-    box(name).focus()
-  }
   /** Hides the box for the reference when cash is paid. */
   const fitMode = () => void (the('#payRefRow', modal).hidden = Number(box('pay_mode').value) === cash)
   box('pay_mode').addEventListener('change', fitMode)

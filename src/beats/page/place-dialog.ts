@@ -1,6 +1,7 @@
 // The pop-up for the position of a shop: found by this PC, or pasted from a map. Navigation and routes lead there.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Point } from '../operations.ts'
@@ -34,10 +35,7 @@ export function placeDialog(day: DayState): (call: Call, known: Point | null) =>
       <label class="tick" id="placeOfShop"><input type="checkbox" class="form-check-input" name="save_customer" checked> Also save as this customer's shop location (used for Navigate / Route)</label>`,
     async submit() {
       const point = readPoint(box('place').value)
-      if (!point) {
-        await ui.alert('Enter latitude, longitude', `Example: ${example}`)
-        return box('place').focus()
-      }
+      if (!point) return tellFault({ title: 'Enter latitude, longitude', text: `Example: ${example}`, at: box('place') })
       const { visit, cus_id } = call.shop
       const save_customer = box('save_customer').checked
       const answer = await ui.busy('Saving...', () =>

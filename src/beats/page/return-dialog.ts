@@ -1,6 +1,7 @@
 // The pop-up for goods that a customer wants to return. It sends a request: the office books the return after it has seen the goods.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { keptRows } from '../../toolkit/page/kept-rows.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -39,10 +40,8 @@ export function returnDialog(day: DayState): (call: Call) => Promise<unknown> {
     async submit() {
       const items = lines.map(({ product, qty, reason }) => ({ prod_id: product.id, qty: Number(qty), reason }))
       const wrong = items.find(({ qty }) => !(qty > 0))
-      if (wrong || items.length === 0) {
-        await ui.alert('Add products with quantity')
-        return the(wrong ? `[data-product="${wrong.prod_id}"] [name=qty]` : '#returnSearch', modal).focus()
-      }
+      if (wrong || items.length === 0)
+        return tellFault({ title: 'Add products with quantity', at: wrong ? `[data-product="${wrong.prod_id}"] [name=qty]` : '#returnSearch' })
       const { cus_name, visit } = call.shop
       const sent = { visit_id: visit!.id, cus_name, items, inv_ref: box('inv_ref').value.trim(), remarks: box('remarks').value }
       const answer = await ui.busy('Saving...', () => ask('beatReturnSave', sent))

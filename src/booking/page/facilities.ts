@@ -1,6 +1,7 @@
 // The tab of facilities, extras that a stay can have for a rate per day, with the form for a facility. Any product or service can bill it.
 import { ask } from '../../toolkit/page/ask.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
 import { keptRows } from '../../toolkit/page/kept-rows.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -128,15 +129,12 @@ export function showFacilities(desk: Desk) {
     draw()
     ui.toast(says)
   }
-  async function lacks(title: string, text: string, box: HTMLElement) {
-    await ui.alert(title, text)
-    box.focus()
-  }
   const save = once(async () => {
     const fac_name = name.value.trim()
-    if (!fac_name) return lacks('Facility', 'Enter the facility name.', name)
-    if (rate.value === '' || !(Number(rate.value) >= 0)) return lacks('Facility', 'Enter the rate per day.', rate)
-    if (!editing.prod_id || !bill.value.trim()) return lacks('Bill as', 'Select the product / service used to bill this facility.', bill)
+    if (!fac_name) return tellFault({ title: 'Facility', text: 'Enter the facility name.', at: name })
+    if (rate.value === '' || !(Number(rate.value) >= 0)) return tellFault({ title: 'Facility', text: 'Enter the rate per day.', at: rate })
+    if (!editing.prod_id || !bill.value.trim())
+      return tellFault({ title: 'Bill as', text: 'Select the product / service used to bill this facility.', at: bill })
     const facility = { ...editing, fac_name, rate_day: Number(rate.value) }
     if (await saveOrAlert('Saving...', () => ask('hotelFacilitySave', facility))) await changed(`${fac_name} saved`)
   })

@@ -1,6 +1,7 @@
 // The first step of a booking: guest, room, nights and facilities.
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
@@ -183,12 +184,7 @@ export function guestStep(wizard: Stepped, { desk, view, openFacilities, openAdv
     async approved() {
       const clash = await clashes.clash()
       const fault = stayFault(wizard.now, room(), clash)
-      if (!fault) return true
-      const [title, text, box] = fault
-      await ui.alert(title, text)
-      const place = the(`#${box}`)
-      focusQuietly(place.dataset.ssEnhanced ? (place.nextElementSibling as HTMLElement) : place)
-      return false
+      return !fault || tellFault(fault)
     },
     stop() {
       shownRoom.stop()

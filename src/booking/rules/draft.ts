@@ -177,12 +177,13 @@ export function stayFault(
   { cus, inDate, outDate, adults }: Draft,
   room: Room | undefined,
   clash: Clash | null,
-): [title: string, text: string, box: string] | undefined {
-  if (!cus) return ['Customer', 'Select an existing customer or add a new one.', 'bookingCustomer']
-  if (!room) return ['Room', 'Select a room.', 'bookingRoom']
-  if (nightsOf({ check_in: inDate, check_out: outDate }) < 1) return ['Dates', 'Check-out date must be after the check-in date.', 'checkOut']
-  if (clash) return ['Room not free', clashText(clash), 'checkIn']
-  if (adults > room.max_adults) return ['Guests', `Room ${room.room_no} allows at most ${counted(room.max_adults, 'adult')}.`, 'adults']
+): { title: string; text: string; at: string } | undefined {
+  if (!cus) return { title: 'Customer', text: 'Select an existing customer or add a new one.', at: '#bookingCustomer' }
+  if (!room) return { title: 'Room', text: 'Select a room.', at: '#bookingRoom' }
+  if (nightsOf({ check_in: inDate, check_out: outDate }) < 1)
+    return { title: 'Dates', text: 'Check-out date must be after the check-in date.', at: '#checkOut' }
+  if (clash) return { title: 'Room not free', text: clashText(clash), at: '#checkIn' }
+  if (adults > room.max_adults) return { title: 'Guests', text: `Room ${room.room_no} allows at most ${counted(room.max_adults, 'adult')}.`, at: '#adults' }
 }
 
 /**

@@ -253,11 +253,11 @@ test('a changed date changes the nights, and changed nights move the check-out',
 test('the first step says what is missing', () => {
   const draft = { ...newDraft(room, start), cus: { id: 7, cus_name: 'Asha' } as never }
   const clash = { book_stat: 1, cus_name: '', check_in: '2026-12-09', check_out: '2026-12-12' }
-  expect(stayFault({ ...draft, cus: null }, room, null)?.[0]).toBe('Customer')
-  expect(stayFault(draft, undefined, null)?.[1]).toBe('Select a room.')
-  expect(stayFault({ ...draft, outDate: draft.inDate }, room, null)?.[0]).toBe('Dates')
-  expect(stayFault(draft, room, clash)?.[1]).toBe('Room already occupied by another guest (09-12-2026 → 12-12-2026). Choose other dates or room.')
-  expect(stayFault({ ...draft, adults: 3 }, room, null)?.[1]).toBe('Room 101 allows at most 2 adults.')
+  expect(stayFault({ ...draft, cus: null }, room, null)?.title).toBe('Customer')
+  expect(stayFault(draft, undefined, null)?.text).toBe('Select a room.')
+  expect(stayFault({ ...draft, outDate: draft.inDate }, room, null)?.title).toBe('Dates')
+  expect(stayFault(draft, room, clash)?.text).toBe('Room already occupied by another guest (09-12-2026 → 12-12-2026). Choose other dates or room.')
+  expect(stayFault({ ...draft, adults: 3 }, room, null)?.text).toBe('Room 101 allows at most 2 adults.')
   expect(stayFault({ ...draft, children: 5 }, room, null)).toBeUndefined()
   const sent = { check_in: '2026-12-09', check_out: '2026-12-12' } as BookingToSave
   expect([isItself({ ...clash, cus_name: 'Asha' }, sent, 'Asha'), isItself(clash, undefined, '')]).toEqual([true, false])

@@ -1,10 +1,10 @@
 // Has what the forms for capital, loans and deposits share: list boxes, amounts, checks and the save.
 import { ask, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { type Fault, tellFault } from '../../toolkit/page/fault.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
-import type { Fault } from '../../toolkit/page/record-form.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { draftNow, savedOrWhy } from '../../vouchers/page/voucher-page.ts'
@@ -54,8 +54,7 @@ export function choose(id: string, { value, text }: Choice) {
 export async function isMissing(boxes: Record<string, string>) {
   const [id, name] = Object.entries(boxes).find(([id]) => box(id).value.trim() === '' && !box(id).closest('[hidden]')) ?? []
   if (!id) return false
-  await ui.alert('Required Field', `${name} is required.`)
-  box(id).focus()
+  await tellFault({ title: 'Required Field', text: `${name} is required.`, at: box(id) })
   return true
 }
 

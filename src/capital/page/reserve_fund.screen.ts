@@ -16,7 +16,11 @@ const form = recordForm<Typed>(
   {
     checks: [
       ({ fund_id, fund_amt }) =>
-        dateBox('fund_date').value && fund_id && fund_amt !== null ? undefined : { title: 'Validation Error', text: 'Please fill all required fields.' },
+        (!fund_id || fund_amt === null) && {
+          title: 'Validation Error',
+          text: 'Please fill all required fields.',
+          field: fund_id ? 'fund_amt' : 'fund_id',
+        },
     ],
   },
 )

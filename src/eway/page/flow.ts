@@ -1,5 +1,6 @@
 // The steps from a saved document to its e-way bill: transport, login, the portal's reply, the PDF; and how the e-way bill is cancelled.
 import { ask } from '../../toolkit/page/ask.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { isUnsaved } from '../../toolkit/page/unsaved.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -188,11 +189,7 @@ export function ewayFlow(kind: EwayKind, isEnabled: () => Promise<boolean>, succ
       let done: Accepted | undefined
       await cancelling.open(async login => {
         const [cancelRsnCode, cancelRmrk] = [box('cancelRsnCode').value, box('cancelRmrk').value.trim()]
-        if (!cancelRmrk) {
-          await ui.alert('Please enter a remark')
-          box('cancelRmrk').focus()
-          return false
-        }
+        if (!cancelRmrk) return tellFault({ title: 'Please enter a remark', at: box('cancelRmrk') })
         const reply = await ui.busy('Cancelling…', () => kind.cancel(id, { cancelRsnCode, cancelRmrk, ...ewbLogin(login) }))
         if (!reply.success) await showEwayError(reply.message || 'Cancellation failed', { title: 'E-Way Bill Not Cancelled' })
         else done = reply

@@ -2,6 +2,7 @@
 import { storedLogin, storedUserName } from '../../organisation/rules/portal-login.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { along, focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
@@ -103,10 +104,7 @@ export function portalLoginPopup({ ids, kind, title, button, missing, more }: Po
   let send: ((login: Login) => Promise<boolean>) | undefined
   const submit = once(async () => {
     const login = { username: user.value.trim(), password: password.value.trim() }
-    if (!login.username || !login.password) {
-      await ui.alert(missing)
-      return (login.username ? password : user).focus()
-    }
+    if (!login.username || !login.password) return tellFault({ title: missing, at: login.username ? password : user })
     if (await send?.(login)) closeModal(modal)
   })
   press.addEventListener('click', () => void submit())

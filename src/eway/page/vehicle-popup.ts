@@ -3,6 +3,7 @@ import type { State } from '../../core/operations.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { firstUsable, usable } from '../../toolkit/page/controls.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { isOpen } from '../../toolkit/page/modals.ts'
@@ -163,10 +164,7 @@ export function vehiclePopup(prefix: Prefix) {
     const boxes = typed()
     const bad = badBoxes(rules, boxes, shown)
     mark(bad)
-    if (bad[0]) {
-      await ui.alert('Missing Details', missing)
-      return firstUsable(`#${id(bad[0])}`)?.focus()
-    }
+    if (bad[0]) return tellFault({ title: 'Missing Details', text: missing, at: `#${id(bad[0])}` })
     const details = detailsOf(boxes, shown, data.document)
     const { success, message } = await ui.busy('Saving…', () => save(details, stateName))
     if (!success) return ui.alert('Save Failed', message || 'Could not update vehicle details', 'error')

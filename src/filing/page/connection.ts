@@ -1,5 +1,6 @@
 // The login to the GST portal: by username and one-time password, for six hours. The server keeps it for the GSTIN, and all pages share it.
 import { the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { atEnd } from '../../toolkit/page/lifetime.ts'
 import { publish } from '../../toolkit/page/publish.ts'
@@ -83,10 +84,7 @@ export function openConnection(
 
   async function sendOtp() {
     const gst_username = user.value.trim()
-    if (!gst_username) {
-      await ui.alert('GST portal username needed', `Type the username with which you log in on ${portalSite()}.`)
-      return user.focus()
-    }
+    if (!gst_username) return tellFault({ title: 'GST portal username needed', text: `Type the username with which you log in on ${portalSite()}.`, at: user })
     if (session.active) return
     await unlessBusy(button('btnSendOtp'), 'Sending…', async () => {
       const reply = await call('otp', { gst_username })
@@ -100,10 +98,7 @@ export function openConnection(
 
   async function verify() {
     const typed = otp.value.trim()
-    if (!isOtp(typed)) {
-      await ui.alert('Enter the OTP', 'Type the OTP you received from the GST portal.')
-      return otp.focus()
-    }
+    if (!isOtp(typed)) return tellFault({ title: 'Enter the OTP', text: 'Type the OTP you received from the GST portal.', at: otp })
     await unlessBusy(button('btnVerifyOtp'), 'Verifying…', async () => {
       const reply = await call('verify', { otp: typed })
       onStep()

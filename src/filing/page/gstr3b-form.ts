@@ -1,5 +1,6 @@
 // Fills the tables of GSTR-3B from the portal and from the books, and checks them before they are sent.
 import { the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { saveFirst } from '../../toolkit/page/unsaved.ts'
@@ -165,24 +166,20 @@ export function openGstr3bForm(
       const [missing] = withoutState(boxes.form)
       if (missing) {
         const all = withoutState(boxes.form).map(({ label }) => label)
-        await ui.alert('State missing', html`These lines of Table 3.2 have amounts and no state code:<br><small>${all.join(', ')}</small>`, 'error')
+        const text = html`These lines of Table 3.2 have amounts and no state code:<br><small>${all.join(', ')}</small>`
         reveal()
-        the(`[data-path="${missing.list}.${missing.at}.pos"]`, place).focus()
-        return
+        return void (await tellFault({ title: 'State missing', text, icon: 'error', at: `[data-path="${missing.list}.${missing.at}.pos"]` }))
       }
       const sent = payload()
       const below = negatives(sent)
       if (below.length === 0) return sent
-      await ui.alert(
-        'Negative values',
-        html`GSTR-3B boxes cannot be negative. Check:<br><small>${below.slice(0, 8).join(', ')}</small><br>Credit notes more than sales? Enter 0 and adjust in the next month.`,
-        'error',
-      )
       reveal()
-      // The message has only the portal's names for the boxes.
-      Array.from(place.querySelectorAll<HTMLInputElement>('[data-path]'))
-        .find(({ value }) => Number(value) < 0)
-        ?.focus()
+      await tellFault({
+        title: 'Negative values',
+        text: html`GSTR-3B boxes cannot be negative. Check:<br><small>${below.slice(0, 8).join(', ')}</small><br>Credit notes more than sales? Enter 0 and adjust in the next month.`,
+        icon: 'error',
+        at: Array.from(place.querySelectorAll<HTMLInputElement>('[data-path]')).find(({ value }) => Number(value) < 0), // the message has only the portal's names for the boxes
+      })
     },
   }
 }

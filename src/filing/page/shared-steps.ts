@@ -1,6 +1,7 @@
 // The steps that returns share: login, confirming a Nil return, signature, and filing.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
@@ -113,10 +114,8 @@ export function signStep<Own>(page: FilingPage<Own>, title = 'Sign: EVC or DSC')
         async act(button) {
           const pan = panOf()
           box('evcPan').value = pan
-          if (!isPan.complete(pan)) {
-            await ui.alert('Enter a valid PAN', 'PAN of the authorised signatory, e.g. ABCDE1234F.')
-            return box('evcPan').focus()
-          }
+          if (!isPan.complete(pan))
+            return tellFault({ title: 'Enter a valid PAN', text: 'PAN of the authorised signatory, e.g. ABCDE1234F.', at: box('evcPan') })
           await page.read(
             button,
             'Sending…',

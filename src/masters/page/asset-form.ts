@@ -25,8 +25,10 @@ export function assetForm(missing: string): Editor<SavedAsset, AssetRecord> {
     ],
     {
       checks: [
-        ({ block_id, item_name, dep_rate }) =>
-          !block_id || !item_name.trim() || dep_rate === null ? { title: 'Error', text: missing, icon: 'error' } : undefined,
+        ({ block_id, item_name, dep_rate }) => {
+          const field = !block_id ? 'block_id' : !item_name.trim() ? 'item_name' : dep_rate === null && 'dep_rate'
+          return field && { title: 'Error', text: missing, icon: 'error', field }
+        },
       ],
     },
   )

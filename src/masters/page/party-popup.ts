@@ -2,6 +2,7 @@
 import { askLater } from '../../frame/page/title-bar.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { addElement, enterValue, the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { along, backAlong, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { isOpen } from '../../toolkit/page/modals.ts'
@@ -108,9 +109,8 @@ export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => 
     for (const [name, told] of Object.entries(missing) as [keyof typeof missing, Told][]) {
       const box = form.box(name)
       if (!box.required || box.value.trim() !== '') continue
-      await ui.alert(...(name === 'class_id' && (box as HTMLSelectElement).options.length === 1 ? noClasses : told))
-      box.focus()
-      return false
+      const [title, text] = name === 'class_id' && (box as HTMLSelectElement).options.length === 1 ? noClasses : told
+      return tellFault({ title, text, at: box })
     }
     return true
   }

@@ -2,6 +2,7 @@
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
@@ -174,20 +175,16 @@ async function reload(id?: number) {
 }
 
 /** Tells why the server refused. The list is read again: it shows whether only the answer got lost. */
-function tellFault(title: string, why = '') {
+function tellRefusal(title: string, why = '') {
   void reload()
   return ui.alert(title, why, 'error')
 }
 
 const save = once(async () => {
   const made = routeToSave(route)
-  if ('fault' in made) {
-    await ui.alert(made.fault.title, made.fault.text)
-    if (!route.route_name.trim()) heads.route_name.focus()
-    return
-  }
+  if ('fault' in made) return tellFault({ ...made.fault, ...(!route.route_name.trim() && { at: heads.route_name }) })
   const answer = await ui.busy('Saving…', () => ask('routeSave', made))
-  if (!answer.success) return tellFault('Not Saved', answer.message)
+  if (!answer.success) return tellRefusal('Not Saved', answer.message)
   ui.toast(route.id ? 'Route Updated' : 'Route Saved', 'success', made.route.route_name)
   isChanged = false
   route = { ...route, id: answer.id } // if the list can't be read now, the next save changes this route and doesn't add another
@@ -206,7 +203,7 @@ const remove = once(async () => {
   }
   if (!(await ui.ask(question))) return
   const { success, message } = await ui.busy('Deleting…', () => ask('routeDelete', { routeId: id }))
-  if (!success) return tellFault('Not Deleted', message)
+  if (!success) return tellRefusal('Not Deleted', message)
   open()
   await reload()
 })

@@ -31,8 +31,8 @@ export function payingBank(select: HTMLSelectElement, byBank = () => true) {
       if (!now.isRead || (now.isNone && byBank)) now = await (accounts = read()) // the user may have added one meanwhile, and sees the choice before he saves again
       if (select.value && !byBank) return // for cash the chosen account doesn't matter
       if (!now.isRead) return { ...says, text: 'The bank accounts could not be read. Try again.' }
-      if (!now.isNone) return says
-      return byBank ? { ...says, text: 'There is no bank account yet. Enter it under Organisation.' } : undefined
+      if (!now.isNone) return { ...says, at: select }
+      return byBank ? { ...says, at: select, text: 'There is no bank account yet. Enter it under Organisation.' } : undefined
     },
   }
 }

@@ -1,6 +1,7 @@
 // The tabs for the organisation's godowns, and for the godown that each user works from. Changes are saved at once, so the organisation must be saved first.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -47,10 +48,7 @@ function godownCards() {
 
   const save = once(async (card: Card<Godown>) => {
     const godown = trimmed(card.form.collect())
-    if (!godown.godown_name) {
-      await ui.alert('Missing Name', 'Godown name is required')
-      return card.form.focus()
-    }
+    if (!godown.godown_name) return tellFault({ title: 'Missing Name', text: 'Godown name is required', at: card.form.box('godown_name') })
     const saved: SaveAnswer & { godown_id?: number } = await ui.busy('Saving…', () =>
       card.id === null ? ask('addGodown', { ...godown, org_id: org_id! }) : ask('updateGodown', { ...godown, id: card.id }),
     )

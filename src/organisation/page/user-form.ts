@@ -2,6 +2,7 @@
 import { ask } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { type Field, recordForm } from '../../toolkit/page/record-form.ts'
@@ -95,10 +96,7 @@ export function userForm(reload: () => Promise<unknown>) {
   const save = once(async () => {
     const user = typed()
     const fault = faultOf(user)
-    if (fault) {
-      await ui.alert(fault.title)
-      return form.box(fault.field).focus()
-    }
+    if (fault) return tellFault({ title: fault.title, at: form.box(fault.field) })
     const { done, failed } = modes[editing ? 'edit' : 'create']
     const { success, message } = await ui.busy('Saving…', () =>
       editing ? ask('orgUsersUpdate', { ...user, target_user_id: editing.id }) : ask('orgUsersCreate', user),

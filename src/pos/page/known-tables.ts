@@ -1,5 +1,6 @@
 // The tables and areas that the page of tables and its forms share, and whether this user may change them.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { sameName } from '../../toolkit/rules/name-master.ts'
@@ -49,10 +50,10 @@ interface AreaBoxes {
 export const saveArea = once(async ({ name, price }: AreaBoxes, id?: number) => {
   const area_name = name.value.trim()
   const price_amt = price.validity.badInput ? Number.NaN : Number(price.value) // an empty box means no extra price
-  if (!area_name) return wrong(name, 'Enter the area / floor name')
-  if (!(price_amt >= 0 && price_amt <= highestExtra)) return wrong(price, `Extra price must be between ₹0 and ₹${highestExtra}`)
+  if (!area_name) return void (await tellFault({ title: 'Enter the area / floor name', at: name }))
+  if (!(price_amt >= 0 && price_amt <= highestExtra)) return void (await tellFault({ title: `Extra price must be between ₹0 and ₹${highestExtra}`, at: price }))
   const { success, message, data } = await ui.busy('Saving…', () => ask('storeDiningArea', { id, area_name, price_amt }))
-  if (!success) return wrong(name, 'Could not save', message, 'error')
+  if (!success) return void (await tellFault({ title: 'Could not save', text: message, icon: 'error', at: name }))
   tableMaster.areas = data ?? tableMaster.areas
   if (tableMaster.tables.some(({ area }) => !areaOf(tableMaster.areas, area)))
     await ui.busy('Please wait...', readTables) // the area's tables have its new name
@@ -60,9 +61,3 @@ export const saveArea = once(async ({ name, price }: AreaBoxes, id?: number) => 
   ui.toast(id ? 'Area updated' : 'Area added')
   return tableMaster.areas.find(area => sameName(area.area_name, area_name))?.area_name ?? area_name
 })
-
-async function wrong(box: HTMLInputElement, title: string, text = '', icon: 'warning' | 'error' = 'warning') {
-  await ui.alert(title, text, icon)
-  box.focus()
-  return undefined
-}

@@ -1,7 +1,9 @@
 // Asks how a return is refunded: in cash, by bank, or on the party's account. The pop-up opens once the goods are booked, and only a save closes it.
+
 import { payingBank } from '../../organisation/page/banks.ts'
 import { BankRef } from '../../toolkit/page/bank-ref.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { along, focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { isOpen } from '../../toolkit/page/modals.ts'
@@ -71,12 +73,12 @@ export function refundPopup() {
     const parts = refund()
     const { in_cash, in_bank, in_credit } = parts
     if (Math.min(in_cash, in_bank, in_credit) < 0 || compareMoney(in_cash + in_bank + in_credit, now.total) !== 0)
-      return ui.alert('Amount mismatch', 'Cash + Bank + Credit must equal total amount')
+      return tellFault({ title: 'Amount mismatch', text: 'Cash + Bank + Credit must equal total amount', at: boxes.box('cash') })
     const paid = roundMoney(before.in_cash + before.in_bank)
     const isMoved = paid > 0 && in_cash + in_bank === 0
     if (isMoved && !(await ui.ask({ title: 'All on the account now?', text: `₹ ${money(paid)} of this return was paid back in cash or by bank.` }))) return
     const noBank = await banks.missing(in_bank > 0)
-    if (noBank) return ui.alert(noBank.title, noBank.text)
+    if (noBank) return tellFault(noBank)
     const { success, message } = await ui.busy('Please wait...', () => now.save({ ...parts, org_bank_id: Number(bank.value) }))
     wasTried = !success
     if (!success) return ui.alert('Error saving return', message, 'error')

@@ -2,6 +2,7 @@
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { goOnFromChoice } from '../../toolkit/page/focus-flow.ts'
 import { listPopup } from '../../toolkit/page/list-popup.ts'
 import type { ListTable } from '../../toolkit/page/list-table.ts'
@@ -105,9 +106,7 @@ export async function productEntries<Boxes extends { product: string }, Summary 
       async approved({ prod_id, boxes }) {
         const missing = form.fields.find(({ name }) => (name === 'product' ? !prod_id : !String(boxes[name]).trim()))
         if (!missing && (options.isFilled?.(boxes) ?? true)) return true
-        await ui.alert('Missing Data', 'Please fill all fields!')
-        form.box((missing ?? form.fields.at(-1)!).name).focus()
-        return false
+        return tellFault({ title: 'Missing Data', text: 'Please fill all fields!', at: form.box((missing ?? form.fields.at(-1)!).name) })
       },
       focus: form.focus,
     },

@@ -1,6 +1,7 @@
 // Assigns fees and their amounts to a class and batch, step by step. The assigned fees are listed below.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { stepPanels, steppedMarkup } from '../../toolkit/page/form-steps.ts'
 import { listBoxes } from '../../toolkit/page/list-boxes.ts'
 import { listCursor } from '../../toolkit/page/list-cursor.ts'
@@ -68,7 +69,7 @@ function go(step: number) {
 const leaves: (() => Promise<unknown>)[] = [
   async () => {
     const { class_id, batch_id } = of()
-    if (!class_id || !batch_id) return void (await ui.alert('Required', 'Please select both class and batch'))
+    if (!class_id || !batch_id) return tellFault({ title: 'Required', text: 'Please select both class and batch', at: selectOf(class_id ? 'batch' : 'class') })
     fees = await ui.busy('Loading fee items...', () => must('getAvailableFeesForClassBatch', of()))
     selected.clear()
     amounts.clear()
@@ -83,7 +84,7 @@ const leaves: (() => Promise<unknown>)[] = [
     return true
   },
   async () => {
-    if (selected.size === 0) return void (await ui.alert('Select Fees', 'Please select at least one fee item'))
+    if (selected.size === 0) return tellFault({ title: 'Select Fees', text: 'Please select at least one fee item', at: '#feeChoices input' })
     the('#feeAmounts').innerHTML = html`${chosen().map(
       ({ prd_freq_id, prod_name, freq_id, with_gst }) =>
         html`<div class="fee-choice"><label for="amount${prd_freq_id}">${prod_name}${gst({ with_gst })}</label> ${tag(freq_id)}
@@ -93,10 +94,8 @@ const leaves: (() => Promise<unknown>)[] = [
   },
   async () => {
     const without = chosen().find(fee => !(amountOf(fee) > 0))
-    if (without) {
-      await ui.alert('Enter Amount', `Please enter a valid amount for "${without.prod_name}"`)
-      return void the(`#amount${without.prd_freq_id}`).focus()
-    }
+    if (without)
+      return tellFault({ title: 'Enter Amount', text: `Please enter a valid amount for "${without.prod_name}"`, at: `#amount${without.prd_freq_id}` })
     const { length: pupils } = await ui.busy('Fetching student count...', () => must('getStudentsByBatch', of()))
     the('#feeReview').innerHTML = html`<table class="list"><thead><tr><th>Fee</th><th class="amount">Amount</th><th>Frequency</th></tr></thead>
       <tbody>${chosen().map(fee => html`<tr><td>${fee.prod_name}</td><td class="amount">₹ ${money(amountOf(fee))}</td><td>${frequencyName(fee.freq_id)}</td></tr>`)}</tbody>
@@ -228,10 +227,7 @@ function cancel() {
 }
 const save = once(async (row: ClassFee) => {
   const amount = roundMoney(Number(boxes.textsOf(row).amount.replaceAll(',', '')))
-  if (!(amount > 0)) {
-    await ui.alert('Invalid Amount', 'Please enter a valid amount')
-    return the(`[data-rk="${record(row)}"] [data-box]`, list.body).focus()
-  }
+  if (!(amount > 0)) return tellFault({ title: 'Invalid Amount', text: 'Please enter a valid amount', at: `[data-rk="${record(row)}"] [data-box]` })
   const { success, message } = await ui.busy('Updating...', () => ask('updateClassFeeMappingAmount', { id: row.id, prod_Amt: amount }))
   if (!success) return ui.alert('Failed', message || 'Could not update amount', 'error')
   changing.delete(row.id)

@@ -13,6 +13,7 @@ import { html, type Markup } from '../rules/html.ts'
 import { type Hint, isOff, type NameAnswer, type NameRow, plainName, sameName, usageOf } from '../rules/name-master.ts'
 import { show, the } from './dom.ts'
 import { ignoreSecondClick } from './double-tap.ts'
+import { tellFault } from './fault.ts'
 import { addKeys } from './keys.ts'
 import { type ListTable, listTable } from './list-table.ts'
 import { topModal } from './modals.ts'
@@ -142,8 +143,7 @@ async function tellLack<Row extends NameRow, Rows>(
   const lack = lacks ? lacks(typed, isNew) : typed.name ? undefined : (['name', `Enter the ${one} name`] as const)
   if (!lack) return false
   const [where, text] = lack
-  await ui.alert(text)
-  boxes[where]?.focus()
+  await tellFault({ title: text, at: boxes[where] ?? undefined })
   return true
 }
 
@@ -246,7 +246,7 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
     if (isBusy() || (searches ? !adding.isNew(names.rows()) : !names.mayManage()) || (await tellLack(master, typed, true, adding.boxes))) return
     if (master.mayAdd && !(await master.mayAdd())) return
     const told = ({ revived }: { revived?: boolean }) => doneText(master, revived ? 'revived' : 'added')
-    if (!(await names.change({ send: () => master.save(null, typed), refused: notAdded, told }))) return
+    if (!(await names.change({ send: () => master.save(null, typed), refused: notAdded, at: adding.boxes.name, told }))) return
     adding.clear()
     adding.boxes.name.focus()
   }
@@ -256,7 +256,7 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
   }
 
   const rename = (row: Row, typed: Typed, refused: string) =>
-    names.change({ id: row.id, send: () => master.save(row.id, typed), refused, told: doneText(master, 'updated') })
+    names.change({ id: row.id, send: () => master.save(row.id, typed), refused, at: '[data-edit=name]', told: doneText(master, 'updated') })
   /** Lets the user change a name, in its row or in a message. */
   async function edit(row: Row) {
     if (!mayRename(row) || isBusy()) return

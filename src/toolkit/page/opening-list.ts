@@ -6,6 +6,7 @@ import type { Accepted } from '../rules/operations.ts'
 import type { SheetCell, SheetLine } from '../rules/sheet-import.ts'
 import { Unanswered } from './ask.ts'
 import { show, the } from './dom.ts'
+import { type Fault, tellFault } from './fault.ts'
 import { addKeys, type KeyRow } from './keys.ts'
 import { type ListBox, listBoxes } from './list-boxes.ts'
 import { type ListTableOptions, listTable } from './list-table.ts'
@@ -16,13 +17,6 @@ import './opening-list.css'
 import './report-page.css'
 
 type Preview<Line extends SheetLine> = Omit<Parameters<typeof previewSheet<Line>>[0], 'yes' | 'take' | 'lines'>
-
-/** Why a workbook can't be taken. */
-interface Fault {
-  title: string
-  text: string | Markup
-  icon?: 'warning' | 'info' | 'error'
-}
 
 /** What such a list says about itself. */
 export interface OpeningList<Row, Name extends string, Item, Line extends SheetLine> {
@@ -164,7 +158,12 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
     if (await options.stops?.()) return
     const { items: typed, bad } = collect()
     const names = bad.map(row => options.list.name!(row))
-    if (bad.length > 0) return ui.alert(texts.bad[0], `${texts.bad[1]}${names.slice(0, 5).join(', ')}${names.length > 5 ? ' …' : ''}`)
+    if (bad[0])
+      return tellFault({
+        title: texts.bad[0],
+        text: `${texts.bad[1]}${names.slice(0, 5).join(', ')}${names.length > 5 ? ' …' : ''}`,
+        at: `[data-rk="${record(bad[0])}"] [data-box]`,
+      })
     if (typed.length === 0) return ui.alert('Nothing to save', texts.nothing, 'info')
     if (options.question && !(await ui.busy('Please wait...', () => load()))) return // the question names what another PC has entered since
     const { items } = collect(list.rows())
@@ -200,7 +199,7 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
     }
     if (!cells || !(await loaded)) return
     const read = sheet!.read(cells, list.rows())
-    if ('text' in read) return ui.alert(read.title, read.text, read.icon)
+    if (!('lines' in read)) return tellFault(read)
     const { items, ...preview } = read
     const yes = items.length > 0 ? `Import ${counted(items.length, 'Row')}` : undefined
     await previewSheet<Line>({ ...preview, yes, take: async () => (await post(items)) === true })

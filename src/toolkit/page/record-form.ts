@@ -5,22 +5,15 @@ import { parseCurrency } from '../rules/read-amount.ts'
 import type { AnyField, Field, FormBox, Option } from '../rules/record-fields.ts'
 import { focusQuietly } from './controls.ts'
 import { the } from './dom.ts'
+import { type Fault, tellFault } from './fault.ts'
 import { pictureBox, showPicture } from './picture-box.ts'
 import { secretBox } from './secret-box.ts'
-import { ui } from './ui.ts'
 import { showWeekdays, weekdaysBox } from './weekdays-box.ts'
 
 export type { Field, Option }
 
-/** What is wrong with a record, in words for the user. `field`: the name of the box that the cursor then goes to. */
-export interface Fault {
-  title: string
-  text: string
-  field?: string
-  icon?: 'warning' | 'error'
-}
-/** True: something is wrong, and the user was told already. */
-type Found = Fault | boolean | undefined
+/** What is wrong with a record. `field`: the name of the box that the message is about. True: the user was told already. */
+export type Found = (Fault & { field?: string }) | boolean | undefined
 /** Checks a record before it is saved; undefined or false when it is right. */
 export type Check<R> = (record: R) => Found | Promise<Found>
 
@@ -169,13 +162,9 @@ export function recordForm<R>(all: readonly Field<R>[], { prefix = '', checks = 
         const fault = await check(record)
         if (!fault) continue
         if (fault === true) return false
-        await ui.alert(fault.title, fault.text, fault.icon ?? 'warning')
-        if (fault.field) {
-          const faulty = box(fault.field as keyof R & string)
-          reveal?.(faulty)
-          faulty.focus()
-        }
-        return false
+        const at = fault.field ? box(fault.field as keyof R & string) : undefined
+        if (at) reveal?.(at)
+        return tellFault({ at, ...fault })
       }
       return true
     },

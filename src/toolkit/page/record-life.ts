@@ -1,7 +1,7 @@
 // Saves a record from a page or a pop-up: one press at a time, and a refusal keeps the form.
 import { Unanswered } from './ask.ts'
+import { type Fault, tellFault } from './fault.ts'
 import { once } from './once.ts'
-import type { Fault } from './record-form.ts'
 import type { Editor } from './record-page.ts'
 import { ui } from './ui.ts'
 
@@ -29,5 +29,5 @@ export const formSaver = <R, Saved, Args extends unknown[]>(
   })
 
 /** Tells the user why a record isn't saved. `otherwise`: the text where there is no reason. */
-export const tellFault = (saved: string | Fault, title = 'Not saved', otherwise = 'Please try again.') =>
-  typeof saved === 'string' ? ui.alert(title, saved || otherwise, 'error') : ui.alert(saved.title, saved.text, saved.icon ?? 'warning')
+export const tellRefusal = (why: string | Fault, title = 'Not saved', otherwise = 'Please try again.') =>
+  tellFault(typeof why === 'string' ? { title, text: why || otherwise, icon: 'error' } : why)

@@ -4,14 +4,14 @@ import type { Entry } from '../rules/list-lines.ts'
 import { Unanswered } from './ask.ts'
 import { show, the } from './dom.ts'
 import { viewChanged } from './double-tap.ts'
+import { type Fault, tellFault } from './fault.ts'
 import { along, focusFlow, formStops } from './focus-flow.ts'
 import { addKeys } from './keys.ts'
 import type { ListTableOptions } from './list-table.ts'
 import { topModal } from './modals.ts'
 import { once } from './once.ts'
 import { tellOpenRecord } from './open-record.ts'
-import type { Fault } from './record-form.ts'
-import { formSaver, tellFault } from './record-life.ts'
+import { formSaver, tellRefusal } from './record-life.ts'
 import { type ListPane, recordTabs } from './record-tabs.ts'
 import type { RowAction } from './row-menu.ts'
 import { dropTypedAhead, keysWaitFor } from './type-ahead.ts'
@@ -204,7 +204,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     if (outcome !== true) {
       void reload() // what stands in the way may be new there
       const { notSaved } = texts
-      return tellFault(outcome, titles.notSaved, typeof notSaved === 'string' ? notSaved : notSaved(isNew))
+      return tellRefusal(outcome, titles.notSaved, typeof notSaved === 'string' ? notSaved : notSaved(isNew))
     }
     if (options.saved && (await options.saved(entry, isNew)) !== false) return
     const changed = editing && options.list.record(editing)

@@ -1,5 +1,6 @@
 // The names of a list that users keep, as the server has them: what the user may do with each, and which one is being changed in its row.
 import type { NameAnswer, NameRow } from '../rules/name-master.ts'
+import { type Fault, tellFault } from './fault.ts'
 import type { NameMaster, NameMasterUse } from './name-master.ts'
 import { ui } from './ui.ts'
 
@@ -8,6 +9,8 @@ export interface NameChange<Rows> {
   send: () => Promise<NameAnswer<Rows>>
   /** The title of the message when the server refuses. */
   refused: string
+  /** The box of the name, or its selector: the cursor goes there after a refusal. */
+  at?: Fault['at']
   /** The note after a success. */
   told: string | ((answer: { revived?: boolean }) => string)
   /** The id of the name that is changed. */
@@ -82,14 +85,13 @@ export function savedNames<Row extends NameRow, Rows>(
      * Sends a change, one at a time. A refusal leaves everything as it was; after a success the server's list replaces the page's. False when nothing was
      * changed.
      */
-    async change({ send, refused, told, id, doing = 'Saving…' }: NameChange<Rows>) {
+    async change({ send, refused, at, told, id, doing = 'Saving…' }: NameChange<Rows>) {
       if (isBusy) return false
       isBusy = true
       const { success, message, data } = await ui.busy(doing, send).finally(() => (isBusy = false))
       if (!success || !data) {
         void follow()
-        await ui.alert(refused, message, 'error')
-        return false
+        return tellFault({ title: refused, text: message, icon: 'error', at })
       }
       if (id === edited) edited = undefined
       take(data, data.id ?? id)

@@ -5,9 +5,9 @@ import type { Accepted } from '../rules/operations.ts'
 import { type SheetLine, tooLarge } from '../rules/sheet-import.ts'
 import { ask, must, Unanswered } from './ask.ts'
 import { dataUrl } from './data-url.ts'
+import type { Fault } from './fault.ts'
 import { listPopup } from './list-popup.ts'
 import { once } from './once.ts'
-import type { Fault } from './record-form.ts'
 import { ui } from './ui.ts'
 
 /** The cells of a workbook's first sheet, row by row. `file`: its content as base64. */

@@ -252,7 +252,10 @@ export function paymentPopup(profile: PaymentProfile) {
   async function pay() {
     if (!due) return false
     const noBank = await banks.missing(boxes.goesBy('bank'))
-    if (noBank) return refuse(noBank.title, noBank.text)
+    if (noBank) {
+      buttons.backTo(bank)
+      return refuse(noBank.title, noBank.text)
+    }
     const dropped = advances.takeDropped()
     if (dropped) {
       buttons.backTo(dropped.input)

@@ -1,7 +1,7 @@
 // Puts scanned goods on the bill. Codes that are scanned before there is a party wait for it.
 import type { Product } from '../../masters/operations.ts'
 import { usable } from '../../toolkit/page/controls.ts'
-import { the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Bill } from './bill.ts'
 import { finderOf } from './product-finder.ts'
@@ -34,10 +34,7 @@ export function scannedGoods(bill: Bill, { box, clear, pick, say, anyStock }: Ar
     if (!isLate) clear()
     await bill.opening
     const product = await bill.lookUp(() => find().scanned(code)) // by then a customer whose name was typed before the scan is on the bill
-    if (!bill.now.party) {
-      await ui.alert(`Select ${words.party}`, `Please select a ${party} before scanning products.`)
-      return the(bill.view.party).focus()
-    }
+    if (!bill.now.party) return tellFault({ title: `Select ${words.party}`, text: `Please select a ${party} before scanning products.`, at: bill.view.party })
     if (!isLate) box.focus()
     if (!product && find().search(code).length > 0) {
       box.value = code // a name, typed as fast as a scanner

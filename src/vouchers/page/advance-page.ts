@@ -1,9 +1,9 @@
 // The page of advances: it enters and lists those of the chosen kind. A profile says which kinds the page has, and how the money is entered.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { type Fault, tellFault } from '../../toolkit/page/fault.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
-import type { Fault } from '../../toolkit/page/record-form.ts'
 import type { Editor } from '../../toolkit/page/record-page.ts'
 import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -54,12 +54,13 @@ export interface AdvanceProfile {
 
 /** Returns the error when an advance can't be saved. `missing`: the error when it has no party, if one is needed. */
 async function faultOf({ adv_amt, in_cash, in_bank, cus_id }: Advance, part: AdvanceMoney, missing?: Fault): Promise<Fault | undefined> {
-  if (!(adv_amt > 0)) return { title: 'Invalid', text: 'Enter valid amount.', icon: 'error' }
+  if (!(adv_amt > 0)) return { title: 'Invalid', text: 'Enter valid amount.', icon: 'error', at: '#adv_amt' }
   const noBank = await part.bankFault()
   if (noBank) return noBank
-  if (in_cash + in_bank === 0 && !part.isTyped?.()) return { title: 'Select Mode', text: 'Select cash or bank.' }
-  if (Math.min(in_cash, in_bank) < 0) return { title: 'Mismatch', text: "An amount can't be below 0.", icon: 'error' }
-  if (compareMoney(in_cash + in_bank, adv_amt) !== 0) return { title: 'Mismatch', text: 'Split must equal amount.', icon: 'error' }
+  if (in_cash + in_bank === 0 && !part.isTyped?.()) return { title: 'Select Mode', text: 'Select cash or bank.', at: '#adv_cash' }
+  if (Math.min(in_cash, in_bank) < 0)
+    return { title: 'Mismatch', text: "An amount can't be below 0.", icon: 'error', at: in_cash < 0 ? '#adv_cash' : '#adv_bank' }
+  if (compareMoney(in_cash + in_bank, adv_amt) !== 0) return { title: 'Mismatch', text: 'Split must equal amount.', icon: 'error', at: '#adv_cash' }
   return cus_id ? undefined : missing
 }
 
@@ -159,8 +160,7 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
     }),
     async approved(advance) {
       const fault = await faultOf(advance, part, serverDecides ? undefined : party.missing())
-      if (fault) await ui.alert(fault.title, fault.text, fault.icon)
-      return !fault
+      return !fault || tellFault(fault)
     },
     focus: () => dateBox('adv_date').focus(),
   }

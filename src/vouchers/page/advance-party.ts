@@ -3,17 +3,17 @@ import { employeeChoices } from '../../masters/rules/employee.ts'
 import { besideName } from '../../masters/rules/party.ts'
 import { ask, must, type Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import type { Fault } from '../../toolkit/page/fault.ts'
 import { choicesOf } from '../../toolkit/page/needed.ts'
-import type { Fault } from '../../toolkit/page/record-form.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Advance, Payee } from '../operations.ts'
 import { type AdvanceType, payeeId } from '../rules/advance.ts'
 
 const missing: Record<AdvanceType, Fault> = {
-  receive: { title: 'Customer Required', text: 'Please select a customer', icon: 'warning' },
-  pay: { title: 'Expense/Supplier Not Found', text: 'Failed', icon: 'error' },
-  employee: { title: 'Employee Required', text: 'Please select an employee', icon: 'warning' },
+  receive: { title: 'Customer Required', text: 'Please select a customer', at: '#cus_id' },
+  pay: { title: 'Expense/Supplier Not Found', text: 'Failed', icon: 'error', at: '#adv_name' },
+  employee: { title: 'Employee Required', text: 'Please select an employee', at: '#emp_id' },
 }
 
 /** Reads the employees. The list is empty for a user who may not see them, and with a server that doesn't have them. */

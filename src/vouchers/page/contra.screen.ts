@@ -3,6 +3,7 @@ import { accountName } from '../../organisation/rules/banks.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { BankRef } from '../../toolkit/page/bank-ref.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { choicesOf } from '../../toolkit/page/needed.ts'
 import type { Editor } from '../../toolkit/page/record-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -86,15 +87,15 @@ const form: Editor<Contra, ContraEntry> = {
   }),
   async approved({ contra_stat, contra_bank_id, to_bank_id, contra_amt }) {
     const hasNoBank = known.size === 0 && (await must('getOrgBanksnew').catch(() => undefined))?.length === 0
-    const text = hasNoBank
-      ? 'There is no bank account yet. Enter it under Organisation.'
-      : !contra_bank_id || !(contra_amt > 0) || (contra_stat === '2' && !to_bank_id)
-        ? 'Fill all fields correctly'
+    const lack = !contra_bank_id ? '#contra_bank' : contra_stat === '2' && !to_bank_id ? '#to_bank' : !(contra_amt > 0) ? '#contra_amt' : undefined
+    const [text, at] = hasNoBank
+      ? ['There is no bank account yet. Enter it under Organisation.', '#contra_bank']
+      : lack
+        ? ['Fill all fields correctly', lack]
         : contra_bank_id === to_bank_id
-          ? 'From bank and To bank cannot be same.'
-          : ''
-    if (text) await ui.alert('Invalid', text, 'error')
-    return !text
+          ? ['From bank and To bank cannot be same.', '#to_bank']
+          : []
+    return !text || tellFault({ title: 'Invalid', text, icon: 'error', at })
   },
   focus: () => dateBox('contra_date').focus(),
 }

@@ -2,11 +2,11 @@
 import { offerReportFiles } from '../../print/page/report-files.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { fileBox } from '../../toolkit/page/file-box.ts'
 import { goOnFromChoice } from '../../toolkit/page/focus-flow.ts'
 import { type NamedBox, namedBox } from '../../toolkit/page/named-box.ts'
 import type { Editor } from '../../toolkit/page/record-page.ts'
-import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money, roundMoney } from '../../toolkit/rules/inr.ts'
@@ -202,12 +202,11 @@ const form: Editor<Expense> = {
   }),
   async approved(expense) {
     const fault = !(expense.exp_amt > 0)
-      ? { title: 'Invalid', text: 'Enter valid amount.' }
+      ? { title: 'Invalid', text: 'Enter valid amount.', at: '#exp_amt' }
       : !part.fits(expense)
-        ? { title: 'Amount Mismatch', text: `Cash, bank, credit and provision must come to ₹ ${money(total() - applied)}` }
+        ? { title: 'Amount Mismatch', text: `Cash, bank, credit and provision must come to ₹ ${money(total() - applied)}`, at: '#exp_cash' }
         : part.signFault(expense) || (expense.in_bank > 0 && (await part.bankFault())) || (await whyKept(expense.id, 'Update'))
-    if (fault) await ui.alert(fault.title, fault.text)
-    return !fault
+    return !fault || tellFault(fault)
   },
   focus: () => dateBox('exp_date').focus(),
 }

@@ -94,12 +94,12 @@ export function journalLines({ journalId, changed, nextBox }: LinesOptions) {
       changed()
     },
     focus: () => lines[0]!.name.focus(),
-    /** Moves the cursor to the box that is wrong or empty in a line. */
-    lead(place: number) {
-      const line = lines[place]!
+    /** Returns the box that is wrong or empty in a line. Without `place`, all lines together are wrong: returns where the user can add to them. */
+    boxToMend(place?: number) {
+      const line = lines[place ?? lines.findIndex(line => !line.isFilled())] ?? lines.at(-1)!
+      if (!line.isFilled()) return line.name
       const type = line.reference.first()
-      const box = !line.isFilled() ? line.name : line.typed().amount > 0 ? (line.reference.after(type) ?? type) : line.toAmount()
-      box.focus()
+      return place !== undefined && line.typed().amount > 0 ? (line.reference.after(type) ?? type) : line.toAmount()
     },
     /** Removes the line with the cursor, or else the last one. */
     removeLine: () => remove(lines.find(({ row }) => row.contains(document.activeElement)) ?? lines.at(-1)!),

@@ -1,6 +1,7 @@
 // Enters journal vouchers: any number of lines whose debit and credit sides are equal.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import type { Editor } from '../../toolkit/page/record-page.ts'
@@ -79,11 +80,7 @@ const form: Editor<JournalVoucher, Typed> = {
   known: lines.known,
   collect: () => ({ id: editing?.id ?? null, jvDate: dateBox('jv_date').value, narration: narration().value, lines: linesToSave(lines.typed()) }),
   async approved({ id, lines: entered }) {
-    if ('why' in entered) {
-      await ui.alert('Cannot save', entered.why)
-      if (entered.line !== undefined) lines.lead(entered.line)
-      return false
-    }
+    if ('why' in entered) return tellFault({ title: 'Cannot save', text: entered.why, at: lines.boxToMend(entered.line) })
     return ui.ask({ title: id ? 'Save changes?' : 'Accept?', text: `Journal for ₹ ${money(journalTotals(entered).dr)}`, yes: 'Yes', no: 'No' })
   },
   focus: () => lines.focus(),

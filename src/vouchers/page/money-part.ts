@@ -2,6 +2,7 @@
 import { payingBank } from '../../organisation/page/banks.ts'
 import { BankRef } from '../../toolkit/page/bank-ref.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import type { Fault } from '../../toolkit/page/fault.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { compareMoney, roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
@@ -105,8 +106,10 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
       }
     },
     /** Returns the message when a box is below 0, unless the voucher itself is; undefined when all is right. */
-    signFault: (split: Fields<W>) =>
-      due() >= 0 && boxes.names.some(way => split[field[way]] < 0) ? { title: 'Amount Mismatch', text: "An amount can't be below 0." } : undefined,
+    signFault(split: Fields<W>): Fault | undefined {
+      const way = due() >= 0 && boxes.names.find(way => split[field[way]] < 0)
+      return way ? { title: 'Amount Mismatch', text: "An amount can't be below 0.", at: boxes.box(way) } : undefined
+    },
     /** True when the boxes add up to the amount due. */
     fits: (split: Fields<W>) => compareMoney(sumOf(boxes.names.map(way => split[field[way]])), due()) === 0,
     /** Returns the message when the bank account is missing, which a payment in cash may need too; undefined when all is right. */

@@ -1,6 +1,7 @@
 // Keeps the ledger heads ("particulars"), and the further names under which each is found.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { choicesOf } from '../../toolkit/page/needed.ts'
 import { type Editor, recordPage } from '../../toolkit/page/record-page.ts'
@@ -88,14 +89,11 @@ const form: Editor<Whole, ParticularRecord> = {
     }),
   }),
   async approved(record) {
-    if (!record.p_name || !record.status || !record.acc_map_id) {
-      await ui.alert('Missing!', 'All fields are required.', 'error')
-      return false
-    }
+    const lack = !record.p_name ? '#p_name' : !record.status ? '[name=status]' : !record.acc_map_id ? '#acc_map_id' : undefined
+    if (lack) return tellFault({ title: 'Missing!', text: 'All fields are required.', icon: 'error', at: lack })
     const { id, p_name, sub_items } = record
     const clash = await ask('checkParticularExist', { id, p_name, sub_items })
-    if (clash) await ui.alert('Failed!', clash, 'error')
-    return !clash
+    return !clash || tellFault({ title: 'Failed!', text: clash, icon: 'error', at: '#p_name' })
   },
   focus: () => box('p_name').focus(),
 }

@@ -1,6 +1,7 @@
 // Lists expenses that were saved without a ledger head, and lets the user choose one.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { listCursor } from '../../toolkit/page/list-cursor.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
@@ -51,10 +52,7 @@ async function isMapped(asked: { exp_id: number; per_id: number; p_name: string 
 
 the('form', modal).addEventListener('submit', async event => {
   event.preventDefault()
-  if (!choice.value) {
-    await ui.alert('Please select a Particular')
-    return choice.focus()
-  }
+  if (!choice.value) return tellFault({ title: 'Please select a Particular', at: choice })
   const sent = { exp_id: Number(the<HTMLInputElement>('#map_exp_id').value), per_id: Number(choice.value), p_name: choice.selectedOptions[0]!.text }
   if (!(await ui.busy('Please wait...', () => isMapped(sent)))) return ui.alert('Error while mapping', '', 'error')
   ui.toast('Mapped Successfully', 'success', '', 1200)

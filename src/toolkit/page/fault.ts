@@ -1,0 +1,21 @@
+// Tells the user what is wrong in a form, and leads the cursor to the box that the message is about.
+import type { Markup } from '../rules/html.ts'
+import { firstUsable } from './controls.ts'
+import { ui } from './ui.ts'
+
+/** What is wrong, in words for the user. `at`: the box that the message is about, or its selector. */
+export interface Fault {
+  title: string
+  text?: string | Markup
+  icon?: 'warning' | 'info' | 'error'
+  at?: HTMLElement | string
+}
+
+/** Shows the message. Once it is closed, the cursor is in the box `at`; an amount there is selected. Resolves to false, so that a check can end with it. */
+export async function tellFault({ title, text, icon, at }: Fault) {
+  await ui.alert(title, text, icon)
+  const box = typeof at === 'string' ? firstUsable(at) : at
+  box?.focus()
+  if (box instanceof HTMLInputElement && box.matches('.amount')) box.select()
+  return false
+}
