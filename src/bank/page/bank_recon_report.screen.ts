@@ -5,6 +5,7 @@ import { download } from '../../print/page/report-files.ts'
 import { partsPageMarkup } from '../../print/rules/report-document.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { latest } from '../../toolkit/page/latest.ts'
@@ -144,7 +145,8 @@ const read = latest(
   },
 )
 async function run() {
-  if (!from.value || !to.value || from.value > to.value) return ui.alert('Check Dates', 'Select a valid From / To date.')
+  if (!from.value || !to.value || from.value > to.value)
+    return tellFault({ title: 'Check Dates', text: 'Select a valid From / To date.', at: from.value ? to : from })
   await read({ from: from.value, to: to.value }).catch(error => ui.alert('The report could not be read', (error as Error).message, 'error'))
 }
 

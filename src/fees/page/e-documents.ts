@@ -3,6 +3,7 @@ import type { SaleBill } from '../../billing/page/sale.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { chosenDataUrl } from '../../toolkit/page/data-url.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { onDemand } from '../../toolkit/page/lifetime.ts'
@@ -42,7 +43,7 @@ export function offerEDocuments(bill: SaleBill) {
       event.preventDefault()
       const given = texts(vehicle)
       bill.change({ transport: { ...bill.now.transport, ...given } })
-      if (!given.vehicle_no) return ui.alert('Required', 'Vehicle number required')
+      if (!given.vehicle_no) return tellFault({ title: 'Required', text: 'Vehicle number required', at: '#fee_vehicle_no' })
       ui.toast('Saved', 'success', '', 1000)
       closeModal(modal)
     })

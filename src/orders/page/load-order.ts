@@ -5,6 +5,7 @@ import { priceModeOfOrder } from '../../billing/rules/pricing.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { hook } from '../../toolkit/page/hook.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { fillBill, kinds } from '../../trade/page/fill-bill.ts'
@@ -62,7 +63,11 @@ export async function loadOrder(bill: SaleBill, id: number, { tellsSuccess = tru
     },
   })
   if (!party)
-    await ui.alert('Customer not found', "The sales order's customer couldn't be matched — please select the customer manually before generating the invoice.")
+    await tellFault({
+      title: 'Customer not found',
+      text: "The sales order's customer couldn't be matched — please select the customer manually before generating the invoice.",
+      at: bill.view.party,
+    })
   if (missing.length === 0 && tellsSuccess)
     ui.toast(
       'Sales order loaded',

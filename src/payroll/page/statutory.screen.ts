@@ -2,6 +2,7 @@
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { dayEntry } from '../../toolkit/page/day-entry.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { type ListBox, listBoxes } from '../../toolkit/page/list-boxes.ts'
 import { type ListTable, listTable } from '../../toolkit/page/list-table.ts'
@@ -137,7 +138,7 @@ const entry = dayEntry<Row[]>({
 })
 
 const save = entry.saveHandler(async key => {
-  if (!key) return ui.alert('Select date')
+  if (!key) return tellFault({ title: 'Select date', at: date })
   const asked = { date: date.value, statutory_id: head.value }
   const lines = typed()
   const due = { ...asked, net: dueOf(head.value, lines).toFixed(2), subData: lines.map(line => lineOf(head.value, line)) }

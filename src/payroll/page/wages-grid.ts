@@ -4,6 +4,7 @@ import { sharedNames } from '../../masters/rules/employee.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { dayEntry } from '../../toolkit/page/day-entry.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { listBoxes } from '../../toolkit/page/list-boxes.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
@@ -244,7 +245,7 @@ export function wagesGrid({
   })
 
   const save = entry.saveHandler(async day => {
-    if (!day) return ui.alert('Select date')
+    if (!day) return tellFault({ title: 'Select date', at: date })
     const rows = lines.map(line => ({ emp_id: line.id, emp_name: line.emp_name, ...amountsOf(line), isUntouched: !boxes.isTyped(line) }))
     const isLess = rows.some(({ net }, place) => net < (lines[place]!.stored?.net ?? net))
     const answer = await saveWagesOfDay({ date: day, rows }, isLess)

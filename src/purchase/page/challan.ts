@@ -1,5 +1,6 @@
 // The button "Add DC": makes a delivery challan of a purchase's lines, for goods that go straight on to a customer.
 import { ask } from '../../toolkit/page/ask.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -11,7 +12,8 @@ import type { PurchaseBill } from './purchase.ts'
 /** Adds the button "Add DC", which saves the purchase's lines as a delivery challan. Hidden while fixed assets are bought. */
 export function offerChallan(bill: PurchaseBill) {
   async function save() {
-    if (!bill.now.party || bill.now.lines.length === 0) return ui.alert('Incomplete', 'Select a supplier and add at least one item to generate a DC.')
+    const at = !bill.now.party ? bill.view.party : bill.now.lines.length === 0 ? bill.view.product : undefined
+    if (at) return tellFault({ title: 'Incomplete', text: 'Select a supplier and add at least one item to generate a DC.', at })
     if (bill.now.lines.some(({ block_id }) => block_id)) return ui.alert('Asset Purchase', 'Only goods can go onto a delivery challan.')
     if (ofOtherKind(bill.now).length > 0) return ui.alert('Fixed assets', 'They go on no delivery challan. Remove their lines first.')
     const answer = await ui.busy('Saving…', () => ask('add-dc', purchaseChallan(bill.side.record(bill))))

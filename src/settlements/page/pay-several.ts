@@ -1,9 +1,9 @@
 // The pop-up in which several documents of a party are paid at once, by one amount that is spread over them.
 import { the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { isOpen } from '../../toolkit/page/modals.ts'
 import { closeModal } from '../../toolkit/page/open-modal.ts'
-import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { compareMoney, grouped, money, roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import type { Received, Share } from '../../toolkit/rules/received.ts'
@@ -176,7 +176,7 @@ export function paySeveralPopup(words: PaySeveralWords, changed: (takenBackId?: 
       const tick = event.target as HTMLInputElement
       if (!tick.matches('#fs_invoice_body [type=checkbox]') || !tick.checked || whole().amount + whole().discount > 0) return
       event.preventDefault()
-      void ui.alert('Enter amount first', '', 'warning')
+      void tellFault({ title: 'Enter amount first', at: '#fs_amount' })
     },
     true,
   )

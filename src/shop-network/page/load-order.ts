@@ -1,8 +1,7 @@
 // Puts an order that was kept on this PC onto a fresh bill, as it was sold. It is then saved like every other.
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { ask } from '../../toolkit/page/ask.ts'
-import { focusQuietly } from '../../toolkit/page/controls.ts'
-import { the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
@@ -45,10 +44,7 @@ export async function loadOrder(bill: SaleBill, wanted: string): Promise<Offline
       }
     },
   })
-  if (!party) {
-    focusQuietly(the(bill.view.party))
-    await ui.alert('Customer not found', 'Please select the customer manually before generating the invoice.')
-  }
+  if (!party) await tellFault({ title: 'Customer not found', text: 'Please select the customer manually before generating the invoice.', at: bill.view.party })
   const now = bill.totals().rounded
   const differs = Math.abs(now - totals.grand_total) > 0.5
   await ui.alert(

@@ -6,6 +6,7 @@ import { placeName, placeNamed } from '../../organisation/rules/places.ts'
 import { ask, must, unlessRefused } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { isByUser, show, the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { latest } from '../../toolkit/page/latest.ts'
@@ -125,15 +126,16 @@ function resetPicker() {
 
 async function addChosen() {
   const product = choice.chosen()
-  if (!product) return ui.alert('Select Product', 'Please select a product from the list')
+  if (!product) return tellFault({ title: 'Select Product', text: 'Please select a product from the list', at: search })
   const qty = readAmount(quantity.value) ?? 0
-  if (!(qty > 0)) return ui.alert('Invalid Quantity', 'Enter a valid quantity')
+  if (!(qty > 0)) return tellFault({ title: 'Invalid Quantity', text: 'Enter a valid quantity', at: quantity })
   const { id: prod_id, prod_name } = product
   const { success, total_plate } = await ui.busy('Please wait...', () =>
     ask('getTotalPlateByProduct', { prod_id, inv_date: date.value, godown_id: here.loc_id }),
   )
   const [wanted, available] = [inCart(prod_id) + qty, total_plate].map(quantity => Number(quantity.toFixed(4))) as [number, number] // sums have dust
-  if (!success || wanted > available) return ui.alert('Insufficient Stock', `${prod_name} has only ${available} available at ${here.name || 'your location'}.`)
+  if (!success || wanted > available)
+    return tellFault({ title: 'Insufficient Stock', text: `${prod_name} has only ${available} available at ${here.name || 'your location'}.`, at: quantity })
   cart = cart.some(line => line.prod_id === prod_id)
     ? cart.map(line => (line.prod_id === prod_id ? { ...line, qty: wanted } : line))
     : [...cart, { prod_id, prod_name, qty: wanted }]
@@ -156,8 +158,8 @@ whenScanned(search, async code => {
 // ---- the transfer
 
 const send = once(async () => {
-  if (!date.value || !to.value) return ui.alert('Missing Info', 'Please select a Transfer Date and a To location')
-  if (cart.length === 0) return ui.alert('No Items', 'Add at least one product to transfer')
+  if (!date.value || !to.value) return tellFault({ title: 'Missing Info', text: 'Please select a Transfer Date and a To location', at: date.value ? to : date })
+  if (cart.length === 0) return tellFault({ title: 'No Items', text: 'Add at least one product to transfer', at: search })
   if (!(await ui.ask({ title: 'Generate Stock Transfer?', text: `Transfer ${cart.length} product(s)`, yes: 'Generate', no: 'Cancel' }))) return
   const items = cart.map(({ prod_id, qty: prod_qty }) => ({ prod_id, prod_qty }))
   const answer = await ui.busy('Please wait...', () => ask('addStockTransfer', { stk_trans_date: date.value, from_stk: here.loc_id, to_stk: to.value, items }))

@@ -2,6 +2,7 @@
 import { warnCap } from '../../frame/page/number-boxes.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { lifetime } from '../../toolkit/page/lifetime.ts'
 import { listBoxes } from '../../toolkit/page/list-boxes.ts'
@@ -20,7 +21,7 @@ import type { AcademicYear, Classmate, FeeColumn, PaidFee } from '../operations.
 import { concessionTexts, type FeeTexts, feeBox, partOf, percentOf, sumsOf, toBill } from '../rules/fee-sheet.ts'
 import { frequencyName } from '../rules/frequencies.ts'
 import { askWhatToLeaveOut } from './ask-paid.ts'
-import { choiceBoxes, fillChoice, idOf } from './class-choices.ts'
+import { choiceBoxes, fillChoice, idOf, selectOf } from './class-choices.ts'
 import '../../toolkit/page/grid.css'
 import './students.css'
 
@@ -177,7 +178,8 @@ async function showWithoutBatch() {
 
 const load = once(async () => {
   const { class_id, batch_id, acd_id, inv_date } = asked()
-  if (!(class_id && batch_id && acd_id && inv_date)) return ui.alert('Required', 'Please select class, batch, academic year and receipt date')
+  const lack = !class_id ? selectOf('class') : !batch_id ? selectOf('batch') : !acd_id ? selectOf('year') : !inv_date ? date : undefined
+  if (lack) return tellFault({ title: 'Required', text: 'Please select class, batch, academic year and receipt date', at: lack })
   try {
     const reading = () =>
       Promise.all([must('getClassFeeMappingsForGrid', { class_id, batch_id }), must('getStudentsByBatch', { class_id, batch_id }), must('getAcademicYears')])

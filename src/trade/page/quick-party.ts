@@ -5,11 +5,11 @@ import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { usable } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { onDemand } from '../../toolkit/page/lifetime.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
-import { ui } from '../../toolkit/page/ui.ts'
 import { phone } from '../../toolkit/rules/fields.ts'
 import type { Bill } from './bill.ts'
 
@@ -50,7 +50,7 @@ export function showQuickParty(bill: Bill, picked: () => unknown) {
   }
   async function edit() {
     const { party } = bill.now
-    if (!party) return ui.alert(`No ${word}`, `Please select a ${word.toLowerCase()} first`)
+    if (!party) return tellFault({ title: `No ${word}`, text: `Please select a ${word.toLowerCase()} first`, at: bill.view.party })
     await take(await opened().edit(party.id))
   }
 

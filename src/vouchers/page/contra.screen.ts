@@ -6,7 +6,6 @@ import { the } from '../../toolkit/page/dom.ts'
 import { tellFault } from '../../toolkit/page/fault.ts'
 import { choicesOf } from '../../toolkit/page/needed.ts'
 import type { Editor } from '../../toolkit/page/record-page.ts'
-import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import type { Contra, ContraEntry } from '../operations.ts'
@@ -108,7 +107,8 @@ const bankText = ({ contra_stat, from_bank, from_bank_name, to_bank, to_bank_nam
 
 const period = listPeriodBoxes(async () => {
   const { from_date, to_date } = period.now()
-  if (from_date && to_date && from_date > to_date) return ui.alert('Invalid Date Range', 'From date cannot be after To date.')
+  if (from_date && to_date && from_date > to_date)
+    return tellFault({ title: 'Invalid Date Range', text: 'From date cannot be after To date.', at: '#contra_from_date' })
   await page.reload()
 }, ['contra_from_date', 'contra_to_date'])
 
