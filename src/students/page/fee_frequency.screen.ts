@@ -109,6 +109,7 @@ async function remove(fee: Fee) {
   fees = fees.map(other => (other === fee ? { id: fee.id, prod_name: fee.prod_name } : other))
   list.show(fees)
   count()
+  the('[data-box]', list.reveal(`fee:${fee.id}`)).focus() // the button that had the cursor is gone
   ui.toast('Removed', 'success', '', 1200)
 }
 
