@@ -25,18 +25,13 @@ import { toldApart } from './told-apart.ts'
 const edit = ({ id }: FeeReportRow) => guardEditDelete(() => go('educationbill', { edit: id, unlocked: 1 }))
 const duplicate = ({ id, inv_num }: FeeReportRow) => go('educationbill', { duplicate: id, ...(inv_num && { dupNo: inv_num }) })
 
-const cancel = ({ id }: FeeReportRow): Promise<unknown> =>
+const cancel = ({ id, inv_num, cus_name }: FeeReportRow): Promise<unknown> =>
   guardEditDelete(async () => {
     const isPaid = await must('checkSalesAccAdjustededu', id).catch((error: Error) => error)
     if (isPaid instanceof Error) return ui.alert('Cannot Delete', isPaid.message, 'error')
     if (isPaid) return ui.alert('Cannot Delete', settledWords('Payment adjusted. Not able to delete. Contact admin.', isPaid))
-    const question = {
-      title: 'Are you sure?',
-      text: 'Do you really want to delete this Receipt?',
-      yes: 'Yes, delete it',
-      no: 'Cancel',
-      icon: 'warning' as const,
-    }
+    const text = 'Do you really want to delete this Receipt?'
+    const question = { title: 'Are you sure?', about: `${inv_num} ${cus_name}`, text, yes: 'Yes, delete it', no: 'Cancel', loses: true }
     if (!(await ui.ask(question))) return
     const { success, message } = await ui.busy('Deleting…', () => ask('markInvoiceDeletededu', { invoiceId: id }))
     if (success) ui.toast('Deleted!', 'success', 'Receipt deleted successfully.', 1500)

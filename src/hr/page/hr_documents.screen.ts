@@ -82,8 +82,8 @@ async function drawDocuments({ into, tools, view }: At) {
         name: 'delete',
         label: 'Delete',
         look: 'danger',
-        async act({ id }) {
-          if (!(await ui.ask({ title: 'Please confirm', text: 'Delete this document?', yes: 'Delete', no: 'No', loses: true }))) return
+        async act({ id, doc_name }) {
+          if (!(await ui.ask({ title: 'Please confirm', about: doc_name, text: 'Delete this document?', yes: 'Delete', no: 'No', loses: true }))) return
           const { success, message } = await ui.busy('Please wait…', () => ask('harloDocDelete', { id }))
           if (!success) return ui.alert('Not deleted', message || 'Please try again.', 'error')
           await screen.reload()

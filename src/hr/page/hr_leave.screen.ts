@@ -8,7 +8,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { monthAsked } from '../rules/days.ts'
 import { entities, type Holiday } from '../rules/entities.ts'
 import { isAway, type LeaveRequest, mayCancel } from '../rules/requests.ts'
-import { momentText, monthLabel } from '../rules/words.ts'
+import { dayText, momentText, monthLabel } from '../rules/words.ts'
 import { boot, can } from './harlo.ts'
 import { balanceStrip, leaveForm } from './leave-form.ts'
 import { columnsOf, decisions, personColumn, statusColumn } from './requests.ts'
@@ -62,8 +62,9 @@ const listed = (isOwn: boolean) => async (at: At) => {
         says: 'Cancel leave',
         look: 'danger',
         when: leave => (isOwn || can('hr')) && mayCancel(leave, can('hr'), now()),
-        async act({ id }) {
-          if (!(await ui.ask({ title: 'Please confirm', text: 'Cancel this leave?', yes: 'Cancel leave', no: 'No', loses: true }))) return
+        async act({ id, emp_name, from_date }) {
+          const about = `${emp_name}, ${dayText(from_date)}`
+          if (!(await ui.ask({ title: 'Please confirm', about, text: 'Cancel this leave?', yes: 'Cancel leave', no: 'No', loses: true }))) return
           const { success, message } = await ui.busy('Please wait…', () => ask('harloLeaveCancel', { id }))
           if (!success) return ui.alert('Not cancelled', message || 'Please try again.', 'error')
           ui.toast('Leave cancelled')

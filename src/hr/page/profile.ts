@@ -155,7 +155,7 @@ const documents: Draw = (into, { id, known, again }) => {
         look: 'danger',
         when: () => can('hr'),
         async act(paper) {
-          if (!(await ui.ask({ title: 'Please confirm', text: 'Delete this document?', yes: 'Delete', no: 'No', loses: true }))) return
+          if (!(await ui.ask({ title: 'Please confirm', about: paper.doc_name, text: 'Delete this document?', yes: 'Delete', no: 'No', loses: true }))) return
           if (await done(() => ask('harloDocDelete', { id: paper.id }), 'Document deleted')) await again()
         },
       },

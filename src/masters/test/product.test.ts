@@ -263,6 +263,7 @@ test('a product is deleted only when the server says that nothing uses it', asyn
   expect(await batches('Amul Butter 500 g')).toHaveLength(1)
   await remove('Amul Butter 500 g')
   await told(page, 'its opening stock will also be deleted')
+  expect(await page.$eval('.swal2-popup b', about => about.textContent)).toContain('Amul Butter 500 g')
   await press(page, 'Yes, delete it!')
   await expect.poll(() => batches('Amul Butter 500 g'), soon).toEqual([])
   expect(await batches('Tata Salt 1 kg')).toHaveLength(1)

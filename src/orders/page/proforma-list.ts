@@ -18,12 +18,13 @@ export function proformaList({ fees }: { fees?: true } = {}) {
   const isOpen = ({ bill_hardware_id }: ProformaRow) => !fees || Number(bill_hardware_id) <= 0
   const edit = (row: ProformaRow) => isOpen(row) && guardEditDelete(() => go(screen, { performaEdit: row.id }))
 
-  const cancel = ({ id }: ProformaRow): Promise<unknown> =>
+  const cancel = ({ id, inv_num, cus_name }: ProformaRow): Promise<unknown> =>
     guardEditDelete(async () => {
       const saved = await must('getPerformaById', { invoiceId: id, ...series })
       if (saved?.sales_type === 1) return ui.alert('Cannot Delete', 'Asset Sales cannot be deleted. Kindly contact the administrator for assistance.')
       const question = {
         title: 'Are you sure?',
+        about: `${inv_num} ${cus_name}`,
         text: 'Do you really want to delete this invoice?',
         yes: 'Yes, delete it',
         no: 'Cancel',

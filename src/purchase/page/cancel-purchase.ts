@@ -7,6 +7,7 @@ import { go } from '../../toolkit/page/go.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { settledWords } from '../../trade/rules/settled-words.ts'
+import type { PurchaseReportRow } from '../operations.ts'
 import { purchaseAtPortal } from './at-portal.ts'
 
 /** Why a purchase can't be cancelled; undefined when it can. Throws when a question gets no answer. */
@@ -18,7 +19,7 @@ async function whyKept(id: number) {
 }
 
 /** Asks the user whether to cancel a saved purchase. Returns true when the purchase is cancelled. Otherwise returns undefined, and the user knows why. */
-export async function cancelPurchase(invoiceId: number) {
+export async function cancelPurchase({ id: invoiceId, inv_num, cus_name }: Pick<PurchaseReportRow, 'id' | 'inv_num' | 'cus_name'>) {
   let held: AtPortals
   try {
     const [why, atPortal] = await ui.busy('Checking…', () => Promise.all([whyKept(invoiceId), purchaseAtPortal(invoiceId)]))
@@ -31,7 +32,8 @@ export async function cancelPurchase(invoiceId: number) {
   const open = () => go('purchaseorder', { edit: invoiceId, unlocked: 1 })
   const left = await leftAtPortals(held, { called: 'purchase', canCancelEway: hasPortals && (await PurchaseEway.isEnabled()), open })
   if (left === undefined) return
-  const question = { title: 'Are you sure?', text: `Do you really want to delete this Purchase?${left}`, yes: 'Yes, delete it', no: 'Cancel', loses: true }
+  const text = `Do you really want to delete this Purchase?${left}`
+  const question = { title: 'Are you sure?', about: `${inv_num} ${cus_name}`, text, yes: 'Yes, delete it', no: 'Cancel', loses: true }
   if (!(await ui.ask(question))) return
   const { success, message } = await ui.busy('Deleting…', () => ask('markPurchaseDeleted', { invoiceId }))
   if (!success) return void (await ui.alert('Failed!', html`Error deleting invoice.<br><small>${message}</small>`, 'error'))

@@ -69,9 +69,10 @@ export async function openPoList(editing: () => number | null) {
   const read = () => must('poList', { fromDate: dayIn('#poListFrom'), toDate: dayIn('#poListTo') })
   const load = () => ui.busy('Loading…', () => list.read(read()))
 
-  const remove = ({ id }: PurchaseOrderRow) =>
+  const remove = ({ id, po_num, cus_name }: PurchaseOrderRow) =>
     guardEditDelete(async () => {
-      const question = { title: 'Delete Purchase Order?', text: 'This purchase order will be removed.', yes: 'Yes, Delete', no: 'Cancel', loses: true }
+      const text = 'This purchase order will be removed.'
+      const question = { title: 'Delete Purchase Order?', about: `${po_num} ${cus_name}`, text, yes: 'Yes, Delete', no: 'Cancel', loses: true }
       if (!(await ui.ask(question))) return
       const { success, message } = await ui.busy('Deleting…', () => ask('poDelete', { poId: id }))
       if (!success) return ui.alert('Not Deleted', message, 'error')

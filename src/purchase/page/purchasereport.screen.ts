@@ -23,7 +23,7 @@ import { printPurchaseInvoiceBarcodes } from './purchase-labels.ts'
 import { downloadSupplierPaper } from './supplier-paper.ts'
 
 const edit = ({ id }: PurchaseReportRow) => guardEditDelete(() => go('purchaseorder', { edit: id, unlocked: 1 }))
-const cancel = ({ id }: PurchaseReportRow): Promise<unknown> => guardEditDelete(async () => (await cancelPurchase(id)) && page.load())
+const cancel = (bill: PurchaseReportRow): Promise<unknown> => guardEditDelete(async () => (await cancelPurchase(bill)) && page.load())
 
 /** Returns an action for a row's purchase. If the server doesn't answer, the user reads `failed`. */
 const withPurchase = (failed: string, act: (invoiceId: number, row: PurchaseReportRow) => Promise<unknown>) => async (row: PurchaseReportRow) => {

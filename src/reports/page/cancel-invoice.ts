@@ -21,7 +21,7 @@ async function whyKept(id: number) {
   if (await must('checkSalesReturnExists', id)) return 'Sales Return already mapped to this Sales. Contact admin to delete.'
 }
 
-type Listed = Pick<InvoiceReportRow, 'id' | 'at_portal'>
+type Listed = Pick<InvoiceReportRow, 'id' | 'inv_num' | 'cus_name' | 'at_portal'>
 
 /**
  * Returns the e-way bill and e-invoice that the tax portals have for a bill. Where the list doesn't say whether there are any (`at_portal`), the saved bill
@@ -75,7 +75,7 @@ export async function cancelInvoice(bill: Listed) {
   const left = held ? await leftAtPortals(held, { called: 'bill', canCancelEway: held.cancels, open }) : ''
   if (left === undefined) return
   const text = `Do you really want to delete this invoice?${left}`
-  const question = { title: 'Are you sure?', text, yes: 'Yes, delete it', no: 'Cancel', loses: true }
+  const question = { title: 'Are you sure?', about: `${bill.inv_num} ${bill.cus_name}`, text, yes: 'Yes, delete it', no: 'Cancel', loses: true }
   if (!(await ui.ask(question))) return
   const { success, message, owed_again, isBack } = await ui.busy('Deleting invoice…', async () => {
     const { deductions, isWhole } = await soldOnline(invoiceId, saved).catch(() => ({ deductions: [], isWhole: false }))

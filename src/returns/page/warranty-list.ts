@@ -21,10 +21,11 @@ async function print({ id }: WarrantyRow) {
 export async function warrantyList(): Promise<number[]> {
   let list: ListTable<WarrantyRow>
   const edit = ({ id }: WarrantyRow) => guardEditDelete(() => go('warranty_return', { edit: id }))
-  const cancel = ({ id }: WarrantyRow) =>
+  const cancel = ({ id, inv_num, cus_name }: WarrantyRow) =>
     guardEditDelete(async () => {
       const isSure = await ui.ask({
         title: 'Cancel this warranty return?',
+        about: `${inv_num} ${cus_name}`,
         text: 'The returned quantity will be added back to stock.',
         yes: 'Yes, cancel it',
         no: 'Cancel',

@@ -240,8 +240,9 @@ const save = once(async (row: ClassFee) => {
 })
 const saveHere = () => void save(list.rowOf(document.activeElement)!)
 
-async function remove({ id }: ClassFee) {
-  if (!(await ui.ask({ title: 'Are you sure?', text: 'This fee assignment will be removed', yes: 'Yes, delete', no: 'Cancel', loses: true }))) return
+async function remove({ id, class_name, prod_name }: ClassFee) {
+  const about = `${class_name}, ${prod_name}`
+  if (!(await ui.ask({ title: 'Are you sure?', about, text: 'This fee assignment will be removed', yes: 'Yes, delete', no: 'Cancel', loses: true }))) return
   const { success, message } = await ui.busy('Deleting...', () => ask('deleteClassFeeMapping', id))
   if (!success) return ui.alert('Failed', message || 'Could not delete', 'error')
   ui.toast('Deleted', 'success', '', 1200)

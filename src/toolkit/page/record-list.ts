@@ -2,7 +2,7 @@
 //
 //   const batches = recordPopup({ id: 'batch', word: 'Batch', form, columns, read: () => must('getBatches'), … })
 //   await batches()   // resolves when the pop-up has closed
-import type { Column } from '../rules/columns.ts'
+import { type Column, rowInWords } from '../rules/columns.ts'
 import { html } from '../rules/html.ts'
 import { addElement, the } from './dom.ts'
 import { along, focusFlow, formStops } from './focus-flow.ts'
@@ -96,7 +96,15 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
   async function remove(row: R) {
     const why = await ui.busy(`Checking ${name}...`, async () => options.keeps?.(row))
     if (why) return ui.alert('Not Allowed', why)
-    if (!(await ui.ask({ title: 'Are you sure?', text: `This ${name} will be deleted`, yes: 'Yes, delete', no: 'Cancel', loses: true }))) return
+    const question = {
+      title: 'Are you sure?',
+      about: rowInWords(columns, row),
+      text: `This ${name} will be deleted`,
+      yes: 'Yes, delete',
+      no: 'Cancel',
+      loses: true,
+    }
+    if (!(await ui.ask(question))) return
     const answer = await ui.busy(`Deleting ${name}...`, () => options.remove(row))
     if (answer !== true) return tellRefusal('Not Deleted', answer)
     if (editing?.id === row.id) open()

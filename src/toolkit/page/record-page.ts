@@ -1,4 +1,5 @@
 // The screen of a master, such as products: one tab with the form, and one or more with lists. Saving, editing and deleting go the same way on all of them.
+import { rowInWords } from '../rules/columns.ts'
 import { html, type Markup } from '../rules/html.ts'
 import type { Entry } from '../rules/list-lines.ts'
 import { Unanswered } from './ask.ts'
@@ -135,13 +136,16 @@ function labelForm<R extends { id?: number | string }, Saved>({ ids, texts }: Re
 }
 
 /** Asks the server and then the user whether a record may be deleted. When something still needs it, the user is told. */
-async function mayDelete<R extends { id?: number | string }, Saved>({ texts, keep, loses }: RecordPageOptions<R, Saved>, record: R) {
+async function mayDelete<R extends { id?: number | string }, Saved>({ texts, keep, loses, list }: RecordPageOptions<R, Saved>, record: R) {
   const { delete: title, agree } = { ...usualTitles, ...texts.titles }
   try {
     const fault = await ui.busy(texts.deleting, async () => keep?.(record, 'delete'))
     if (fault) return void (await tellFault(fault))
     const text = (await loses?.(record)) ?? texts.delete
-    return text === undefined || (await ui.ask({ title, text, yes: agree, no: 'Cancel', loses: true }))
+    return (
+      text === undefined ||
+      (await ui.ask({ title, about: list.name?.(record) ?? rowInWords(list.columns, record), text, yes: agree, no: 'Cancel', loses: true }))
+    )
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
     await ui.alert('Not deleted', `It could not be checked whether this is still in use. ${error.message}`, 'error')

@@ -160,6 +160,8 @@ export const closeAlert = async (text: string) => {
 
 export interface Question {
   title: string
+  /** The record that is lost, in a few words. It is shown above the text. */
+  about?: string
   text?: string | Markup
   yes?: string
   /** The label of the way back. Empty: there is none. */
@@ -183,6 +185,7 @@ const final: SweetAlertOptions = { ...careful, customClass: { ...(look.customCla
 /** Asks a question with two ways to go on, labelled `yes` and `other`. Returns 'yes' or 'other'; undefined when the user takes neither. */
 async function choose({
   title,
+  about = '',
   text = '',
   yes = 'Yes',
   other,
@@ -195,7 +198,7 @@ async function choose({
     ...(isFinal ? final : loses ? careful : {}),
     title,
     icon,
-    ...said(text),
+    html: [about && html`<b>${about}</b>`.text, said(text).html].filter(Boolean).join('<br>'),
     showCancelButton: no !== '',
     confirmButtonText: yes,
     cancelButtonText: no,

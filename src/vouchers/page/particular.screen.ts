@@ -32,7 +32,8 @@ function addSub(id: number | null = null, name = '') {
 async function removeSub(row: HTMLElement) {
   const { sub } = row.dataset
   if (sub) {
-    if (!(await ui.ask({ title: 'Delete this sub particular?', yes: 'Yes, delete', no: 'Cancel', loses: true }))) return
+    const about = the<HTMLInputElement>('input', row).value
+    if (!(await ui.ask({ title: 'Delete this sub particular?', about, yes: 'Yes, delete', no: 'Cancel', loses: true }))) return
     if (!(await ask('deleteSubParticular', Number(sub)))) return ui.alert('Not deleted', 'The server did not take it.', 'error')
     ui.toast('Deleted!', 'success', 'Sub particular removed.')
   }
