@@ -267,6 +267,8 @@ test('a product is deleted only when the server says that nothing uses it', asyn
   await press(page, 'Yes, delete it!')
   await expect.poll(() => batches('Amul Butter 500 g'), soon).toEqual([])
   expect(await batches('Tata Salt 1 kg')).toHaveLength(1)
+  // The keys go on from the next row.
+  await page.waitForFunction(() => [...document.querySelectorAll('#page tr.current')].some(row => !row.textContent!.includes('Amul Butter 500 g')))
 })
 
 test('a failed read empties neither the list nor a product', async () => {

@@ -100,9 +100,14 @@ export function builtRows({ into, rowsAt, atFirst = rowsAtOnce, built, turned }:
     first = starts[page]!
     end = isLong() ? Math.min(many, count) : (starts[page + 1] ?? count)
     the('.list-sheet', into).classList.toggle('grows', isLong())
+    const marked = body.querySelector<HTMLElement>('tr.current')
     const changed = kept.show(rowsAt(first, end))
+    if (stays && marked?.isConnected === false) {
+      const at = Math.min(Number(marked.dataset.place), end - 1) // its record was deleted: the keys go on from the next one
+      body.querySelector(`[data-place="${at}"]`)?.classList.add('current')
+    }
     if (!stays) {
-      body.querySelector('tr.current')?.classList.remove('current')
+      marked?.classList.remove('current')
       if (isScrolled) scroll.scrollTop = 0
       isScrolled = false
     }
