@@ -39,11 +39,12 @@ export const leafingPause = () => new Promise(done => setTimeout(done, LEAFING_M
 
 /**
  * Begins to fetch the catalogue for a new bill. `giveTo` puts `kept` or this PC's copy on the bill. Later, `takeFresh` gets the server's catalogue. The
- * server is asked after `wanted` has resolved. `forNext` returns the catalogue if the next bill can use it, else undefined.
+ * server is asked after `wanted` has resolved, and once more at each `renew`. `forNext` returns the catalogue if the next bill can use it, else undefined.
  */
 export function fetchCatalogue({ catalogue }: Pick<Bill['side'], 'catalogue'>, day: string, wanted: Promise<unknown>, kept?: Catalogue) {
   let isOther = false
   let shown: Bill | undefined
+  let take = (_coming: Promise<Catalogue>) => {}
   let deliver: (fresh: Catalogue) => void
   const delivered = new Promise<Catalogue>(done => (deliver = done))
   const isWanted = wanted.then(() => !isOther)
@@ -73,15 +74,19 @@ export function fetchCatalogue({ catalogue }: Pick<Bill['side'], 'catalogue'>, d
       goods.catalogue = arrived // the user has turned to fixed assets before the goods came
       await reload(() => catalogueOfAssets(catalogue, bill.now.date, arrived), false)
     } else bill.setCatalogue(arrived)
-    const { customers } = bill.catalogue
-    void delivered.then(fresh => {
-      const now = bill.catalogue.customers // whoever was entered meanwhile is among them
-      if (!isOther) takeFresh(now === customers ? fresh : { ...fresh, customers: now })
-      else if (goods?.day === day) goods.catalogue = fresh
-    })
+    take = coming => {
+      const { customers } = bill.catalogue
+      coming.then(fresh => {
+        const now = bill.catalogue.customers // whoever was entered meanwhile is among them
+        if (!isOther) takeFresh(now === customers ? fresh : { ...fresh, customers: now })
+        else if (goods?.day === day) goods.catalogue = fresh
+      }, console.error)
+    }
+    take(delivered)
   }
   return {
     giveTo,
+    renew: () => take(catalogue.fresh(day)),
     /** Returns the catalogue for the next bill; undefined while the page has that of another day, or fixed assets. */
     forNext: () => (isOther ? undefined : shown?.catalogue),
   }

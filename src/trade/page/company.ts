@@ -61,25 +61,32 @@ export const PATIENCE_MS = 10_000
 
 /**
  * Returns the `company` with the facts that a bill needs. If the server takes longer than `wait` milliseconds, this PC's stored facts are returned. `changed`
- * is called when the server's facts turn out to be different. Call `needUnchanged` before a save: it throws when the facts have changed.
+ * is called when the server's facts turn out to be different. `lookAgain` compares them once more. Call `needUnchanged` before a save: it throws when the facts
+ * have changed.
  */
 export async function readCompany(wait: number, changed: () => void) {
-  let fresh = read()
-  const keep = fresh.then(company => {
-    kept = JSON.stringify(company)
-    known.keep(KEPT, kept)
-    return company
-  })
-  if (kept === null) return { company: await needed(keep), needUnchanged: async () => {} }
+  let fresh: Promise<Company>
+  const readAndKeep = () => {
+    fresh = read()
+    return fresh.then(company => {
+      kept = JSON.stringify(company)
+      known.keep(KEPT, kept)
+      return company
+    })
+  }
+  const keep = readAndKeep()
+  if (kept === null) await needed(keep)
   const inTime = Promise.race([keep.catch(() => {}), new Promise(done => setTimeout(done, wait))])
   const user = wait > 0 ? ask('getLocalUser') : undefined // another one may have logged in; the next bill on a page begins at once
   if (user) await Promise.all([user, inTime])
-  const company: Company = JSON.parse(kept) // these are the server's facts by now, if they came in time
+  const company: Company = JSON.parse(kept!) // these are the server's facts by now, if they came in time
   if (user) company.facts.userId = (await user)?.user_id ?? 0
   const holds = (now: Company) => JSON.stringify(now) === JSON.stringify(company)
-  void keep.then(now => holds(now) || setTimeout(changed), console.error) // later, so that the caller has the `company` first
+  const compare = (coming: Promise<Company>) => void coming.then(now => holds(now) || setTimeout(changed), console.error) // later, so that the caller has the `company` first
+  compare(keep)
   return {
     company,
+    lookAgain: () => compare(readAndKeep()),
     /** Throws when the facts have changed. */
     async needUnchanged() {
       const now = await fresh.catch(() => (fresh = read()))

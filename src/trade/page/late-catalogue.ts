@@ -1,5 +1,6 @@
 // A new bill may begin before the server has answered, with this PC's copy of the catalogue and of the company's settings. When the answers come, the lines that
 // are there already cost what they would cost if they were added now.
+import type { Party } from '../../masters/operations.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Catalogue } from '../operations.ts'
 import { atOwnPrice } from '../rules/area-price.ts'
@@ -31,15 +32,35 @@ export function repricedLines({ side, isFilled, now: { lines, savedId } }: Bill,
   })
 }
 
-/** Puts the server's catalogue on the bill, in place of this PC's copy, which may be of yesterday. */
+/** True when two records of a party differ in a field that both have. */
+const isOther = (one: Party, other: Party) => Object.entries(one).some(([field, value]) => (other[field as keyof Party] ?? value) !== value)
+
+/** Puts the server's catalogue on the bill, in place of an older one. A new bill's party gets what another counter has changed on its card. */
 export function takeLateCatalogue(bill: Bill, fresh: Catalogue) {
   const { catalogue } = bill
   const { lines } = bill.now
   const pricing = bill.pricing()
   const now = fresh.products === catalogue.products ? lines : repricedLines(bill, { catalogue, pricing }, { catalogue: fresh, pricing })
   bill.setCatalogue(fresh)
+  const { party, savedId } = bill.now
+  const corrected = savedId === null && party && fresh.customers.find(one => one.id === party.id && isOther(one, party))
+  if (corrected) void bill.setParty(corrected)
   const changed = now.filter((line, place) => line !== lines[place])
   if (changed.length === 0) return
   bill.change({ lines: now })
   ui.toast('Prices or GST have changed', 'info', changed.map(({ prod_name }) => prod_name).join(', '), 6000)
+}
+
+/** After so many milliseconds other counters may have changed what the page has read. */
+const OLD_MS = 60_000
+
+/** Calls `renew` when a new bill begins, and the page has read its prices, parties and settings a while ago. */
+export function whenBegunLate(bill: Bill, renew: () => void) {
+  let renewedAt = Date.now()
+  bill.whenChanged((now, before) => {
+    const isBegun = now.savedId === null && before.lines.length === 0 && (now.lines.length > 0 || now.party !== before.party)
+    if (!isBegun || Date.now() - renewedAt < OLD_MS) return
+    renewedAt = Date.now()
+    renew()
+  })
 }

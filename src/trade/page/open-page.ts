@@ -15,7 +15,7 @@ import { billHead, fetchCatalogue, leafingPause, showHead } from './bill-head.ts
 import { installBillKeys } from './bill-keys.ts'
 import { type Company, GRACE_MS, PATIENCE_MS, readCompany } from './company.ts'
 import { itemTable, showItemTable } from './item-table.ts'
-import { repricedLines, takeLateCatalogue } from './late-catalogue.ts'
+import { repricedLines, takeLateCatalogue, whenBegunLate } from './late-catalogue.ts'
 import { askOnNewPage } from './late-gst.ts'
 import { isAsOpened, noteOpened } from './may-update.ts'
 import { emptyPage, nothingOpen, publishRefresh, tellUnscanned, typeAhead } from './next-bill.ts'
@@ -110,7 +110,7 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   const wanted = new Promise<unknown>(done => void (isWanted = done))
   const catalogues = fetchCatalogue(side, date, wanted, before?.catalogue)
   const asked = before?.same ? undefined : askedToOpen(address)
-  const { company, needUnchanged } = await readCompany(asked?.previews ? PATIENCE_MS : before ? 0 : GRACE_MS, () => void putRight())
+  const { company, needUnchanged, lookAgain } = await readCompany(asked?.previews ? PATIENCE_MS : before ? 0 : GRACE_MS, () => void putRight())
   const { facts, inclusive, product, settings } = company
   const own = openBill(side, { date, inclusive: side.fees ? false : address.has('gpm') ? address.get('gpm') === '1' : inclusive }, facts, renew)
   const bill = own as unknown as Bill
@@ -145,6 +145,10 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
     const refresh = publishRefresh(bill.renew)
     tellUnscanned(bill)
     bill.beforeSave.on(needUnchanged)
+    whenBegunLate(bill, () => {
+      catalogues.renew()
+      lookAgain()
+    })
     start?.(own, settings)
     tradePage.begins({
       bill,
