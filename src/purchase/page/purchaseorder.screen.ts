@@ -20,7 +20,8 @@ await openTradePage(purchase, {
   besideParty: html`<div class="supplier-paper">${fileBox.markup}</div>`,
   start(bill) {
     fileBox.placed(jpgOrPdf)
-    bill.whenChanged(({ paper }, before) => paper !== before.paper && fileBox.put(paper))
+    fileBox.whenChanged(() => bill.change({ paper: fileBox.value() })) // a page that is put right takes it from there
+    bill.whenChanged(({ paper }, before) => paper !== before.paper && paper !== fileBox.value() && fileBox.put(paper))
     showAssetSwitch(bill as never, { goods: 'Stock', assets: 'Assets', ofGoods: 'Stock Purchase', ofAssets: 'Asset Purchase' })
     showGroupDiscounts(bill)
     offerChallan(bill)

@@ -43,7 +43,7 @@ export interface PurchaseRecord {
 
 /** What only a purchase has, beyond the other documents. */
 export interface PurchaseState {
-  /** The supplier's invoice that was saved with the purchase, as a data URL. */
+  /** The supplier's invoice, as a data URL. */
   paper: string
   offered: string
   /** The id of the supplier on the saved purchase; 0 for none. With this supplier, the purchase has GST or not as it was saved (`chargesGst`). */

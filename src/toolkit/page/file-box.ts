@@ -90,6 +90,11 @@ export const fileBox = {
   },
   /** Calls `tell` after each invoice that the user has chosen. */
   whenChosen: (tell: () => unknown) => picker().addEventListener('paper', () => void tell()),
+  /** Calls `tell` each time the user has chosen or removed an invoice. */
+  whenChanged(tell: () => unknown) {
+    fileBox.whenChosen(tell)
+    holder().addEventListener('change', () => void tell())
+  },
   choose: () => picker().click(),
   preview,
   /** The file that the user has chosen on this page; undefined for a saved one. */
