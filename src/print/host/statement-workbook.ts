@@ -1,5 +1,7 @@
 // Draws a statement or a list as a workbook.
 import { type CellStyle, type Rules, sheetName, type WorkbookCell, type WorkbookRow, type WorkbookSheet, writeWorkbook } from '../../toolkit/host/workbooks.ts'
+import { daysFrom, sheetStart } from '../../toolkit/rules/calendar.ts'
+import { typedDay } from '../../toolkit/rules/conditions.ts'
 import type { StatementModel } from '../rules/statement-model.ts'
 import { type Cell, isShownDay, type Look, type Sheet, type SheetRow, sheetOf } from '../rules/statement-sheet.ts'
 
@@ -29,12 +31,19 @@ function put(row: WorkbookRow['cells'], sheet: Sheet, { value, span = 1, down }:
 
 const amountText = /^-?\d[\d,]*(\.\d+)?$/
 
-/** Returns the value of a cell, with its number format. In lists figures are texts, which are read back. */
+/** Returns the day in a text such as "07 May 2026" or "07/05/2026" as workbooks store it, with the number format that shows the same text. */
+function dayCell(text: string) {
+  const [, mark, month] = /^\d\d([ /-])([A-Z][a-z]{2}|\d\d)\1\d{4}$/.exec(text) ?? []
+  const day = mark && typedDay(text, '')
+  return day ? { value: daysFrom(sheetStart, day), format: `dd\\${mark}${month!.replace(/./g, 'm')}\\${mark}yyyy` } : undefined
+}
+
+/** Returns the value of a cell, with its number format. In lists figures and days are texts, which are read back. */
 function figure({ text = '', amount, align }: Cell, digitsAsNumbers = false): Pick<WorkbookCell, 'value'> & Pick<CellStyle, 'format'> {
   if (amount !== undefined) return { value: amount ?? undefined, format: amounts }
   const value = text.trim()
   if (align === 'right' && amountText.test(value)) return { value: Number(value.replaceAll(',', '')), format: amounts }
-  return { value: digitsAsNumbers && /^[1-9]\d{0,14}$/.test(value) ? Number(value) : value }
+  return dayCell(value) ?? { value: digitsAsNumbers && /^[1-9]\d{0,14}$/.test(value) ? Number(value) : value }
 }
 
 /** Returns the row's height for as many lines as its longest text takes; undefined for one line. */

@@ -54,6 +54,21 @@ test('amounts of a list can be added up in its workbook, and texts stay texts', 
   expect(sheet.getCell(first + 2, 1).border).toMatchObject({ left: { style: 'medium' }, right: { style: 'medium' }, bottom: { style: 'medium' } })
 })
 
+test('a workbook can be sorted by the days of a list, which look as on the page', async () => {
+  const shown = [
+    ['07 May 2026', 'dd mmm yyyy'],
+    ['07-05-2026', 'dd-mm-yyyy'],
+    ['07/05/2026', 'dd/mm/yyyy'],
+  ] as const
+  const sheet = await workbook({ ...list, rows: [...shown.map(([text]) => ({ cells: [{ text }] })), { cells: [{ text: '31-02-2026' }] }] })
+  const first = rowOf(sheet, 'Sl.') + 1
+  for (const [at, [, format]] of shown.entries()) {
+    const { value, numFmt } = sheet.getCell(first + at, 1)
+    expect([value, numFmt.replaceAll('\\', '')]).toEqual([new Date('2026-05-07T00:00Z'), format])
+  }
+  expect(sheet.getCell(first + 3, 1).value).toBe('31-02-2026')
+})
+
 test('a long name has room for all its lines in the workbook', async () => {
   const sheet = await workbook({
     ...list,
