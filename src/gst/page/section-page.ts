@@ -41,7 +41,11 @@ const columnOf = (section: Section, column: SectionColumn): Column<SectionRow> =
   words: row => cellText(column, row, false),
   rest: column.name === 'description' || column.name === 'receiverName' || undefined,
   ...(isSpare(section, column) && { spare: true as const }),
-  ...(column.sum === 'rows' && { sum: true as const, total: (sum: number) => sumText(sum, column.kind === 'count') }),
+  ...(column.sum && {
+    sum: true as const,
+    sumOf: (rows: readonly SectionRow[]) => sectionTotals(section, rows).sums[column.name]!,
+    total: (sum: number) => sumText(sum, column.kind === 'count'),
+  }),
 })
 
 /** The head of the list: company, section and period. */
