@@ -16,6 +16,7 @@ const figure = (name: keyof RunSummary, head: string, kind: 'count' | 'amount' =
   name,
   head,
   kind,
+  sum: true,
   value: ({ summary }) => summary[name],
 })
 const bar = (percent: number) => html`<progress max="100" value="${percent}" aria-label="Progress"></progress> ${percent}%`
@@ -47,6 +48,7 @@ export function runStatus(into: HTMLElement, office: Office) {
       name: 'not_visited',
       head: 'Not Visited',
       kind: 'count',
+      sum: true,
       value: ({ summary }) => notVisited(summary),
       show: ({ summary }) => (notVisited(summary) > 0 ? html`<b class="bad">${notVisited(summary)}</b>` : '0'),
     },
