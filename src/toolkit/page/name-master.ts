@@ -9,7 +9,7 @@
 //   }
 import type { Column } from '../rules/columns.ts'
 import { counted } from '../rules/counted.ts'
-import { html, type Markup } from '../rules/html.ts'
+import { html, lineText, type Markup } from '../rules/html.ts'
 import { type Hint, isOff, type NameAnswer, type NameRow, plainName, sameName, usageOf } from '../rules/name-master.ts'
 import { show, the } from './dom.ts'
 import { ignoreSecondClick } from './double-tap.ts'
@@ -128,7 +128,12 @@ function columnsOf<Row extends NameRow, Rows>(master: NameMaster<Row, Rows>, isE
     { name: 'name', head: 'Name', rest: true, value: name, words: name, show: shownName },
     ...(figure?.of ? [{ name: 'figure', head: figure.label, kind: 'count' as const, value: (row: Row) => Number(figure.of!(row)), show: shownFigure }] : []),
     ...(master.columns ?? []),
-    { name: 'used', head: 'Used', words: usageOf, show: row => html`<span class="muted">${used(row, isEdited(row))}</span>` },
+    {
+      name: 'used',
+      head: 'Used',
+      words: row => lineText(html`${used(row, false)}`),
+      show: row => html`<span class="muted">${used(row, isEdited(row))}</span>`,
+    },
     ...(master.turn ? [{ name: 'active', head: 'Status', words: state, show: shownState }] : []),
   ]
 }
