@@ -34,6 +34,7 @@ async function exportList(list: AnyList, way: Way) {
       columns: list.columns(),
       found,
       sums: list.sums(),
+      belowSums: list.belowSums?.(found),
       about: [list.about?.() ?? '', ...about],
       isFiltered: isFiltered(list),
       off: list.whyOff,

@@ -88,7 +88,7 @@ export interface Narrowing<Row> {
 }
 
 /** A list on the page. Its records are "found" when search and filter leave them. */
-export interface ListTable<Row> extends Pick<ListTableOptions<Row>, 'into' | 'tools' | 'about' | 'file' | 'paper' | 'record'> {
+export interface ListTable<Row> extends Pick<ListTableOptions<Row>, 'into' | 'tools' | 'about' | 'file' | 'paper' | 'record' | 'belowSums'> {
   title: string
   /** The table's body, with a row for each record on the page. */
   body: HTMLElement
@@ -302,6 +302,7 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
     about: options.about,
     file: options.file,
     paper: options.paper,
+    belowSums: options.belowSums,
     body,
     record,
     whyOff,
