@@ -106,10 +106,22 @@ function exportFiltered(way: Way) {
   return true
 }
 
+/** The keys for files, as buttons show them. */
+const waysByKey: { [key: string]: Way } = { 'ALT+E': 'xlsx', 'ALT+D': 'pdf' }
+
 /** Adds buttons and keys to every list on the page. They save the list as a workbook or PDF, or copy it for a chat. */
 export function installListFiles() {
   whenListed(addButtons)
   whileFiltered(exportFiltered)
+  // A screen's own button shows the key, and does the same.
+  document.addEventListener(
+    'click',
+    event => {
+      const way = waysByKey[(event.target as Element).closest('#page button:not([data-file])')?.querySelector('.key')?.textContent ?? '']
+      if (way && exportFiltered(way)) event.stopImmediatePropagation()
+    },
+    { capture: true },
+  )
   addKeys([
     { key: 'Alt+E', layer: 'filter', when: () => arrangedList() !== undefined, act: () => exportFiltered('xlsx') },
     { key: 'Alt+D', layer: 'filter', when: () => arrangedList() !== undefined, act: () => exportFiltered('pdf') },

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
+import { press } from '../../test/press.ts'
 import { addDays, today } from '../../toolkit/rules/calendar.ts'
 
 interface Exported {
@@ -59,4 +60,21 @@ test.each([
     expect(both.length).toBeGreaterThan(2)
     expect([address, both.filter(([, on, off]) => !isSame(on, off))]).toEqual([address, []])
   }
+})
+
+test('a screen’s own Excel button saves only what a filter leaves', async () => {
+  const { page, cloud, desktop, origin } = await openScreen('login')
+  const [latest] = await cloud
+    .books()
+    .query<{ inv_date: string; inv_num: string }>('SELECT inv_date, inv_num FROM bill_mas WHERE est_stat = 0 ORDER BY id DESC LIMIT 1')
+  await page.goto(`${origin}/tallyexport?fromDate=${latest!.inv_date}`)
+  await page.waitForSelector('.list tr[data-rk]')
+  await press(page, 'Control+f')
+  await page.waitForSelector('.tf-dialog')
+  await page.keyboard.type('Round')
+  await page.keyboard.press('Enter')
+  await page.waitForFunction(() => document.querySelector('.tf-bar')?.textContent?.includes(' of '))
+  await page.click('[data-own="0"]')
+  await page.waitForFunction(() => document.body.textContent!.includes('filtered row'), { timeout: 5000 })
+  expect(desktop.asked.find(([what]) => what === 'saveAs')![1]).toMatchObject({ name: 'Tally_Export_Filtered.xlsx' })
 })
