@@ -126,6 +126,13 @@ export async function exitForm(exit?: Exit) {
           for (const { name } of own) form.box(name).value = String(found[name as keyof typeof found] || '')
           showNet()
           ui.toast(`Service ${service_years} yrs · monthly gross ${wholeRupees(monthly_gross)}${found.gratuity ? ' · gratuity applies' : ''}`)
+          if (!(monthly_gross > 0))
+            ui.toast(
+              'Leave and gratuity are not worked out',
+              'warning',
+              'HR has no salary for this employee. Enter it in the profile, and calculate again.',
+              9000,
+            )
           if (to_enter > 0)
             ui.toast(
               'Unpaid salary is not complete',
