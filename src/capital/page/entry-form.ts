@@ -16,8 +16,11 @@ export const box = (id: string) => the<HTMLInputElement>(`#${id}`)
 export const select = (id: string) => the<HTMLSelectElement>(`#${id}`)
 export const amountBox = (id: string) => html`<input class="form-control amount" id="${id}" type="number" step="any" min="0" autocomplete="off">`
 export const amountIn = (id: string) => Number(box(id).value) || 0
-/** Writes an amount into a box, with two decimals; for 0 the box is emptied. */
-export const putAmount = (id: string, amount: unknown) => void (box(id).value = Number(amount) ? Number(amount).toFixed(2) : '')
+/** Writes a saved amount into a box, with two decimals; for 0 the box is emptied. If the cursor is there, the next digit begins another amount. */
+export function putAmount(id: string, amount: unknown) {
+  box(id).value = Number(amount) ? Number(amount).toFixed(2) : ''
+  if (document.activeElement === box(id)) box(id).select()
+}
 
 export interface Choice {
   value: number | string

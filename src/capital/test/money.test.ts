@@ -137,6 +137,17 @@ test('an owner cannot draw more than is left, and deleting a drawing gives its a
   expect(await page.$$eval('#owner option', options => options.length)).toBe(1) // an owner with capital would draw as one without
 })
 
+test('an amount that is typed while a saved drawing still opens takes the place of the old one', async () => {
+  const { page, cloud, open } = await entries('home')
+  cloud.misbehave('getWithdrawalOwners_desk', 'slow', 1)
+  await open('withdrawal?edit=1')
+  await page.waitForSelector('#amount:focus')
+  await page.keyboard.type('550', { delay: 100 })
+  await page.waitForFunction(
+    () => document.querySelector<HTMLInputElement>('#amount')!.value === '550' && document.querySelector<HTMLSelectElement>('#owner')!.value,
+  )
+})
+
 test('a deposit is entered, and more than was paid in comes back, as interest', async () => {
   const { page, db, choose, type, save, answered, open, gone } = await entries('deposit')
   await choose('deposit_type', 'Pigmy')

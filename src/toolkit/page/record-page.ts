@@ -27,7 +27,8 @@ export interface Editor<R, Entry = R> {
   markup: Markup
   /** Called once the boxes are on the page. */
   placed?(): void
-  fill(record: R): void
+  /** Shows a saved record. May return a promise: what the user types until then waits. */
+  fill(record: R): unknown
   reset(): void
   /** Resolves when it is known which records the typed names stand for; throws when that can't be found out. `collect` is called only then. */
   known?(): Promise<unknown>
@@ -183,7 +184,8 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
   function begin(record?: R) {
     editing = record
     tellOpenRecord(record && options.list.record(record))
-    record ? form.fill(record) : form.reset()
+    if (record) void keysWaitFor(Promise.resolve(form.fill(record)))
+    else form.reset()
     labelForm(options, record !== undefined)
     options.filled?.(record)
   }
