@@ -4,6 +4,9 @@ import { html, type Markup } from '../rules/html.ts'
 const rowHeight = 30
 /** How many rows the list shows at its greatest height (`suggest.css`). */
 const inView = 10
+/** The height of the list's border, above and below. */
+const border = 8
+const greatest = inView * rowHeight + border
 /** How many more rows are drawn above and below those in view. */
 const spare = 3
 
@@ -74,10 +77,14 @@ export function dropList(box: HTMLInputElement, { id, content, pressed, scrolled
 
   function place() {
     const { left, top, bottom } = box.getBoundingClientRect()
-    const { offsetHeight, offsetWidth, style } = list!
-    const above = bottom + offsetHeight + 4 > innerHeight && top > innerHeight - bottom
+    const { scrollHeight, offsetWidth, style } = list!
+    const [over, under] = [top - 8, innerHeight - bottom - 8]
+    const wanted = Math.min(scrollHeight + border, greatest)
+    const above = wanted > under && over > under
+    const room = Math.min(above ? over : under, greatest)
+    style.maxHeight = `${room}px`
     style.left = `${Math.max(4, Math.min(left, innerWidth - offsetWidth - 4))}px`
-    style.top = `${above ? top - offsetHeight - 4 : bottom + 4}px`
+    style.top = `${above ? top - Math.min(wanted, room) - 4 : bottom + 4}px`
   }
 
   function draw() {
