@@ -13,8 +13,8 @@ interface Place {
 }
 
 /**
- * Moves a floating box next to an element, wholly inside the window. The box is placed below the element, or above it where there is no room. `above`: try the
- * place above first.
+ * Moves a floating box next to an element, wholly inside the window. The box is placed below the element, or above it where there is no room, or else at its
+ * side. `above`: try the place above first.
  */
 export function putBeside(box: HTMLElement, element: Element, { gap = 6, edge = 8, top = edge, side = 'left', above = false }: Place = {}) {
   const at = element.getBoundingClientRect()
@@ -22,7 +22,9 @@ export function putBeside(box: HTMLElement, element: Element, { gap = 6, edge = 
   const over = at.top - gap - height
   const under = at.bottom + gap
   const isOver = over >= top && (above || under + height + edge > innerHeight)
-  const left = { left: at.left, right: at.right - width, middle: (at.left + at.right - width) / 2 }[side]
+  const fits = isOver || under + height + edge <= innerHeight
+  const aside = [at.right + gap, at.left - gap - width].find(left => !fits && left >= edge && left + width + edge <= innerWidth)
+  const left = aside ?? { left: at.left, right: at.right - width, middle: (at.left + at.right - width) / 2 }[side]
   box.style.left = `${Math.max(edge, Math.min(left, innerWidth - width - edge))}px`
   box.style.top = `${Math.max(top, Math.min(isOver ? over : under, innerHeight - height - edge))}px`
 }
