@@ -32,7 +32,7 @@ export function beatEditor(form: HTMLFormElement, office: Office, { opened, clos
       <label class="form-check form-switch" for="beatActive"><input type="checkbox" class="form-check-input" role="switch" id="beatActive"> Active</label></div>
     ${scheduleMarkup}
     ${customersMarkup}</div>
-    <div class="form-foot"><button type="button" class="btn btn-quiet" id="cancelBeatBtn">Cancel</button><button class="btn btn-primary" id="saveBeatBtn">Save Beat<span class="key">ALT+S</span></button></div>`.text
+    <div class="form-foot"><button type="button" class="btn btn-quiet gives-up" id="cancelBeatBtn">Cancel</button><button class="btn btn-primary" id="saveBeatBtn">Save Beat<span class="key">ALT+S</span></button></div>`.text
 
   const box = <E extends HTMLElement = HTMLInputElement>(id: string) => the<E>(`#${id}`, form)
   let id = 0

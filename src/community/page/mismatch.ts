@@ -56,7 +56,7 @@ export async function settleMismatches({ bill, enterProduct }: Opened, open: Ope
               <button type="button" class="btn btn-quiet" data-resolve="${place}">Resolve</button></li>`,
             )
       }</ul></div>
-      <div class="modal-footer"><button type="button" class="btn btn-quiet" data-leave>Back to Home</button>
+      <div class="modal-footer"><button type="button" class="btn btn-quiet gives-up" data-leave>Back to Home</button>
         <button type="button" class="btn btn-primary" data-continue ${open.length > 0 && html`disabled`}>${open.length > 0 ? 'Resolve all items to continue' : 'Continue'}</button></div>`.text
     the(open.length > 0 ? '[data-resolve]' : '[data-continue]', content).focus()
   }
@@ -72,7 +72,7 @@ export async function settleMismatches({ bill, enterProduct }: Opened, open: Ope
         <input class="form-control" id="ownProduct" type="search" placeholder="Search your products...">
         <div class="own-products" role="radiogroup" aria-label="Your products"></div></div>
       <label class="own-new"><input type="radio" name="own" value="${NEW}"> ＋ Create as New Product</label>
-      <div class="modal-footer"><button type="button" class="btn btn-quiet" data-cancel>Cancel</button><button class="btn btn-primary">Confirm Selection</button></div></form>`.text
+      <div class="modal-footer"><button type="button" class="btn btn-quiet gives-up" data-cancel>Cancel</button><button class="btn btn-primary">Confirm Selection</button></div></form>`.text
     const box = the<HTMLInputElement>('#ownProduct', content)
     const rows = keptRows(the('.own-products', content))
     const search = nameSearch(products(), ({ prod_name }) => prod_name)

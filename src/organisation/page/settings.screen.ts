@@ -62,7 +62,7 @@ show(html`<form class="settings" id="settingsForm">
   }) => html`<section class="sheet" id="${section}Section"><button type="button" class="panel-head">${sections[section]}<i class="bi bi-chevron-down"></i></button>
 <div class="panel-body">${rows}</div></section>`,
 )}</div>
-<footer class="form-foot" hidden><button type="button" class="btn" id="settingsLogoutBtn">Log out</button><button class="btn btn-primary" id="saveBtn">Save settings <span class="key">ALT+S</span></button></footer></form>`)
+<footer class="form-foot" hidden><button type="button" class="btn gives-up" id="settingsLogoutBtn">Log out</button><button class="btn btn-primary" id="saveBtn">Save settings <span class="key">ALT+S</span></button></footer></form>`)
 
 const box = (id: string) => the<HTMLInputElement>(`#${id}`)
 const form = the<HTMLFormElement>('#settingsForm')

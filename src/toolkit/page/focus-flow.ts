@@ -84,6 +84,8 @@ export function goOnFromChoice(box: HTMLInputElement) {
   if (!goOn(box) && box.form) put(next(formStops, box, box.form) ?? null)
 }
 
+/** Where the styles let Tab reach a button later than in the order of the page, this is above 0. */
+const readingOrder = (stop: HTMLElement) => Number(getComputedStyle(stop).getPropertyValue('reading-order'))
 const tabStops = 'a[href], button, input:not([type=hidden]), select, textarea, iframe, video[controls], [contenteditable], [tabindex]'
 
 /**
@@ -94,6 +96,7 @@ export function tabRound(within: string) {
   const round = (back: boolean) => () => {
     const part = topModal() ?? the(within)
     const stops = [...part.querySelectorAll<HTMLElement>(tabStops)].filter(stop => stop.tabIndex >= 0 && usable(stop))
+    stops.sort((one, other) => readingOrder(one) - readingOrder(other))
     if (back) stops.reverse()
     const here = document.activeElement
     if (!stops[0] || (here !== document.body && here !== stops.at(-1))) return false
