@@ -3,7 +3,6 @@ import type { ProductMaster } from '../../masters/page/product-master.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
-import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { publish } from '../../toolkit/page/publish.ts'
@@ -154,7 +153,6 @@ export async function scanMenu(files: readonly File[], master: ProductMaster, wa
     showCount()
   })
   const removeRowKeys = rowKeys(body, 'input:not([list])')
-  focusFlow('#menuReview form', [{ at: 'input', Enter: along(formStops) }])
   const first = body.querySelector<HTMLInputElement>('tr:not(.is-there) [data-field=name]')
   focusQuietly(first ?? the('.btn-quiet[data-bs-dismiss]', modal))
   first?.scrollIntoView({ block: 'center', behavior: 'instant' }) // typing replaces this name, so it must be seen

@@ -3,7 +3,6 @@ import type { Party, Product } from '../../masters/operations.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { fileBox } from '../../toolkit/page/file-box.ts'
-import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { type SuggestionList, suggest } from '../../toolkit/page/suggest.ts'
@@ -262,7 +261,6 @@ export async function reviewBill({ bill, enterParty, enterOrBuyProduct }: Opened
   bill.whenChanged(() => modal.isConnected && showSums()) // a product may be added to the bill from its own form
   showSupplier()
   for (const place of rows.keys()) showLine(place)
-  focusFlow('#scanReview form', [{ at: 'input', Enter: along(formStops) }])
   the('.scan-thumb', modal).addEventListener('click', () => void apart(fileBox.preview))
   let isFilled = false
   form.addEventListener('submit', event => {

@@ -89,7 +89,6 @@ export function beatEditor(form: HTMLFormElement, office: Office, { opened, clos
   focusFlow('#beatEditor', [
     { at: `.beat-fields ${boxes}`, Enter: along(`.beat-fields ${boxes}, #shopSearch`) },
     { at: `.schedule ${boxes}`, Enter: along(`.schedule ${boxes}, #shopSearch`) },
-    { at: '[type=checkbox]', Enter: from => from },
   ])
 
   return {

@@ -2,7 +2,6 @@
 import { ask } from '../../toolkit/page/ask.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { tellFault } from '../../toolkit/page/fault.ts'
-import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
 import { keptRows } from '../../toolkit/page/kept-rows.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { isOpen } from '../../toolkit/page/modals.ts'
@@ -157,7 +156,6 @@ export function showFacilities(desk: Desk) {
     const id = Number((target as Element).closest<HTMLElement>('[data-facility]')?.dataset.facility)
     if (id) void open(desk.hotel.facilities.find(facility => facility.id === id))
   })
-  focusFlow('#facilityForm', [{ at: 'input', Enter: along(formStops) }])
   addKeys([{ key: 'Alt+S', label: 'Save', group: 'This facility', when: () => isOpen(modal.id), act: () => form.requestSubmit() }])
   return { draw }
 }

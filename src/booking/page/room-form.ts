@@ -2,7 +2,6 @@
 import { ratesFor, taxField } from '../../masters/page/service-fields.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
-import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { isOpen } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -186,7 +185,6 @@ function buildForm(desk: Desk, view: PhotoViewer, changed: () => void, rates: Ra
   element.addEventListener('input', say)
   element.addEventListener('change', say)
   the('#deleteRoomBtn').addEventListener('click', () => void remove())
-  focusFlow('#roomForm', [{ at: 'input, select', Enter: along(formStops) }])
   addKeys([{ key: 'Alt+S', label: 'Save', group: 'This room', when: () => isOpen(modal.id), act: () => element.requestSubmit() }])
 
   return async (room?: Room) => {

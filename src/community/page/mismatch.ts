@@ -65,7 +65,7 @@ export async function settleMismatches({ bill, enterProduct }: Opened, open: Ope
     const { own, guess } = asked
     const products = () => bill.catalogue.products
     content.innerHTML =
-      html`<form class="mismatch-line" autocomplete="off"><div class="modal-header"><div><h2 class="modal-title" id="mismatchTitle" title="${own.name}">${own.name || '-'}</h2>
+      html`<form class="mismatch-line" autocomplete="off" data-enter-saves><div class="modal-header"><div><h2 class="modal-title" id="mismatchTitle" title="${own.name}">${own.name || '-'}</h2>
         <p class="muted">Qty ${own.qty} | ₹${money(own.rate)}</p></div></div>
       <div class="modal-body"><small class="muted">Seller's Product Name</small><p class="theirs">${own.name || '-'}</p>
         <label for="ownProduct">Match with your inventory</label>

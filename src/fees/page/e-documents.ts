@@ -4,7 +4,6 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { chosenDataUrl } from '../../toolkit/page/data-url.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { tellFault } from '../../toolkit/page/fault.ts'
-import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { onDemand } from '../../toolkit/page/lifetime.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
@@ -68,7 +67,6 @@ export function offerEDocuments(bill: SaleBill) {
         else await ui.alert('Not Saved', 'The e-way bill details could not be saved.', 'error')
       }),
     )
-    focusFlow('#feeVehicleForm', [{ at: 'input', Enter: along(formStops) }])
     addKeys([{ key: 'Alt+S', label: 'Save', group: 'Vehicle', when: () => topModal() === modal, act: () => form.requestSubmit() }])
     return modal
   })

@@ -8,6 +8,7 @@ import { installDatePicker } from '../../toolkit/page/date-picker.ts'
 import { installDateRange } from '../../toolkit/page/date-range.ts'
 import { installEntryDates } from '../../toolkit/page/entry-dates.ts'
 import { installFields } from '../../toolkit/page/fields.ts'
+import { installForms } from '../../toolkit/page/focus-flow.ts'
 import { framedIn, passKeysOn } from '../../toolkit/page/framed.ts'
 import { installIncomplete } from '../../toolkit/page/incomplete.ts'
 import { installKeys } from '../../toolkit/page/keys.ts'
@@ -114,6 +115,7 @@ const installers: Installer[] = [
   ['remembered values', installRememberedValues],
   ['selects', installSelects],
   ['bank reference', installBankRef], // after the selects: its box is placed beside the one that replaces the selector
+  ['forms', installForms],
   ['fields', installFields],
   ['incomplete forms', installIncomplete],
   ...(wears('.frame') ? nivra : []),

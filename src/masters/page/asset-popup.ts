@@ -1,7 +1,6 @@
 // The pop-up in which a fixed asset is entered without leaving the bill that needs it.
 import { ask } from '../../toolkit/page/ask.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
-import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { isOpen } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -34,7 +33,6 @@ export function assetPopup() {
     event.preventDefault()
     void save()
   })
-  focusFlow('#blockQuickForm', [{ at: 'input, select', Enter: along(formStops) }])
   addKeys([
     { key: 'Alt+S', label: 'Save', group: 'This item', when: () => isOpen(modal.id), act: () => the<HTMLFormElement>('#blockQuickForm').requestSubmit() },
   ])

@@ -1,7 +1,6 @@
 // The batches of a saved product, newest first: the one place where its prices, barcode, batch number and expiry change.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
-import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { type ListTable, listTable } from '../../toolkit/page/list-table.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -145,7 +144,6 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
     void save()
   })
 
-  focusFlow('#addBatchForm', [{ at: 'input', Enter: along(formStops) }])
   addKeys([{ key: 'Alt+S', label: 'Save batch', when: () => element.contains(document.activeElement), act: () => element.requestSubmit() }])
 
   return {

@@ -1,7 +1,6 @@
 // The pop-up in which a service, such as a school's fee, is added or changed during another entry. New services are an income.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
-import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { isOpen } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -82,7 +81,6 @@ async function build() {
     event.preventDefault()
     void save()
   })
-  focusFlow('#serviceQuickForm', [{ at: 'input, select', Enter: along(formStops) }])
   addKeys([
     { key: 'Alt+S', label: 'Save', group: 'This service', when: () => isOpen(modal.id), act: () => the<HTMLFormElement>('#serviceQuickForm').requestSubmit() },
   ])

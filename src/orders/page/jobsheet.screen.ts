@@ -4,7 +4,6 @@ import { student } from '../../masters/rules/party.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { leaveBox } from '../../toolkit/page/controls.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
-import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { listCursor } from '../../toolkit/page/list-cursor.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
@@ -207,7 +206,6 @@ search.addEventListener('input', () => {
   clearTimeout(searching)
   searching = setTimeout(find, 250)
 })
-focusFlow('#jobForm', [{ at: 'input, select', Enter: along(formStops) }])
 const group = 'This job'
 addKeys([
   { key: 'Alt+N', label: 'New job', group: 'Go to', when: () => !topModal(), act: async () => (await isFree()) && begin() },

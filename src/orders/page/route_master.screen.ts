@@ -3,7 +3,6 @@ import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { tellFault } from '../../toolkit/page/fault.ts'
-import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -286,7 +285,6 @@ the('#fitBtn').addEventListener('click', () => map.fit(pointsOf(route)))
 the('#openMapBtn').addEventListener('click', () => void openOutside())
 map.findPlaces(the('#placeSearch'), at => picking !== undefined && place(picking, at))
 
-focusFlow('#routeForm', [{ at: 'input', Enter: along(formStops) }])
 const here = () => document.activeElement
 const free = () => !topModal()
 addKeys([

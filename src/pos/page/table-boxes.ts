@@ -65,9 +65,9 @@ export function chooseKind(form: HTMLElement, box: HTMLInputElement) {
   return show
 }
 
-/** Returns the markup of a pop-up with a form. `foot`: the buttons below the form; empty for none. */
+/** Returns the markup of a pop-up with a form, which Enter saves. `foot`: the buttons below the form; empty for none. */
 export const popup = (id: string, title: string, body: unknown, foot: unknown) =>
-  html`<div class="modal" id="${id}" tabindex="-1" aria-labelledby="${id}Title"><div class="modal-dialog"><form class="modal-content" autocomplete="off" novalidate>
+  html`<div class="modal" id="${id}" tabindex="-1" aria-labelledby="${id}Title"><div class="modal-dialog"><form class="modal-content" autocomplete="off" novalidate data-enter-saves>
     <div class="modal-header"><h2 class="modal-title" id="${id}Title">${title}</h2><button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
     <div class="modal-body">${body}</div>${foot && html`<div class="form-foot">${foot}</div>`}</form></div></div>`
 export const formOf = (modal: HTMLElement) => the<HTMLFormElement>('form', modal)

@@ -19,7 +19,7 @@ export const openStandalone: OpenView = (info, load) => {
 <p>The shop's other PCs then bill through this one, also while the internet is down. Choose the PC that is on all day.</p>
 <p class="note" id="setupNote">${note}</p>
 <button type="button" class="btn ${note ? 'btn-quiet' : 'btn-primary'}" id="btnSetup"${!isPossible && html` disabled`}>Make this PC the Shop Server</button></section>
-<form class="sheet" id="joinForm" autocomplete="off"><h2>Connect to the Shop Server</h2>
+<form class="sheet" id="joinForm" autocomplete="off" data-enter-saves><h2>Connect to the Shop Server</h2>
 <p>The shop has a Shop Server already: this PC bills through it. Its Shop Network window (Ctrl+Alt+N there) shows address and code.</p>
 <button type="button" class="btn btn-quiet" id="btnFind">Find the Shop Server</button> <span class="muted" id="findMsg" role="status"></span>
 <ul id="foundList"></ul>

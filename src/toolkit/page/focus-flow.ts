@@ -7,9 +7,11 @@
 //     { at: 'input', Enter: along('input, #addItemBtn, #generateInvoiceBtn') },
 //   ])
 //
-// The first step counts that matches the field and names the key. Buttons and text areas have none: Enter is theirs.
+// The first step counts that matches the field and names the key. Buttons and text areas have none: Enter is theirs. In a form without steps, Enter leads from
+// box to box by itself.
 import { firstUsable, usable } from './controls.ts'
 import { the } from './dom.ts'
+import { keyName } from './key-name.ts'
 import { addKeys } from './keys.ts'
 import { atEnd } from './lifetime.ts'
 import { topModal } from './modals.ts'
@@ -82,6 +84,22 @@ export const formStops = 'input:not([type=hidden], [type=file], [data-beside], [
 /** Moves the cursor on after a choice in a select's search box. It goes where `focusFlow` leads on Enter, or else to the form's next field. */
 export function goOnFromChoice(box: HTMLInputElement) {
   if (!goOn(box) && box.form) put(next(formStops, box, box.form) ?? null)
+}
+
+/**
+ * Makes Enter lead to the next field in each form where nothing else uses it: the browser would save what is half filled. A form with a single box is sent, and
+ * so is one with `data-enter-saves`.
+ */
+export function installForms() {
+  addEventListener('keydown', event => {
+    const box = event.target as HTMLInputElement
+    if (keyName(event) !== 'Enter' || event.defaultPrevented || !box.matches('form:not([data-enter-saves]) :is(input, select)')) return
+    if (otherStops('input, select, textarea', box, box.form!).length === 0) return
+    event.preventDefault()
+    const place = next(formStops, box, box.form!)
+    box.blur() // as in `goOn`
+    put(place ?? null)
+  })
 }
 
 /** Where the styles let Tab reach a button later than in the order of the page, this is above 0. */

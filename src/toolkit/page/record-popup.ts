@@ -8,7 +8,6 @@ import { html, type Markup } from '../rules/html.ts'
 import type { Accepted } from '../rules/operations.ts'
 import { Unanswered } from './ask.ts'
 import { the } from './dom.ts'
-import { along, focusFlow, formStops } from './focus-flow.ts'
 import { addKeys } from './keys.ts'
 import { topModal } from './modals.ts'
 import { once } from './once.ts'
@@ -47,7 +46,6 @@ const outcome = (answer: SaveOutcome | Accepted): SaveOutcome =>
   typeof answer === 'object' && 'success' in answer ? (answer.success ? true : (answer.message ?? '')) : answer
 
 let opened = 0
-focusFlow('.record-popup form:not(.one-box)', [{ at: 'input, select', Enter: along(formStops) }]) // from a single box, Enter sends the form
 
 /** Opens a record's form in a pop-up. Returns the saved record, 'removed' after a deletion, or undefined when the user gave up. */
 export async function popupForm<R extends object>(options: PopupForm<R>): Promise<R | 'removed' | undefined> {
@@ -57,7 +55,7 @@ export async function popupForm<R extends object>(options: PopupForm<R>): Promis
   const popup = Object.assign(document.createElement('div'), { className: 'modal record-popup', tabIndex: -1 })
   popup.setAttribute('aria-labelledby', `${prefix}popup-title`)
   popup.innerHTML =
-    html`<div class="modal-dialog modal-dialog-scrollable ${size && `modal-${size}`}"><form class="modal-content ${fields.length === 1 && 'one-box'}" autocomplete="off" data-missing="is required">
+    html`<div class="modal-dialog modal-dialog-scrollable ${size && `modal-${size}`}"><form class="modal-content" autocomplete="off" data-missing="is required">
     <div class="modal-header"><h2 class="modal-title" id="${prefix}popup-title">${icon && html`<i class="bi ${icon}"></i> `}${title}</h2><button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
     <div class="modal-body">${about}${form.markup}${note && html`<p class="muted popup-note">${note}</p>`}</div>
     <div class="modal-footer">${remove && html`<button type="button" class="btn btn-quiet btn-danger-quiet me-auto" data-does="remove">Delete</button>`}

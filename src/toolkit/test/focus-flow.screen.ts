@@ -1,4 +1,4 @@
-// A small bill: party, product, lines, and the way of the cursor through them.
+// A small bill: party, product, lines, and the way of the cursor through them. Below it a form that says no way of its own.
 import { show, the } from '../page/dom.ts'
 import { above, along, below, focusFlow, inRow } from '../page/focus-flow.ts'
 import { html } from '../rules/html.ts'
@@ -10,7 +10,9 @@ const lines = [
 show(html`<div class="sheet inner">
   <input id="invoiceNo"><input id="date"><select id="type"><option value="0">Retailer</option><option value="1">Wholesaler</option></select>
   <input id="productSearch" placeholder="Scan or type"><button id="side">Side</button>
-  <table><tbody id="lines"></tbody></table><button id="generate">Generate</button></div>`)
+  <table><tbody id="lines"></tbody></table><button id="generate">Generate</button></div>
+  <form class="sheet" onsubmit="return false"><input id="name"><select id="kind"><option>Cash</option><option>Bank</option></select><input type="checkbox" id="active">
+    <div class="form-foot"><button type="button" class="btn btn-danger-quiet" id="delete">Delete</button><button class="btn btn-primary" id="save">Save</button></div></form>`)
 
 const draw = () =>
   void (the('#lines').innerHTML = html`${lines.map(
@@ -25,7 +27,7 @@ the('#lines').addEventListener('change', ({ target }) => {
 })
 draw()
 
-focusFlow('#page', [
+focusFlow('.inner', [
   { at: '#invoiceNo', Enter: '#type' },
   { at: '#productSearch:placeholder-shown', Enter: ['#discount', '#generate'] },
   { at: '[data-field]', Enter: inRow(['qty', 'free_qty', 'prod_price'], '#productSearch'), ArrowUp: above('#productSearch'), ArrowDown: below },
