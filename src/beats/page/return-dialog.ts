@@ -80,6 +80,7 @@ export function returnDialog(day: DayState): (call: Call) => Promise<unknown> {
     const gone = lineOf(target)
     lines = lines.filter(line => line !== gone)
     draw()
+    the('#returnSearch', modal).focus() // the button that had the cursor is gone
   })
   productSearch(the('#returnSearch', modal), {
     pick(product) {
