@@ -15,6 +15,7 @@ import { press } from '../src/test/press.ts'
 import { closedBy, lackedWith } from '../src/toolkit/rules/cloud-only.ts'
 import { type ScreenName, screens } from '../src/toolkit/rules/screens.ts'
 import { byMessage } from './by-message.ts'
+import { byPopup } from './by-popup.ts'
 import { byRow } from './by-row.ts'
 import { hiddenTexts, letRunLow, views } from './in-the-window.ts'
 import { letOpen, newcomer, pagesOf, refusals } from './lesser-logins.ts'
@@ -214,7 +215,8 @@ async function work({ names, company, type }: Walk, at: number) {
         }
         found.push(...misplaced.map(fault => `${size.width}: ${fault}`))
       }
-      for (const look of [byEye, byTab, byMessage, byRow(cloud.books(company)), byKey]) found.push(...(await look(page, open).catch(error => [String(error)])))
+      for (const look of [byEye, byTab, byMessage, byRow(cloud.books(company)), byKey, byPopup])
+        found.push(...(await look(page, open).catch(error => [String(error)])))
       for (const endpoint of new Set(own?.inVain.splice(0))) found.push(`${endpoint} needs a cloud`)
       found = found.filter(fault => !kept[name!]?.test(fault))
     }

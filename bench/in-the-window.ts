@@ -39,11 +39,11 @@ export async function hiddenTexts(page: Page, key?: string) {
   return found.map(fault => `${key}: ${fault}`)
 }
 
-/** Runs in the page, and returns the texts that are cut or covered. */
-function look() {
-  const content = document.querySelector('#page')!
+/** Runs in the page, and returns the texts that are cut or covered. `popup`: looks there instead, and also for texts outside the window. */
+export function look(popup?: Element) {
+  const content = popup ?? document.querySelector('#page')!
   /** The lower end of the visible page. What is below can be scrolled to. */
-  const foot = document.querySelector('#strip')?.getBoundingClientRect().top ?? innerHeight
+  const foot = popup ? innerHeight : (document.querySelector('#strip')?.getBoundingClientRect().top ?? innerHeight)
   /** Pop-ups and lists, which may cover the page for a while. */
   const passing = '.modal, .swal2-container, [role=listbox], #cePopup'
 
@@ -77,7 +77,7 @@ function look() {
     const cut = boxes.find(({ shows }) => !shows(x, y))
     if (cut) return !cut.scrolls && !(cut.dots && !isFigure(text)) && `is cut in ${named(parent)}`
     const on = document.elementFromPoint(x, y)
-    if (!on || on.contains(parent) || parent.contains(on) || on.closest(passing)) return
+    if (!on || on.contains(parent) || parent.contains(on) || (!popup && on.closest(passing))) return
     const isBehindHeads = upwards(on).some(one => !one.contains(parent) && boxOf(one).sticks)
     return !isBehindHeads && `is covered by ${named(on)}`
   }
@@ -98,7 +98,9 @@ function look() {
     const { left, right, top, bottom } = letter.getBoundingClientRect()
     const [x, y] = [(left + right) / 2, (top + bottom) / 2]
     const isRead = right > left && bottom - top > 7 // texts in small drawings of a page needn't be readable
-    const fault = isRead && x >= 0 && x <= innerWidth && y >= 0 && y <= foot && faultAt(x, y, parent, text)
+    const isInWindow = x >= 0 && x <= innerWidth && y >= 0 && y <= foot
+    const isOutside = popup && !upwards(parent).some(one => boxOf(one).scrolls) && 'is outside the window'
+    const fault = isRead && (isInWindow ? faultAt(x, y, parent, text) : isOutside)
     if (fault) found.push(`"${text.trim().slice(-60)}" ${fault}`)
   }
   for (const box of content.querySelectorAll('input'))
