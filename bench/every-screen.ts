@@ -17,6 +17,7 @@ import { type ScreenName, screens } from '../src/toolkit/rules/screens.ts'
 import { byMessage } from './by-message.ts'
 import { byPopup } from './by-popup.ts'
 import { byRow } from './by-row.ts'
+import { byTyped } from './by-typed.ts'
 import { hiddenTexts, letRunLow, views } from './in-the-window.ts'
 import { letOpen, newcomer, pagesOf, refusals } from './lesser-logins.ts'
 
@@ -215,7 +216,8 @@ async function work({ names, company, type }: Walk, at: number) {
         }
         found.push(...misplaced.map(fault => `${size.width}: ${fault}`))
       }
-      for (const look of [byEye, byTab, byMessage, byRow(cloud.books(company)), byKey, byPopup])
+      const typed = wanted.length > 0 && !isAlone ? [byTyped(name, cloud.books(company))] : [] // a minute for each form
+      for (const look of [byEye, byTab, byMessage, byRow(cloud.books(company)), byKey, byPopup, ...typed])
         found.push(...(await look(page, open).catch(error => [String(error)])))
       for (const endpoint of new Set(own?.inVain.splice(0))) found.push(`${endpoint} needs a cloud`)
       found = found.filter(fault => !kept[name!]?.test(fault))

@@ -1,15 +1,18 @@
 // Fills boxes as a user would, for checks that need a form with something in it.
 import type { Page } from 'puppeteer-core'
+import { gstin } from '../practice-cloud/gstin.ts'
 
-/** What is typed into a box whose name or label contains the word. The first one counts that fits. */
-const samples: [word: RegExp, text: string][] = [
+const panAt = (place: number) => `AAGFD${String(5540 + place).padStart(4, '0')}B`
+
+/** What is typed into a box whose name or label contains the word, by the `place` of the box. The first row counts that fits. */
+const samples: [word: RegExp, text: string | ((place: number) => string)][] = [
   [/search/i, 'a'],
   [/hsn/i, '1006'],
-  [/gst_?(in|num|no)|gstin/i, '29AAGFD5540B1ZX'],
-  [/\bpan\b|pan_?(no|num)/i, 'AAGFD5540B'],
+  [/gst_?(in|num|no)|gstin/i, place => gstin('29', panAt(place))],
+  [/\bpan\b|pan_?(no|num)/i, panAt],
   [/ifsc/i, 'HDFC0001234'],
-  [/e-?mail/i, 'asha@example.com'],
-  [/phone|mobile|whatsapp|contact/i, '9845012345'],
+  [/e-?mail/i, place => `asha${place}@example.com`],
+  [/phone|mobile|whatsapp|contact/i, place => String(9845012345 + place)],
   [/pin ?code|\bpin\b|pincode/i, '560001'],
   [/vehicle/i, 'KA01AB1234'],
   [/account n/i, '50100012345678'],
@@ -43,20 +46,21 @@ export const boxHere = (page: Page) =>
 export async function fillHere(page: Page, place = 7) {
   const box = await boxHere(page)
   if (!box || box.value || box.kind === 'switch') return box?.value
-  const sample = samples.find(([word]) => word.test(box.words))?.[1]
+  const told = samples.find(([word]) => word.test(box.words))?.[1]
+  const sample = typeof told === 'function' ? told(place) : told
   if (box.kind === 'choice') {
     await page.keyboard.press('ArrowDown')
     if (await page.$('.suggest .suggest-row')) await page.keyboard.press('Enter')
-  } else if (box.kind === 'date') await page.keyboard.type('24122026')
-  else if (box.kind === 'time') await page.keyboard.type('1030')
+  } else if (box.kind === 'date') await page.keyboard.type('24122026', { delay: 110 })
+  else if (box.kind === 'time') await page.keyboard.type('1030', { delay: 110 })
   else {
-    await page.keyboard.type(sample ?? (box.kind === 'number' ? String(place) : 'a'), { delay: 20 })
+    await page.keyboard.type(sample ?? (box.kind === 'number' ? String(place) : 'a'), { delay: 110 })
     await page.waitForNetworkIdle({ idleTime: 150, timeout: 2000 }).catch(() => {})
     const list = await page.$('.suggest .suggest-row')
     if (list) {
       await page.keyboard.press('ArrowDown')
       await page.keyboard.press('Enter')
-    } else if (!sample && box.kind === 'text') await page.keyboard.type(`sha ${place}`, { delay: 20 })
+    } else if (!sample && box.kind === 'text') await page.keyboard.type(`sha ${place}`, { delay: 60 })
   }
   return (await boxHere(page))?.value
 }
