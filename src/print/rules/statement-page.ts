@@ -43,8 +43,12 @@ footer { display: flex; justify-content: space-between; gap: 20px; margin-top: 4
 footer b { color: #9e9e9e; letter-spacing: 1.5px }
 `
 
-const paper = ({ layout, model }: Sheet) => {
-  if (model.type === 'table' && model.orientation === 'landscape') return html`@page { size: A4 landscape; margin: 10mm 8mm }`
+/** With more columns than this, such as the days of a month, the letters are small. */
+const roomy = 25
+
+const paper = ({ layout, model, columns }: Sheet) => {
+  if (model.type === 'table' && model.orientation === 'landscape')
+    return html`@page { size: A4 landscape; margin: 10mm 8mm }${columns.length > roomy && html` td, th { padding: 2px; font-size: 7pt }`}`
   return layout === 'trial' ? html`@page { size: A4; margin: 12mm }` : html`@page { size: A4; margin: 12mm 10mm }`
 }
 
