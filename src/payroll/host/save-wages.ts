@@ -47,7 +47,8 @@ const moveAdvances = (write: Write, emp_id: number, name: string, by: number, da
  * Moves an employee's advances. The server undoes no more than was recovered: if it refuses, an earlier recovery without an answer hasn't arrived, and is left
  * out.
  */
-async function recover(write: Write, record: Saving, emp_id: number, name: string, by: number, date: Day) {
+async function recover(write: Write, record: Saving, { date, rows }: DayOfWages, emp_id: number, by: number) {
+  const name = rows.find(row => row.emp_id === emp_id)?.emp_name ?? 'an employee'
   try {
     await moveAdvances(write, emp_id, name, by, date)
   } catch (error) {
@@ -78,9 +79,10 @@ async function save(cloud: UserCloud, record: Saving, asked: DayOfWages) {
       /** What earlier tries have already moved, from the record. */
       const booked = record.owed()
       const missing = (sum: string) => roundMoney((says[sum] ?? 0) + (booked.get(sum) ?? 0))
-      for (const { emp_id, emp_name } of asked.rows) {
-        const by = missing(recovery(emp_id))
-        if (by !== 0) await recover(write, record, emp_id, emp_name, by, date)
+      // An earlier try may have moved the advances of employees who aren't in these rows, as those of a workbook.
+      for (const sum of new Set([...Object.keys(says), ...booked.keys()])) {
+        const by = sum.startsWith('advance ') ? missing(sum) : 0
+        if (by !== 0) await recover(write, record, asked, Number(sum.split(' ')[1]), by)
       }
       const earlier = Object.fromEntries(
         Object.entries(holdings(wageHeads, totalsOf(before))).map(([head, amount]) => [head, roundMoney(amount - (booked.get(`head ${head}`) ?? 0))]),
@@ -102,13 +104,13 @@ async function save(cloud: UserCloud, record: Saving, asked: DayOfWages) {
 }
 
 /** Moves advances and accounts to what the stored wages of the day say: an earlier try has moved them, and its wages never arrived or were replaced since. */
-async function follow(cloud: UserCloud, record: Saving, { date, rows }: DayOfWages) {
+async function follow(cloud: UserCloud, record: Saving, asked: DayOfWages) {
   await writeSteps(cloud, record, async write => {
     for (const [sum, by] of record.owed()) {
       const [sort, id] = [sum.split(' ')[0], Number(sum.split(' ')[1])]
       if (by === 0) continue
-      if (sort === 'head') await moveHead(write, id, wageHeads.find(({ head }) => head === id)!.name, by, date)
-      else await recover(write, record, id, rows.find(({ emp_id }) => emp_id === id)?.emp_name ?? 'an employee', by, date)
+      if (sort === 'head') await moveHead(write, id, wageHeads.find(({ head }) => head === id)!.name, by, asked.date)
+      else await recover(write, record, asked, id, by)
     }
   })
   record.end()

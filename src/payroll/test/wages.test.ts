@@ -72,6 +72,11 @@ test('a refused save moves nothing, and one without an answer continues where it
   expect((await save([2, 9_000, 400])).why).toMatch(/did not answer/)
   expect((await save([2, 9_000, 300])).why).toBe('')
   expect([await left(), await disagreements(db)]).toEqual([500, []])
+  // A workbook has only some of the employees whose wages never arrived.
+  cloud.misbehave('savePayroll', 'drop', 1)
+  expect((await save([2, 9_000, 700], [3, 0, 0])).why).toMatch(/did not answer/)
+  expect((await save([3, 0, 0])).moved).toContain('advance 2 -400')
+  expect([await left(), await disagreements(db)]).toEqual([500, []])
   cloud.misbehave('getPayrollByDate', 'refuse', 1)
   expect((await save([2, 1, 0])).moved).toEqual([])
 
