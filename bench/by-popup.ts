@@ -48,6 +48,7 @@ function pressOpener(name: string) {
   const opener = document.querySelector<HTMLElement>(`[data-opener="${CSS.escape(name)}"]`)
   if (!opener?.checkVisibility() || document.querySelector('.modal.show, .swal2-container')) return false
   if (opener.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, cancelable: true }))) opener.focus()
+  document.body.dataset.hadCursor = String(document.activeElement !== document.body)
   opener.click()
   return true
 }
@@ -83,22 +84,32 @@ function about(popup: HTMLElement) {
   }
 }
 
-/** Runs in the page: puts large amounts in place of those in a pop-up. */
+/** Runs in the page: puts large amounts in place of those in a pop-up, also into its boxes for amounts. */
 function widen(popup: HTMLElement) {
   const texts = document.createTreeWalker(popup, NodeFilter.SHOW_TEXT)
   while (texts.nextNode()) {
     const node = texts.currentNode as Text
     if (/^\s*[−-]?₹?\s*[\d,]+\.\d\d\s*$/.test(node.data)) node.data = node.data.replace(/[\d,]+\.\d\d/, '12,34,567.89')
   }
+  for (const box of popup.querySelectorAll('input')) {
+    if (!/^[\d,]+\.\d\d$/.test(box.value || box.placeholder)) continue
+    box.dataset.before = box.value
+    box.value = '1234567.89'
+  }
+}
+
+/** Runs in the page, and gives the boxes their amounts back: nothing was typed, so Esc needn't ask. */
+function restore(popup: HTMLElement) {
+  for (const box of popup.querySelectorAll<HTMLInputElement>('input[data-before]')) box.value = box.dataset.before!
 }
 
 const isGone = (popup: HTMLElement) => !popup.isConnected || !popup.checkVisibility()
 
-/** Runs in the page after Esc, and returns where the cursor is if it is lost. */
+/** Runs in the page after Esc, and returns where the cursor is if the pop-up has lost it. */
 function lostCursor(popup: HTMLElement) {
   delete popup.dataset.wasThere
   const at = document.activeElement!
-  if (at === document.body) return document.querySelector('#page tr.current') ? undefined : 'nowhere'
+  if (at === document.body) return document.body.dataset.hadCursor === 'false' || document.querySelector('#page tr.current') ? undefined : 'nowhere'
   return at.checkVisibility() ? undefined : `on the hidden ${at.outerHTML.slice(0, 80)}`
 }
 
@@ -114,6 +125,7 @@ async function faultsOf(page: Page, popup: ElementHandle<HTMLElement>) {
       await page.evaluate(() => new Promise(drawn => requestAnimationFrame(() => requestAnimationFrame(drawn))))
       found.push(...(await popup.evaluate(look)).map(fault => `${size.width}: ${fault}`))
     }
+    await popup.evaluate(restore)
   }
   const pressEsc = async () => {
     await page.keyboard.press('Escape')
