@@ -141,7 +141,7 @@ const page: RecordPage<Employee> = recordPage<Employee, Entered>({
     const arrived = isNew && employee.phone === sentPhone ? (await ask('getEmployees_master')).find(({ phone }) => phone === sentPhone) : undefined
     const id = isNew ? (arrived?.id ?? 0) : Number(editing?.id)
     if (await ask('checkDuplicatePhone', { phone: employee.phone, excludeId: id || null }))
-      return { title: 'Duplicate', text: 'Phone already exists', icon: 'warning' }
+      return { title: 'Duplicate', text: 'Phone already exists', at: form.box('phone') }
     if (!id) sentPhone = employee.phone
     const { success, message } = await (id ? ask('updateEmployee_master', { id, ...employee }) : ask('bulkInsertEmployees', [employee]))
     if (!success) return message || ''
