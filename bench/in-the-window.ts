@@ -56,7 +56,7 @@ export function look(popup?: Element) {
     const { left, right, top, bottom, width, height } = element.getBoundingClientRect()
     const clips = overflowX !== 'visible'
     return {
-      shows: (x: number, y: number) => !clips || (x >= left && x <= right && y >= top && y <= bottom),
+      shows: (x: number, y: number) => !clips || (x >= left && x <= right && y > top + 1 && y < bottom - 1),
       isForEars: clipPath !== 'none' || (clips && width * height <= 1),
       scrolls: /auto|scroll/.test(overflowX + overflowY),
       dots: textOverflow === 'ellipsis' || webkitLineClamp !== 'none',
