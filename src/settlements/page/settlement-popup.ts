@@ -262,10 +262,10 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
  * date, where it comes before the other fields.
  */
 function addFieldKeys(modal: HTMLElement, first: HTMLInputElement | undefined) {
-  /** Returns the field after `now`, or before it if `by` is -1. Enter passes by the buttons that only close the pop-up. */
+  /** Returns the field after `now`, or before it if `by` is -1. Enter passes by the buttons that close the pop-up, and by Cash and Bank. */
   function beside(now: HTMLElement, by: 1 | -1, isEnter = false) {
     const stops = [...modal.querySelectorAll<HTMLElement>('input, select, textarea, button')].filter(
-      stop => stop === now || (stop.tabIndex >= 0 && usable(stop) && !(isEnter && stop.matches('[data-bs-dismiss]'))),
+      stop => stop === now || (stop.tabIndex >= 0 && usable(stop) && !(isEnter && stop.matches('[data-bs-dismiss], .tab'))),
     )
     if (first) stops.sort((before, after) => Number(after === first) - Number(before === first))
     return stops.at((stops.indexOf(now) + by) % stops.length)
@@ -284,6 +284,13 @@ function addFieldKeys(modal: HTMLElement, first: HTMLInputElement | undefined) {
           now.click()
           if (now.checked === before) return // the page has refused the tick
         }
+        return beside(now, 1, true)
+      },
+    },
+    {
+      at: '.tab',
+      Enter(now) {
+        now.click()
         return beside(now, 1, true)
       },
     },
