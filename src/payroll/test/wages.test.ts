@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
+import { itIs, openStaff } from '../../../practice-cloud/test/staff.ts'
 import { openTill } from '../../../practice-cloud/test/till.ts'
 import { saveAdvance } from '../../books/advances.ts'
 import { rebook } from '../../books/balances.ts'
@@ -132,4 +133,28 @@ test('wages that are due are filled in once, like the last ones', async () => {
   expect([...(await paid(second)), ...(await paid(now))]).toEqual(await paid(monthStart(now)))
   expect((await must('payrollAutoInfo')).data.log).toMatchObject([{ payroll_date: second, emp_count: 2 }, { payroll_date: first }])
   expect(await disagreements(db)).toEqual([])
+})
+
+test.each([
+  ['monthly', ['2026-12-05', '2027-01-05', '2027-02-05', '2027-03-05']],
+  ['weekly', ['2026-12-07', '2026-12-14', '2026-12-21', '2026-12-28']],
+])('whoever’s wage was set to 0 gets no more wages by repetition, until one is entered again: %s', async (frequency, [first, ...others]) => {
+  const { db, must, hire } = await openStaff()
+  const [stays, leaves, alone] = [await hire('Stays', {}), await hire('Leaves', {}), await hire('Alone', {})]
+  const enter = (date: string, emp_id: number, gross: number) =>
+    must('savePayroll', { date, rows: [{ emp_id, gross, pf: 0, esi: 0, rfd: 0, lwf: 0, pf2: 0, net: gross }] })
+  for (const emp_id of [stays, leaves, alone]) await enter('2026-11-05', emp_id, 10_000)
+  const schedule = { week_day: 1, month_day: 5, start_date: '2026-12-01' }
+  await must('payrollAutoSettingsSave', { enabled: true, frequency, ...schedule, employees: [{ emp_id: alone, mode: frequency, ...schedule }] })
+  const filled = async (now: string) => {
+    itIs(now)
+    await must('runPayrollAutoFill_desk', { today: now })
+    const rows = await db.query<{ emp_id: number }>('SELECT emp_id FROM payroll WHERE pay_date = ? AND gross_salary > 0 ORDER BY emp_id', now)
+    return rows.map(({ emp_id }) => emp_id)
+  }
+  expect(await filled(first!)).toEqual([stays, leaves, alone])
+  for (const emp_id of [leaves, alone]) await enter(first!, emp_id, 0)
+  for (const day of others.slice(0, 2)) expect(await filled(day)).toEqual([stays])
+  await enter(others[1]!, leaves, 9_000)
+  expect(await filled(others[2]!)).toEqual([stays, leaves])
 })
