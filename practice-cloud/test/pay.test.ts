@@ -85,13 +85,16 @@ test('a month with days off, an advance, and the last days of somebody who leave
   expect(await fill('2027-03-01')).toEqual([])
 })
 
-test('an advance is paid back from all of the last wages, also when each day is paid on its own', async () => {
+test.each([
+  ['half of each day’s wage', false, [300, 300, 300]],
+  ['all of the last ones', true, [600, 600, 300]],
+])('whoever is paid by the day pays back an advance from %s', async (_what, leaves, expected) => {
   const { db, must, hire, came, hint, enter } = await open()
   const ravi = await hire('Ravi', { wage_type: 'daily', wage_rate: 600 })
   await came(ravi, '2026-12-01', '2026-12-23')
-  await db.insert('harlo_exit', { emp_id: ravi, status: '2', resign_date: '2026-12-01', lwd: '2026-12-23' })
+  if (leaves) await db.insert('harlo_exit', { emp_id: ravi, status: '2', resign_date: '2026-12-01', lwd: '2026-12-23' })
   const adv_pay_id = await db.insert('adv_pay', { cus_id: ravi, per_sub_id: 32, adv_date: '2026-12-02', adv_amt: 1_500, rem_adv_amt: 1_500 })
-  await db.insert('harlo_adv_req', { emp_id: ravi, amount: 1_500, recover_months: 4, status: 3, adv_pay_id })
+  await db.insert('harlo_adv_req', { emp_id: ravi, amount: 1_500, recover_months: 1, status: 3, adv_pay_id })
   itIs('2026-12-24')
   const kept = []
   for (const date of ['2026-12-21', '2026-12-22', '2026-12-23']) {
@@ -100,7 +103,7 @@ test('an advance is paid back from all of the last wages, also when each day is 
     await enter(date, ravi, 600, { rfd, net: 600 - rfd })
     kept.push(rfd)
   }
-  expect(kept).toEqual([600, 600, 300])
+  expect(kept).toEqual(expected)
 })
 
 test('the last wage pays back what the settlement has left of an advance', async () => {
