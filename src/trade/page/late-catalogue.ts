@@ -1,10 +1,11 @@
 // A new bill may begin before the server has answered, with this PC's copy of the catalogue and of the company's settings. When the answers come, the lines that
 // are there already cost what they would cost if they were added now.
 import type { Party } from '../../masters/operations.ts'
+import { isOld } from '../../toolkit/page/old.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Catalogue } from '../operations.ts'
 import { atOwnPrice } from '../rules/area-price.ts'
-import { asAddedNow, type BillingItem, type Pricing } from '../rules/line.ts'
+import { asAddedNow, type BillingItem, type Pricing, withGstOfNow } from '../rules/line.ts'
 import type { Bill } from './bill.ts'
 import { finderOf } from './product-finder.ts'
 
@@ -15,11 +16,12 @@ interface Source {
 }
 
 /**
- * Returns the lines of a bill at the prices and GST of `now`. `then`: those at which they were added. Prices that the user has typed stay. Purchases, saved
- * bills and bills that were filled from another document keep their lines as they are.
+ * Returns the lines of a bill at the prices and GST of `now`. `then`: those at which they were added. Prices that the user has typed stay. On purchases, and on
+ * bills that were filled from another document, all prices stay. Saved bills, and purchases that were filled, keep their lines as they are.
  */
 export function repricedLines({ side, isFilled, now: { lines, savedId } }: Bill, then: Source, now: Source): BillingItem[] {
-  if (side.buys || isFilled || savedId !== null) return lines
+  if (savedId !== null || (side.buys && isFilled)) return lines
+  const renewed = side.buys || isFilled ? withGstOfNow : asAddedNow
   const listed = ({ catalogue, pricing }: Source) =>
     lines.map(({ id, batch_id }) => {
       const product = finderOf(catalogue).listed(id, batch_id)
@@ -28,7 +30,7 @@ export function repricedLines({ side, isFilled, now: { lines, savedId } }: Bill,
   const [before, after] = [listed(then), listed(now)]
   return lines.map((line, place) => {
     const [was, is] = [before[place], after[place]]
-    return was && is && !line.block_id ? atOwnPrice(line, now.pricing, own => asAddedNow(own, was, is)) : line
+    return was && is && !line.block_id ? atOwnPrice(line, now.pricing, own => renewed(own, was, is)) : line
   })
 }
 
@@ -51,15 +53,12 @@ export function takeLateCatalogue(bill: Bill, fresh: Catalogue) {
   ui.toast('Prices or GST have changed', 'info', changed.map(({ prod_name }) => prod_name).join(', '), 6000)
 }
 
-/** After so many milliseconds other counters may have changed what the page has read. */
-const OLD_MS = 60_000
-
 /** Calls `renew` when a new bill begins, and the page has read its prices, parties and settings a while ago. */
 export function whenBegunLate(bill: Bill, renew: () => void) {
   let renewedAt = Date.now()
   bill.whenChanged((now, before) => {
     const isBegun = now.savedId === null && before.lines.length === 0 && (now.lines.length > 0 || now.party !== before.party)
-    if (!isBegun || Date.now() - renewedAt < OLD_MS) return
+    if (!isBegun || !isOld(renewedAt)) return
     renewedAt = Date.now()
     renew()
   })
