@@ -1,6 +1,7 @@
 // The head of the bill: its number and its date, which decides what is in stock.
 import { the } from '../../toolkit/page/dom.ts'
 import { latest } from '../../toolkit/page/latest.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Catalogue } from '../operations.ts'
 import { asProduct } from '../rules/assets.ts'
@@ -39,7 +40,7 @@ export const leafingPause = () => new Promise(done => setTimeout(done, LEAFING_M
 
 /**
  * Begins to fetch the catalogue for a new bill. `giveTo` puts `kept` or this PC's copy on the bill. Later, `takeFresh` gets the server's catalogue. The
- * server is asked after `wanted` has resolved, and once more at each `renew`. `forNext` returns the catalogue if the next bill can use it, else undefined.
+ * server is asked after `wanted` has resolved. `renew` asks it once more. `forNext` returns the catalogue if the next bill can use it, else undefined.
  */
 export function fetchCatalogue({ catalogue }: Pick<Bill['side'], 'catalogue'>, day: string, wanted: Promise<unknown>, kept?: Catalogue) {
   let isOther = false
@@ -56,10 +57,13 @@ export function fetchCatalogue({ catalogue }: Pick<Bill['side'], 'catalogue'>, d
   async function giveTo(bill: Bill, takeFresh = bill.setCatalogue) {
     shown = bill
     isOther = bill.now.date !== day
-    const reload = latest(async (ask: () => Promise<Catalogue>, isOpening: boolean) => {
-      if (isOpening) await leafingPause()
-      return ask()
-    }, bill.setCatalogue)
+    const reload = latest(
+      async (ask: () => Promise<Catalogue>, { isOpening = false, isTurned = true }) => {
+        if (isOpening) await leafingPause()
+        return { fresh: await ask(), isTurned }
+      },
+      ({ fresh, isTurned }) => (isTurned ? bill.setCatalogue(fresh) : takeFresh(fresh)),
+    )
     const back = async () => (goods?.day === bill.now.date || !catalogue.hasStock ? goods!.catalogue : catalogue.fresh(bill.now.date))
     bill.whenChanged((now, before) => {
       const isTurned = now.salesType !== before.salesType
@@ -67,12 +71,12 @@ export function fetchCatalogue({ catalogue }: Pick<Bill['side'], 'catalogue'>, d
       const ask = !isTurned ? catalogue.again?.(now, before) : now.salesType === 1 ? () => catalogueOfAssets(catalogue, now.date, bill.catalogue) : back
       if (!ask) return
       isOther = true
-      reload(ask, now.savedId !== before.savedId).catch(error => console.error(error)) // the earlier one stays
+      reload(ask, { isOpening: now.savedId !== before.savedId, isTurned }).catch(error => console.error(error)) // the earlier one stays
     })
     const arrived = await first
     if (goods && bill.now.salesType === 1) {
       goods.catalogue = arrived // the user has turned to fixed assets before the goods came
-      await reload(() => catalogueOfAssets(catalogue, bill.now.date, arrived), false)
+      await reload(() => catalogueOfAssets(catalogue, bill.now.date, arrived), {})
     } else bill.setCatalogue(arrived)
     take = coming => {
       const { customers } = bill.catalogue
@@ -86,8 +90,14 @@ export function fetchCatalogue({ catalogue }: Pick<Bill['side'], 'catalogue'>, d
   }
   return {
     giveTo,
-    renew: () => take(catalogue.fresh(day)),
+    renew() {
+      const { date, salesType } = shown!.now
+      if (salesType === 1) return
+      day = date // after midnight it is another one
+      isOther = false
+      take(catalogue.fresh(day))
+    },
     /** Returns the catalogue for the next bill; undefined while the page has that of another day, or fixed assets. */
-    forNext: () => (isOther ? undefined : shown?.catalogue),
+    forNext: () => (isOther || day !== today(new Date()) ? undefined : shown?.catalogue),
   }
 }
