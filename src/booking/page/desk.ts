@@ -2,6 +2,7 @@
 import { settingsOf } from '../../core/rules/settings.ts'
 import { productFacts } from '../../masters/rules/product.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { isOld } from '../../toolkit/page/old.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Accepted } from '../../toolkit/rules/operations.ts'
 import type { Pricing } from '../../trade/rules/line.ts'
@@ -27,6 +28,12 @@ export async function openDesk() {
   const [first, org, settings] = await Promise.all([readHotel(), must('getOrganisation'), must('getSettings').then(settingsOf)])
   const { gst, priceWithGst, noSellingPrice } = productFacts(org, settings)
   let hotel: Hotel = first
+  let readAt = Date.now()
+  async function read() {
+    hotel = await readHotel()
+    readAt = Date.now()
+    return true
+  }
   const photos = new Map(Object.entries(await readPhotos(hotel)))
   const desk = {
     get hotel() {
@@ -50,10 +57,12 @@ export async function openDesk() {
         pricing,
       )
     },
+    /** Reads the hotel again if that is a while ago. Call this before a booking begins: its rates, prices and guests may have been changed on another PC. */
+    renewOld: () => isOld(readAt) && readOrAlert(() => ui.busy('Please wait...', read)),
     /** Reads the hotel again, after rooms or facilities have changed. */
     renew: () =>
       readOrAlert(async () => {
-        hotel = await readHotel()
+        await read()
         for (const [id, now] of Object.entries(await readPhotos(hotel))) photos.set(id, now)
         return true
       }),
