@@ -4,6 +4,7 @@ import { besideName } from '../../masters/rules/party.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { tellNotLoaded } from '../../toolkit/page/needed.ts'
+import { isOld } from '../../toolkit/page/old.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { nameSearch } from '../../toolkit/rules/names.ts'
@@ -73,6 +74,23 @@ export function billChoice({ words, side, bills: readBills, billText }: ReturnPr
     void read(partyBox.value.trim() && customer?.id ? { invoiceId: 0, customerId: customer.id } : undefined)
   })
 
+  let readAt = Date.now()
+  function readNames() {
+    readAt = Date.now()
+    const partiesCome = must('getPartyList', side).then(all => {
+      areThere = true
+      findParty = nameSearch(all, ({ cus_name }) => cus_name)
+      parties.refresh()
+    })
+    const billsCome = readBills().then(all => {
+      const live = all.filter(({ del_flag }) => !del_flag)
+      findBill = nameSearch(live, () => '', billText)
+      bills.refresh()
+    })
+    Promise.all([partiesCome, billsCome]).catch(error => tellNotLoaded(`The ${words.party.toLowerCase()}s and their bills`, error))
+  }
+  for (const box of [partyBox, billBox]) box.addEventListener('input', () => isOld(readAt) && readNames()) // the bill may be of today
+
   /** Returns the box with the cursor, and its list. */
   const used = () => (document.activeElement === billBox ? { box: billBox, list: bills } : { box: partyBox, list: parties })
   const boxes: ChoiceBoxes = {
@@ -100,18 +118,6 @@ export function billChoice({ words, side, bills: readBills, billText }: ReturnPr
       bills.settle('')
     },
     /** Reads the names of the parties and the numbers of their bills. */
-    readNames() {
-      const partiesCome = must('getPartyList', side).then(all => {
-        areThere = true
-        findParty = nameSearch(all, ({ cus_name }) => cus_name)
-        parties.refresh()
-      })
-      const billsCome = readBills().then(all => {
-        const live = all.filter(({ del_flag }) => !del_flag)
-        findBill = nameSearch(live, () => '', billText)
-        bills.refresh()
-      })
-      Promise.all([partiesCome, billsCome]).catch(error => tellNotLoaded(`The ${words.party.toLowerCase()}s and their bills`, error))
-    },
+    readNames,
   }
 }
