@@ -138,6 +138,7 @@ export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBo
       menu: false,
       grows: true,
       empty: () => kind.empty,
+      searches: () => !kind.flat, // dues to the state have no party
       words: ({ words, title, name }) => (words ?? `${title}\n${name}`).toLowerCase(),
       name: ({ words, name }) => (words === undefined ? name : ''),
       actions: [
@@ -178,7 +179,6 @@ export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBo
     },
   })
   the('.report-list').classList.add('pending-list')
-  the('#customerSearch').addEventListener('input', () => kind.flat && page.list.unsearch())
   /** Reads the list again and ends the search. */
   const loadAll = () => {
     page.list.unsearch()

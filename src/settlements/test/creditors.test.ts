@@ -147,6 +147,10 @@ test('a party’s name narrows the list, also when it is typed while the list lo
   await page.waitForFunction(() => document.querySelector('.grand-total')?.textContent?.includes('1 party · 1 entry'))
   const found = await page.$eval('.grand-total .amount', cell => cell.textContent!)
   expect(await page.$eval('.pending-list [data-fold]', head => head.textContent)).toContain(found)
+  await alt(page, 'y')
+  await page.waitForSelector('.pending-list tr.current ::-p-text(Provident Fund)') // dues are nobody's, and stay
+  await alt(page, 'x')
+  await page.waitForFunction(() => document.querySelector('.grand-total')?.textContent?.includes('1 party · 1 entry'))
   await page.locator('.page-head h1').click()
   await page.keyboard.down('Alt')
   await page.keyboard.press('g')

@@ -52,6 +52,8 @@ export interface ListTableOptions<Row> {
   /** True for rows that aren't summed, because they only add something to another record, or bring a balance down. */
   uncounted?: (row: Row) => boolean | undefined
   search?: HTMLInputElement
+  /** False while the text in the search box isn't for these records. */
+  searches?: () => boolean
   /** The text that a search looks through, when that isn't what the columns show. */
   words?: (row: Row) => string
   /** The name that is also found by its initials; such rows come after those that contain the typed text. */
@@ -236,11 +238,15 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
     arrange(changed)
     draw(stays ? rows.first() : 0, stays)
   }
-  const search = typedSearch(options.search, () => {
-    const { visible } = view
-    arrange()
-    if (view.visible !== visible) draw(0) // otherwise the same rows stand there already
-  })
+  const search = typedSearch(
+    options.search,
+    () => {
+      const { visible } = view
+      arrange()
+      if (view.visible !== visible) draw(0) // otherwise the same rows stand there already
+    },
+    options.searches,
+  )
 
   function show(changed: readonly Entry<Row>[], { anew = false, empty: says = usual() }: { anew?: boolean; empty?: string } = {}) {
     isKnown = true

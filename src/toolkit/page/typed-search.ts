@@ -4,8 +4,11 @@ import { plainName } from '../rules/name-master.ts'
 /** Milliseconds without a key before the search. */
 const pause = 250
 
-/** Calls `find` when the user has typed into a search box and stops for a moment. The returned `text()` is what to search for. */
-export function typedSearch(box: HTMLInputElement | undefined, find: () => void) {
+/**
+ * Calls `find` when the user has typed into a search box and stops for a moment. The returned `text()` is what to search for. `searches`: false while the box
+ * counts as empty.
+ */
+export function typedSearch(box: HTMLInputElement | undefined, find: () => void, searches = () => true) {
   let waiting: ReturnType<typeof setTimeout> | undefined
   let isIgnored = false
   /** Doesn't search for what was just typed, because the caller does. */
@@ -24,7 +27,7 @@ export function typedSearch(box: HTMLInputElement | undefined, find: () => void)
   })
   return {
     /** Returns the text to search for. */
-    text: () => (isIgnored ? '' : plainName(box?.value ?? '')),
+    text: () => (isIgnored || !searches() ? '' : plainName(box?.value ?? '')),
     /** Takes the box for empty until the user types there again. */
     ignore: () => void (isIgnored = true),
     stopWaiting,
