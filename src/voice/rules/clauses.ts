@@ -254,7 +254,7 @@ const rows: Row[] = [
 
   // products as they are kept
   [
-    said('new (?:product)NAMED (.+?)(?: ((?:(?:selling|sale) )?(?:price|rate|m ?r ?p|gst|tax|hsn)\\b.*))?'),
+    said('new (?:product)NAMED(?: (.+?))??(?: ((?:(?:selling|sale) )?(?:price|rate|m ?r ?p|gst|tax|hsn)\\b.*))?'),
     (_known, name, more = '') => command('new_product', { name, ...pricesIn(wordsToDigits(more)) }),
   ],
   [said('edit (?:the )?product(?: (.+))?'), (known, place) => change('edit_product', {}, place, known)],
