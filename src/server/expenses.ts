@@ -82,7 +82,18 @@ export const expenses: Subsystem = {
 
   answers: {
     searchCustomers: async ({ text }, { db }) => done((await partiesLike(db, text)).slice(0, 50)),
-    searchParticular_desk: async ({ text }, { db }) => done((text ?? '').trim() ? await headsLike(db, text) : []),
+    async searchParticular_desk({ text }, { db }) {
+      if (!(text ?? '').trim()) return done([])
+      const found = await headsLike(db, text)
+      // In books of other programs an advance may name no account. The expense that uses it is found by the advance's own name.
+      const advances = await db.query<{ id: number; name: string }>(
+        `SELECT MIN(id) AS id, adv_name AS name FROM adv_pay
+         WHERE del_flag = 0 AND adv_stat = 1 AND COALESCE(cus_id, 0) = 0 AND rem_adv_amt > 0 AND LOWER(adv_name) LIKE ? GROUP BY adv_name`,
+        `%${text.toLowerCase()}%`,
+      )
+      const others = advances.filter(({ name }) => !found.some(head => head.name === name))
+      return done([...found, ...others.map(row => ({ ...row, type: 'adv' }))])
+    },
     getExpenses_desk: async ({ from_date, to_date }, { db }) =>
       done(
         await db.query(

@@ -128,7 +128,7 @@ const form: Editor<Expense> = {
       text: ({ name }) => name,
       unknown: showHead,
       async pick({ id, name, type, per_id }, leaving) {
-        head = type === 'mas' ? id : (per_id ?? UNMAPPED)
+        head = type === 'mas' ? id : per_id || UNMAPPED
         void showHead()
         if (!leaving) goOnFromChoice(description)
         const found = await ask('getAdvanceByName', name)
