@@ -171,8 +171,9 @@ function enhance(select: HTMLSelectElement) {
     box.disabled = select.disabled
     box.title = select.title
     box.placeholder = select.dataset.placeholder ?? (label(optionFor(select, '')) || 'Search...')
-    if (document.activeElement !== box) chooseTyped() && showValue()
+    if (document.activeElement !== box || box.value === given) chooseTyped() && showValue()
     else if (!list.isOpen && box.value !== shownValue()) list.toggle() // typed before there was anything to choose from
+    list.refresh()
   })
   changes.observe(select, {
     childList: true,

@@ -122,6 +122,16 @@ test('the box shows each change that code makes to its select', async () => {
   expect(await page.$$eval('#form input[data-for]', boxes => boxes.map(box => (box as HTMLInputElement).dataset.for))).toEqual(['state_id', 'route', 'tax'])
 })
 
+test('new choices show at once in the box with the cursor, and in its open list', async () => {
+  const page = await open()
+  await page.click('[data-for=tax]')
+  expect([await shown(page, 'tax'), await rows(page)]).toEqual(['18%', ['0%', '5%', '18%', '40%']])
+  await page.evaluate(() => {
+    document.querySelector('#tax')!.innerHTML = '<option value="">Select Tax</option><option value="3">3%</option>'
+  })
+  expect([await shown(page, 'tax'), await rows(page)]).toEqual(['', ['3%']])
+})
+
 test('a missing choice that is required is marked', async () => {
   const page = await open()
   await page.click('.btn-primary')
