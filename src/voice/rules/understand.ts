@@ -24,7 +24,7 @@ function quick(said: string, { question, form }: Known): VoiceCommand[] | undefi
   if (question && (isNo(words) || (question.type === 'retry' && words === 'skip'))) return [{ action: 'no' }] // before "no" as a unit
   if (question?.type === 'confirm' && question.isCount && unitWords.has(words)) return [{ action: 'yes', target: words }] // "grams"
   if (question?.type === 'choice') {
-    const choice = optionIn(unaddressed(words))
+    const choice = optionIn(unaddressed(words)) ?? (question.labels.length === 1 && isYes(words) && 1)
     if (choice) return [{ action: 'choose', choice }]
   }
   if (words === 'undo' || (words === 'go back' && !form)) return [{ action: 'undo' }]

@@ -240,6 +240,8 @@ test('An open question takes short answers in any language, numbers, and the nam
     ['the 5 L can', choice, does('choose', { choice: 1 })],
     ['no', choice, does('no')],
     ['0', choice, undefined],
+    ['haan', customer, does('choose', { choice: 1 })],
+    ['haan', choice, undefined],
     ['No.', count, does('no')],
     ['nos', count, does('yes', { target: 'nos' })],
     ['ji', confirm, does('yes')],
