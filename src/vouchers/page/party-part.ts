@@ -39,9 +39,10 @@ export function partyPart(side: 'Customer' | 'Supplier') {
         wrap: true,
       })
       async function create() {
-        const saved = await popup.create({ cus_name: picked ? '' : box().value.trim() })
-        if (saved?.party) put(saved.party.id, saved.party.cus_name)
-        box().focus()
+        const { party } = (await popup.create({ cus_name: picked ? '' : box().value.trim() })) ?? {}
+        if (!party) return box().focus()
+        put(party.id, party.cus_name)
+        goOnFromChoice(box())
       }
       the('#addPartyBtn').addEventListener('click', create)
       addKeys([

@@ -61,6 +61,23 @@ test('Enter takes the only income type that fits; a type that does not exist sto
   expect(income).toEqual({ income_name: 'Commission' })
 })
 
+test('what is typed after a new customer was saved is the amount, and doesn’t replace his name', async () => {
+  const { page, cloud } = await openScreen('other_income')
+  await page.waitForFunction(() => document.activeElement?.id === 'other_date' && document.querySelectorAll('#bankDropdown option').length > 1)
+  await page.focus('#cus_autocomplete')
+  await page.keyboard.type('Ravi')
+  await press(page, 'Alt+a')
+  await page.waitForSelector('#modal_cus_name:focus')
+  await press(page, 'Alt+s')
+  await page.keyboard.type('750')
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#other_amt')!.value === '750')
+  await press(page, 'Control+j')
+  await press(page, 'Alt+s')
+  await page.waitForFunction(() => document.querySelector('[data-pane=listIncome]')!.textContent!.includes('4 records'))
+  const [income] = await cloud.books().query('SELECT c.cus_name FROM other_income o JOIN cus_mas c ON c.id = o.cus_id ORDER BY o.id DESC LIMIT 1')
+  expect(income).toEqual({ cus_name: 'Ravi' })
+})
+
 test('a receipt isn’t printed without the company’s name; an income that can’t be read isn’t called missing', async () => {
   const { page, cloud, host } = await openScreen('other_income')
   await page.locator('[data-pane=listIncome]').click()
