@@ -73,6 +73,17 @@ test('Enter leads through the boxes to the Save button, and keys typed during th
   ])
 })
 
+test('a new party is listed, whatever was searched for before', async () => {
+  const { page } = await openScreen('customer')
+  await press(page, 'CUSTOMER / SUPPLIER LIST')
+  await listed(page, 'Kaveri Super Market')
+  await page.type('#salesSearchInput', 'kaveri')
+  await press(page, 'New party')
+  await page.type('#cus_name', 'Ravi Stores')
+  await page.click('#saveCustomerBtn')
+  await listed(page, 'Ravi Stores')
+})
+
 test('a party is not deleted when accounts use it, or when the server does not answer', async () => {
   const { page, cloud } = await openScreen('customer')
   const parties = () => cloud.books().query('SELECT id FROM cus_mas WHERE del_flag = 0')

@@ -214,6 +214,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     }
     if (options.saved && (await options.saved(entry, isNew)) !== false) return
     const changed = editing && options.list.record(editing)
+    if (!changed) for (const { search } of options.lists) the<HTMLInputElement>(`#${search}`).value = '' // an earlier search would hide the new record
     begin()
     if (options.staysInForm) {
       void reload()
