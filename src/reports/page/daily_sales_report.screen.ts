@@ -28,8 +28,22 @@ let products: ReturnType<typeof searchProducts> | undefined
 
 const now = today(new Date())
 let asked = { fromDate: monthStart(now), toDate: now }
-let rows: readonly StaffSales[] = []
 let newest: DailySalesFor
+/** What the list was last read for, or is being read for. */
+let sales: Promise<readonly StaffSales[]> = Promise.resolve([])
+
+/** Reads the sales. Unless the user has asked for others meanwhile, the list gets the columns of their days. */
+async function salesFor(filter: DailySalesFor) {
+  newest = filter
+  const rows = staffSales(await must('getDailySalesStaffWise', filter))
+  if (filter !== newest) return rows // the list drops them as well
+  const { fromDate, toDate } = filter
+  const isOther = fromDate !== asked.fromDate || toDate !== asked.toDate
+  asked = { fromDate, toDate }
+  if (isOther) page.list.setColumns(dailyColumns(asked))
+  the('#reportTitle').textContent = rangeTitle(asked)
+  return rows
+}
 
 const page = reportPage<StaffSales, DailySalesFor>({
   filters: {
@@ -43,17 +57,9 @@ const page = reportPage<StaffSales, DailySalesFor>({
       find: async typed => (await (products ??= searchProducts()))(typed),
     }),
   },
-  async read(filter) {
-    if (!filter.fromDate || !filter.toDate || filter.fromDate > filter.toDate) return rows // the range is still being typed
-    newest = filter
-    const sales = staffSales(await must('getDailySalesStaffWise', filter))
-    if (filter !== newest) return sales // the list drops it as well
-    const { fromDate, toDate } = filter
-    const isOther = fromDate !== asked.fromDate || toDate !== asked.toDate
-    asked = { fromDate, toDate }
-    if (isOther) page.list.setColumns(dailyColumns(asked))
-    the('#reportTitle').textContent = rangeTitle(asked)
-    return (rows = sales)
+  read(filter) {
+    const isRange = filter.fromDate && filter.toDate && filter.fromDate <= filter.toDate
+    return isRange ? (sales = salesFor(filter)) : sales // it may still be typed
   },
   list: {
     columns: dailyColumns(asked),

@@ -54,12 +54,15 @@ test('a product’s sales of the month add up to what was billed, and a report t
   await page.keyboard.press('ArrowLeft')
   expect(await seenFrom()).toBe(0)
   const total = () => page.$$eval('.list tbody tr', rows => rows.reduce((sum, row) => sum + Number(row.lastElementChild!.textContent!.replaceAll(',', '')), 0))
-  const [most] = await cloud.books().query<{ value: number; product: string }>(
-    `SELECT SUM(l.tot_price) AS value, p.prod_name AS product FROM bill_det l JOIN bill_mas b ON b.id = l.bill_mas_id JOIN prod_mas p ON p.id = l.prod_id
-     WHERE b.del_flag = 0 AND l.del_flag = 0 AND b.est_stat = 0 AND b.sales_type = 0 AND SUBSTR(b.inv_date, 1, 7) = ?
-     GROUP BY p.id, p.prod_name ORDER BY value DESC LIMIT 1`,
-    (await page.$eval('#toDate', box => (box as HTMLInputElement).value)).slice(0, 7),
-  )
+  const soldFrom = (day: string, product = '%') =>
+    cloud.books().query<{ value: number; product: string }>(
+      `SELECT SUM(l.tot_price) AS value, p.prod_name AS product FROM bill_det l JOIN bill_mas b ON b.id = l.bill_mas_id JOIN prod_mas p ON p.id = l.prod_id
+       WHERE b.del_flag = 0 AND l.del_flag = 0 AND b.est_stat = 0 AND b.sales_type = 0 AND b.inv_date >= ? AND p.prod_name LIKE ?
+       GROUP BY p.id, p.prod_name ORDER BY value DESC LIMIT 1`,
+      day,
+      product,
+    )
+  const [most] = await soldFrom(await page.$eval('#fromDate', box => (box as HTMLInputElement).value))
   cloud.misbehave('getAllProducts_desk', 'refuse', 1)
   await page.click('[data-for=productFilter]')
   await page.waitForSelector('.suggest-row') // "All Products" alone
@@ -69,9 +72,23 @@ test('a product’s sales of the month add up to what was billed, and a report t
   await page.keyboard.type(most!.product)
   await page.keyboard.press('Enter')
   await expect.poll(total).toBeCloseTo(most!.value, 1)
-  cloud.misbehave('getDailySalesStaffWise_desk', 'refuse')
+  cloud.misbehave('getDailySalesStaffWise_desk', 'refuse', 1)
   await page.keyboard.down('Alt')
   await page.keyboard.press('g')
   await page.keyboard.up('Alt')
   await page.waitForFunction(() => /Could not load the report/.test(document.body.textContent!))
+
+  // The end of the range is emptied while the sales from an earlier day on are read.
+  const from = await page.evaluate(() => {
+    const [from, to] = ['#fromDate', '#toDate'].map(id => document.querySelector<HTMLInputElement>(id)!) as [HTMLInputElement, HTMLInputElement]
+    from.value = `${Number(from.value.slice(0, 4)) - 1}${from.value.slice(4)}`
+    from.dispatchEvent(new Event('change'))
+    to.value = ''
+    to.dispatchEvent(new Event('change'))
+    return from.value
+  })
+  const [earlier] = await soldFrom(from, most!.product)
+  expect(earlier!.value).toBeGreaterThan(most!.value)
+  await page.waitForFunction(days => document.querySelectorAll('.list thead th').length > days, {}, 365)
+  await expect.poll(total).toBeCloseTo(earlier!.value, 1)
 })
