@@ -1,6 +1,7 @@
 // Lets the user enter and correct parties without leaving the document: by New beside the search box, and by the pencil on the party's card.
 import type { Party } from '../../masters/operations.ts'
 import { partyPopup, type SavedParty } from '../../masters/page/party-popup.ts'
+import { isWalkIn } from '../../masters/rules/party.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { usable } from '../../toolkit/page/controls.ts'
@@ -51,6 +52,10 @@ export function showQuickParty(bill: Bill, picked: () => unknown) {
   async function edit() {
     const { party } = bill.now
     if (!party) return tellFault({ title: `No ${word}`, text: `Please select a ${word.toLowerCase()} first`, at: bill.view.party })
+    if (isWalkIn(party)) {
+      const text = `All bills without a named ${word.toLowerCase()} share this one. Choose a ${word.toLowerCase()}, or add a new one.`
+      return tellFault({ title: party.cus_name, text, at: bill.view.party })
+    }
     await take(await opened().edit(party.id))
   }
 
