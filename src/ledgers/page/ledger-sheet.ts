@@ -4,6 +4,7 @@ import { Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { latest } from '../../toolkit/page/latest.ts'
+import { leaveBoxes } from '../../toolkit/page/leave-boxes.ts'
 import { listCursor } from '../../toolkit/page/list-cursor.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
@@ -101,6 +102,7 @@ export function ledgerSheet<Row extends object>({
   const opensHere = (row: Row | undefined) => row && openerOf(row)
   const isActive = () => !element.hidden && !topModal()
   const cursor = listCursor(list, { active: () => !element.hidden, open: { label: enterLabel, act: row => opensHere(row)?.() } })
+  leaveBoxes(`#${id} .head-boxes input`, () => cursor.markRow())
 
   list.body.addEventListener('click', event => {
     const row = list.rowOf(event.target as Element)

@@ -92,7 +92,7 @@ const load = latest(
   list.wait,
 )
 for (const box of [fromBox, toBox]) box.addEventListener('change', () => fromBox.value && toBox.value && load())
-leaveBoxes('.head-boxes input', () => list.cursor.markRow())
+leaveBoxes('.report-head input', () => list.cursor.markRow())
 
 const left = takeReturn<Left & { stmt?: Partial<Period> }>('ledger_account')
 forgetReturn()

@@ -56,6 +56,9 @@ test('from a figure of the trial balance one comes to its months, its entries an
   const closing = await text(page, '#sectionBsLedgerMonthly .grand td:last-child')
   await press(page, 'F5')
   await shown(page, `Dec-${year}`)
+  await page.focus('#sectionBsLedgerMonthlyFrom')
+  await press(page, 'ArrowDown') // leads into the list, and leaves the date as it is
+  expect(await text(page, '#sectionBsLedgerMonthly .current')).toContain(`Apr-${year}`)
   await alt(page, 'b')
   await shown(page, 'Cash In Hand')
   await alt(page, 'b')
