@@ -179,6 +179,7 @@ async function addCustomer() {
   offerParties()
   form.box('cus_id').value = String(party.id)
   takePhone()
+  form.box('mobile_no').focus() // on the button, Enter would open the pop-up again
 }
 
 the('#jobForm').addEventListener('submit', event => {

@@ -16,7 +16,7 @@ test('a repair job can be entered for a new customer, found again, and printed a
   await page.type('#q_cus_name', 'Meera Joseph')
   await page.type('#q_cus_phone', '9845012345') // another customer has the same number
   await page.click('#saveCustomerBtn')
-  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#mobile_no')!.value === '9845012345')
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#mobile_no:focus')?.value === '9845012345')
   await page.type('#compliant', 'No sound')
   await page.type('#amt', '450')
   await press(page, 'Alt+2')
