@@ -17,7 +17,8 @@ import { entriesOf, type Kind, kinds, type Lists } from '../rules/entries.ts'
 import { statementIn, template } from '../rules/statement.ts'
 import { type Allocation, emptyStore, referenceToSave, type Store, withStatement } from '../rules/store.ts'
 
-const isStore = ({ lines, allocations, statements }: Store) => [lines, allocations, statements].every(Array.isArray)
+/** False for a damaged store. A list that is only missing counts as empty. */
+const isStore = ({ lines, allocations = [], statements = [] }: Partial<Store>) => [lines, allocations, statements].every(Array.isArray)
 const keysOf = (allocations: readonly Allocation[]) => new Set(allocations.map(({ key }) => key))
 const marked = (store: Store, keys: ReadonlySet<string>, synced: boolean): Store => ({
   ...store,

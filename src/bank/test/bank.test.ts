@@ -142,10 +142,13 @@ test('where entries have no dates, the server decides which of them exist on a d
   expect((await entries(period.from)).length).toBeLessThan((await entries()).length)
 })
 
-test('a saved statement that can’t be read is set aside, and a new one begins', async () => {
+test('a saved statement that can’t be read is set aside, and a new one begins; one without a match or upload is whole', async () => {
   const { folder, work, add } = await anOffice()
-  await add()
-  writeFileSync(join(folder, 'bank-recon', 'NIVRA1.json'), '{"version":1,"lin')
+  const { store } = await add()
+  const file = join(folder, 'bank-recon', 'NIVRA1.json')
+  writeFileSync(file, JSON.stringify({ version: 1, lines: store!.lines }))
+  expect(await work.readReconStore(undefined, page)).toMatchObject({ isLost: false, store: { lines: store!.lines, allocations: [] } })
+  writeFileSync(file, '{"version":1,"lin')
   expect(await work.readReconStore(undefined, page)).toMatchObject({ isLost: true, store: { lines: [] } })
   expect(await work.readReconStore(undefined, page)).toMatchObject({ isLost: false })
 })
