@@ -19,7 +19,8 @@ let known: HeldOrders = { here: [], shared: [], gone: [], online: true }
 let changes = 0
 function know(now: HeldOrders) {
   known = now
-  const orders = now.here.map(({ entry }) => entry)
+  // Where another counter has changed an order, the server knows its table.
+  const orders = now.here.flatMap(({ entry, refused }) => (refused && now.shared.some(({ hold_key }) => hold_key === entry.key) ? [] : entry))
   void dining.keep(orders, now.gone) // so that the floor shows their guests, too
 }
 

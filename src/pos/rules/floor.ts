@@ -82,20 +82,18 @@ export const noFloor: DiningFloor = {
 }
 
 /**
- * Returns the server's floor with the `orders` that the server doesn't have yet. Leaves out orders and visits that have ended: `gone` has their keys and ids.
- * `now`: the time in milliseconds.
+ * Returns the server's floor with the `orders` that wait on this PC: new ones, and later versions of those that the server has, maybe at another table. Leaves
+ * out orders and visits that have ended: `gone` has their keys and ids. `now`: the time in milliseconds.
  */
 export function withWaiting(serverFloor: DiningFloor, orders: readonly HeldOrder[], gone: readonly (string | number)[], now: number): DiningFloor {
-  const holds = serverFloor.holds.filter(({ hold_key }) => !gone.includes(hold_key))
-  const visits = serverFloor.visits.filter(({ visit_id }) => !gone.includes(visit_id))
-  const floor = holds.length + visits.length < serverFloor.holds.length + serverFloor.visits.length ? { ...serverFloor, holds, visits } : serverFloor
-  const known = new Set(holds.map(({ hold_key }) => hold_key))
+  const known = new Map(serverFloor.holds.map(order => [order.hold_key, order]))
   const waiting = orders.flatMap(({ key, tableId, partyNo, total, lines, at, waiterName = '' }): FloorOrder[] => {
-    if (!tableId || known.has(key)) return []
-    const mins = Math.max((now - Date.parse(at)) / 60_000, 0)
+    if (!tableId) return []
+    const mins = known.get(key)?.mins ?? Math.max((now - Date.parse(at)) / 60_000, 0)
     return [{ hold_key: key, table_id: tableId, party_no: partyNo ?? 1, total, item_count: lines.length, mins, waiter_name: waiterName }]
   })
-  return waiting.length > 0 ? { ...floor, holds: [...floor.holds, ...waiting] } : floor
+  const others = serverFloor.holds.filter(({ hold_key }) => !gone.includes(hold_key) && !orders.some(({ key }) => key === hold_key))
+  return { ...serverFloor, holds: [...others, ...waiting], visits: serverFloor.visits.filter(({ visit_id }) => !gone.includes(visit_id)) }
 }
 
 /** The party that the bill on the screen is for. */

@@ -87,14 +87,15 @@ test('two orders for one party are both shown, and no further order can be saved
   expect([1, 2, 3].map(party => isOthers(partyAt(floor, rows!, party), 'late'))).toEqual([true, false, false])
 })
 
-test('an order that only this PC has takes its table, and guests whose bill waits here have left theirs', () => {
+test('an order that waits on this PC takes its table, also when it was moved there, and guests whose bill waits here have left theirs', () => {
   const held = { key: 'here', tableId: 1, partyNo: 1, total: 95, lines: [{}], at: '2026-12-24T10:00:00Z' } as HeldOrder
   const now = Date.parse('2026-12-24T10:05:30Z')
   expect(cards(withWaiting(floorOf({}), [held, { ...held, key: 'away', tableId: undefined }], [], now))).toEqual([
     'Occupied · A | ₹95 | 1 item · 5 min | taken',
   ])
   const known = floorOf({ holds: [{ ...order(1, 1), hold_key: 'here' }] })
-  expect(withWaiting(known, [held], [], now)).toBe(known)
+  const moved = withWaiting(known, [{ ...held, tableId: 2 }], [], now)
+  expect([cards(moved), moved.holds]).toEqual([cards(floorOf({})), [expect.objectContaining({ table_id: 2, total: 95, mins: 64 })]])
   expect(cards(withWaiting(known, [], ['here'], now))).toEqual(cards(floorOf({})))
 })
 
