@@ -23,6 +23,7 @@ import { byRow } from './by-row.ts'
 import { byTyped } from './by-typed.ts'
 import { hiddenTexts, letRunLow, views } from './in-the-window.ts'
 import { letOpen, newcomer, pagesOf, refusals } from './lesser-logins.ts'
+import { forgetEarlierRequests } from './quiet.ts'
 
 const pictures = 'build/screens'
 const sizes = [
@@ -186,6 +187,7 @@ async function work({ names, company, type }: Walk, at: number) {
     company,
     cloud,
   })
+  forgetEarlierRequests(page)
   await letRunLow(page, cloud, company)
   await page.emulateFocusedPage(true)
   await page.emulateMediaFeatures([{ name: 'prefers-reduced-motion', value: 'reduce' }])
