@@ -99,6 +99,7 @@ async function fillByMessages(page: Page, place: number) {
     if (!said) return
     const { button, text, kind } = said
     const isNext = /^(Add|Create)\b/.test(button) // else the saved record may stay in the form
+    if (kind === 'saved') await page.waitForNetworkIdle({ idleTime: 150, timeout: 3000 }).catch(() => {}) // the list is read before it gets the cursor
     const lost = await page.evaluate(lostCursor).catch(() => undefined) // the button has led to another page
     const box = await boxHere(page).catch(() => undefined)
     if (lost && (kind !== 'saved' || isNext)) return `${button}: after “${text}” the cursor is ${lost}`

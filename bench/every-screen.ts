@@ -31,9 +31,13 @@ const sizes = [
   { width: 1366, height: 768 },
 ]
 const windows = 4
+/** It was agreed that the question before a proforma is deleted has the cursor on "Yes, delete it". */
+const agreed = /the cursor is on the button that deletes$/
 /** Faults that are intended, by screen. */
 const kept: { [screen: string]: RegExp } = {
   stocktransfer: /^tabindex/, // from everywhere, Tab leads to its five boxes first
+  proforma: agreed,
+  proforma_edu: agreed,
 }
 
 declare global {
