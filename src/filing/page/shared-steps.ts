@@ -220,11 +220,12 @@ export function fileStep<Own>(page: FilingPage<Own>, { title, step = `File ${tit
         : { name: 'EVC OTP', value: now.isSigned ? 'Sent' : 'Not sent', isFine: now.isSigned },
     ]
   }
+  const hasOtp = () => isDsc() || isOtp(box('evcOtp').value.trim())
   /** What the user must still do before filing. An OTP counts even if it wasn't asked for here: the portal decides on it. */
   const missing = (now: Visit<Own>) => [
     ...all(now).flatMap(({ isFine, lacks }) => (isFine || !lacks ? [] : lacks)),
     ...(isPan.complete(panOf()) ? [] : ['PAN of the authorised signatory (signing step)']),
-    ...(isDsc() || isOtp(box('evcOtp').value.trim()) ? [] : ['EVC OTP']),
+    ...(hasOtp() ? [] : ['EVC OTP']),
     ...(box('declare').checked ? [] : ['Tick the declaration']),
   ]
   const track = html`Saved in the Activity log below. Also visible on ${portalSite()} → Returns → Track Return Status.`
@@ -232,8 +233,10 @@ export function fileStep<Own>(page: FilingPage<Own>, { title, step = `File ${tit
   async function first(now: Visit<Own>) {
     if (now.filed) return void (await ui.alert('Already filed', 'This period was already filed from Nivra.', 'info'))
     const lacks = missing(now)
-    if (lacks.length > 0)
-      return void (await ui.alert('Almost there', html`Please complete:<ul class="lacks">${lacks.map(what => html`<li>${what}</li>`)}</ul>`))
+    if (lacks.length > 0) {
+      const at = !hasOtp() ? box('evcOtp') : !box('declare').checked ? box('declare') : undefined
+      return tellFault({ title: 'Almost there', text: html`Please complete:<ul class="lacks">${lacks.map(what => html`<li>${what}</li>`)}</ul>`, at })
+    }
     const [warning] = await ui.busy('Comparing with your books…', () => Promise.all([!now.isNil && warns?.(now), page.beside.search(now)]))
     const beside = page.beside.firstFew(now)
     page.redraw()

@@ -52,8 +52,9 @@ test('a month is uploaded, refused, uploaded again and filed, and shows so where
   await page.waitForSelector('#evcOtp:focus')
   await press('#btnFile')
   await answer('EVC OTP')
+  await page.waitForSelector('#evcOtp:focus')
   const otp = cloud.outbox.at(-1)!.text
-  await page.type('#evcOtp', otp)
+  await page.keyboard.type(otp)
   await page.type('#signName', ' Lakshmi Hegde')
   await press('#declare')
   await press('#btnFile')
