@@ -120,7 +120,8 @@ async function faultsOf(page: Page, popup: ElementHandle<HTMLElement>) {
   if (!isMessage) {
     if (elsewhere) found.push(`the cursor is outside, on ${elsewhere}`)
     await popup.evaluate(widen)
-    for (const size of sizes) {
+    const isMenu = await popup.evaluate(popup => popup.matches('[role=menu]')) // it lies beside its button, which moves with the window's size
+    for (const size of isMenu ? sizes.slice(1) : sizes) {
       await page.setViewport(size)
       await page.evaluate(() => new Promise(drawn => requestAnimationFrame(() => requestAnimationFrame(drawn))))
       found.push(...(await popup.evaluate(look)).map(fault => `${size.width}: ${fault}`))

@@ -102,7 +102,7 @@ export const byRow = (books: Database) => async (page: Page, open: () => Promise
         continue
       }
       if (!asked.isCareful) says(`in “${asked.text}” the cursor is on the button that deletes`)
-      if (!at.texts.some(text => asked.text.includes(text))) says(`“${asked.text}” doesn't name the record`)
+      if (at.texts.length > 0 && !at.texts.some(text => asked.text.includes(text))) says(`“${asked.text}” doesn't name the record`)
       await answer('Escape')
       const again = await press(action, nth)
       if (again?.rk !== at.rk) return says('after Esc the list has changed')

@@ -36,6 +36,7 @@ const agreed = /the cursor is on the button that deletes$/
 /** Faults that are intended, by screen. */
 const kept: { [screen: string]: RegExp } = {
   stocktransfer: /^tabindex/, // from everywhere, Tab leads to its five boxes first
+  beat_today: /after Esc the cursor is nowhere$/, // from there, Enter starts a visit
   proforma: agreed,
   proforma_edu: agreed,
 }
