@@ -32,8 +32,8 @@ test('when a list is read again, the cursor, a half-typed text and the marked ro
     '4 Rice 2 PCS ₹22.00  ₹550.00',
   ])
   await page.keyboard.type('0')
-  await read(good(2), good(2), good(1)) // and up; a record may stand there twice
-  expect(await typing()).toEqual(['good:2', '205', 2, null])
+  await read(good(2), good(2), good(1)) // and up; a record may stand there twice, and the row in place of the marked one is marked
+  expect(await typing()).toEqual(['good:2', '205', 2, 'good:2'])
   expect(await rows()).toEqual(['1 Rice 2Shelf PCS ₹20.00  ₹4,100.00', '2 Rice 2Shelf PCS ₹20.00  ₹4,100.00', '3 Rice 1Shelf PCS ₹10.00  ₹0.00'])
 })
 
