@@ -301,22 +301,23 @@ export async function payBetween(db: Database, from: Day, to: Day) {
   /** Returns what is kept back on the payslip of `ym`. Takes into account that the payslips before and after it may pay the same months. */
   function keptOnSlip(emp_id: number, ym: string, { earlier, own, before }: PaidOnSlip, others: readonly Wage[]) {
     const last = lastSlip(emp_id, ym, others)
+    /** Returns what is kept back of all that is paid for a month. */
     function keptOf(month: string, gross: number) {
       const [{ structure }, covered] = [payFor(emp_id, month), isInsured(emp_id, month)]
       if (structure) return { ...legalDeductions(gross, structure, rates, covered), lwf: 0 }
       const kept = keptAsBefore(gross, last, rates)
       return { ...kept, esi: covered ? kept.esi : 0 }
     }
-    /** The deductions with and without `gross`. `paid`: what was paid for the month already, for limits hold for all of it. */
-    const further = (month: string, gross: number, paid = 0) => [keptOf(month, roundMoney(paid + gross)), keptOf(month, roundMoney(paid))] as const
+    /** Returns a month's deductions with `gross` and without it. `paid`: what was paid for the month already, for limits hold for all of it. */
+    const withAndWithout = (month: string, gross: number, paid = 0) => [keptOf(month, roundMoney(paid + gross)), keptOf(month, roundMoney(paid))] as const
     const wagesOf = (month: string) => paidDaysOf(emp_id).wages.filter(row => row.ym === month)
     const [monthBefore, monthAfter] = [-1, 1].map(months => addMonths(`${ym}-01`, months).slice(0, 7)) as [string, string]
     const parts = [
-      further(ym, earlier),
-      further(ym, own, earlier + partBefore(wagesOf(monthAfter))),
-      further(monthBefore, before, ownPart(wagesOf(monthBefore))),
+      withAndWithout(ym, earlier),
+      withAndWithout(ym, own, earlier + partBefore(wagesOf(monthAfter))),
+      withAndWithout(monthBefore, before, ownPart(wagesOf(monthBefore))),
     ]
-    const sum = (name: 'pf' | 'esi' | 'pt' | 'lwf') => sumOf(parts.map(([after, before]) => after[name] - before[name]))
+    const sum = (name: 'pf' | 'esi' | 'pt' | 'lwf') => sumOf(parts.map(([having, lacking]) => having[name] - lacking[name]))
     return { pf: sum('pf'), esi: sum('esi'), pt: sum('pt'), lwf: sum('lwf') }
   }
 

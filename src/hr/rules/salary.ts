@@ -182,8 +182,8 @@ export interface Salary {
   pt: number
   net: number
 }
-/** Returns the professional tax of a month's gross. */
-function taxOn(gross: number, { pt_slabs }: Rates) {
+/** Returns the professional tax of a month's gross by the company's slabs. */
+function professionalTax(gross: number, { pt_slabs }: Rates) {
   const slab = pt_slabs.findLast(({ from }) => gross > 0 && gross >= Number(from))
   return slab && Math.floor(gross) <= Number(slab.to) ? Number(slab.amt) : 0
 }
@@ -195,7 +195,7 @@ export function legalDeductions(gross: number, structure: Structure | undefined,
   return {
     pf: applies('pf_applicable') ? roundMoney((Math.min(basic, rates.pf_wage_ceiling) * rates.pf_rate) / 100) : 0,
     esi: applies('esi_applicable') && isInsured ? roundMoney((gross * rates.esi_rate) / 100) : 0,
-    pt: applies('pt_applicable') ? taxOn(gross, rates) : 0,
+    pt: applies('pt_applicable') ? professionalTax(gross, rates) : 0,
   }
 }
 
@@ -217,11 +217,11 @@ export const keptBack = (salary: Pick<Salary, (typeof kept)[number]>) => sumOf(k
 /** What the last payslip says about the deductions of an employee without a salary structure. */
 export interface LastSlip {
   wages: readonly Salary[]
-  /** He has a monthly wage. Then an entry without PF and ESI was a bonus. */
+  /** The employee is paid by the month: then an entry without PF and ESI was a bonus. */
   isMonthly: boolean
   /** The wage of a whole month; 0 when HR doesn't know it. */
   monthly: number
-  /** Professional tax has been kept back from him, on this payslip or before. */
+  /** Professional tax was kept back on this payslip or on an earlier one. */
   paysTax: boolean
 }
 /**
@@ -230,21 +230,22 @@ export interface LastSlip {
  */
 export function keptAsBefore(gross: number, { wages, isMonthly, monthly, paysTax }: LastSlip, rates: Rates) {
   const sum = (name: keyof Salary, rows = wages) => sumOf(rows.map(row => row[name]))
-  const [all, pf, esi, pt] = [sum('gross'), sum('pf'), sum('esi'), sum('pt')]
-  /** True when so much can have been kept back of this gross. Otherwise one part of a month's wages had the deductions of all. */
-  const isEnough = (whole: number) => pf <= (whole * rates.pf_rate) / 100 + 1 && esi <= (whole * rates.esi_rate) / 100 + 1
-  const withoutBonus = isMonthly
-    ? sum(
-        'gross',
-        wages.filter(({ pf, esi }) => pf + esi > 0),
-      )
-    : all
-  const whole = [withoutBonus, all].find(isEnough) ?? Math.max(monthly, all)
-  const part = (amount: number) => (whole > 0 ? roundMoney((gross * amount) / whole) : 0)
+  const [paid, pf, esi, pt, lwf] = [sum('gross'), sum('pf'), sum('esi'), sum('pt'), sum('lwf')]
+  const plain = isMonthly ? wages.filter(row => row.pf + row.esi > 0) : wages // without a bonus
+  /** True when the legal rates allow these deductions on a gross of `base`. Otherwise one entry of the month had the deductions of all. */
+  const allows = (base: number) => pf <= (base * rates.pf_rate) / 100 + 1 && esi <= (base * rates.esi_rate) / 100 + 1
+  /** The gross of which PF and ESI were kept back. */
+  const base = [sum('gross', plain), paid].find(allows) ?? Math.max(monthly, paid)
+  const samePart = (amount: number) => (base > 0 ? roundMoney((gross * amount) / base) : 0)
   const limit = (rates.pf_wage_ceiling * rates.pf_rate) / 100
-  const isWithin = pf <= limit || (pf * monthly) / whole <= limit
-  const tax = paysTax && pt === taxOn(all, rates) ? taxOn(gross, rates) : pt
-  return { pf: isWithin ? Math.min(part(pf), limit) : part(pf), esi: part(esi), pt: gross > 0 ? tax : 0, lwf: gross > 0 ? sum('lwf') : 0 }
+  const isWithin = pf <= limit || (pf * monthly) / base <= limit
+  const followsSlabs = paysTax && pt === professionalTax(paid, rates)
+  return {
+    pf: isWithin ? Math.min(samePart(pf), limit) : samePart(pf),
+    esi: samePart(esi),
+    pt: gross <= 0 ? 0 : followsSlabs ? professionalTax(gross, rates) : pt,
+    lwf: gross > 0 ? lwf : 0,
+  }
 }
 
 /**
