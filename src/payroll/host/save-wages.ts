@@ -21,6 +21,8 @@ const mark = 'wages'
 const word = 'payroll'
 /** The mark under which the record notes an employee's recovered advance. */
 const recovery = (emp_id: number) => `advance ${emp_id}`
+/** Takes the name of a sum apart: "advance 7" is the advances of employee 7, "head 12" the account 12. */
+const partsOf = (sum: string) => ({ sort: sum.split(' ')[0], id: Number(sum.split(' ')[1]) })
 /** The record's id: 20261219 for 19 December 2026. */
 const idOf = (day: Day) => Number(day.replaceAll('-', ''))
 const stored = async (cloud: UserCloud, day: Day) => (await cloud.must(payroll.getPayrollByDate, day)).map(fromStored)
@@ -81,8 +83,9 @@ async function save(cloud: UserCloud, record: Saving, asked: DayOfWages) {
       const missing = (sum: string) => roundMoney((says[sum] ?? 0) + (booked.get(sum) ?? 0))
       // An earlier try may have moved the advances of employees who aren't in these rows, as those of a workbook.
       for (const sum of new Set([...Object.keys(says), ...booked.keys()])) {
-        const by = sum.startsWith('advance ') ? missing(sum) : 0
-        if (by !== 0) await recover(write, record, asked, Number(sum.split(' ')[1]), by)
+        const { sort, id } = partsOf(sum)
+        const by = missing(sum)
+        if (sort === 'advance' && by !== 0) await recover(write, record, asked, id, by)
       }
       const earlier = Object.fromEntries(
         Object.entries(holdings(wageHeads, totalsOf(before))).map(([head, amount]) => [head, roundMoney(amount - (booked.get(`head ${head}`) ?? 0))]),
@@ -107,7 +110,7 @@ async function save(cloud: UserCloud, record: Saving, asked: DayOfWages) {
 async function follow(cloud: UserCloud, record: Saving, asked: DayOfWages) {
   await writeSteps(cloud, record, async write => {
     for (const [sum, by] of record.owed()) {
-      const [sort, id] = [sum.split(' ')[0], Number(sum.split(' ')[1])]
+      const { sort, id } = partsOf(sum)
       if (by === 0) continue
       if (sort === 'head') await moveHead(write, id, wageHeads.find(({ head }) => head === id)!.name, by, asked.date)
       else await recover(write, record, asked, id, by)

@@ -133,8 +133,8 @@ function wageBoxes({ date, search, saveButton, changed }: Around) {
     return { ...typed, net: line.stored && !boxes.isTyped(line) ? line.stored.net : netOf(typed) }
   }
   /**
-   * True when HR would keep back something that an employee's wage lacks, and nobody has typed any deduction. Of a higher wage than HR's, such as one with
-   * overtime, it keeps back the same. Wages filled in automatically may lack only the advance.
+   * True when HR would keep back something that an employee's wage lacks, and nobody has typed any deduction. A wage above HR's, such as one with overtime, has
+   * the same deductions. Wages filled in automatically may lack only the advance.
    */
   function isUnkept(line: Line) {
     const { kept, gross = 0 } = line.hint ?? {}

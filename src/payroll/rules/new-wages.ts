@@ -97,7 +97,7 @@ export function storedWhenEntered(
   if (isByDays && !isSame && !isSettled && gross !== 0) return { ...entered(paidSoFar, day, gross, attendanceSince), ...byDays(paidSoFar, day) }
   const gross_before = isSame || gross <= 0 || wageOn(day).wage_type !== 'monthly' ? 0 : beforeLeaving(paidSoFar, day, gross)
   if (gross_before > 0) return { pays_for: ymOf(day), gross_before, gross_extra: 0, day_type: '', day_rate: 0 }
-  // Without a wage in HR, wages repeat themselves until a user sets one to 0.
+  // Without a wage in HR, wages repeat themselves until a user sets one to 0. `gross_extra` then has its former amount, below 0.
   if (stored) return { pays_for, ...(!isSame && wageOn(day).wage_rate === 0 && { gross_extra: gross === 0 ? -stored.gross : 0 }) }
   const isRest = gross > 0 && paidFor(pays_for, day).entries.some(paysDays) && isSameRupee(gross, unpaidIn(wholeMonth(pays_for), day).gross)
   const rate = isRest ? byDays(paidSoFar, monthEnd(`${pays_for}-01`)) : { day_type: '', day_rate: 0 }
