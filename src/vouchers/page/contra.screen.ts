@@ -85,16 +85,12 @@ const form: Editor<Contra, ContraEntry> = {
     bank_ref_no: BankRef.forSave('contra_bank', amount()),
   }),
   async approved({ contra_stat, contra_bank_id, to_bank_id, contra_amt }) {
+    const refuse = (text: string, at: string) => tellFault({ title: 'Invalid', text, icon: 'error', at })
     const hasNoBank = known.size === 0 && (await must('getOrgBanksnew').catch(() => undefined))?.length === 0
+    if (hasNoBank) return refuse('There is no bank account yet. Enter it under Organisation.', '#contra_bank')
     const lack = !contra_bank_id ? '#contra_bank' : contra_stat === '2' && !to_bank_id ? '#to_bank' : !(contra_amt > 0) ? '#contra_amt' : undefined
-    const [text, at] = hasNoBank
-      ? ['There is no bank account yet. Enter it under Organisation.', '#contra_bank']
-      : lack
-        ? ['Fill all fields correctly', lack]
-        : contra_bank_id === to_bank_id
-          ? ['From bank and To bank cannot be same.', '#to_bank']
-          : []
-    return !text || tellFault({ title: 'Invalid', text, icon: 'error', at })
+    if (lack) return refuse('Fill all fields correctly', lack)
+    return contra_bank_id !== to_bank_id || refuse('From bank and To bank cannot be same.', '#to_bank')
   },
   focus: () => dateBox('contra_date').focus(),
 }
