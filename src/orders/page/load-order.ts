@@ -5,10 +5,9 @@ import { priceModeOfOrder } from '../../billing/rules/pricing.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
-import { tellFault } from '../../toolkit/page/fault.ts'
 import { hook } from '../../toolkit/page/hook.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { fillBill, kinds } from '../../trade/page/fill-bill.ts'
+import { fillBill, kinds, tellNoCustomer } from '../../trade/page/fill-bill.ts'
 import { billLines, overallOf } from '../rules/order.ts'
 
 /** The key of sessionStorage under which other pages leave an order's id for the Sales page. */
@@ -62,12 +61,7 @@ export async function loadOrder(bill: SaleBill, id: number, { tellsSuccess = tru
       }
     },
   })
-  if (!party)
-    await tellFault({
-      title: 'Customer not found',
-      text: "The sales order's customer couldn't be matched — please select the customer manually before generating the invoice.",
-      at: bill.view.party,
-    })
+  if (!party) await tellNoCustomer(bill, "The sales order's customer couldn't be matched — please select the customer manually before generating the invoice.")
   if (missing.length === 0 && tellsSuccess)
     ui.toast(
       'Sales order loaded',

@@ -1,11 +1,10 @@
 // Puts an order that was kept on this PC onto a fresh bill, as it was sold. It is then saved like every other.
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { ask } from '../../toolkit/page/ask.ts'
-import { tellFault } from '../../toolkit/page/fault.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
-import { fillBill, kinds } from '../../trade/page/fill-bill.ts'
+import { fillBill, kinds, tellNoCustomer } from '../../trade/page/fill-bill.ts'
 import { invoiceNoteOf, linesForBill, type OfflineOrder, receivedOn } from '../rules/offline-order.ts'
 
 /**
@@ -44,7 +43,7 @@ export async function loadOrder(bill: SaleBill, wanted: string): Promise<Offline
       }
     },
   })
-  if (!party) await tellFault({ title: 'Customer not found', text: 'Please select the customer manually before generating the invoice.', at: bill.view.party })
+  if (!party) await tellNoCustomer(bill)
   const now = bill.totals().rounded
   const differs = Math.abs(now - totals.grand_total) > 0.5
   await ui.alert(

@@ -3,6 +3,7 @@
 import type { Party } from '../../masters/operations.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { type Question, ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Catalogue } from '../operations.ts'
@@ -133,6 +134,10 @@ export async function fillBill<State extends BillState>(bill: Bill, kind: Kind, 
   if (kind.lost && missing.length > 0) await ui.alert(...kind.lost(missing))
   return { party: found.party, missing, replaced }
 }
+
+/** Asks the user to choose the party, when that of the stored lines isn't known here. */
+export const tellNoCustomer = ({ view }: Pick<Bill, 'view'>, text = 'Please select the customer manually before generating the invoice.') =>
+  tellFault({ title: 'Customer not found', text, at: view.party })
 
 /** Parts the lines by the stock. When there isn't enough for all lines of a product, none of them is `there`. */
 async function inStock(bill: Bill, lines: BillingItem[]) {
