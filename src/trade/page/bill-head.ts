@@ -43,8 +43,10 @@ export const leafingPause = () => new Promise(done => setTimeout(done, LEAFING_M
  * server is asked after `wanted` has resolved. `renew` asks it once more. `forNext` returns the catalogue if the next bill can use it, else undefined.
  */
 export function fetchCatalogue({ catalogue }: Pick<Bill['side'], 'catalogue'>, day: string, wanted: Promise<unknown>, kept?: Catalogue) {
+  /** True while the bill needs another catalogue than that of `day`: one of another date, or of fixed assets. */
   let isOther = false
   let shown: Bill | undefined
+  /** Puts a catalogue of `day` on the bill once it has come, if the bill still needs that. */
   let take = (_coming: Promise<Catalogue>) => {}
   let deliver: (fresh: Catalogue) => void
   const delivered = new Promise<Catalogue>(done => (deliver = done))
@@ -57,8 +59,9 @@ export function fetchCatalogue({ catalogue }: Pick<Bill['side'], 'catalogue'>, d
   async function giveTo(bill: Bill, takeFresh = bill.setCatalogue) {
     shown = bill
     isOther = bill.now.date !== day
+    /** Puts another catalogue on the bill. `isTurned`: the bill has turned between goods and fixed assets, so that its lines aren't priced again. */
     const reload = latest(
-      async (ask: () => Promise<Catalogue>, { isOpening = false, isTurned = true }) => {
+      async (ask: () => Promise<Catalogue>, { isOpening = false, isTurned }: { isOpening?: boolean; isTurned: boolean }) => {
         if (isOpening) await leafingPause()
         return { fresh: await ask(), isTurned }
       },
@@ -76,7 +79,7 @@ export function fetchCatalogue({ catalogue }: Pick<Bill['side'], 'catalogue'>, d
     const arrived = await first
     if (goods && bill.now.salesType === 1) {
       goods.catalogue = arrived // the user has turned to fixed assets before the goods came
-      await reload(() => catalogueOfAssets(catalogue, bill.now.date, arrived), {})
+      await reload(() => catalogueOfAssets(catalogue, bill.now.date, arrived), { isTurned: true })
     } else bill.setCatalogue(arrived)
     take = coming => {
       const { customers } = bill.catalogue

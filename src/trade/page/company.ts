@@ -74,16 +74,17 @@ export async function readCompany(wait: number, changed: () => void) {
       return company
     })
   }
-  const keep = readAndKeep()
-  if (kept === null) await needed(keep)
-  const inTime = Promise.race([keep.catch(() => {}), new Promise(done => setTimeout(done, wait))])
+  const first = readAndKeep()
+  if (kept === null) await needed(first)
+  const inTime = Promise.race([first.catch(() => {}), new Promise(done => setTimeout(done, wait))])
   const user = wait > 0 ? ask('getLocalUser') : undefined // another one may have logged in; the next bill on a page begins at once
   if (user) await Promise.all([user, inTime])
   const company: Company = JSON.parse(kept!) // these are the server's facts by now, if they came in time
   if (user) company.facts.userId = (await user)?.user_id ?? 0
   const holds = (now: Company) => JSON.stringify(now) === JSON.stringify(company)
-  const compare = (coming: Promise<Company>) => void coming.then(now => holds(now) || setTimeout(changed), console.error) // later, so that the caller has the `company` first
-  compare(keep)
+  /** Calls `changed` if the facts that come are different. It is called a little later, so that the caller has the `company` first. */
+  const compare = (coming: Promise<Company>) => void coming.then(now => holds(now) || setTimeout(changed), console.error)
+  compare(first)
   return {
     company,
     lookAgain: () => compare(readAndKeep()),

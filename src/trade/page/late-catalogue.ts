@@ -35,18 +35,23 @@ export function repricedLines({ side, isFilled, now: { lines, savedId } }: Bill,
 }
 
 /** True when two records of a party differ in a field that both have. */
-const isOther = (one: Party, other: Party) => Object.entries(one).some(([field, value]) => (other[field as keyof Party] ?? value) !== value)
+const differ = (one: Party, other: Party) => Object.entries(one).some(([field, value]) => (other[field as keyof Party] ?? value) !== value)
 
-/** Puts the server's catalogue on the bill, in place of an older one. A new bill's party gets what another counter has changed on its card. */
+/** Gives a new bill's party what another counter has changed in the customer's record. */
+function renewParty(bill: Bill, { customers }: Catalogue) {
+  const { party, savedId } = bill.now
+  const corrected = savedId === null && party && customers.find(one => one.id === party.id && differ(one, party))
+  if (corrected) void bill.setParty(corrected)
+}
+
+/** Puts the server's catalogue on the bill, in place of an older one. Lines and party follow it. */
 export function takeLateCatalogue(bill: Bill, fresh: Catalogue) {
   const { catalogue } = bill
   const { lines } = bill.now
   const pricing = bill.pricing()
   const now = fresh.products === catalogue.products ? lines : repricedLines(bill, { catalogue, pricing }, { catalogue: fresh, pricing })
   bill.setCatalogue(fresh)
-  const { party, savedId } = bill.now
-  const corrected = savedId === null && party && fresh.customers.find(one => one.id === party.id && isOther(one, party))
-  if (corrected) void bill.setParty(corrected)
+  renewParty(bill, fresh)
   const changed = now.filter((line, place) => line !== lines[place])
   if (changed.length === 0) return
   bill.change({ lines: now })

@@ -161,14 +161,15 @@ const same = (one: BillingItem, other: BillingItem, fields: readonly (keyof Bill
 const rateFields = ['cgst', 'sgst'] as const
 const priceFields = ['prod_price', 'mrp', 'productDiscount'] as const
 
-const anew = ({ qty, batch_id }: BillingItem, { product, pricing }: Listed) => newLine(product, qty, batch_id, pricing)
+/** Returns a new line of a listed product, with the quantity and batch of another line. */
+const newLike = ({ qty, batch_id }: BillingItem, { product, pricing }: Listed) => newLine(product, qty, batch_id, pricing)
 
 /**
  * Returns the line with the price and GST that it would have if it were added now. `then`: what these came from when it was added. `now`: what they come from
  * now. A price that was changed since, or is the customer's own, stays.
  */
 export function asAddedNow(line: BillingItem, then: Listed, now: Listed): BillingItem {
-  const [before, fresh] = [anew(line, then), anew(line, now)]
+  const [before, fresh] = [newLike(line, then), newLike(line, now)]
   if (same(before, fresh, [...rateFields, ...priceFields])) return line
   const isKept = line.customerPrice?.own !== undefined || !same(line, before, priceFields)
   const { prod_price, mrp, discPercentage, productDiscount } = isKept ? line : fresh
@@ -180,7 +181,7 @@ export function asAddedNow(line: BillingItem, then: Listed, now: Listed): Billin
 
 /** Returns the line at its price, with the GST that it would have if it were added now. GST that was changed since it was added stays. */
 export function withGstOfNow(line: BillingItem, then: Listed, now: Listed): BillingItem {
-  const [before, fresh] = [anew(line, then), anew(line, now)]
+  const [before, fresh] = [newLike(line, then), newLike(line, now)]
   if (same(before, fresh, rateFields) || !same(line, before, rateFields)) return line
   const { cgst, sgst, hsn_code } = fresh
   return withFigures({ ...line, cgst, sgst, hsn_code }, now.pricing)
