@@ -1,10 +1,8 @@
 // Checks how Enter, Tab and Shift+Tab lead through each form: from box to box as a reader sees them, and to the button that saves.
 // It runs only for screens that are named, `npm run screens -- customer`: filling in every form takes a few seconds each.
 import type { Page } from 'puppeteer-core'
-import { press } from '../src/test/press.ts'
+import { press, wait } from '../src/test/press.ts'
 import { fillHere } from './fill.ts'
-
-const wait = (ms: number) => new Promise(done => setTimeout(done, ms))
 
 interface Stop {
   /** The same number for the same control. */

@@ -2,10 +2,9 @@
 // until the form is saved. After each message the cursor must be in the box that the message is about. After the save, the next entry can be typed at once, and
 // another press saves nothing twice. Who leaves the page by mistake, and then says that he stays, finds the cursor and his text where they were.
 import type { Page } from 'puppeteer-core'
-import { press } from '../src/test/press.ts'
+import { press, wait } from '../src/test/press.ts'
 import { boxHere, fillHere } from './fill.ts'
 
-const wait = (ms: number) => new Promise(done => setTimeout(done, ms))
 /** So many boxes are filled at most before a form must be saved. */
 const MOST = 14
 

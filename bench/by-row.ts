@@ -1,8 +1,7 @@
 // Deletes and edits a record of each list, and checks what a user would notice: the question, the cursor afterwards, and what the form keeps of the record.
 import type { Page } from 'puppeteer-core'
 import type { Database } from '../src/books/database.ts'
-
-const wait = (ms: number) => new Promise(done => setTimeout(done, ms))
+import { wait } from '../src/test/press.ts'
 
 /** An action of a list's rows: the list's place on the page, what the button says, and its entry in the menu that the button opens. */
 interface Action {

@@ -2,7 +2,7 @@
 // its order, and then from below. Forms in pop-ups are found by their buttons, such as "New claim".
 import type { Page } from 'puppeteer-core'
 import type { Database } from '../src/books/database.ts'
-import { press } from '../src/test/press.ts'
+import { press, wait } from '../src/test/press.ts'
 import { recordKinds } from '../src/toolkit/rules/records.ts'
 import type { ScreenName } from '../src/toolkit/rules/screens.ts'
 import { fillHere } from './fill.ts'
@@ -25,7 +25,6 @@ const leftOut = /^(state_id|tax_type|salesTypeToggle|skipStockCheck|customerSear
 const payment = /cash|bank|credit(?!_)|provision/i
 const popup = '.modal.show'
 
-const wait = (ms: number) => new Promise(done => setTimeout(done, ms))
 const settles = async (page: Page) => {
   await page.waitForNetworkIdle({ idleTime: 200, timeout: 5000 }).catch(() => {})
   await wait(200)

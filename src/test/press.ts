@@ -1,7 +1,8 @@
 import type { KeyInput, Page } from 'puppeteer-core'
 
+export const wait = (ms: number) => new Promise(done => setTimeout(done, ms))
 /** Waits as long as a user reads a message. Some messages take no key before that. */
-export const aRead = () => new Promise(done => setTimeout(done, 400))
+export const aRead = () => wait(400)
 
 /** Presses keys as the key list names them: "Alt+Shift+C". Waits first when a new message is on the page. */
 export async function press(page: Page, keys: string) {
