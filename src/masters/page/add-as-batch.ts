@@ -1,6 +1,6 @@
 // Asks, when a product is entered under a name that exists, whether to save it as a new batch of that product.
 import { ask } from '../../toolkit/page/ask.ts'
-import type { Found } from '../../toolkit/page/record-form.ts'
+import type { Checked } from '../../toolkit/page/record-form.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Product } from '../operations.ts'
@@ -37,7 +37,7 @@ interface Ways {
  * Checks whether a product's name is taken, and asks the user what to do then. Returns false when the save may go on. Otherwise returns the fault to show, or
  * true when the save stops without a message, as after Cancel.
  */
-export async function takenName({ id, prod_name }: Pick<Product, 'id' | 'prod_name'>, ways: Ways): Promise<Found> {
+export async function takenName({ id, prod_name }: Pick<Product, 'id' | 'prod_name'>, ways: Ways): Promise<Checked> {
   const { severalBatches, products, existing: known, asBatch } = ways
   if (!(await ask('checkProductExist', { prod_name, id: id || undefined }))) return false
   const isKnown = id === 0 && (severalBatches || known)

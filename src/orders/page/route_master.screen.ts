@@ -174,16 +174,16 @@ async function reload(id?: number) {
 }
 
 /** Tells why the server refused. The list is read again: it shows whether only the answer got lost. */
-function tellRefusal(title: string, why = '') {
+function refused(title: string, why = '') {
   void reload()
   return ui.alert(title, why, 'error')
 }
 
 const save = once(async () => {
   const made = routeToSave(route)
-  if ('fault' in made) return tellFault({ ...made.fault, ...(!route.route_name.trim() && { at: heads.route_name }) })
+  if ('fault' in made) return tellFault({ ...made.fault, at: route.route_name.trim() ? undefined : heads.route_name })
   const answer = await ui.busy('Saving…', () => ask('routeSave', made))
-  if (!answer.success) return tellRefusal('Not Saved', answer.message)
+  if (!answer.success) return refused('Not Saved', answer.message)
   ui.toast(route.id ? 'Route Updated' : 'Route Saved', 'success', made.route.route_name)
   isChanged = false
   route = { ...route, id: answer.id } // if the list can't be read now, the next save changes this route and doesn't add another
@@ -202,7 +202,7 @@ const remove = once(async () => {
   }
   if (!(await ui.ask(question))) return
   const { success, message } = await ui.busy('Deleting…', () => ask('routeDelete', { routeId: id }))
-  if (!success) return tellRefusal('Not Deleted', message)
+  if (!success) return refused('Not Deleted', message)
   open()
   await reload()
 })

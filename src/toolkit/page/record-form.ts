@@ -12,10 +12,13 @@ import { showWeekdays, weekdaysBox } from './weekdays-box.ts'
 
 export type { Field, Option }
 
-/** What is wrong with a record. `field`: the name of the box that the message is about. True: the user was told already. */
-export type Found = (Fault & { field?: string }) | boolean | undefined
-/** Checks a record before it is saved; undefined or false when it is right. */
-export type Check<R> = (record: R) => Found | Promise<Found>
+/**
+ * What a check says about a record: its fault, with the name of the box (`field`) that the message is about. True: there is a fault, and the user was told
+ * already. False or undefined: the record is right.
+ */
+export type Checked = (Fault & { field?: string }) | boolean | undefined
+/** Checks a record before it is saved. */
+export type Check<R> = (record: R) => Checked | Promise<Checked>
 
 type Box = HTMLInputElement | HTMLSelectElement
 const isSwitch = (box: Box): box is HTMLInputElement => box instanceof HTMLInputElement && box.type === 'checkbox'

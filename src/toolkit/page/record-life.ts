@@ -28,6 +28,9 @@ export const formSaver = <R, Saved, Args extends unknown[]>(
     }
   })
 
-/** Tells the user why a record isn't saved. `otherwise`: the text where there is no reason. */
+/**
+ * Tells the user why a record isn't saved or deleted. `why`: the server's reason, or a fault with a title of its own. `otherwise`: the text where the reason is
+ * empty.
+ */
 export const tellRefusal = (why: string | Fault, title = 'Not saved', otherwise = 'Please try again.') =>
   tellFault(typeof why === 'string' ? { title, text: why || otherwise, icon: 'error' } : why)

@@ -88,7 +88,7 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
   /** Reads the records into the list. The user is told when they can't be read. */
   const reload = () => list.read(options.read())
   /** Tells why the server refused. The list is read again: it shows what stands in the way, or that only the answer got lost. */
-  function tellRefusal(title: string, why: string) {
+  function refused(title: string, why: string) {
     void reload()
     return ui.alert(title, why, 'error')
   }
@@ -106,7 +106,7 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
     }
     if (!(await ui.ask(question))) return
     const answer = await ui.busy(`Deleting ${name}...`, () => options.remove(row))
-    if (answer !== true) return tellRefusal('Not Deleted', answer)
+    if (answer !== true) return refused('Not Deleted', answer)
     if (editing?.id === row.id) open()
     form.focus() // the button that had the cursor is gone
     ui.toast('Deleted', 'success', `${word} deleted successfully`, 1300)
@@ -119,7 +119,7 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
     if (!(await form.approved(entry))) return
     const isNew = editing === undefined
     const answer = await ui.busy('Please wait...', () => options.save(entry, editing))
-    if (answer !== true) return tellRefusal('Not Saved', answer)
+    if (answer !== true) return refused('Not Saved', answer)
     open()
     ui.toast(isNew ? 'Added' : 'Updated', 'success', `${word} ${isNew ? 'added' : 'updated'} successfully`, 1300)
     void Promise.all([reload(), options.changed?.()])
