@@ -7,6 +7,8 @@ const inView = 10
 /** The height of the list's border, above and below. */
 const border = 8
 const greatest = inView * rowHeight + border
+/** The distance from the list to its box, and the least one to the edges of the window. */
+const gap = 4
 /** How many more rows are drawn above and below those in view. */
 const spare = 3
 
@@ -75,16 +77,17 @@ export function dropList(box: HTMLInputElement, { id, content, pressed, scrolled
     if (line) pressed(Number(line.dataset.index))
   }
 
+  /** Places the list, and makes it lower where neither side of the box has room for all of it. */
   function place() {
     const { left, top, bottom } = box.getBoundingClientRect()
     const { scrollHeight, offsetWidth, style } = list!
-    const [over, under] = [top - 8, innerHeight - bottom - 8]
+    const [over, under] = [top - 2 * gap, innerHeight - bottom - 2 * gap]
     const wanted = Math.min(scrollHeight + border, greatest)
     const above = wanted > under && over > under
     const room = Math.min(above ? over : under, greatest)
     style.maxHeight = `${room}px`
-    style.left = `${Math.max(4, Math.min(left, innerWidth - offsetWidth - 4))}px`
-    style.top = `${above ? top - Math.min(wanted, room) - 4 : bottom + 4}px`
+    style.left = `${Math.max(gap, Math.min(left, innerWidth - offsetWidth - gap))}px`
+    style.top = `${above ? top - Math.min(wanted, room) - gap : bottom + gap}px`
   }
 
   function draw() {
