@@ -106,14 +106,14 @@ function exportFiltered(way: Way) {
   return true
 }
 
-/** The keys for files, as buttons show them. */
+/** The kinds of files by their keys, as buttons show them. */
 const waysByKey: { [key: string]: Way } = { 'ALT+E': 'xlsx', 'ALT+D': 'pdf' }
 
 /** Adds buttons and keys to every list on the page. They save the list as a workbook or PDF, or copy it for a chat. */
 export function installListFiles() {
   whenListed(addButtons)
   whileFiltered(exportFiltered)
-  // A screen's own button shows the key, and does the same.
+  // While the list is filtered, a screen's own button saves what the filter leaves, as the key that it shows does.
   document.addEventListener(
     'click',
     event => {

@@ -20,7 +20,7 @@ await openTradePage(purchase, {
   besideParty: html`<div class="supplier-paper">${fileBox.markup}</div>`,
   start(bill) {
     fileBox.placed(jpgOrPdf)
-    fileBox.whenChanged(() => bill.change({ paper: fileBox.value() })) // a page that is put right takes it from there
+    fileBox.whenChanged(() => bill.change({ paper: fileBox.value() })) // there the file outlasts a change of the company's settings, which draws the page anew
     bill.whenChanged(({ paper }, before) => paper !== before.paper && paper !== fileBox.value() && fileBox.put(paper))
     showAssetSwitch(bill as never, { goods: 'Stock', assets: 'Assets', ofGoods: 'Stock Purchase', ofAssets: 'Asset Purchase' })
     showGroupDiscounts(bill)

@@ -89,7 +89,7 @@ export function billChoice({ words, side, bills: readBills, billText }: ReturnPr
     })
     Promise.all([partiesCome, billsCome]).catch(error => tellNotLoaded(`The ${words.party.toLowerCase()}s and their bills`, error))
   }
-  for (const box of [partyBox, billBox]) box.addEventListener('input', () => isOld(readAt) && readNames()) // the bill may be of today
+  for (const box of [partyBox, billBox]) box.addEventListener('input', () => isOld(readAt) && readNames()) // the bill may have been made since
 
   /** Returns the box with the cursor, and its list. */
   const used = () => (document.activeElement === billBox ? { box: billBox, list: bills } : { box: partyBox, list: parties })

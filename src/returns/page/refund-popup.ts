@@ -1,5 +1,4 @@
 // Asks how a return is refunded: in cash, by bank, or on the party's account. The pop-up opens once the goods are booked, and only a save closes it.
-
 import { payingBank } from '../../organisation/page/banks.ts'
 import { BankRef } from '../../toolkit/page/bank-ref.ts'
 import { the } from '../../toolkit/page/dom.ts'
