@@ -16,3 +16,6 @@ export function movingClock(...pages: Page[]) {
     }
   }
 }
+
+/** Lets two minutes pass on a page: what it has read before is old then, and is read again. */
+export const twoMinutesLater = (page: Page) => page.evaluate(setClock, 120_000)
