@@ -118,9 +118,7 @@ const form: Editor<SavedInvestment, Investment> = {
     const fault =
       part.signFault(investment) ??
       (await part.bankFault()) ??
-      (part.fits(investment)
-        ? undefined
-        : { title: 'Mismatch', text: 'Cash + Bank must equal Total Investment Amount', icon: 'error' as const, at: part.boxes.box('cash') })
+      part.sumFault(investment, { title: 'Mismatch', text: 'Cash + Bank must equal Total Investment Amount', icon: 'error' })
     return !fault || tellFault(fault)
   },
   focus: () => (editing ? box('invest_amt') : dateBox('invest_date').value ? select('invest_type') : dateBox('invest_date')).focus(),

@@ -201,11 +201,12 @@ const form: Editor<Expense> = {
     invoice_doc: fileBox.value(),
   }),
   async approved(expense) {
-    const fault = !(expense.exp_amt > 0)
-      ? { title: 'Invalid', text: 'Enter valid amount.', at: '#exp_amt' }
-      : !part.fits(expense)
-        ? { title: 'Amount Mismatch', text: `Cash, bank, credit and provision must come to ₹ ${money(total() - applied)}`, at: '#exp_cash' }
-        : part.signFault(expense) || (expense.in_bank > 0 && (await part.bankFault())) || (await whyKept(expense.id, 'Update'))
+    if (!(expense.exp_amt > 0)) return tellFault({ title: 'Invalid', text: 'Enter valid amount.', at: '#exp_amt' })
+    const fault =
+      part.sumFault(expense, { title: 'Amount Mismatch', text: `Cash, bank, credit and provision must come to ₹ ${money(total() - applied)}` }) ??
+      part.signFault(expense) ??
+      (expense.in_bank > 0 ? await part.bankFault() : undefined) ??
+      (await whyKept(expense.id, 'Update'))
     return !fault || tellFault(fault)
   },
   focus: () => dateBox('exp_date').focus(),

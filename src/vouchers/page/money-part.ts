@@ -31,7 +31,7 @@ type Fields<W extends Way> = MoneySplit & Record<(typeof field)[W], number>
 
 /**
  * Makes the part of a voucher's form that says how the amount `due` is paid. Call `placed` when `markup` and `account` are on the page. Before a save, check
- * the `split` with `signFault` and `fits`, and the bank account with `bankFault`.
+ * the `split` with `signFault` and `sumFault`, and the bank account with `bankFault`.
  */
 export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, exceeds, before, changed = () => {} }: Options<W>) {
   const boxes = moneyBoxes(ids, before)
@@ -110,8 +110,9 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
       const way = due() >= 0 && boxes.names.find(way => split[field[way]] < 0)
       return way ? { title: 'Amount Mismatch', text: "An amount can't be below 0.", at: boxes.box(way) } : undefined
     },
-    /** True when the boxes add up to the amount due. */
-    fits: (split: Fields<W>) => compareMoney(sumOf(boxes.names.map(way => split[field[way]])), due()) === 0,
+    /** Returns the message `says` when the boxes don't add up to the amount due; undefined when they do. */
+    sumFault: (split: Fields<W>, says: Fault): Fault | undefined =>
+      compareMoney(sumOf(boxes.names.map(way => split[field[way]])), due()) === 0 ? undefined : { ...says, at: boxes.box(boxes.names[0]!) },
     /** Returns the message when the bank account is missing, which a payment in cash may need too; undefined when all is right. */
     bankFault: () => banks.missing(boxes.goesBy('bank' as W)),
   }

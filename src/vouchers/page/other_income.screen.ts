@@ -151,17 +151,16 @@ const form: Editor<OtherIncome> = {
       const text = `There is no income type "${name.value.trim()}". Choose one from the list, or add it there.`
       return tellFault({ title: 'Income Type Not Found', text, at: name })
     }
+    if (income.inc_id === OTHERS && !income.inc_descr.trim())
+      return tellFault({ title: 'Error', text: 'Description required', icon: 'error', at: '#inc_descr' })
     const fault =
-      income.inc_id === OTHERS && !income.inc_descr.trim()
-        ? { title: 'Error', text: 'Description required', icon: 'error' as const, at: '#inc_descr' }
-        : (part.signFault(income) ??
-          (await part.bankFault()) ??
-          (!part.fits(income)
-            ? { title: 'Amount Mismatch', text: 'Cash + Bank + Credit must equal Total Income Amount', icon: 'error' as const, at: '#in_cash' }
-            : income.in_credit > 0 && !income.cus_id
-              ? { title: 'Customer Required', text: 'If you want to credit, please select a customer/party.', at: '#cus_autocomplete' }
-              : undefined))
-    return !fault || tellFault(fault)
+      part.signFault(income) ??
+      (await part.bankFault()) ??
+      part.sumFault(income, { title: 'Amount Mismatch', text: 'Cash + Bank + Credit must equal Total Income Amount', icon: 'error' })
+    if (fault) return tellFault(fault)
+    if (income.in_credit > 0 && !income.cus_id)
+      return tellFault({ title: 'Customer Required', text: 'If you want to credit, please select a customer/party.', at: '#cus_autocomplete' })
+    return true
   },
   focus: () => dateBox('other_date').focus(),
 }
