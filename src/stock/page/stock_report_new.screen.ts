@@ -53,22 +53,23 @@ const period = choiceFilter({
   id: 'quickRange',
   says: 'Period',
   choices: [
-    ['', 'Own period'],
+    ['', 'Period'],
     ['today', 'Today'],
     ['month', 'This month'],
     ['lastmonth', 'Last month'],
     ['fy', 'This year'],
   ],
 })
+/** Only fills in the dates: these say the period, and can be changed. */
 const quick: ReportFilter<string> = {
   ...period,
-  placed: changed =>
-    period.placed?.(() => {
+  placed: () =>
+    period.placed(() => {
       const range = ranges[period.value()]?.()
       if (!range) return
-      enterValue(the('#fromDate'), range[0])
-      enterValue(the('#toDate'), range[1])
-      return changed()
+      enterValue(the('#quickRange'), '')
+      the<HTMLInputElement>('#fromDate').value = range[0]
+      enterValue(the('#toDate'), range[1]) // reads the report, once for both dates
     }),
 }
 const grouping = (field: GroupField) => choiceFilter({ id: `${field}Filter`, says: fields[field].label, choices: [['', fields[field].label]], searched: true })
@@ -126,7 +127,7 @@ const { list, load } = reportPage<RegisterProduct, Asked>({
   filters: {
     from: end({ id: 'fromDate', label: 'From', begins: thisYear() }),
     to: end({ id: 'toDate', label: 'to', begins: now }),
-    quick: asksAnew(quick),
+    quick,
     ...groups,
     loc: places.length > 1 ? asksAnew(location) : { markup: html``, value: () => 'all' },
   },

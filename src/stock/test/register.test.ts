@@ -109,3 +109,15 @@ test("a product's register opens from its row and can be saved as a PDF; Esc lea
   await page.waitForSelector('#registerModal', { hidden: true })
   expect(await page.$eval('tr.current', row => row.textContent)).toContain('Tata Salt')
 })
+
+test('a named period fills in both dates and is read once; it can be chosen again', async () => {
+  const { page, cloud } = await openScreen('stock_report_new')
+  await until(page, 'Aashirvaad')
+  const asked = () => cloud.log.filter(({ endpoint }) => endpoint === 'getStockReportNew_desk').map(({ request }) => `${request.from} ${request.to}`)
+  const before = asked().length
+  for (const times of [1, 2]) {
+    await page.select('#quickRange', 'lastmonth')
+    await expect.poll(() => asked().slice(before)).toEqual(Array(times).fill('2026-11-01 2026-11-30'))
+    expect(await page.$eval('#quickRange', box => (box as HTMLSelectElement).value)).toBe('')
+  }
+})
