@@ -159,7 +159,7 @@ export async function byPopup(page: Page, open: () => Promise<unknown>) {
     if (!(await isPressed(name))) {
       await open()
       if (after && (await isPressed(after))) await isQuiet()
-      await page.evaluate(newLayer)
+      await page.evaluate(newLayer).catch(() => {}) // `after` has led to another page
       if (!(await isPressed(name))) continue
     }
     await isQuiet()

@@ -112,7 +112,7 @@ export const byRow = (books: Database) => async (page: Page, open: () => Promise
       if (where) says(`afterwards the cursor is ${where}`)
       await answer('Enter')
       const next = await message()
-      if (next) says(`another Enter asks “${next.text}”`)
+      if (next && !next.text.startsWith('Rename')) says(`another Enter asks “${next.text}”`)
       return
     }
   }
