@@ -30,7 +30,8 @@ const sizes = [
   { width: 900, height: 600 },
   { width: 1366, height: 768 },
 ]
-const windows = 4
+/** So many windows share the screens of a company; one, unless it is named here. */
+const windows: { [company: string]: number } = { NIVRA1: 7, NIVRA2: 3 }
 /** It was agreed that the question before a proforma is deleted has the cursor on "Yes, delete it". */
 const agreed = /the cursor is on the button that deletes$/
 /** Faults that are intended, by screen. */
@@ -170,9 +171,8 @@ interface Walk {
   type: number
 }
 const queues = ['NIVRA1', 'NIVRA2', 'NIVRA3', 'NIVRA4'].map(company => ({ company, names: names.filter(name => companyFor(name) === company) }))
-/** The shop has most screens, so several windows share them. */
 const shared = queues.flatMap(({ company, names }) =>
-  Array.from({ length: Math.min(company === 'NIVRA1' ? windows : 1, names.length) }, (): Walk => ({ company, names, type: byRights ? 0 : 1 })),
+  Array.from({ length: Math.min(windows[company] ?? 1, names.length) }, (): Walk => ({ company, names, type: byRights ? 0 : 1 })),
 )
 /** With `rights`, the walks as Accounts, Sales Person and Auditor. */
 const known = byRights ? [3, 5, 10].map((type): Walk => ({ company: 'NIVRA1', names: [...names], type })) : []
