@@ -117,7 +117,8 @@ export async function salarySheet(db: Database, ym: string): Promise<SalarySheet
     const others = saved.filter(entry => entry !== own)
     const isWage = own?.ym === ym && isMonthly && !his.isSettlement(own, ym) && !his.isPaid(ym, date)
     // Wages that were saved just as the page suggests them lack PF and the like. They are on the sheet again, with these, and the import replaces them.
-    const again = isWage && own.paid === 0 && keptBack(own) === 0 ? pay.salaryFromGross(emp_id, ym, own, others, earned.gross || undefined) : undefined
+    const again =
+      isWage && own.paid === 0 && keptBack(own) === 0 ? pay.salaryFromGross(emp_id, ym, own, others, { most: earned.gross || undefined }) : undefined
     const isDue = left.gross > 0 && (!own || own.ym === ym)
     if (isDue) rows.push({ emp_id, emp_name, date, ...(own ? asOne(own, left) : left) })
     else if (again && keptBack(again) > 0) rows.push({ emp_id, emp_name, date, ...again })

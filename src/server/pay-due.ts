@@ -331,8 +331,7 @@ export async function payBetween(db: Database, from: Day, to: Day) {
     ym: string,
     wage: Pick<Wage, 'gross' | 'gross_before'>,
     others: readonly Wage[],
-    most = Number.POSITIVE_INFINITY,
-    isPart = false,
+    { most = Number.POSITIVE_INFINITY, isPart = false } = {},
   ) {
     const wages = others.filter(other => !paidDaysOf(emp_id).isSettlement(other, ym))
     const earlier = Math.min(ownPart(wages), most)
@@ -352,7 +351,7 @@ export async function payBetween(db: Database, from: Day, to: Day) {
     const others = his.wages.filter(row => row.ym === ym && row.pay_date !== date)
     const isPart = time.from > monthStart(time.to) || time.to < monthEnd(time.to)
     const wage = { gross, gross_before: days.gross_before }
-    return { ...days, ...salaryFromGross(emp_id, ym, wage, others, isWhole ? days.earned.gross : undefined, isPart) }
+    return { ...days, ...salaryFromGross(emp_id, ym, wage, others, { most: isWhole ? days.earned.gross : undefined, isPart }) }
   }
 
   return {
