@@ -64,7 +64,7 @@ export async function openFrontDesk(board: ShownBoard, { show, now }: { show: (n
     return load[name]()
   }
   async function startWizard(start: () => void) {
-    await keysWaitFor(Promise.resolve(desk.renewOld()))
+    await keysWaitFor(desk.renewOld())
     show(undefined)
     start()
   }

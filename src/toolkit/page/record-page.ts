@@ -184,7 +184,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
   function begin(record?: R) {
     editing = record
     tellOpenRecord(record && options.list.record(record))
-    if (record) void keysWaitFor(Promise.resolve(form.fill(record)))
+    if (record) void keysWaitFor(form.fill(record))
     else form.reset()
     labelForm(options, record !== undefined)
     options.filled?.(record)

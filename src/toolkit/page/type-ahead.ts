@@ -94,7 +94,7 @@ export function holdKeys({
  * Returns the result of `work`. What the user types meanwhile waits, and is typed afterwards where the cursor is by then. If `work` fails, those keys are
  * dropped. With `ignoresRepeat`, a combination such as Alt+S that began `work` does nothing for another second, unless the user does something else first.
  */
-export async function keysWaitFor<T>(work: Promise<T>, how?: Parameters<typeof holdKeys>[0]) {
+export async function keysWaitFor<T>(work: T | Promise<T>, how?: Parameters<typeof holdKeys>[0]) {
   const typeOn = holdKeys(how)
   let isDone = false
   try {
