@@ -49,7 +49,7 @@ export function areaPicker(list: HTMLSelectElement): { fill(wanted: string): voi
   }
   async function add() {
     const saved = await saveArea(boxes)
-    if (saved === undefined) return
+    if (!saved) return
     fill(saved)
     list.dispatchEvent(new Event('change', { bubbles: true }))
     shown(list).focus()

@@ -72,7 +72,7 @@ export function areasPopup() {
 
   formOf(modal).addEventListener('submit', async event => {
     event.preventDefault()
-    if (tableMaster.isManager && (await saveArea(boxes, editing?.id)) !== undefined) edit()
+    if (tableMaster.isManager && (await saveArea(boxes, editing?.id))) edit()
   })
   the('#cancelArea').addEventListener('click', () => edit())
   the('#areaList').addEventListener('click', ({ target }) => {

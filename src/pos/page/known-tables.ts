@@ -44,16 +44,16 @@ interface AreaBoxes {
 }
 
 /**
- * Saves the area that is typed in these boxes; without an `id`, a new one. Returns its name as the list has it; undefined when it wasn't saved, and the user
- * has read why.
+ * Saves the area that is typed in these boxes; without an `id`, a new one. Returns its name as the list has it; false when it wasn't saved, and the user has
+ * read why.
  */
 export const saveArea = once(async ({ name, price }: AreaBoxes, id?: number) => {
   const area_name = name.value.trim()
   const price_amt = price.validity.badInput ? Number.NaN : Number(price.value) // an empty box means no extra price
-  if (!area_name) return void (await tellFault({ title: 'Enter the area / floor name', at: name }))
-  if (!(price_amt >= 0 && price_amt <= highestExtra)) return void (await tellFault({ title: `Extra price must be between ₹0 and ₹${highestExtra}`, at: price }))
+  if (!area_name) return tellFault({ title: 'Enter the area / floor name', at: name })
+  if (!(price_amt >= 0 && price_amt <= highestExtra)) return tellFault({ title: `Extra price must be between ₹0 and ₹${highestExtra}`, at: price })
   const { success, message, data } = await ui.busy('Saving…', () => ask('storeDiningArea', { id, area_name, price_amt }))
-  if (!success) return void (await tellFault({ title: 'Could not save', text: message, icon: 'error', at: name }))
+  if (!success) return tellFault({ title: 'Could not save', text: message, icon: 'error', at: name })
   tableMaster.areas = data ?? tableMaster.areas
   if (tableMaster.tables.some(({ area }) => !areaOf(tableMaster.areas, area)))
     await ui.busy('Please wait...', readTables) // the area's tables have its new name

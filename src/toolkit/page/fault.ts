@@ -12,7 +12,7 @@ export interface Fault {
 }
 
 /** Shows the message. Once it is closed, the cursor is in the box `at`; an amount there is selected. Resolves to false, so that a check can end with it. */
-export async function tellFault({ title, text, icon, at }: Fault) {
+export async function tellFault({ title, text, icon, at }: Fault): Promise<false> {
   await ui.alert(title, text, icon)
   const box = typeof at === 'string' ? firstUsable(at) : at
   box?.focus()
