@@ -102,8 +102,8 @@ async function paysFor(db: Database, day: Day) {
 type Filled = Wages & PaysFor
 /**
  * Repeats the latest wages of people without a wage in HR, for whoever has worked to the end of the period and hasn't got it yet. Each gets his largest wage of
- * the last month, week or day in which any were entered: so neither a bonus nor a day on which only somebody else was paid takes its place. An employee whose last
- * wage was set to 0 by a user gets none.
+ * the last month, week or day in which any were entered: so neither a bonus nor a day on which only somebody else was paid takes its place. An employee whose
+ * last wage was set to 0 by a user gets none.
  */
 async function copies(db: Database, frequency: Frequency, day: Day, ids: readonly number[]): Promise<{ rows: Filled[]; src_date: Day | null }> {
   const wages = `FROM payroll WHERE jv_id = 0 AND opening = 0 AND del_flag = 0 AND emp_id IN ${among(ids)}`
@@ -125,7 +125,7 @@ async function copies(db: Database, frequency: Frequency, day: Day, ids: readonl
     /** A wage that a user has set to 0 counts by its former amount. */
     const amount = entry.gross_salary || -entry.gross_extra
     const isLater = known && daysFrom(known.pay_date, entry.pay_date) > (isMonthly ? 25 : 6)
-    /** True for the wage of the next month or week, such as that of 30 November after 31 October's. Less than half of a wage is a bonus, and doesn't replace it. */
+    /** True for the wage of the next month or week, such as that of 30 November after 31 October's. Less than half of a wage is a bonus, and replaces none. */
     const isNext = isLater && 2 * amount >= known.gross_salary
     if (!known || isNext || entry.gross_salary >= known.gross_salary) latest.set(entry.emp_id, entry)
   }

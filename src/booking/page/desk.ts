@@ -57,7 +57,7 @@ export async function openDesk() {
         pricing,
       )
     },
-    /** Reads the hotel again if that is a while ago. Call this before a booking begins: its rates, prices and guests may have been changed on another PC. */
+    /** Reads the hotel again if it was read a while ago. Call this before a booking begins: its rates, prices and guests may have been changed on another PC. */
     renewOld: () => isOld(readAt) && readOrAlert(() => ui.busy('Please wait...', read)),
     /** Reads the hotel again, after rooms or facilities have changed. */
     renew: () =>

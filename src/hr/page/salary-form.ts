@@ -33,7 +33,7 @@ async function followWage({ emp_id, eff_from }: Structure, wage: number, change:
 /**
  * Opens the form for a salary structure. Then offers to change the wage in the employee's profile, if that differs. Resolves to true when the structure was
  * saved or deleted. `wage`: the monthly salary in the profile, 0 for employees paid by the day or hour. `revisions`: all salary structures of the employee.
- * `isDated`: the server stores from when a wage holds.
+ * `isDated`: the server stores from which day on a wage counts.
  */
 export async function salaryForm(row: Partial<Structure>, wage: number, revisions: readonly Revision[], isDated: boolean) {
   let sent: Structure | undefined

@@ -88,7 +88,7 @@ export const wageNote = (revisions: readonly Revision[], newWage: number, now: D
 /**
  * Returns as `newWage` the wage that an employee's profile should get after the salary `revision` was saved or deleted. With `isTooEarly`, change the profile
  * only when the revision begins. Undefined when the profile can stay as it is. `revisions`: all salary revisions before that change. `isDated`: the server stores
- * from when a wage holds, so earlier days keep theirs.
+ * from which day on a wage counts, so earlier days keep theirs.
  */
 export function newProfileWage(
   revision: Structure,

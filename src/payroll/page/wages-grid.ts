@@ -252,7 +252,7 @@ export function wagesGrid({
     back: day => void (date.value = day),
   })
 
-  /** Reads the wages again if that is a while ago. True when they are others now, or can't be read: the user must look at them before they are saved. */
+  /** Reads the wages again if they were read a while ago. True when they have changed or can't be read: the user must look at them before they are saved. */
   async function isOutdated() {
     if (!isOld(readAt)) return false
     const amounts = () => JSON.stringify(lines.map(amountsOf))

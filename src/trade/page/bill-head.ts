@@ -40,7 +40,7 @@ export const leafingPause = () => new Promise(done => setTimeout(done, LEAFING_M
 
 /**
  * Begins to fetch the catalogue for a new bill. `giveTo` puts `kept` or this PC's copy on the bill. Later, `takeFresh` gets the server's catalogue. The
- * server is asked after `wanted` has resolved. `renew` asks it once more. `forNext` returns the catalogue if the next bill can use it, else undefined.
+ * server is asked after `wanted` has resolved. `renew` asks the server once more. `forNext` returns the catalogue if the next bill can use it, else undefined.
  */
 export function fetchCatalogue({ catalogue }: Pick<Bill['side'], 'catalogue'>, day: string, wanted: Promise<unknown>, kept?: Catalogue) {
   /** True while the bill needs another catalogue than that of `day`: one of another date, or of fixed assets. */

@@ -61,8 +61,8 @@ export const PATIENCE_MS = 10_000
 
 /**
  * Returns the `company` with the facts that a bill needs. If the server takes longer than `wait` milliseconds, this PC's stored facts are returned. `changed`
- * is called when the server's facts turn out to be different. `lookAgain` compares them once more. Call `needUnchanged` before a save: it throws when the facts
- * have changed.
+ * is called when the server's facts turn out to be different. `lookAgain` reads and compares them once more. Call `needUnchanged` before a save: it
+ * throws when the facts have changed.
  */
 export async function readCompany(wait: number, changed: () => void) {
   let fresh: Promise<Company>
