@@ -60,7 +60,7 @@ test('After one download a bill is spoken on this PC, and nothing of it leaves t
   await page.click('#voiceBillingBtn')
   await shows('#vbLog', '💻 Offline voice on — speak in English')
   await page.keyboard.press('F4')
-  await page.waitForSelector('#productQuickModal.show')
+  await page.waitForSelector('#productQuickModal.show input:focus') // the form puts the cursor there a moment later
   await page.focus('[data-for=q_uom_id]')
   await speak(pitches[3]!) // is meant for the box with the cursor
   await shows('#vbLog', 'UOM: "discount 15" not found in the list')
