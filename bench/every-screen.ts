@@ -1,5 +1,6 @@
-// Opens every screen and looks for what would stop a user: by eye, by Tab, by each key and after each message. `npm run screens` checks all, `npm run screens --
-// billing home` only these. Faults are printed, and build/screens gets a picture in each window size that shops have.
+// Opens every screen and looks for what would stop a user: by eye, by Tab and by each key, after messages, in pop-ups and in the rows of lists. `npm run screens`
+// checks all. `npm run screens -- billing home` checks only these, and also fills, saves and reopens their forms, which takes minutes. Faults are printed, and
+// build/screens gets a picture in each window size that shops have.
 // `npm run screens -- rights` looks for refused requests instead, which are missing in `src/server/rights.ts`. It opens each screen with a login that may open
 // only that one, and as Accounts, Sales Person and Auditor. Names may follow.
 // `npm run screens -- files` compares what each screen saves and prints with what it shows. Names may follow.
