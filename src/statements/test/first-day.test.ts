@@ -9,7 +9,7 @@ test('on a company’s first day, without an entry, its ledgers and statements o
   for (const [address, stands] of [
     ['combined', '#sectionBS .account-total'],
     ['trail_balance', '#trialList .nothing'],
-    ['ledger_account', '#ledgerList .nothing'],
+    ['ledger_account', '#ledgerList .opens'], // the company’s banks
     ['daybook', '.report-list .nothing'],
     ['npo_report', '#receiptsAndPayments .account-total'],
     ['ratio_analysis', '.gauge:last-child .verdict:not(:empty)'],
@@ -18,7 +18,7 @@ test('on a company’s first day, without an entry, its ledgers and statements o
     ['creditors', '.pending-list .nothing'],
   ]) {
     await page.goto(`${origin}/${address}`)
-    await page.waitForSelector(stands!)
+    await page.waitForFunction(stands => (document.querySelector(stands)?.textContent ?? 'Loading…') !== 'Loading…', {}, stands!)
     expect([address, await page.$$eval('.fault, .unread, .swal2-popup', said => said.map(({ textContent }) => textContent).filter(Boolean))]).toEqual([
       address,
       [],
