@@ -139,7 +139,7 @@ export function columnsOf(bill: Bill) {
     percent: { head: 'Disc %', width: 72, field: 'discPercentage', value: line => orBlank(line.discPercentage, String), says: 'Discount %' },
     discount: {
       head: 'Disc ₹',
-      width: 84,
+      ...(pricing.discountOn === 'line' ? { width: 100, isMoney: true } : { width: 84 }), // of a whole line it can be thousands
       field: 'productDiscount',
       value: line => orBlank(shownDiscount(line, pricing)),
       says: pricing.discountOn === 'line' ? 'Discount Amount' : 'Discount per unit',
