@@ -5,7 +5,7 @@ import { suggest } from '../../toolkit/page/suggest.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { Ledger, SavedJournalLine } from '../operations.ts'
-import { sideName, type Totals, type TypedLine } from '../rules/journal.ts'
+import { journalTotals, settledOf, sideName, type TypedLine } from '../rules/journal.ts'
 import type { JournalChoices } from './journal-choices.ts'
 import { journalReference, referenceMarkup } from './journal-reference.ts'
 
@@ -20,8 +20,8 @@ export interface LineOptions {
   choices: JournalChoices
   /** Returns the id of the open journal; 0 for a new one. */
   journalId: () => number
-  /** Returns the totals of all lines. */
-  totals: () => Totals
+  /** Returns all lines of the journal as they are typed. */
+  lines: () => readonly TypedLine[]
   /** Called after each change. */
   changed: () => void
 }
@@ -32,7 +32,7 @@ export type LineBoxes = ReturnType<typeof journalLine>
  * Fills a `row` of the table with the boxes of a new line. `fill` shows a saved line, `typed` returns the line in the boxes. `begins`: the line's side, 1 for
  * debit and 0 for credit.
  */
-export function journalLine(row: HTMLElement, begins: number, { choices, journalId, totals, changed }: LineOptions) {
+export function journalLine(row: HTMLElement, begins: number, { choices, journalId, lines, changed }: LineOptions) {
   row.innerHTML = rowMarkup.text
   const side = the<HTMLInputElement>('.side-box', row)
   const name = the<HTMLInputElement>('.ledger', row)
@@ -53,6 +53,7 @@ export function journalLine(row: HTMLElement, begins: number, { choices, journal
     line: () => ({ dr_cr, ledger }),
     owners: choices.owners,
     journalId,
+    settled: bill => settledOf(lines(), typed(), bill),
     billChosen(pending) {
       if (!amount() || amount() === offered) setAmount((offered = roundMoney(pending)))
     },
@@ -79,10 +80,15 @@ export function journalLine(row: HTMLElement, begins: number, { choices, journal
 
   /** Returns the amount's box, filled with what is missing on this side. */
   function toAmount() {
-    const { ahead } = totals()
+    const { ahead } = journalTotals(lines())
     if (!amount() && ahead !== 0 && ahead > 0 === (dr_cr === 0)) setAmount(Math.abs(ahead))
     changed()
     return amountBox()
+  }
+
+  function typed(): TypedLine {
+    const ref = reference.typed()
+    return { dr_cr, ledger, amount: amount(), ...(ref && { ref }) }
   }
 
   const list = suggest<Ledger>(name, {
@@ -136,10 +142,7 @@ export function journalLine(row: HTMLElement, begins: number, { choices, journal
       setLedger(undefined)
       setAmount(0)
     },
-    typed(): TypedLine {
-      const ref = reference.typed()
-      return { dr_cr, ledger, amount: amount(), ...(ref && { ref }) }
-    },
+    typed,
     /** Puts a saved line into the boxes. */
     fill(saved: SavedJournalLine) {
       const known = choices.ofLine(saved)

@@ -36,7 +36,7 @@ export function journalLines({ journalId, changed, nextBox }: LinesOptions) {
   function add(dr_cr: number) {
     const row = document.createElement('tr')
     body().append(row)
-    const line = journalLine(row, dr_cr, { choices, journalId, totals: () => journalTotals(typed()), changed })
+    const line = journalLine(row, dr_cr, { choices, journalId, lines: typed, changed })
     the('.remove', row).addEventListener('click', () => remove(line))
     lines.push(line)
     return line
@@ -99,7 +99,9 @@ export function journalLines({ journalId, changed, nextBox }: LinesOptions) {
       const line = lines[place ?? lines.findIndex(line => !line.isFilled())] ?? lines.at(-1)!
       if (!line.isFilled()) return line.name
       const type = line.reference.first()
-      return place !== undefined && line.typed().amount > 0 ? (line.reference.after(type) ?? type) : line.toAmount()
+      const { amount, ref } = line.typed()
+      const isTooMuch = ref?.bill !== undefined && amount > ref.bill.pending
+      return place === undefined || amount <= 0 || isTooMuch ? line.toAmount() : (line.reference.after(type) ?? type)
     },
     /** Removes the line with the cursor, or else the last one. */
     removeLine: () => remove(lines.find(({ row }) => row.contains(document.activeElement)) ?? lines.at(-1)!),

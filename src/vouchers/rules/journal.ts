@@ -1,7 +1,7 @@
 // Adds up a journal's lines, proposes what the next line needs, and finds what keeps the journal from being saved.
 import type { JournalLine } from '../../books/journals.ts'
 import { isDay } from '../../toolkit/rules/calendar.ts'
-import { compareMoney, grouped, money, roundMoney } from '../../toolkit/rules/inr.ts'
+import { compareMoney, grouped, money, roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import type { Ledger } from '../operations.ts'
 import { asksOwner, headReferences, refNames, refTypes } from './references.ts'
 
@@ -74,6 +74,19 @@ function referenceFault({ dr_cr, ledger, amount, ref }: TypedLine) {
     return `${label} has only ₹ ${money(pending)} pending, but this line is ₹ ${money(amount)}. Reduce the amount, or put the extra on another line as On Account.`
 }
 
+/** Returns how much a journal's lines settle of a bill. `line`: a line on the bill's ledger and side, with the bill's owner. */
+export function settledOf(lines: readonly TypedLine[], { dr_cr, ledger, ref }: TypedLine, bill: number | string) {
+  // Ids alone don't do: sales, purchases and expenses each count from 1.
+  const isOfBill = (other: TypedLine) =>
+    other.ref?.type === refTypes.against &&
+    String(other.ref.bill?.id) === String(bill) &&
+    other.dr_cr === dr_cr &&
+    other.ledger!.src === ledger!.src &&
+    other.ledger!.id === ledger!.id &&
+    other.ref.owner === ref!.owner
+  return roundMoney(sumOf(lines.filter(isOfBill).map(({ amount }) => amount)))
+}
+
 /** Why a journal can't be saved, and the index of the line at fault, if it is a single one. */
 export interface Fault {
   why: string
@@ -91,14 +104,11 @@ export function linesToSave(typed: readonly TypedLine[]): JournalLine[] | Fault 
     if (wrong) return fault(wrong, line)
   }
   // Two lines can settle the same bill, but together not more than is pending.
-  const settled = new Map<string, number>()
-  for (const { dr_cr, ledger, ref, amount } of lines) {
-    if (ref?.type !== refTypes.against) continue
-    const { id, label, pending } = ref.bill!
-    const key = [dr_cr, ledger!.src, ledger!.id, ref.owner, id].join(' ') // ids alone don't do: sales, purchases and expenses each count from 1
-    settled.set(key, roundMoney((settled.get(key) ?? 0) + amount))
-    if (compareMoney(settled.get(key)!, pending) > 0)
-      return fault(`${label} has only ₹ ${money(pending)} pending, but its lines come to ₹ ${money(settled.get(key))}.`)
+  for (const line of lines) {
+    if (line.ref?.type !== refTypes.against) continue
+    const { id, label, pending } = line.ref.bill!
+    const settled = settledOf(lines, line, id)
+    if (compareMoney(settled, pending) > 0) return fault(`${label} has only ₹ ${money(pending)} pending, but its lines come to ₹ ${money(settled)}.`)
   }
   const { dr, cr } = journalTotals(lines)
   if (!(dr > 0 && cr > 0)) return fault('Enter at least one Debit and one Credit line.')
