@@ -3,7 +3,6 @@ import { rightDay } from '../../toolkit/page/another-day.ts'
 import { Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
-import { addKeys } from '../../toolkit/page/keys.ts'
 import { type ListBox, listBoxes } from '../../toolkit/page/list-boxes.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -41,8 +40,8 @@ export function stockTab<Row, More extends string = never>(options: StockTab<Row
   const { ids, record, name } = options
   const date = the<HTMLInputElement>(`#${ids.date}`)
   const columns = Object.entries(options.boxes) as [Name, StockTab<Row, Name>['boxes'][Name]][]
-  const boxes = listBoxes<Row, Name>({ record, columns: options.boxes, last: '#saveBtn' })
   const search = the<HTMLInputElement>(`#${ids.search}`)
+  const boxes = listBoxes<Row, Name>({ record, columns: options.boxes, last: '#saveBtn', search })
   const list = listTable<Row>({
     into: the(`#${ids.grid}`),
     columns: [...options.columns, ...columns.map(([box, { head }]) => ({ name: box, head, ...boxes.column(box) }))],
@@ -55,14 +54,7 @@ export function stockTab<Row, More extends string = never>(options: StockTab<Row
   })
   boxes.attachTo(list)
 
-  // By Enter from the day to the search, and from there to the first box of what it finds.
   focusFlow('.filters', [{ at: `#${ids.date}`, Enter: () => search }])
-  async function toFound() {
-    list.search()
-    await list.ready()
-    if (document.activeElement === search) list.body.querySelector<HTMLElement>('[data-box]')?.focus()
-  }
-  addKeys(['Enter', 'ArrowDown'].map(key => ({ key, when: () => document.activeElement === search, act: toFound })))
 
   const isFilled = ([, { qty }]: [Row, Record<Name, string>]) => parseCurrency(qty, true) > 0
   /** A sentence that names the rows whose saved quantity was set to 0: nothing is sent for them, so that they keep it. */

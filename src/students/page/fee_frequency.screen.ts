@@ -28,6 +28,7 @@ let fees: Fee[] = []
 const boxes = listBoxes<Fee, 'freq' | 'descr'>({
   record: ({ id }) => `fee:${id}`,
   last: '#saveAllBtn',
+  search: the<HTMLInputElement>('#feeSearch'),
   columns: {
     freq: { says: 'Frequency', choices: offered, entered: true, start: ({ saved }) => (saved ? frequencyName(saved.freq_id) : offered[0]) },
     descr: { says: 'Description', text: true, hint: () => 'Description (optional)', start: ({ saved }) => saved?.descr ?? '' },

@@ -60,6 +60,7 @@ function build() {
     const boxes: Boxes = listBoxes<Classmate, string>({
       record,
       last: '#generateBtn',
+      search: the<HTMLInputElement>('#sheetSearch'),
       ways: cursor => ({ ArrowDown: () => cursor.moveRows(1), ArrowUp: () => cursor.moveRows(-1), Enter: () => cursor.moveRows(1) }), // a column is filled from top to bottom
       columns: {
         ...Object.fromEntries(

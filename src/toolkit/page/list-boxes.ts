@@ -42,6 +42,8 @@ export interface ListBoxesOptions<Row, Name extends string> {
   columns: Record<Name, ListBox<Row>>
   /** The selector of where Enter leads from the last row; or what Enter does in each row. */
   last: string | (() => unknown)
+  /** The list's search box. Enter and ↓ lead from there to the first box of what it finds. */
+  search?: HTMLInputElement
   /** What each key does in a box; without it ↑, ↓ and Enter move the cursor. */
   ways?: (cursor: GridCursor) => Record<string, () => unknown>
   /** The other boxes of a record that change with the one that was typed into. */
@@ -54,7 +56,7 @@ export interface ListBoxesOptions<Row, Name extends string> {
  * Makes columns of boxes for a list. What users type there stays with its record, also while a search hides the row. Spread `column(name)` into a column of the
  * list: `{ name: 'qty', head: 'Quantity', ...boxes.column('qty') }`. Then call `attachTo(list)`. `typed()` returns the records with typed texts.
  */
-export function listBoxes<Row, Name extends string>({ record, columns, last, ways, follow, changed }: ListBoxesOptions<Row, Name>) {
+export function listBoxes<Row, Name extends string>({ record, columns, last, search, ways, follow, changed }: ListBoxesOptions<Row, Name>) {
   type Texts = Record<Name, string>
   const names = Object.keys(columns) as Name[]
   const typed = new Map<string, { row: Row; texts: Texts }>()
@@ -125,6 +127,12 @@ export function listBoxes<Row, Name extends string>({ record, columns, last, way
         ArrowUp: () => cursor.moveRows(-1),
         Enter: () => (typeof last === 'string' ? cursor.moveInRow(1, true) || the(last).focus() : last()),
       }
+      async function toFound() {
+        shown.search()
+        await shown.ready()
+        if (document.activeElement === search) list.body.querySelector<HTMLElement>('[data-box]:enabled')?.focus()
+      }
+      if (search) addKeys(['Enter', 'ArrowDown'].map(key => ({ key, when: () => document.activeElement === search, act: toFound })))
       addKeys(Object.entries(ways?.(cursor) ?? usual).map(([key, act]) => ({ key, when: cursor.isHere, act: () => void act() })))
       return cursor
     },

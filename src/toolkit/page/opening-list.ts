@@ -95,14 +95,15 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
       ${options.filters}<input type="search" class="form-control list-search" id="openingSearch" placeholder="${texts.search}" autocomplete="off"></div>
     <section class="report-list"></section>`)
 
-  const boxes = listBoxes<Row, Name>({ record, columns: options.boxes, last: '#btnSave', follow: options.follow, changed: count })
+  const search = the<HTMLInputElement>('#openingSearch')
+  const boxes = listBoxes<Row, Name>({ record, columns: options.boxes, last: '#btnSave', search, follow: options.follow, changed: count })
   const list = listTable<Row>({
     ...options.list,
     into: the('.report-list'),
     bodyId: 'tableBody',
     record,
     columns: options.columns(boxes.column, boxes.textsOf),
-    search: the<HTMLInputElement>('#openingSearch'),
+    search,
     look: row => typeof entryOf(row) === 'object' && 'entered',
     grows: 25, // what a window shows; the others follow
   })
