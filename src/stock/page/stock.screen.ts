@@ -1,6 +1,7 @@
 // Stock Entry: goods that come in without a purchase, and goods that the business uses up itself, day by day.
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -52,7 +53,13 @@ const entry = stockTab<EntryRow, 'amt'>({
 async function saveEntries() {
   const typed = await entry.typedRows('Please enter quantity for at least one product')
   if (!typed) return
-  if (typed.some(([, { amt }]) => !(number(amt) > 0))) return ui.alert('Amount Missing', 'Please enter amount for the product')
+  const unpriced = typed.find(([, { amt }]) => !(number(amt) > 0))?.[0]
+  if (unpriced)
+    return tellFault({
+      title: 'Amount Missing',
+      text: 'Please enter amount for the product',
+      at: `#${entryIds.grid} [data-rk="${unpriced.key}"] [data-box=amt]`,
+    })
   const write = (row: EntryRow) => {
     const { qty, amt } = entry.boxes.textsOf(row)
     return must('saveStockRow', { id: row.entry?.id ?? null, prod_id: String(row.prod_id), qty: number(qty), amt: number(amt), date: entry.day() })
@@ -116,11 +123,12 @@ async function saveUse() {
     ),
   )
   const short = totals.filter(overdrawn)
-  if (short.length > 0)
-    return ui.alert(
-      'Insufficient Stock',
-      html`${short.map(({ row, total, room }, place) => html`${place > 0 && html`<hr>`}<b>${row.prod_name}</b><br>Entered: ${total} | Available: ${roundQuantity(room)}`)}`,
-    )
+  if (short[0])
+    return tellFault({
+      title: 'Insufficient Stock',
+      text: html`${short.map(({ row, total, room }, place) => html`${place > 0 && html`<hr>`}<b>${row.prod_name}</b><br>Entered: ${total} | Available: ${roundQuantity(room)}`)}`,
+      at: `#${useIds.grid} [data-rk="product:${short[0].row.id}"] [data-box]`,
+    })
   const isOthers = ({ row, saved, total }: (typeof totals)[number]) =>
     whole && ![whole.get(row.id) ?? 0, total].map(roundQuantity).includes(roundQuantity(saved))
   if (totals.some(isOthers) && !(await replacesOthers('Stock Used'))) return
