@@ -149,7 +149,9 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     list.search()
     leaveBox(search!)
     await list.ready()
-    if (document.activeElement === (modal ?? document.body)) mark(rows()[0])
+    if (document.activeElement !== (modal ?? document.body)) return
+    const [first] = rows()
+    first ? mark(first) : search!.focus() // to correct what was typed
   }
   const isOnRow = () => {
     const row = list.rowOf(current())
