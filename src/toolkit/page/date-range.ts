@@ -75,26 +75,33 @@ function limitBoth(pair: Pair) {
 /** The value of each box when the cursor came into it. */
 const before = new WeakMap<HTMLInputElement, Day>()
 
+/** Puts the dates of a pair right after a change of `box`. Returns true when the user's date was refused, with a note. */
 function keepOrder(box: HTMLInputElement, pair: Pair) {
   const { from, to } = pair
+  let refused = false
   if (from.value !== '' && to.value !== '' && from.value > to.value) {
     if (box === from && 'follows' in to.dataset) {
       enterValue(to, from.value)
-      return limitBoth(pair)
+      limitBoth(pair)
+      return false
     }
     const [other, words] = box === from ? [to.value, 'From date cannot be after To date'] : [from.value, 'To date cannot be before From date']
     const old = before.get(box) ?? ''
     const holds = old !== '' && (box === from ? old <= other : old >= other)
     enterValue(box, holds ? old : other)
     ui.toast(`${words} (${slashedDay(other)})`, 'error', '', 3000)
+    refused = true
   }
   limitBoth(pair)
+  return refused
 }
 
-const forPairs = (act: (box: HTMLInputElement, pair: Pair) => void) => (event: Event) => {
-  const pair = pairOf(event.target)
-  if (pair) act(event.target as HTMLInputElement, pair)
-}
+const forPairs =
+  <Result>(act: (box: HTMLInputElement, pair: Pair) => Result) =>
+  (event: Event) => {
+    const pair = pairOf(event.target)
+    return pair && act(event.target as HTMLInputElement, pair)
+  }
 
 /**
  * Prevents a From date after its To date, in pairs of boxes such as `from_date` and `to_date`. The box that the user leaves gets its former date again, with a
@@ -115,9 +122,7 @@ export function installDateRange() {
   // Enter often starts the report: the range is put right before anyone sees the key. Right behind a digit it ends a scanned code, which leaves the box again.
   let typedAt = 0
   document.addEventListener('keydown', ({ key, timeStamp }) => void (key.length === 1 && (typedAt = timeStamp)), true)
-  const onEnter = (event: KeyboardEvent) => {
-    if (event.timeStamp - typedAt > 20) leave(event)
-    return false
-  }
+  // Ctrl+Enter would save a form with the other date before the user has read the note, so it does no more than this.
+  const onEnter = (event: KeyboardEvent) => event.timeStamp - typedAt > 20 && leave(event) === true && event.ctrlKey
   addKeys(['Enter', 'Ctrl+Enter'].map(key => ({ key, layer: 'first' as const, act: onEnter })))
 }

@@ -30,7 +30,11 @@ test('a typed From date after the To date is put back, and the user is told', as
   await page.keyboard.press('Enter')
   expect([await boxes(), (await said()).length]).toEqual([['2026-04-10', '2026-05-01'], 1])
   await type('#to_date', '15032026')
-  await page.focus('#from_date')
+  await page.evaluate(() => document.addEventListener('keydown', ({ key }) => void (document.title = key)))
+  await page.keyboard.down('Control')
+  await page.keyboard.press('Enter') // a form must not be saved with the other date
+  await page.keyboard.up('Control')
+  expect(await page.title()).not.toBe('Enter')
   expect(await boxes()).toEqual(['2026-04-10', '2026-05-01'])
   expect(await said()).toContain('To date cannot be before From date (10/04/2026)')
 })
