@@ -19,8 +19,9 @@ import { correctionForm } from './correction-form.ts'
 import { openFile, uploadDocument } from './files.ts'
 import { boot } from './harlo.ts'
 import { leaveForm } from './leave-form.ts'
-import { advanceForm, claimForm } from './money-forms.ts'
+import { advanceForm, claimForm, sentText } from './money-forms.ts'
 import { bindClock, myDayCard } from './my-day.ts'
+import { keepMessage } from './next-page.ts'
 import { listAssets } from './own-growth.ts'
 import { ownMonth } from './own-month.ts'
 import { openPayslip, viewLetter } from './papers.ts'
@@ -105,8 +106,11 @@ async function drawHome({ into, isOver }: At, me: number) {
     const ym = (target as Element).closest<HTMLElement>('[data-ym]')?.dataset.ym
     if (ym) void openPayslip(me, ym)
   })
-  const asked = async (form: Promise<boolean>, tab: string) => {
-    if (await form) go('hr_expenses', { tab })
+  const asked = async (form: Promise<boolean>, tab: keyof typeof sentText) => {
+    if (await form) {
+      keepMessage(sentText[tab]) // this page leaves before anybody has read it
+      go('hr_expenses', { tab })
+    }
     return false
   }
   const forms = {

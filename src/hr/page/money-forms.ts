@@ -11,6 +11,9 @@ import { type Picked, pickFile } from './files.ts'
 import { can, employeeOptions } from './harlo.ts'
 import { refreshBadges } from './notices.ts'
 
+/** What the user is told when the request was sent, by the tab of `hr_expenses` that lists it. */
+export const sentText = { claims: 'Claim submitted for approval', advreq: 'Advance request sent' }
+
 const whose = () =>
   ({
     name: 'emp_id',
@@ -48,7 +51,7 @@ export async function claimForm(claim?: Claim) {
     agree: 'Submit',
     save: ({ emp_id, ...asked }) =>
       ask('harloClaimSave', { ...asked, ...(emp_id && { emp_id }), id: claim?.id ?? 0, file_b64: file?.b64 ?? null, file_ext: file?.ext ?? null }),
-    saved: 'Claim submitted for approval',
+    saved: sentText.claims,
   })
   if (sent) void refreshBadges()
   return sent !== undefined
@@ -67,7 +70,7 @@ export async function advanceForm() {
     ],
     agree: 'Request',
     save: ({ emp_id, ...asked }) => ask('harloAdvReqSave', { ...asked, ...(emp_id && { emp_id }) }),
-    saved: 'Advance request sent',
+    saved: sentText.advreq,
   })
   if (sent) void refreshBadges()
   return sent !== undefined
