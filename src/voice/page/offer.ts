@@ -10,7 +10,7 @@ const resumeMs = 180_000
 const afterMs = 1500
 
 /**
- * Adds the button for voice billing to the title bar. If a save has reloaded the page while voice billing was on, turns it on again. `ear` loads the code that
+ * Adds the button for voice billing to the title bar. If the page was loaded anew for a save or another bill that was ordered by voice, turns voice billing on again. `ear` loads the code that
  * hears.
  */
 export function offerVoice(ear: () => Promise<Ear>) {
@@ -44,7 +44,6 @@ export function offerVoice(ear: () => Promise<Ear>) {
   })
   renewed.on(() => session?.renewed())
 
-  // Voice billing goes on after a save that has loaded the page anew.
   const savedAt = Number(sessionStorage.getItem('voiceBillingResume')) || 0
   sessionStorage.removeItem('voiceBillingResume')
   if (Date.now() - savedAt < resumeMs) setTimeout(() => void use(({ start }) => start(true)), afterMs)

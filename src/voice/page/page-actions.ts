@@ -34,8 +34,12 @@ function moveCursor(by: 1 | -1) {
   stops.at(here < 0 && by > 0 ? 0 : (here + by) % stops.length)?.focus()
 }
 
+/** Keys that open another bill. */
+const turning = new Set(['PageUp', 'PageDown', 'Alt+J'])
+
 /** Presses a key by its name. Where the page has no such key, Tab and Enter do what the browser does with them. False: nothing was done. */
 function press(name: string) {
+  if (turning.has(name)) voice.turnedAt = Date.now()
   if (pressKey(name)) return true
   if (name === 'Tab' || name === 'Shift+Tab') moveCursor(name === 'Tab' ? 1 : -1)
   else if (name === 'Enter' && document.activeElement instanceof HTMLButtonElement) document.activeElement.click()
@@ -146,7 +150,7 @@ export async function actOnPage({ target = '' }: VoiceCommand, rest: VoiceComman
   const { says, makes, key, button, act } = action
   if (makes) return make(makes, rest, doRest)
   readNext()
-  if ((key && !pressKey(key)) || (button && !pushed(button))) return fail(`${says} is not available here`)
+  if ((key && !press(key)) || (button && !pushed(button))) return fail(`${says} is not available here`)
   if ((await act?.()) === false) return fail(`${says} is not available here`)
   if (says) ok(says)
 }

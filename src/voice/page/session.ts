@@ -21,6 +21,8 @@ const idleMs = 120_000
 /** So much longer while somebody speaks. */
 const speakingMs = 15_000
 const checkMs = 5000
+/** So soon after another bill was ordered, the page leaves for it, and for nothing else. */
+const turnMs = 15_000
 
 const unavailable = { blocked: 'Microphone blocked', off: 'Not set up yet' }
 const modes: Record<HearingMode, string> = { live: '⚡ Live', normal: 'Normal', offline: '💻 Offline' }
@@ -109,7 +111,13 @@ export function openSession(ear: Ear, button: HTMLElement) {
     idle = setInterval(checkIdle, checkMs)
     showOn()
     bar.refresh()
-    bar.log(goesOn ? 'Ready for the next bill' : voice.offline ? '💻 Offline voice on — speak in English' : 'Voice Billing on — speak in any language')
+    bar.log(
+      goesOn
+        ? `Ready for ${desk().bill.now.savedId === null ? 'the next' : 'this'} bill`
+        : voice.offline
+          ? '💻 Offline voice on — speak in English'
+          : 'Voice Billing on — speak in any language',
+    )
     if (document.hidden) hidden()
   }
 
@@ -187,6 +195,7 @@ export function openSession(ear: Ear, button: HTMLElement) {
   document.addEventListener('visibilitychange', hidden)
   addEventListener('pagehide', () => {
     if (voice.sentences > 0 || voice.active) report()
+    if (voice.active && Date.now() - voice.turnedAt < turnMs) resumes.write(String(Date.now()))
     end?.abort()
   })
   Object.assign(control, { pause, stop })

@@ -91,3 +91,9 @@ test('At the counter by touch an order is parked as the kitchen question is answ
   expect(await say('hold only')).toEqual([expect.stringContaining('⚠ Answer first: Clear all items?')]) // nothing is cleared
   expect(await say('clear items only')).toContain('✔ Clear items only')
 })
+
+test('Voice billing goes on with the earlier bill that it has opened', async () => {
+  const { page, say } = await openByVoice()
+  say('previous invoice').catch(() => {}) // the page may leave before it answers
+  await page.waitForFunction(() => location.search.includes('edit=') && document.querySelector('#vbLog')?.textContent?.includes('Ready for this bill'))
+})
