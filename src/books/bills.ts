@@ -261,7 +261,10 @@ interface Lined {
   type?: string
 }
 
-/** Returns a document's lines, with the present names of their products or assets. `of`: the tables of the document and its lines. */
+/**
+ * Returns a document's lines, with the present names of their products or assets. Not every page says which lines are charges, so `ledg_stat` comes from the
+ * product. `of`: the tables of the document and its lines.
+ */
 export async function linesWithNames(db: Database, of: Lined, id: number) {
   const { bill, type } = of
   const [header] = type ? await db.query<{ type: number }>(`SELECT ${type} AS type FROM ${bill} WHERE id = ?`, id) : []
@@ -278,7 +281,7 @@ const assetsOf = (db: Database, { bill, lines }: Lined, id: number) =>
 const productsOf = (db: Database, { bill, lines }: Lined, id: number) =>
   db.query(
     `SELECT l.*, p.prod_name, p.hsn_code, p.uom, p.uom_id, p.loose_stat, p.sales_uom_name, p.sales_uom_id, p.ecom_stat, p.cgst AS mas_cgst, p.sgst AS mas_sgst,
-       p.ledg_stat AS mas_ledg_stat, b.barcode, b.ret_sel_price, b.dis_sel_price, b.wh_sel_price, h.created_usr
+       COALESCE(p.ledg_stat, 0) AS ledg_stat, b.barcode, b.ret_sel_price, b.dis_sel_price, b.wh_sel_price, h.created_usr
      FROM ${lines} l JOIN ${bill} h ON h.id = l.bill_mas_id LEFT JOIN prod_mas p ON p.id = l.prod_id
      LEFT JOIN prod_batch b ON b.id = COALESCE(l.batch_id, (SELECT MAX(id) FROM prod_batch WHERE prod_id = l.prod_id AND del_flag = 0))
      WHERE l.bill_mas_id = ? AND l.del_flag = 0 ORDER BY l.id`,

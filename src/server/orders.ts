@@ -65,9 +65,8 @@ async function feeProformas(db: Database, asked: Request) {
 const order_ = `SELECT o.*, o.inv_num AS so_num, o.inv_date AS so_date, o.inv_date AS so_date_str, c.cus_name, c.cus_addr, c.cus_city, c.cus_phone, c.gst_num,
     c.state_name, c.tax_type, r.route_name, l.loc_name
   FROM so_mas o JOIN cus_mas c ON c.id = o.cus_id LEFT JOIN route_mas r ON r.id = o.route_id LEFT JOIN route_det l ON l.id = o.route_det_id`
-/** Returns an order's lines. Pages don't say which of them are services. */
 const orderItems = async (db: Database, id: number) =>
-  (await linesWithNames(db, paperTables.salesOrder, id)).map(item => ({ ...item, discount_prod: item.productDiscount, ledg_stat: item.mas_ledg_stat }))
+  (await linesWithNames(db, paperTables.salesOrder, id)).map(item => ({ ...item, discount_prod: item.productDiscount }))
 
 /**
  * Returns the `header` and `lines` of a delivery challan for the goods of a purchase. `dup_id`: the id of the saved purchase. The challan's party is the

@@ -223,11 +223,14 @@ test('an order for more than there is in stock isn’t saved, and names the shor
   expect(await till.text('#billingTableBody [data-field=qty]')).toBe('5')
 })
 
-test('an order tells which of its lines are services, whose quantity isn’t printed', async () => {
+test('an order and a challan tell which of their lines are services, whose quantity isn’t printed', async () => {
   const { db, must } = await openCounter()
   const [service] = await db.find<{ id: number }>('prod_mas', { ledg_stat: 1 })
   await db.update('so_det', { bill_mas_id: 1, prod_id: 8 }, { prod_id: service!.id })
   expect((await must('soGet_desk', { soMasId: 1 })).data.items).toMatchObject([{ ledg_stat: 1 }, { ledg_stat: 0 }])
+  const [line] = await db.find<{ id: number }>('dup_det', { bill_mas_id: 1 })
+  await db.update('dup_det', { id: line!.id }, { prod_id: service!.id })
+  expect((await must('getDcById_desk', { invoiceId: 1 })).data.items[0]).toMatchObject({ ledg_stat: 1 })
 })
 
 test('the lines of an order keep their promised prices and amounts on the bill', () => {
