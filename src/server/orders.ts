@@ -35,7 +35,10 @@ const kindOf = ({ checktable }: Request): Paper => (Number(checktable) === 2 ? '
 async function saved(db: Database, kind: Paper, id: unknown) {
   const found = await findPaper(db, kind, id).catch(() => null)
   if (!found) return null
-  const [customer] = await db.query('SELECT * FROM cus_mas WHERE id = ?', found.cus_id)
+  const [customer] = await db.query(
+    'SELECT c.*, k.class_name FROM cus_mas c LEFT JOIN class_mas k ON k.id = c.class_id AND k.del_flag = 0 WHERE c.id = ?',
+    found.cus_id,
+  )
   return { ...found, customer_id: found.cus_id, customer, items: await linesWithNames(db, paperTables[kind], found.id) }
 }
 
