@@ -9,7 +9,7 @@ import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { SaleEwayMade } from '../operations.ts'
-import { whyNotIrn } from '../rules/einvoice.ts'
+import { ackDateOf, whyNotIrn } from '../rules/einvoice.ts'
 import { vehicleNumber } from '../rules/transport.ts'
 import { showEwayError } from './refused.ts'
 
@@ -69,7 +69,7 @@ export async function enterEinvoice(invoiceId: number) {
     'einvoiceModal',
     'E-invoice made elsewhere',
     ['saveEinvoiceBtn', 'Save'],
-    html`${box('einvIrn', 'IRN')}${box('einvAckNo', 'Ack No')}${box('einvAckDate', 'Ack Date', html`placeholder="2026-05-09 14:30"`)}
+    html`${box('einvIrn', 'IRN')}${box('einvAckNo', 'Ack No')}${box('einvAckDate', 'Ack Date', html`placeholder="30-12-2026 14:30"`)}
       ${file('einvPdf', 'E-invoice PDF', 'application/pdf')}${file('einvQr', 'QR picture', 'image/*')}`,
   )
   for (const input of modal.querySelectorAll('input')) input.value = ''
@@ -79,11 +79,12 @@ export async function enterEinvoice(invoiceId: number) {
   }
   let isSaved = false
   const save = once(async () => {
-    const wrong = whyNotIrn(typed('einvIrn'))
+    const ack_date = ackDateOf(typed('einvAckDate'))
+    const wrong = whyNotIrn(typed('einvIrn')) ?? (ack_date === undefined && 'Please write the Ack Date as the e-invoice does: 30-12-2026 14:30')
     if (wrong) return ui.alert('Not Saved', wrong, 'warning')
     const [pdf, qr] = [await chosen('einvPdf'), await chosen('einvQr')]
     if (pdf === undefined || qr === undefined) return
-    const given = { irn: typed('einvIrn'), ack_no: typed('einvAckNo'), ack_date: typed('einvAckDate'), pdf, qr, invoiceId }
+    const given = { irn: typed('einvIrn'), ack_no: typed('einvAckNo'), ack_date: ack_date!, pdf, qr, invoiceId }
     const { success, message } = await ui.busy('Saving…', () => ask('save-einvoice-details', given))
     if (!success) return ui.alert('Not Saved', message || 'The e-invoice could not be saved.', 'error')
     isSaved = true

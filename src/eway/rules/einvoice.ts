@@ -1,7 +1,7 @@
 // A sales bill as the invoice registration portal takes it: the government's schema, version 1.1.
 import { isService } from '../../books/portal-units.ts'
 import { phoneOf } from '../../masters/rules/party.ts'
-import { type Day, slashedDay } from '../../toolkit/rules/calendar.ts'
+import { type Day, isDay, slashedDay } from '../../toolkit/rules/calendar.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { Company, DataOf, Travelling } from './documents.ts'
@@ -158,3 +158,12 @@ export const saleEwayData = (
 /** Returns the message for the user when a typed text can't be the number of an e-invoice (IRN); undefined when it can. */
 export const whyNotIrn = (irn: string) =>
   /^[\da-f]{64}$/i.test(irn) ? undefined : 'An IRN has 64 characters, which are digits and the letters a to f. Copy it from the e-invoice.'
+
+/**
+ * Returns the typed date of an e-invoice's acknowledgement as servers keep it: "2026-12-30 14:30". E-invoices write the day first: "30-12-2026 14:30". Undefined
+ * when the text is no date.
+ */
+export function ackDateOf(typed: string) {
+  const date = typed.replace(/^(\d\d?)[-/.](\d\d?)[-/.](\d{4})/, (_, day, month, year) => `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`)
+  return date === '' || isDay(date.slice(0, 10)) ? date : undefined
+}

@@ -4,7 +4,7 @@ import { readReply } from '../../core/rules/reply.ts'
 import { type LoginRow, loginChanges } from '../../organisation/rules/portal-login.ts'
 import { allCombinations, allowedTypes, ownCombinations } from '../rules/combinations.ts'
 import type { EwayData, Travelling } from '../rules/documents.ts'
-import { type EinvoiceData, invoiceJson } from '../rules/einvoice.ts'
+import { ackDateOf, type EinvoiceData, invoiceJson } from '../rules/einvoice.ts'
 import { refusalParts } from '../rules/refusal.ts'
 import { badBoxes, detailsOf, filledWith, missingDetails, shownParts, type TransportRules, transportOf, wayOfBill } from '../rules/transport.ts'
 
@@ -174,4 +174,15 @@ test.each([
   [{ ewb: api, einv: api, same: false }, {}, { ewb: api, einv: api }],
 ])('a portal login is saved as typed, or the user is told what is missing: %j', (typed, before, sent) => {
   expect(loginChanges(typed, before)).toEqual(sent)
+})
+
+test.each([
+  ['30-12-2026 14:30:00', '2026-12-30 14:30:00'], // as e-invoices write it
+  ['5/9/2026', '2026-09-05'],
+  ['2026-05-09 14:30', '2026-05-09 14:30'],
+  ['', ''],
+  ['31-02-2026', undefined],
+  ['9 May', undefined],
+])('the acknowledgement date %j of an e-invoice is kept as %j', (typed, kept) => {
+  expect(ackDateOf(typed)).toBe(kept)
 })
