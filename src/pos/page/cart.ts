@@ -128,6 +128,7 @@ export function showCart(bill: SaleBill, { toSearch }: { toSearch: () => unknown
     const isPrice = box.dataset.cell === 'price'
     const typed = box.value.trim() === '' ? Number.NaN : isPrice ? roundMoney(Math.max(Number(box.value), 0)) : Number(box.value)
     const was = isPrice ? line[priceCell()].toFixed(2) : String(line.qty)
+    if (!isPrice && typed === 0) return bill.removeLine(place) // else the bill would list 0 pieces of it
     if (!bill.editCell(place, isPrice ? priceCell() : 'qty', typed)) box.value = was
     box.defaultValue = box.value
   })
