@@ -44,7 +44,11 @@ const listed = (isOwn: boolean) => async (at: At) => {
   const { into, tools, isOver } = at
   offers(tools, () => screen.reload())
   into.innerHTML = html`${isOwn && html`<p class="balances"></p>`}<div id="requests" class="fills asked"></div>`.text
-  const read = (): Promise<boolean> => list.read(must('harloLeaveList', { from: since(), ...(isOwn && { mine: 1 }) }))
+  async function showBalances() {
+    const balances = await must('harloLeaveBalance', { emp_id: boot.me!.emp_id })
+    if (!isOver()) the('.balances', into).innerHTML = balanceStrip(balances).text
+  }
+  const read = (): Promise<unknown> => Promise.all([list.read(must('harloLeaveList', { from: since(), ...(isOwn && { mine: 1 }) })), isOwn && showBalances()])
   const list = openingList<LeaveRequest>({
     into: the('#requests', into),
     tools: the('.files', tools),
@@ -74,13 +78,7 @@ const listed = (isOwn: boolean) => async (at: At) => {
     ],
     empty: 'No leave requests',
   })
-  await Promise.all([
-    read(),
-    isOwn &&
-      must('harloLeaveBalance', { emp_id: boot.me!.emp_id }).then(balances => {
-        if (!isOver()) the('.balances', into).innerHTML = balanceStrip(balances).text
-      }),
-  ])
+  await read()
 }
 
 // ---- the calendar
