@@ -23,8 +23,7 @@ openers.push({
 })
 
 await openTradePage(purchaseOrder, {
-  besideParty: html`<div class="order-terms"><div class="labelled"><label for="expDate">Expected delivery</label><input class="form-control" type="date" id="expDate"></div>
-    <input class="form-control" id="poRemarks" placeholder="Remarks / terms" aria-label="Remarks / terms" autocomplete="off"></div>`,
+  besideParty: html`<div class="labelled"><label for="expDate">Expected delivery</label><input class="form-control" type="date" id="expDate"></div>`,
   actions: html`<span class="muted order-hint" id="poMailHint" hidden></span>
     <button type="button" class="btn btn-quiet" id="poListBtn" data-always>Orders <span class="key">ALT+L</span></button> <button type="button" class="btn btn-quiet" id="poNewBtn" data-always>New <span class="key">ALT+N</span></button>
     <span class="of-saved" hidden><button type="button" class="btn btn-quiet" id="poConvertBtn">Convert to purchase</button></span> ${copyButtons}`,
@@ -35,9 +34,9 @@ await openTradePage(purchaseOrder, {
       html`<div class="order-says" id="poLowStockBanner" hidden><i class="bi bi-box-seam"></i> <span id="poLowStockText"></span></div>`.text,
     )
     for (const box of document.querySelectorAll<HTMLElement>('.bill-notes > :is(.off, .why)')) box.hidden = !secondary_discount_enabled
-    the('.bill-notes > .note').hidden = true // an order has its remarks above the lines
+    Object.assign(the('[for=specialNote]'), { textContent: 'Remarks / terms', htmlFor: 'poRemarks' })
+    Object.assign(the('#specialNote'), { placeholder: 'Printed on the order', id: 'poRemarks' })
     follow(bill, '#expDate', { read: ({ expected }) => expected, type: expected => ({ expected }) })
-    follow(bill, '#poRemarks', { read: ({ note }) => note, type: note => ({ note }) })
 
     let mails = false
     if (send_email) void ask('lettersIn').then(folder => (mails = folder === null))
