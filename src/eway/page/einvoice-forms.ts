@@ -32,8 +32,8 @@ const box = (id: string, label: string, marks = html``) =>
 const typed = (id: string) => the<HTMLInputElement>(`#${id}`).value.trim()
 
 /**
- * Asks for the transport of an e-invoice, and makes its e-way bill. `transport`: what the form shows at first. Returns the server's reply, or undefined when
- * the user closes the form without an e-way bill.
+ * Asks for the transport of an e-invoice, and makes its e-way bill. `transport`: what the form shows at first. Returns the server's reply and the transport as
+ * typed, or undefined when the user closes the form without an e-way bill.
  */
 export async function makeEwayByIrn(invoiceId: number, transport: SaleBill['now']['transport']) {
   const modal = formOf(
@@ -47,13 +47,13 @@ export async function makeEwayByIrn(invoiceId: number, transport: SaleBill['now'
   const { vehicle_no, distance, vehicleType, driver_name } = transport
   const filled = { ewbGenVehicle: vehicle_no, ewbGenDistance: distance, ewbGenTransId: '', ewbGenTransName: driver_name, ewbGenType: vehicleType || 'R' }
   for (const [box, value] of Object.entries(filled)) the<HTMLInputElement>(`#${box}`).value = value
-  let done: SaleEwayMade | undefined
+  let done: { made: SaleEwayMade; typed: SaleBill['now']['transport'] } | undefined
   const send = once(async () => {
     const way = { transMode: '1', transId: typed('ewbGenTransId'), transName: typed('ewbGenTransName'), transDocNo: '' }
-    const vehicle = { distance: typed('ewbGenDistance'), vehNo: vehicleNumber(typed('ewbGenVehicle')), vehType: typed('ewbGenType') }
-    const reply = await ui.busy('Generating the E-Way Bill…', () => ask('generate-ewaybill-by-irn', { invoiceId, ...way, ...vehicle }))
-    if (!reply.success) return showEwayError(reply.message)
-    done = reply
+    const [vehNo, distance, vehType] = [vehicleNumber(typed('ewbGenVehicle')), typed('ewbGenDistance'), typed('ewbGenType')]
+    const made = await ui.busy('Generating the E-Way Bill…', () => ask('generate-ewaybill-by-irn', { invoiceId, ...way, vehNo, distance, vehType }))
+    if (!made.success) return showEwayError(made.message)
+    done = { made, typed: { ...transport, vehicle_no: vehNo, distance, vehicleType: vehType, trans_type: Number(way.transMode) } }
     closeModal(modal)
   })
   the('#ewbGenerateBtn').onclick = () => void send()

@@ -165,7 +165,10 @@ export function saleFlow(bill: SaleBill, { refresh, hasEway }: { refresh: Refres
   const byIrn = step(async () => {
     if (!(await isSaved())) return
     const done = await makeEwayByIrn(id(), bill.now.transport)
-    if (done) await ewayMade(done, { Distance: `${done.distance ?? ''} KM` })
+    if (!done) return
+    bill.change({ transport: done.typed })
+    await ask('update-vehicle-details', { invoiceId: id(), ...done.typed }) // the bill names the vehicle, too
+    await ewayMade(done.made, { Distance: `${done.made.distance ?? ''} KM` })
   })
 
   async function enterIrn() {

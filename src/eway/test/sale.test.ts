@@ -175,8 +175,9 @@ test('an e-invoice that was made elsewhere is entered by its numbers, and its e-
   await page.click('#ewbGenerateBtn')
   const said = await told()
   expect(await page.evaluate(() => document.activeElement!.id)).toBe('productSearch')
-  const { ewb_no } = await row(id)
+  const { ewb_no, vehicle_no } = await row(id)
   expect(ewb_no).toMatch(/^\d{12}$/)
+  expect(vehicle_no).toBe('KA09B1207') // the bill on paper names the vehicle, too
   expect(said).toMatch(new RegExp(`EWB No : ${ewb_no}.*38 KM`, 's'))
 })
 
