@@ -19,8 +19,10 @@ export function setEstimate(bill: SaleBill, estimate: boolean) {
   bill.change({ estimate })
   applyMode(bill)
   if (estimate) return
-  const products = new Map(bill.catalogue.products.map(product => [product.id, product]))
-  bill.change({ lines: bill.now.lines.map(line => withProductTax(line, products.get(line.id), bill.pricing())) })
+  const { products } = bill.catalogue
+  // A product may have the same id as a fixed asset.
+  const productOf = (line: OrderLine) => products.find(({ id, block_id }) => id === line.id && Boolean(block_id) === Boolean(line.block_id))
+  bill.change({ lines: bill.now.lines.map(line => withProductTax(line, productOf(line), bill.pricing())) })
 }
 
 /** Lets the user switch by Alt+Q between estimate and ordinary bill, and shows a badge on estimates. */
