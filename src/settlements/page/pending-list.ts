@@ -138,6 +138,7 @@ export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBo
       menu: false,
       grows: true,
       empty: () => kind.empty,
+      unfound: 'Nothing found',
       searches: () => !kind.flat, // dues to the state have no party
       words: ({ words, title, name }) => (words ?? `${title}\n${name}`).toLowerCase(),
       name: ({ words, name }) => (words === undefined ? name : ''),
