@@ -181,7 +181,10 @@ function refused(title: string, why = '') {
 
 const save = once(async () => {
   const made = routeToSave(route)
-  if ('fault' in made) return tellFault({ ...made.fault, at: route.route_name.trim() ? undefined : heads.route_name })
+  if ('fault' in made) {
+    const { title, text, row, box } = made.fault
+    return tellFault({ title, text, at: row === undefined ? heads.route_name : `[data-index="${row}"] [data-field=${box}]` })
+  }
   const answer = await ui.busy('Saving…', () => ask('routeSave', made))
   if (!answer.success) return refused('Not Saved', answer.message)
   ui.toast(route.id ? 'Route Updated' : 'Route Saved', 'success', made.route.route_name)

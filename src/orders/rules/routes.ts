@@ -59,16 +59,27 @@ export function nextToPlace({ locations }: EditedRoute, after: Stop): Stop | und
   return next < 0 ? undefined : next
 }
 
-/** Returns the `route` as it is sent to be saved, or the `fault` that the user must correct first. */
-export function routeToSave(route: EditedRoute): { route: RouteToSave } | { fault: { title: string; text: string } } {
+/** What the user must correct first, in the `box` of the location at the place `row`. Without `row`, it is the route's name. */
+interface RouteFault {
+  title: string
+  text: string
+  row?: number
+  box?: 'loc_name' | 'lat' | 'lng'
+}
+
+/** Returns the `route` as it is sent to be saved, or its first `fault`. */
+export function routeToSave(route: EditedRoute): { route: RouteToSave } | { fault: RouteFault } {
   const route_name = route.route_name.trim()
   if (!route_name) return { fault: { title: 'Route name', text: 'Enter the main route name.' } }
-  const named = route.locations.map(place => ({ ...place, loc_name: place.loc_name.trim() })).filter(({ loc_name }) => loc_name)
+  const named = route.locations.map((place, row) => ({ ...place, loc_name: place.loc_name.trim(), row })).filter(({ loc_name }) => loc_name)
   const names = named.map(({ loc_name }) => loc_name.toLowerCase())
-  const twice = names.find((name, place) => names.indexOf(name) < place)
-  if (twice) return { fault: { title: 'Duplicate location', text: `"${twice}" is added twice on this route.` } }
-  const wrong = named.find(place => (['lat', 'lng'] as const).some(side => place[side].trim() !== '' && coord(place[side], side) === null))
-  if (wrong) return { fault: { title: 'Check location', text: `Latitude / longitude of "${wrong.loc_name}" is not valid.` } }
+  const twice = named.find((_, place) => names.indexOf(names[place]!) < place)
+  if (twice)
+    return { fault: { title: 'Duplicate location', text: `"${twice.loc_name.toLowerCase()}" is added twice on this route.`, row: twice.row, box: 'loc_name' } }
+  for (const place of named) {
+    const box = (['lat', 'lng'] as const).find(side => place[side].trim() !== '' && coord(place[side], side) === null)
+    if (box) return { fault: { title: 'Check location', text: `Latitude / longitude of "${place.loc_name}" is not valid.`, row: place.row, box } }
+  }
   const locations = named.map(({ id, loc_name, ...place }) => ({ id, loc_name, ...coords(place) }))
   return { route: { id: route.id, route_name, route_desc: route.route_desc.trim(), ...coords(route), locations } }
 }
