@@ -1,6 +1,7 @@
 // The page of a return: the party, the bills, the quantities that come back, and what follows. What differs between the kinds of returns is in their profile.
 import { ask, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
+import { type Fault, tellFault } from '../../toolkit/page/fault.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { latest } from '../../toolkit/page/latest.ts'
@@ -84,11 +85,11 @@ async function readSaved({ saved: readReturn, lines, words }: ReturnProfile, whi
 }
 
 /** Returns the error when a return dated `day` can't be saved yet. */
-function faultOf(open: OpenReturn, day: Day, { early }: ReturnProfile['words']): readonly [title: string, text: string] | undefined {
+function faultOf(open: OpenReturn, day: Day, { early: { title, text, unchosen = text } }: ReturnProfile['words']): Fault | undefined {
   const sold = open.customer?.inv_date
-  if (!sold) return [early.title, early.unchosen ?? early.text]
-  if (!day || day < sold) return [early.title, early.text]
-  if (open.chosen().length === 0) return ['No Return Qty', 'Please enter return quantity']
+  if (!sold) return { title, text: unchosen, at: '#customerSearch' }
+  if (!day || day < sold) return { title, text, at: '#returnDate' }
+  if (open.chosen().length === 0) return { title: 'No Return Qty', text: 'Please enter return quantity', at: '#returnTableBody input.cell' }
 }
 
 /** False when goods would join a saved return of another month, `date`, and the user doesn't want them to count for that month. */
@@ -207,7 +208,7 @@ export async function returnEntry(profile: ReturnProfile, part: ReturnPart) {
     const tooMuch = goods.putRight()
     if (tooMuch) return void (await tooMuch)
     const fault = faultOf(now, date.value, words)
-    if (fault) return void (await ui.alert(...fault))
+    if (fault) return void (await tellFault(fault))
     const { id, draft } = now
     const { cus_name: party, inv_date: sold } = now.customer!
     const lines = now.chosen()
