@@ -1,7 +1,9 @@
 // Customers and products entered and corrected by voice, in the page's own forms. Nothing is saved before somebody says so.
 import { isService } from '../../masters/rules/product.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
 import { formOnTop, type OpenForm } from '../../toolkit/page/open-form.ts'
+import { closeModal } from '../../toolkit/page/open-modal.ts'
 import type { VoiceCommand } from '../rules/command.ts'
 import { boxNamed, titleCase, valueFor } from '../rules/form.ts'
 import { bar } from './bar.ts'
@@ -219,11 +221,12 @@ export async function saveForm(form: OpenForm, rest: VoiceCommand[], doRest: DoR
   return halt
 }
 
-/** Closes the open form without saving, or says that none is open. */
+/** Closes the open form without saving, or another pop-up such as the vehicle's. Says so when none is open. */
 export function closeForm() {
-  const form = formOnTop()
-  if (!form && savedIn === voice.actedAt) return // "save and close": some close by themselves
-  if (!form) return fail(desk().payment.onShow() ? 'The payment is open until it is saved — say cash, bank or credit, then "save"' : noForm)
-  form.close()
+  const popup = topModal()
+  if (!formOnTop() && savedIn === voice.actedAt) return // "save and close": some close by themselves
+  if (desk().payment.onShow()) return fail('The payment is open until it is saved — say cash, bank or credit, then "save"')
+  if (!popup) return fail(noForm)
+  closeModal(popup)
   ok('Closed')
 }

@@ -5,6 +5,7 @@ import { mode } from '../../pos/page/mode.ts'
 import { usable, useControl } from '../../toolkit/page/controls.ts'
 import { enterValue, the } from '../../toolkit/page/dom.ts'
 import { documentOfKey, pressKey } from '../../toolkit/page/keys.ts'
+import { closedByKey } from '../../toolkit/page/modals.ts'
 import { type Message, message } from '../../toolkit/page/ui.ts'
 import { dashedDay, nearest, today } from '../../toolkit/rules/calendar.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
@@ -40,7 +41,7 @@ const turning = new Set(['PageUp', 'PageDown', 'Alt+J'])
 /** Presses a key by its name. Where the page has no such key, Tab and Enter do what the browser does with them. False: nothing was done. */
 function press(name: string) {
   if (turning.has(name)) voice.turnedAt = Date.now()
-  if (pressKey(name)) return true
+  if (pressKey(name) || closedByKey()) return true
   if (name === 'Tab' || name === 'Shift+Tab') moveCursor(name === 'Tab' ? 1 : -1)
   else if (name === 'Enter' && document.activeElement instanceof HTMLButtonElement) document.activeElement.click()
   else return false

@@ -2,7 +2,9 @@
 // noted go on when the user has answered.
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { pressKey } from '../../toolkit/page/keys.ts'
 import { lacks } from '../../toolkit/page/lacks.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
 import { formOnTop } from '../../toolkit/page/open-form.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { actionOf } from '../../trade/page/bill-actions.ts'
@@ -237,6 +239,7 @@ export async function saveBill({ action }: VoiceCommand, rest: VoiceCommand[], d
   }
   const form = formOnTop()
   if (form) return kind === 'save' ? saveForm(form, rest, doRest) : fail(otherForm)
+  if (topModal() && kind === 'save' && pressKey('Alt+S')) return ok('Pressed Alt + S') // that of another pop-up, such as the vehicle's
   if (bill.now.lines.length === 0) return fail('Add some items first')
   if (generateButton().hidden) return fail(notReady)
   return questions.confirm(`${saving[kind].asks} this bill of ₹${total()}?`, () => generate(kind))
