@@ -6,6 +6,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { forgetUnsaved } from '../../toolkit/page/unsaved.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { roundQuantity } from '../../toolkit/rules/inr.ts'
 import type { Bill } from '../../trade/page/bill.ts'
@@ -50,10 +51,12 @@ function offerEnds(order: SalesOrder) {
 
   async function convert() {
     const { now } = order
-    if (content() !== opened) return ui.alert('Save first', 'Save your changes to this order, then convert it.', 'info')
+    const isTyped = the<HTMLInputElement>('#productSearch').value.trim() !== '' // goods that aren't added yet
+    if (isTyped || content() !== opened) return ui.alert('Save first', 'Save your changes to this order, then convert it.', 'info')
     const text = html`Sales order ${now.number} will be loaded into Billing.<br><br>Once the invoice is generated there, this order is marked converted and its reserved stock is released.`
     if (!(await ui.ask({ title: 'Convert to Invoice?', text, yes: 'Continue to Billing', no: 'Cancel' }))) return
     await toBeBilled.leave(now.savedId!)
+    forgetUnsaved() // all is as it was saved, even where boxes were changed and changed back
     go('billing')
   }
 
