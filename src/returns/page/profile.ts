@@ -165,7 +165,7 @@ export const salesReturn: RefundedProfile = {
     ...refunded,
   },
   figures: asBooked,
-  bills: () => must('getInvoiceList'),
+  bills: async () => (await must('getInvoiceList')).toSorted((a, b) => b.id - a.id), // the newest first: most goods come back soon
   billText: ({ inv_num }) => inv_num,
   lines: which =>
     must('getInvoiceForSalesReturn', which)
