@@ -4,6 +4,7 @@ import type { Party } from '../../masters/operations.ts'
 import { besideName, phoneOf } from '../../masters/rules/party.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
+import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { spacedRupees } from '../../toolkit/rules/inr.ts'
 import type { PartyCard } from '../operations.ts'
@@ -70,8 +71,25 @@ export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
     pick,
   })
   if (box.value) box.dispatchEvent(new Event('input')) // pasted, or composed, while the page was opening
-  // The box always names the bill's customer: what was typed and not picked goes.
-  box.addEventListener('blur', () => bill.now.party && list.settle(bill.now.party.cus_name))
+  /** The bill's customer, as the box names it unless the user has typed since. */
+  let named = ''
+  const name = ({ cus_name }: Party) => list.settle((named = cus_name))
+  // With the next box the name comes back: what was typed and not picked goes. A save or a click beside all boxes leaves the text.
+  box.addEventListener('blur', ({ relatedTarget }) => bill.now.party && relatedTarget instanceof HTMLInputElement && name(bill.now.party))
+  bill.wanted.on(isWanted => {
+    if (!isWanted || !bill.now.party || box.value === named) return isWanted
+    const typed = box.value.trim()
+    const { party, document } = bill.side.words
+    ui.toast(
+      `Choose the ${party.toLowerCase()}`,
+      'warning',
+      `${typed && `“${typed}” isn’t chosen. `}The ${document.toLowerCase()} is still for ${named}.`,
+      4000,
+    )
+    box.focus()
+    box.dispatchEvent(new Event('input')) // offers who fits
+    return false
+  })
 
   /** False when another party was picked while the card was read. */
   const isCurrent = (party: Party) => bill.now.party === party
@@ -89,7 +107,7 @@ export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
 
   bill.partyChanged.on(party => {
     list.close()
-    list.settle(party.cus_name)
+    name(party)
     details.textContent = ''
     const asked = bill.side.card(party)
     details.hidden = !asked
