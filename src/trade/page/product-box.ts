@@ -160,7 +160,11 @@ export function showProductBox(bill: Bill, table: ItemTable) {
 
   const { scanned, takeCodes, waiting, goods } = scannedGoods(bill, {
     box,
-    clear,
+    clear() {
+      const { product } = entry
+      clear()
+      return product
+    },
     pick(product) {
       take(product)
       return goOn(product)

@@ -9,8 +9,8 @@ import { finderOf } from './product-finder.ts'
 /** What scans need of the product box. */
 interface Around {
   box: HTMLInputElement
-  /** Empties the box. */
-  clear(): void
+  /** Empties the box. Returns the product that was picked there, and still waited for its quantity. */
+  clear(): Product | null
   /** Puts a product into the box and asks for its quantity. A service is added at once: then the place of its line comes back. */
   pick(product: Product): unknown
   /** Shows a text beside the box in place of what is in stock; without a text, what is in stock. */
@@ -31,9 +31,11 @@ export function scannedGoods(bill: Bill, { box, clear, pick, say, anyStock }: Ar
   /** Puts the product of a scanned code onto the bill. `isLate`: the user has gone on since, so what is typed now stays. */
   async function put(code: string, isLate: boolean) {
     if (!usable(box)) return ui.toast('Not scanned', 'warning', `This ${words.document.toLowerCase()} can't be changed any more.`)
-    if (!isLate) clear()
+    const left = isLate ? null : clear()
     await bill.opening
     const product = await bill.lookUp(() => find().scanned(code)) // by then a customer whose name was typed before the scan is on the bill
+    if (left && left.id !== product?.id)
+      ui.toast(`“${left.prod_name}” is not on the ${words.document.toLowerCase()}`, 'warning', 'Its quantity was still to be confirmed.', 6000)
     if (!bill.now.party) return tellFault({ title: `Select ${words.party}`, text: `Please select a ${party} before scanning products.`, at: bill.view.party })
     if (!isLate) box.focus()
     if (!product && find().search(code).length > 0) {
