@@ -204,6 +204,13 @@ test('Alt+S leads to what is missing, and to a product that isn’t on the bill 
   await at('#quantityInput')
   await press('Enter')
   await bill(1, 1)
+  await press('Enter')
+  await at('#productSearch')
+  await type('toor')
+  await page.click('#generateInvoiceBtn') // by mouse it is the same
+  await page.waitForSelector('.say-toast ::-p-text(“toor” is not on the bill)')
+  await page.click('#productSearch', { clickCount: 3 })
+  await press('Backspace')
   await alt('s')
   await at('#cashInput')
 })

@@ -89,6 +89,13 @@ export function saverOf(bill: Bill, { typed, next }: ProductBox) {
   document.addEventListener('pointerdown', goOn, { capture: true, signal: untilEnd() })
   // A press on the disabled button counts, too: the browser sends no click for it, but the pointer's events.
   generate.addEventListener('pointerup', () => generate.disabled && setTimeout(save), { signal: untilEnd() })
+  // A click leaves out nothing that the key would ask about: a product that was picked but not added. `save` itself clicks, too.
+  const clicked = (event: MouseEvent) => {
+    if (!event.isTrusted || !typed()) return
+    event.stopImmediatePropagation()
+    save()
+  }
+  generate.addEventListener('click', clicked, { capture: true, signal: untilEnd() })
   bill.whenChanged(refresh)
   refresh()
   return save
