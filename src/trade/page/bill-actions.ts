@@ -86,6 +86,9 @@ export function addBillAction({ id, label, key, makes, press }: { id: string; la
   )
   const button = the<HTMLButtonElement>(`#${id}`)
   button.addEventListener('click', () => void press())
-  if (makes) offerAction({ id, makes, press })
+  if (makes) {
+    button.dataset.makes = makes
+    offerAction({ id, makes, press })
+  }
   return button
 }

@@ -58,6 +58,11 @@ export function saverOf(bill: Bill, { typed, next }: ProductBox) {
     await tellFault({ title, text: html`Please fill:${lacks.map(({ label }) => html`<br><b>${label}</b>`)}`, at: lacks[0]!.box() })
   }
 
+  function tellLeft(left: string) {
+    void ui.toast(`“${left}” is not on the ${kind}`, 'warning', 'Add it, or empty the box.', 4000)
+    next()
+  }
+
   function save(): unknown {
     isWanted = false
     if (bill.arriving) {
@@ -67,10 +72,7 @@ export function saverOf(bill: Bill, { typed, next }: ProductBox) {
     const left = typed()
     if (!left && bill.now.lines.length === 0 && performance.now() - endedAt < AGAIN_MS) return
     if (left || missing().length > 0) bill.typeOn(false)
-    if (left) {
-      void ui.toast(`“${left}” is not on the ${kind}`, 'warning', 'Add it, or empty the box.', 4000)
-      return next()
-    }
+    if (left) return tellLeft(left)
     const lacks = missing()
     if (lacks.length > 0) return void tell(lacks)
     isWanted = generate.disabled
@@ -89,13 +91,14 @@ export function saverOf(bill: Bill, { typed, next }: ProductBox) {
   document.addEventListener('pointerdown', goOn, { capture: true, signal: untilEnd() })
   // A press on the disabled button counts, too: the browser sends no click for it, but the pointer's events.
   generate.addEventListener('pointerup', () => generate.disabled && setTimeout(save), { signal: untilEnd() })
-  // A click leaves out nothing that the key would ask about: a product that was picked but not added. `save` itself clicks, too.
-  const clicked = (event: MouseEvent) => {
-    if (!event.isTrusted || !typed()) return
-    event.stopImmediatePropagation()
-    save()
+  // No button makes a document that lacks a product which was picked but not yet added.
+  const clicked = (event: Event) => {
+    const left = (event.target as Element).closest('#generateInvoiceBtn, [data-makes]') && typed()
+    if (!left) return
+    event.stopPropagation()
+    tellLeft(left)
   }
-  generate.addEventListener('click', clicked, { capture: true, signal: untilEnd() })
+  the('.bill-actions').addEventListener('click', clicked, { capture: true, signal: untilEnd() })
   bill.whenChanged(refresh)
   refresh()
   return save
