@@ -91,9 +91,9 @@ export function saverOf(bill: Bill, { typed, next }: ProductBox) {
   document.addEventListener('pointerdown', goOn, { capture: true, signal: untilEnd() })
   // A press on the disabled button counts, too: the browser sends no click for it, but the pointer's events.
   generate.addEventListener('pointerup', () => generate.disabled && setTimeout(save), { signal: untilEnd() })
-  // No button makes a document that lacks a product which was picked but not yet added.
+  // No button makes or prints a document that lacks a product which was picked but not yet added.
   const clicked = (event: Event) => {
-    const left = (event.target as Element).closest('#generateInvoiceBtn, [data-makes]') && typed()
+    const left = (event.target as Element).closest('#generateInvoiceBtn, #printInvoiceBtn, #saveShareBtn, [data-makes]') && typed()
     if (!left) return
     event.stopPropagation()
     tellLeft(left)
