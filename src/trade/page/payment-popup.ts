@@ -123,9 +123,9 @@ function showApplied({ applied }: Advances) {
   the('#appliedAdvance').textContent = `Advance used ₹ ${money(applied)}`
 }
 
-/** Shows what the typed amounts leave open on the party's older documents, and what becomes an advance. `needed`: what is to be paid for this document. */
-function showBeyond({ debt = 0, used = 0, party }: Due, needed: number, { beyond }: Money['words']) {
-  const { stillOwed, advance } = extraFigures(needed, boxes.typed(), debt, used)
+/** Shows what the `typed` amounts leave open on the party's older documents, and what becomes an advance. `needed`: what is to be paid for this document. */
+function showBeyond({ debt = 0, used = 0, party }: Due, needed: number, typed: Typed, { beyond }: Money['words']) {
+  const { stillOwed, advance } = extraFigures(needed, typed, debt, used)
   const balance = the('#oldBalance')
   balance.hidden = debt <= 0
   balance.className = stillOwed > 0 ? 'owed' : 'cleared'
@@ -194,7 +194,10 @@ export function paymentPopup(profile: PaymentProfile) {
     for (const tell of told) tell({ due, credit: boxes.amount('credit') }, the('#partyNotes'))
     showApplied(advances.now)
     the('.pay-notes', modal).hidden = !hasCredit() && !sharing
-    showBeyond(due, needed(), words)
+    const typed = boxes.typed()
+    // The credit of before can be more than a corrected document needs. Nobody has paid that.
+    if (staysTyped) typed.credit = Math.min(typed.credit, Math.max(needed() - typed.cash - typed.bank, 0))
+    showBeyond(due, needed(), typed, words)
     boxes.showTicks()
   }
 
