@@ -31,6 +31,8 @@ export function barcodePart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line'>, 
   let isPreview = false
   /** True while the form shows a saved batch. */
   let isSaved = false
+  /** The previewed barcode that stands on printed labels. */
+  let labelled = ''
 
   /** Returns the typed batch, for its label. While a barcode is still being fetched, the batch has none. */
   const label = (): LabelBatch => ({
@@ -51,10 +53,13 @@ export function barcodePart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line'>, 
     }, 150)
   }
 
-  const printLabels = async () =>
-    (await labelPrinting()).printBarcodeBatch(label(), the<HTMLInputElement>(`#${prefix}printCopies`).value, {
-      forcePdf: the<HTMLInputElement>(`#${prefix}printViaPdfCheckbox`).checked,
-    })
+  async function printLabels() {
+    const batch = label()
+    const forcePdf = the<HTMLInputElement>(`#${prefix}printViaPdfCheckbox`).checked
+    const isPreviewed = isPreview && !isSaved
+    const printed = await (await labelPrinting()).printBarcodeBatch(batch, the<HTMLInputElement>(`#${prefix}printCopies`).value, { forcePdf })
+    if (isPreviewed && printed?.success) labelled = batch.barcode ?? ''
+  }
 
   const showCode = latest(
     () => ask('getNextAutoBarcode'),
@@ -116,6 +121,7 @@ export function barcodePart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line'>, 
     /** Shows a batch's barcode, and how the batch gets it. Without `code` the batch is new. A saved batch without a barcode has ''. */
     show(type: BarcodeType, code?: string) {
       isPreview = false
+      labelled = ''
       isSaved = code !== undefined
       mode(modes.find(mode => mode.type === type)!.id).checked = true
       box('barcode').value = code ?? ''
@@ -126,6 +132,8 @@ export function barcodePart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line'>, 
       for (const { id } of modes) mode(id).disabled = locked
       ;(the(`#${prefix}regenerate`) as HTMLButtonElement).disabled = locked
     },
+    /** Returns the automatic barcode on labels that were printed before the batch was saved; empty without any. The saved batch may have got another one. */
+    labelled: () => labelled,
     /**
      * Returns the barcode to send. An automatic one is sent only for a saved batch, because some servers give barcodes only to new batches. Those get theirs
      * from the server, so that two users never get the same.
