@@ -11,6 +11,7 @@ import { isAway, type LeaveRequest, mayCancel } from '../rules/requests.ts'
 import { dayText, momentText, monthLabel } from '../rules/words.ts'
 import { boot, can } from './harlo.ts'
 import { balanceStrip, leaveForm } from './leave-form.ts'
+import { refreshBadges } from './notices.ts'
 import { columnsOf, decisions, personColumn, statusColumn } from './requests.ts'
 import { openingList } from './rows.ts'
 import { type At, hrScreen } from './screen.ts'
@@ -72,6 +73,7 @@ const listed = (isOwn: boolean) => async (at: At) => {
           const { success, message } = await ui.busy('Please wait…', () => ask('harloLeaveCancel', { id }))
           if (!success) return ui.alert('Not cancelled', message || 'Please try again.', 'error')
           ui.toast('Leave cancelled')
+          void refreshBadges()
           await read()
         },
       },

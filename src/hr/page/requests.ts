@@ -47,13 +47,13 @@ export const decide = once(async (name: RequestName, request: { id: number }, ap
   const remarks = approve || !said.reject ? '' : await reasonFor(said.reject)
   if (remarks === undefined) return false
   const { success, message } = await ui.busy('Please wait…', () => ask(requests[name].decide, { id, approve: approve ? 1 : 0, remarks }))
+  if (success || message === decidedAlready) void refreshBadges()
   if (!success) {
     await ui.alert('Not decided', message || 'Please try again.', 'error')
     return message === decidedAlready
   }
   viewChanged() // the next request comes up under the same finger
   ui.toast(said[approve ? 'approved' : 'rejected'])
-  void refreshBadges()
   return true
 })
 
