@@ -21,9 +21,6 @@ const priceTitle = (line: BillingItem) => {
 }
 const keyOf = ({ id, batch_id }: BillingItem) => `${id}|${batch_id ?? ''}`
 
-/** True when a figure needs more room than most: 1,000 or 0.125 pieces, or ₹1,00,000. */
-const hasLongFigures = ({ qty, amount }: BillingItem) => qty >= 1000 || String(qty).length > 4 || amount >= 100_000
-
 /** `place`: the line's place on the bill. `price`: per piece, as the user types it. */
 const cartRow = (line: BillingItem, place: number, price: number): KeptRow => [
   keyOf(line),
@@ -73,7 +70,6 @@ export function showCart(bill: SaleBill, { toSearch }: { toSearch: () => unknown
     const changed = lines.findLast(line => before.get(keyOf(line)) !== line)
     drawn = lines
     rows.show(lines.map((line, place) => cartRow(line, place, line[priceCell()])))
-    the('table', scroll).classList.toggle('long', lines.some(hasLongFigures))
     the('.empty-order', scroll).hidden = lines.length > 0
     the('#posCount').textContent = counted(lines.length, 'item')
     if (changed) point(keyOf(changed))
