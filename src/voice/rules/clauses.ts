@@ -178,7 +178,7 @@ const rows: Row[] = [
   [said('MAKE(?:e invoice)'), () => command('page_action', { target: 'e_invoice' })],
   [said('MAKE(?:e ?way(?: bill)?)'), () => command('page_action', { target: 'e_way' })],
   [said('draft with kot|send to kitchen'), () => command('pos_draft', { target: 'kot' })],
-  [said('save draft|draft'), () => command('pos_draft')],
+  [said('save (?:it |this )?(?:as )?(?:a )?draft|draft(?: hold| (?:(?:the|this) )?(?:bill|order))?'), () => command('pos_draft')],
   [said('(?:bill )?print(?: it)*(?: the)?(?: bill| invoice)?'), () => command('print_bill')],
   [
     said('share(?: it)?(?: the)?(?: bill| invoice)?(?: on whats ?app)?|(?:send )?(?:it |(?:the )?bill )?(?:on |by )?whats ?app(?: it| the bill)?'),

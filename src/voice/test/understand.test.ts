@@ -162,6 +162,8 @@ test('Sentences of a counter are understood without asking anybody', async () =>
     ['open held bill 2', [does('pos_held', { name: '2', choice: 2 })]],
     ['serial number editor', [does('edit_serial')], onBill],
     ['hold only', [does('pos_draft', { target: 'hold' })]],
+    ['draft hold', [does('pos_draft')]],
+    ['save as draft', [does('pos_draft')]],
     ["resume Ravi's draft", [does('pos_held', { name: 'ravi' })]],
     ['customer mobile number 98450 12345', [does('select_customer', { phone: '9845012345' })]],
     ['walk-in name ravi, phone 98450 12345', [does('set_walkin', { name: 'ravi' }), does('set_walkin', { phone: '9845012345' })]],
