@@ -108,7 +108,7 @@ export function statementSide(into: HTMLElement, { open, active, clear }: Option
     const last = store.statements.at(-1)?.fileName
     foot.hidden = lines.length === 0
     foot.innerHTML =
-      html`<span class="muted"><i class="bi bi-device-ssd"></i> Saved on this PC${last && ` · last: ${last}`}<button type="button" class="icon-row remove" id="clearBtn" title="Clear saved statement from this PC" aria-label="Clear saved statement from this PC"><i class="bi bi-trash3"></i></button></span>${sumsOfOpen(
+      html`<span class="muted"><i class="bi bi-device-ssd"></i> Saved on this PC${last && ` · last: ${last}`}</span><button type="button" class="icon-row remove" id="clearBtn" title="Clear saved statement from this PC" aria-label="Clear saved statement from this PC"><i class="bi bi-trash3"></i></button>${sumsOfOpen(
         'lines',
         lines.flatMap(({ remaining, type, state }): [number, string][] => (state === 'matched' ? [] : [[remaining, type]])),
       )}`.text
