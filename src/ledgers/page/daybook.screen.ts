@@ -153,13 +153,11 @@ function leadsOn(entry: DayBookEntry | undefined) {
   return record !== undefined && canOpenRecord(record)
 }
 
-const place = () => Number(page.list.body.querySelector<HTMLElement>('tr.current')?.dataset.place ?? -1)
-
 function open(entry: DayBookEntry) {
   if (!leadsOn(entry)) return
   return guardEditDelete(async () => {
     const address = await recordAddress(named(entry)!)
-    const at = place()
+    const at = places.get(entry) ?? -1 // in the book's order, for the list comes back unsorted
     if (address) goFrom<State>('daybook', { daybook: { ...asked, page: Math.floor(at / rowsAPage) + 1, row: at % rowsAPage } }, address)
   })
 }

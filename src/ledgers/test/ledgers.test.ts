@@ -376,7 +376,10 @@ test('the day book opens the record of an entry, and is as it was when one comes
   await set('fromDate', '2000-01-01')
   await set('typeFilter', 'SALE')
   await page.waitForFunction(() => document.querySelectorAll('.report-list tbody tr').length > 2)
-  await page.click('.report-list tbody tr:nth-child(3) td:nth-child(4)')
+  await page.click('th[data-column="credit"]') // the list comes back unsorted, and the same entry is marked
+  const number = '.report-list tbody tr:nth-child(3) td:nth-child(4)'
+  const opened = await page.$eval(number, cell => cell.textContent!)
+  await page.click(number)
   await page.waitForFunction(() => location.pathname === '/billing')
   await page.waitForFunction(() => document.body.textContent!.includes('Back to Day Book'))
 
@@ -385,10 +388,9 @@ test('the day book opens the record of an entry, and is as it was when one comes
   await page.waitForFunction(() => location.pathname === '/daybook')
   await shown(page, 'Newer entries could not be read')
   const row = await current()
-  expect(row).toMatch(/^3/)
-  expect(row).toContain('Sale')
-  await press(page, 'ArrowDown') // the cursor is there, and not in a box
-  expect(await current()).toMatch(/^4/)
+  expect(row).toContain(opened)
+  await press(page, 'ArrowUp') // the cursor is there, and not in a box
+  expect(await current()).not.toBe(row)
   expect(await page.$eval('#fromDate', box => (box as HTMLInputElement).value)).toBe('2000-01-01')
   expect(new Set(await files())).toEqual(new Set([true]))
 
