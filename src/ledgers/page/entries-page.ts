@@ -105,16 +105,16 @@ export function entriesPage({ screen, addsUpReturns, state, periodChosen, back }
       periodChosen(period)
       void open({ ...shown!.ledger, unusedOn: undefined }, period)
     },
-    openerOf: line => (canOpenSource(line) ? () => openSource(line, screen, left) : undefined),
+    openerOf: line => (canOpenSource(line) ? () => openSource(line, screen, () => left(line)) : undefined),
     recordKey: recordKeyOf,
     isBalance: line => line.isBalance,
     enterLabel: 'Open entry',
     back,
   })
-  const left = (): object => {
-    const { ledger, period, known } = shown!
-    const row = sheet.list.body.querySelector<HTMLElement>('tr.current')?.dataset.place
-    return { ...state(), rowData: { ...ledger, held: undefined }, fromStr: period.from, toStr: period.to, known, row }
+  /** `row`: its place among all lines, for those that are hidden now come back. */
+  const left = (line: Line): object => {
+    const { ledger, period, known, lines } = shown!
+    return { ...state(), rowData: { ...ledger, held: undefined }, fromStr: period.from, toStr: period.to, known, row: lines.indexOf(line) }
   }
   const forgetHidden = addLineHiding(
     sheet,
