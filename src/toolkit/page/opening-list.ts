@@ -92,7 +92,7 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
     <div class="filters"><span class="muted" id="openingFigures"></span>
       <label class="filter"><select class="form-select" id="showFilter" data-no-search="true" aria-label="Show"><option value="">All ${texts.rows[1]}</option><option value="entered">Entered now</option>
         <option value="existing">With an opening</option><option value="none">Without an opening</option></select></label>
-      ${options.filters}<input type="search" class="form-control list-search" id="openingSearch" placeholder="${texts.search}" autocomplete="off"></div>
+      ${options.filters}<input type="search" class="form-control list-search" id="openingSearch" placeholder="${texts.search}" autocomplete="off" data-kbd-autofocus></div>
     <section class="report-list"></section>`)
 
   const search = the<HTMLInputElement>('#openingSearch')
