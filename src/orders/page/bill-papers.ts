@@ -28,6 +28,7 @@ async function recordFor(bill: SaleBill, name: string) {
   try {
     if (!bill.now.party || bill.now.lines.length === 0)
       throw new NotYet('Incomplete', `Select a ${bill.side.words.party.toLowerCase()} and add at least one item to generate a ${name}.`)
+    if (!bill.now.date) throw new NotYet('Incomplete', 'Enter the date.')
     needSavable(bill as never)
     return await bill.beforeSave.run(bill.side.record(bill))
   } catch (error) {
