@@ -75,7 +75,7 @@ test('a new line of an order takes as many Enters as on a bill, also for a servi
   await page.click('#customerSearch', { count: 3 })
   await type('mala', 0)
   await page.click('#generateInvoiceBtn')
-  await page.waitForSelector('.say-toast ::-p-text(“mala” isn’t chosen)')
+  await page.waitForSelector('.swal2-popup ::-p-text(“mala” isn’t chosen)')
 })
 
 test('the bill of an order has the promised prices and frees its goods; if that fails, the user is told', async () => {

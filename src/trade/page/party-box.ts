@@ -4,13 +4,13 @@ import type { Party } from '../../masters/operations.ts'
 import { besideName, phoneOf } from '../../masters/rules/party.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
-import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { spacedRupees } from '../../toolkit/rules/inr.ts'
 import type { PartyCard } from '../operations.ts'
 import type { Bill } from './bill.ts'
 import { partyFinder } from './party-finder.ts'
 import { isCode } from './product-finder.ts'
+import { NotYet } from './save-bill.ts'
 import type { Words } from './side.ts'
 
 /** Returns the markup of the party's search box and card. `more`: markup beside them. */
@@ -76,19 +76,13 @@ export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
   const name = ({ cus_name }: Party) => list.settle((named = cus_name))
   // With the next box the name comes back: what was typed and not picked goes. A save or a click beside all boxes leaves the text.
   box.addEventListener('blur', ({ relatedTarget }) => bill.now.party && relatedTarget instanceof HTMLInputElement && name(bill.now.party))
-  bill.wanted.on(isWanted => {
-    if (!isWanted || !bill.now.party || box.value === named) return isWanted
+  bill.beforeSave.first(() => {
+    if (!bill.now.party || box.value === named) return
     const typed = box.value.trim()
     const { party, document } = bill.side.words
-    ui.toast(
-      `Choose the ${party.toLowerCase()}`,
-      'warning',
-      `${typed && `“${typed}” isn’t chosen. `}The ${document.toLowerCase()} is still for ${named}.`,
-      4000,
-    )
     box.focus()
-    box.dispatchEvent(new Event('input')) // offers who fits
-    return false
+    box.addEventListener('focus', () => setTimeout(() => box.dispatchEvent(new Event('input'))), { once: true }) // after the message it offers who fits
+    throw new NotYet(`Choose the ${party.toLowerCase()}`, `${typed && `“${typed}” isn’t chosen. `}The ${document.toLowerCase()} is still for ${named}.`)
   })
 
   /** False when another party was picked while the card was read. */
