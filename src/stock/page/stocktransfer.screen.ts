@@ -159,6 +159,11 @@ whenScanned(search, async code => {
 
 const send = once(async () => {
   if (!date.value || !to.value) return tellFault({ title: 'Missing Info', text: 'Please select a Transfer Date and a To location', at: date.value ? to : date })
+  const left = choice.chosen()
+  if (left) {
+    ui.toast(`“${left.prod_name}” is not on the transfer`, 'warning', 'Add it, or empty the box.', 4000)
+    return quantity.focus()
+  }
   if (cart.length === 0) return tellFault({ title: 'No Items', text: 'Add at least one product to transfer', at: search })
   if (!(await ui.ask({ title: 'Generate Stock Transfer?', text: `Transfer ${cart.length} product(s)`, yes: 'Generate', no: 'Cancel' }))) return
   const items = cart.map(({ prod_id, qty: prod_qty }) => ({ prod_id, prod_qty }))

@@ -144,6 +144,8 @@ test('goods can be moved to another place by keys alone, and no more than the st
   await until(page, `has only ${shop} available at Shree Lakshmi Traders.`)
   await press('Enter')
   await page.waitForSelector('.swal2-popup', { hidden: true })
+  await page.click('#generateTransferBtn')
+  await until(page, 'is not on the transfer')
   await page.click('#productSearchTransfer', { clickCount: 3 })
   await press('Backspace', 'Tab', 'Tab', 'Enter')
   await until(page, 'Please select a product from the list')
