@@ -250,7 +250,7 @@ export function openBill<Own extends object, Sent>(
     renew: ending.renew,
 
     /** Runs when the user wants to save the bill. Others may ask questions and add lines, and answer false: then it isn't saved. */
-    wanted: hook<boolean>(),
+    wanted: hook<boolean>(false),
     partyChanged: hook<Party>(),
     lineAdded: hook<{ index: number; line: BillingItem }>(),
     /** Runs when the bill is about to be saved, for what still comes late and changes its figures. Don't wait long in it. */
