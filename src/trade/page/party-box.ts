@@ -7,7 +7,7 @@ import { suggest } from '../../toolkit/page/suggest.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { spacedRupees } from '../../toolkit/rules/inr.ts'
 import type { PartyCard } from '../operations.ts'
-import type { Bill } from './bill.ts'
+import { type Bill, ownView } from './bill.ts'
 import { partyFinder } from './party-finder.ts'
 import { isCode } from './product-finder.ts'
 import { NotYet } from './save-bill.ts'
@@ -77,7 +77,7 @@ export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
   // With the next box the name comes back: what was typed and not picked goes. A save or a click beside all boxes leaves the text.
   box.addEventListener('blur', ({ relatedTarget }) => bill.now.party && relatedTarget instanceof HTMLInputElement && name(bill.now.party))
   bill.beforeSave.first(() => {
-    if (!bill.now.party || box.value === named) return
+    if (!bill.now.party || box.value === named || bill.view !== ownView) return
     const typed = box.value.trim()
     const { party, document } = bill.side.words
     box.focus()
