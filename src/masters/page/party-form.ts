@@ -95,6 +95,8 @@ export function partyForm({
   let org: Organisation = {}
   /** True when the party in the form is a student, which its switch between customer and supplier can't say. */
   let isStudent = pupil
+  /** The state and the tax type before a GSTIN chose others. They return when the GSTIN is taken out again. */
+  let beforeGstin: [state: string, taxType: string] | undefined
   const gst = () => hasGst(org.org_gst)
   /** Skips a check for companies without GST, for they don't see these boxes. */
   const ifGst =
@@ -188,14 +190,21 @@ export function partyForm({
       form.showField('cus_pr_type', !school && org.org_type !== orgTypes.education)
       form.box('gst_num').addEventListener('input', () => {
         const number = form.box('gst_num').value
+        const [stateBox, taxBox] = [form.box('st_id'), form.box('tax_type')]
+        if (number === '' && beforeGstin) [stateBox.value, taxBox.value] = beforeGstin
+        if (number === '') beforeGstin = undefined
         if (!gst() || !gstin.complete(number)) return
+        beforeGstin ??= [stateBox.value, taxBox.value]
         const state = stateOfGstin(number, states)
-        if (state) form.box('st_id').value = String(state.id)
+        if (state) stateBox.value = String(state.id)
         setTaxType(org.org_gst, number.slice(0, 2))
       })
       const [name, address, pin, city, pan, next] = (['cus_name', 'cus_addr', 'cus_pin', 'cus_city', 'cus_pan', 'cus_phone'] as const).map(form.box)
       fetchTaxpayer({ gstin: form.box('gst_num'), boxes: { name, address, pin, city, pan }, next: next! })
-      form.box('st_id').addEventListener('change', () => setTaxType(ourState(), stateOf(form.collect())?.st_code))
+      form.box('st_id').addEventListener('change', () => {
+        beforeGstin = undefined
+        setTaxType(ourState(), stateOf(form.collect())?.st_code)
+      })
       return { gst: gst(), school }
     },
     /** Shows a saved party. */
@@ -203,6 +212,7 @@ export function partyForm({
       offerClasses(party.p_class)
       offerNoClass(true)
       form.fill(party)
+      beforeGstin = undefined
       isStudent = pupil || party.cus_cat === student
       form.showField('cus_cat', !isStudent)
       opening.show(party.id)
@@ -212,6 +222,7 @@ export function partyForm({
       offerClasses()
       offerNoClass(false)
       form.reset()
+      beforeGstin = undefined
       isStudent = pupil
       form.showField('cus_cat', false)
       const own = ownState()
