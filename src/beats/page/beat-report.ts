@@ -5,6 +5,7 @@ import { reportPageMarkup } from '../../print/rules/report-document.ts'
 import type { TableRow } from '../../print/rules/table-row.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { listCursor } from '../../toolkit/page/list-cursor.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -170,7 +171,8 @@ export function beatReport(into: HTMLElement, office: Office) {
     const kind = kindBox.value() as ReportKind
     const asksWhose = !me.sales && ofCustomer.includes(kind)
     const cus_id = asksWhose ? customerBox.id() : 0
-    if (cus_id === undefined) return ui.alert('Customer not found', 'Pick the customer from the list (type a few letters of the name or phone).')
+    const pick = 'Pick the customer from the list (type a few letters of the name or phone).'
+    if (cus_id === undefined) return tellFault({ title: 'Customer not found', text: pick, at: '#repCustomer' })
     const asked = { kind, from: period.from.value(), to: period.to.value(), salesman_id: salesman.value(), beat_id: Number(beatBox.value()), cus_id }
     const rows = await ui
       .busy('Preparing report...', () => must('beatReport', asked))
