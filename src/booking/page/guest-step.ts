@@ -139,9 +139,13 @@ export function guestStep(wizard: Stepped, { desk, view, openFacilities, openAdv
 
   for (const [id, changed] of Object.entries(typedIn))
     input(id).addEventListener('input', () => {
-      edit(changed(input(id).value))
+      // An empty box is no free room.
+      edit(id === 'roomRate' && !input(id).value ? { rate: room()?.rate_day ?? 0 } : changed(input(id).value))
       if (id === 'roomRate') shownRoom.showRate()
     })
+  input('roomRate').addEventListener('blur', () => {
+    if (wizard.isOpen) input('roomRate').value ||= String(wizard.now.rate)
+  })
 
   const ticks = the('#facilityTicks')
   ticks.addEventListener('change', ({ target }) => {
