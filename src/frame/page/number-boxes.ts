@@ -47,7 +47,8 @@ let edited: EventTarget | null = null
 function fillBlank(target: EventTarget | null) {
   if (!isOpen(target) || !isMoney(target) || target.value.trim() !== '') return false
   target.value = '0'
-  setTimeout(() => target.dispatchEvent(new Event('input', { bubbles: true })))
+  // On a slow PC the next box may have been typed into by then, and have changed this one.
+  setTimeout(() => target.value === '0' && target.dispatchEvent(new Event('input', { bubbles: true })))
   return true
 }
 
