@@ -78,7 +78,7 @@ export const academicYearsPopup = (changed: () => unknown) => {
           !(academic_year.trim() && from_dt && to_dt) && {
             title: 'Required',
             text: 'Please fill academic year, from date and to date',
-            field: 'academic_year',
+            field: !academic_year.trim() ? 'academic_year' : from_dt ? 'to_dt' : 'from_dt',
           },
         ({ from_dt, to_dt }) => to_dt <= from_dt && { title: 'Invalid Dates', text: 'To Date must be after From Date', field: 'to_dt' },
         async ({ id, academic_year }) =>
