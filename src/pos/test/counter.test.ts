@@ -427,6 +427,7 @@ test('a typed quantity counts while the cursor is still in its box: for the butt
   await type('0')
   await page.keyboard.press('Enter')
   await page.waitForSelector('.dish:not(.on-bill) [title="Masala Dosa"]') // the dish isn't ordered any more, and its tile looks like the others
+  await tap('Masala Dosa')
   await type('3')
   await page.click('.order [data-by="1"]')
   await type('5')
