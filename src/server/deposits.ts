@@ -101,7 +101,7 @@ async function storeWithdrawal(db: Database, before: Withdrawal | null, sent: Re
   const asset_type = isBank(sent.asset_type) ? AT_BANK : IN_HAND
   const left = roundMoney(deposit.deposit_amt + (before?.deposit_id === deposit.id ? before.amt - before.interest : 0))
   const refused = whyNotReceived({ amt, interest, asset_type, org_bank_id: sent.org_bank_id }, left)
-  if (refused) throw new Refusal(refused)
+  if (refused) throw new Refusal(refused.text)
   if (withdraw_date < deposit.deposit_date) throw new Refusal(`The deposit was made on ${shownDay(deposit.deposit_date)}`)
   const in_bank = asset_type === AT_BANK ? amt : 0
   const record = {

@@ -27,19 +27,22 @@ export const whyNotDrawn = ({ invest_withdrawal_id, invest_own_id, amt }: Pick<W
 
 export const isBank = (asset: string) => /bank/i.test(asset)
 /**
- * Returns why money that comes back from a deposit can't be saved. Undefined when it can. `amt`: the whole amount, with its `interest`. `left`: the balance of
- * the deposit. The amount without interest may not be higher.
+ * Returns why money that comes back from a deposit can't be saved, and the field that is wrong. Undefined when it can. `amt`: the whole amount, with its
+ * `interest`. `left`: the balance of the deposit. The amount without interest may not be higher.
  */
 export function whyNotReceived(
   { amt, interest, asset_type, org_bank_id }: Pick<DepositWithdrawal, 'amt' | 'interest' | 'asset_type' | 'org_bank_id'>,
   left = Infinity,
-) {
+): { text: string; field: 'amt' | 'interest' | 'org_bank_id' } | undefined {
   const principal = roundMoney(amt - interest)
-  if (!(amt > 0)) return 'Enter the amount received'
-  if (interest < 0 || interest > amt) return 'Interest must be between 0 and the amount received'
-  if (isBank(asset_type) && !org_bank_id) return 'Please select bank'
+  if (!(amt > 0)) return { text: 'Enter the amount received', field: 'amt' }
+  if (interest < 0 || interest > amt) return { text: 'Interest must be between 0 and the amount received', field: 'interest' }
+  if (isBank(asset_type) && !org_bank_id) return { text: 'Please select bank', field: 'org_bank_id' }
   if (compareMoney(principal, left) > 0)
-    return `Principal ₹${principal.toFixed(2)} is more than the deposit balance ₹${left.toFixed(2)}. Put the extra amount in Interest.`
+    return {
+      text: `Principal ₹${principal.toFixed(2)} is more than the deposit balance ₹${left.toFixed(2)}. Put the extra amount in Interest.`,
+      field: 'interest',
+    }
 }
 
 /** How a withdrawal changes one sum. */
