@@ -3,6 +3,5 @@ import { circle } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import '../../toolkit/page/grid.css'
 
-/** Returns the cell: badge and name, then `beside` in small letters, then `more`, such as a button. */
-export const who = (name: string, beside: string | Markup = '', more: Markup | false = false) =>
-  html`<div class="who">${circle(name)}<span>${name}</span><small>${beside}</small>${more}</div>`
+/** Returns the cell: badge and name, then `beside` in small letters. */
+export const who = (name: string, beside: string | Markup = '') => html`<div class="who">${circle(name)}<span>${name}</span><small>${beside}</small></div>`
