@@ -18,6 +18,7 @@ export const payrollSheets = (saved: () => unknown) =>
     texts: {
       title: 'Payroll Preview',
       unread: 'Upload Failed',
+      done: 'Saved',
       saved: 'Payroll imported successfully.',
       take: 'Save Payroll',
       faults: 'Errors',
