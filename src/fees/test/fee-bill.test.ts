@@ -126,7 +126,7 @@ test('a student’s advance pays part of a fee bill, and one key fills in the re
   await page.waitForSelector('#accountingModal.show')
   await desk.press('Control+s')
   await page.waitForSelector('.swal2-popup ::-p-text(250.00 was received before)') // and the advance is enough now
-  await page.keyboard.press('Enter')
+  await page.click('.swal2-confirm')
   await page.waitForSelector('#accountingModal', { hidden: true })
   expect(await paid()).toEqual([{ adv_inv_amt: 300, in_cash: 0, in_credit: 0, rem_adv_amt: 200 }])
   expect(await desk.wrong()).toEqual([])

@@ -7,7 +7,7 @@ import type { MoneyBoxes } from './money-boxes.ts'
 import { type Advances, showAdvances } from './payment-advances.ts'
 import type { Due, PaymentProfile } from './payment-popup.ts'
 
-interface Around extends Pick<PaymentProfile, 'autoAdvance' | 'advanceBoxes' | 'staysTyped' | 'fillsRest' | 'sharing'> {
+interface Around extends Pick<PaymentProfile, 'autoAdvance' | 'advanceBoxes' | 'staysTyped' | 'fillsRest' | 'opensOnCredit' | 'sharing'> {
   boxes: MoneyBoxes<keyof Typed>
   /** Returns the document that is being paid. */
   due(): Due | undefined
@@ -16,7 +16,7 @@ interface Around extends Pick<PaymentProfile, 'autoAdvance' | 'advanceBoxes' | '
 }
 
 /** Keeps the boxes of the payment pop-up in step with each other while the user types. Call `begin` for each document. */
-export function paymentAmounts({ boxes, due, changed, autoAdvance, advanceBoxes, staysTyped, fillsRest, sharing }: Around) {
+export function paymentAmounts({ boxes, due, changed, autoAdvance, advanceBoxes, staysTyped, fillsRest, opensOnCredit, sharing }: Around) {
   const { amount: amountIn } = boxes
   const total = () => due()?.total ?? 0
   const hasCredit = () => !isWalkIn(due()?.party ?? null)
@@ -50,7 +50,7 @@ export function paymentAmounts({ boxes, due, changed, autoAdvance, advanceBoxes,
   function reset() {
     const old = due()?.old
     const before = staysTyped && old ? typedBefore(old) : undefined
-    const { cash, bank, credit } = before ?? { cash: 0, bank: 0, credit: old?.acc_id ? 0 : needed() }
+    const { cash, bank, credit } = before ?? { cash: 0, bank: 0, credit: old?.acc_id && !opensOnCredit ? 0 : needed() }
     write(hasCredit() ? { cash, bank, credit } : { cash: cash + credit, bank })
     boxes.tick()
     showCredit()

@@ -51,7 +51,7 @@ export interface Payment {
 }
 
 export interface PaymentProfile
-  extends Pick<Money, 'words' | 'advanceBoxes' | 'staysTyped' | 'fillsRest' | 'sharing'>,
+  extends Pick<Money, 'words' | 'advanceBoxes' | 'staysTyped' | 'fillsRest' | 'opensOnCredit' | 'sharing'>,
     Pick<Bill, 'close' | 'reopen' | 'renew'> {
   /** True when the next document is there and still empty. */
   isBlank(): boolean
@@ -246,7 +246,7 @@ export function paymentPopup(profile: PaymentProfile) {
   async function mayDrop(before: number) {
     if (staysTyped || amounts.isEntered() || before <= 0) return true
     const text = `₹ ${money(before)} was received before. It no longer counts unless you enter it again.`
-    const isMeant = await ui.ask({ title: 'No Payment Entered', text, yes: 'Save it so', no: 'Change' })
+    const isMeant = await ui.ask({ title: 'No Payment Entered', text, yes: 'Save it so', no: 'Change', loses: true })
     if (!isMeant) buttons.backTo(boxes.box('cash'))
     return isMeant
   }

@@ -25,6 +25,8 @@ export interface Money {
   staysTyped: boolean
   /** The key for the whole amount fills in what advances leave of it, instead of all of it. */
   fillsRest?: true
+  /** When a saved document is paid again, all of it is on credit until something else is entered, as with a new one. */
+  opensOnCredit?: true
   /** Shown for a walk-in party, which has no credit: cash and bank share the amount. Without it only the cash follows, until it is typed. */
   sharing?: Markup
 }
