@@ -119,8 +119,12 @@ export function userForm(reload: () => Promise<unknown>) {
     /** Must get the users and their types whenever the page has read them. If the user in the form is gone, the form is emptied. */
     setPeople(now: People) {
       people = now
-      if (editing && !now.users.some(({ id }) => id === editing!.id)) show()
-      else offerTypes()
+      const before = editing
+      editing = before && now.users.find(({ id }) => id === before.id)
+      if (before && !editing) return show()
+      const type = form.collect().new_user_type
+      // A type that was changed in the list of users is changed in the form, too: its next save would change it back.
+      offerTypes(editing && type === before!.user_type ? editing.user_type : type)
     },
     chooseType: offerTypes,
     edit(user: OrgUser) {

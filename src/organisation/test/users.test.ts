@@ -102,9 +102,12 @@ test('changing a user’s type and locking out auditors ask first, and are taken
   await answer(page, 'Could not change user type')
   expect(await typeOfEsha()).toBe('5')
   await quiet(page)
+  await page.click('[data-user="5"] button')
   await move('Accounts')
   await answer(page, 'Change user type?', 'y')
   await told(page, 'User type updated')
+  // The form with this user follows: its save would change the type back.
+  await page.waitForFunction(() => document.querySelector<HTMLSelectElement>('#usrType')!.value === '3')
   expect(await cloud.books().query('SELECT user_type FROM user_mas WHERE id = 5')).toEqual([{ user_type: 3 }])
 
   const locked = () => page.$eval('#usrAuditorLock', box => (box as HTMLInputElement).checked)
