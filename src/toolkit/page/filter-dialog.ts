@@ -118,14 +118,13 @@ function suggestValues(row: Element) {
   the('datalist', row as HTMLElement).innerHTML = html`${few.map(value => html`<option value="${value}"></option>`)}`.text
 }
 
-/** Draws a row anew for its field and operator; what is typed stays. */
-function follow(row: Element, does = 'op') {
-  const place = rowsNow().indexOf(row)
-  row.insertAdjacentHTML('afterend', conditionRow(conditionIn(row), place).text)
-  const drawn = row.nextElementSibling!
-  row.remove()
-  suggestValues(drawn)
-  box(drawn, does)?.focus()
+/** Draws a row anew for its field and operator; what is typed stays. `kept`, the list that was changed, stays itself: its next letters go on choosing in it. */
+function follow(row: Element, kept: Element) {
+  const drawn = document.createElement('div')
+  drawn.innerHTML = conditionRow(conditionIn(row), rowsNow().indexOf(row)).text
+  const parts = [...drawn.firstElementChild!.children]
+  for (const [place, part] of [...row.children].entries()) if (part !== kept) part.replaceWith(parts[place]!)
+  suggestValues(row)
   showTip()
 }
 
@@ -405,7 +404,7 @@ function changed({ target }: Event) {
     const pickers = [...dialog!.querySelectorAll<HTMLElement>('[data-does=note]')]
     pickers[changed.value ? place : Math.max(0, place - 1)]!.focus()
   } else if (row && (does === 'field' || does === 'op')) {
-    follow(row, does)
+    follow(row, changed)
     // The values of a detail are there to choose from once the records have been read.
     if (fields.find(({ name }) => name === changed.value)?.detail)
       void readDetails(list.rows().map(list.record)).then(() => dialog && rowsNow().forEach(suggestValues))

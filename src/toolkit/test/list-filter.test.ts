@@ -42,6 +42,8 @@ test('conditions narrow a list, its sums follow, and its file has the rows that 
   // Details of a record that the list doesn't have are found and shown, too.
   await press(page, 'Alt', 'F12')
   await page.waitForSelector('.tf-dialog option[value="details spec_note"]')
+  await page.keyboard.type('Amount') // its first letter alone chooses AV
+  expect(await page.$eval('.tf-row [data-does=field]', field => (field as HTMLSelectElement).value)).toBe('grand_tot_amt')
   await page.select('.tf-row [data-does=field]', 'details spec_note')
   await page.$eval('.tf-row [data-does=v1]', box => void ((box as HTMLInputElement).value = ''))
   await page.type('.tf-row [data-does=v1]', 'gate')
