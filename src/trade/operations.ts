@@ -177,6 +177,8 @@ export type SaveAnswer =
       title: string
       message: string
       detail?: string | Markup | null
+      /** The id of the box that the message is about. */
+      at?: 'invoiceNo'
       /** The server saves it all the same when the user wants that: `yes` is on the button, `knows` goes with the request then. */
       anyway?: { yes: string; knows: object }
       /** The server takes no entries now, and has nothing of this one. */

@@ -140,7 +140,7 @@ function withWholeCost(
   return Object.fromEntries(told.map(({ block_id }, place) => [block_id, costs[place]!]))
 }
 
-const duplicate = { title: 'Duplicate Invoice!', message: 'This invoice number already exists for this supplier.' }
+const duplicate = { title: 'Duplicate Invoice!', message: 'This invoice number already exists for this supplier.', at: 'invoiceNo' as const }
 
 /**
  * What the user reads when another purchase has the same number; undefined when this one can be saved. Suppliers begin their numbers again each April: in

@@ -1,6 +1,7 @@
 // Saving the bill on the screen: one save at a time, and the user is told how it ended.
 
 import { takeTyped } from '../../toolkit/page/controls.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { stopAtNoChoice } from '../../toolkit/page/fields.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { startYear, yearLabel } from '../../toolkit/rules/calendar.ts'
@@ -103,14 +104,14 @@ async function save(bill: Bill): Promise<SavedSale | undefined> {
   const answer = await ui.busy(side.words.saving ?? 'Saving…', () => side.save({ bill: record, names, party: now.party!.cus_name, draft: bill.draft }))
   if (!answer.success) {
     bill.free(false)
-    const { title, message, detail, anyway, isPaused, isThere } = answer
+    const { title, message, detail, at, anyway, isPaused, isThere } = answer
     if (isPaused && (await bill.paused.run(false))) return
     if (isThere) {
       void ui.toast(title, 'success', message)
       return void bill.renew()
     }
     const text = html`${message}${detail && html`<br><small>${detail}</small>`}`
-    if (!anyway) return void (await ui.alert(title, text))
+    if (!anyway) return void (await tellFault({ title, text, ...(at && { at: `#${at}` }) }))
     if (!(await ui.ask({ title, text, yes: anyway.yes, no: 'Cancel', icon: 'warning' }))) return
     bill.change(anyway.knows)
     return save(bill)
