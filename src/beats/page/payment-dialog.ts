@@ -31,7 +31,8 @@ export function paymentDialog(day: DayState): (call: Call) => Promise<unknown> {
       const { cus_name, outstanding, visit } = call.shop
       const owed = Math.max(outstanding || 0, 0)
       const text = `Outstanding is ₹${money(owed)}. The extra will be treated as advance when the office posts it. Continue?`
-      if (compareMoney(amount, owed) > 0 && !(await ui.ask({ title: 'More than outstanding', text, yes: 'Continue', no: 'Cancel', icon: 'warning' }))) return
+      if (compareMoney(amount, owed) > 0 && !(await ui.ask({ title: 'More than outstanding', text, yes: 'Continue', no: 'Cancel', icon: 'warning' })))
+        return box('amount').select()
       const answer = await ui.busy('Saving...', () => ask('beatCollectionSave', { visit_id: visit!.id, cus_name, amount, pay_mode, ref_no, remarks }))
       if (!answer.success) return notDone(answer.message)
       ui.toast(`₹${money(amount)} collected`)
