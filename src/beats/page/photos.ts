@@ -57,8 +57,9 @@ export function photosOf(day: DayState) {
       if (!photo) return notDone('The photo could not be read')
       const isUnwanted = await ui.form({
         title: photo.caption || 'Photo',
-        content: html`<img class="photo-whole" src="${photo.image}" alt="${photo.caption || 'Photo'}">${mayDelete && html`<p><button type="button" class="btn btn-danger-quiet">Delete</button></p>`}`,
+        content: html`<img class="photo-whole" src="${photo.image}" alt="${photo.caption || 'Photo'}">`,
         read: () => true,
+        ...(mayDelete && { yes: 'Delete', loses: true }),
         no: 'Close',
         opened: popup => the('.swal2-cancel', popup).focus(), // Enter closes it, and deletes nothing
       })

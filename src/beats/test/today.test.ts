@@ -172,12 +172,21 @@ test('a position that is pasted while this PC still looks for its own stays in t
   expect(await db.query('SELECT lat, lng FROM cus_place WHERE cus_id = ?', stores)).toEqual([{ lat: 12.31, lng: 76.65 }])
 })
 
-test('what was noted during a visit stays when the customer turns out to be away', async () => {
+test('what was noted during a visit stays when the customer turns out to be away, and a photo when Enter closes it', async () => {
   const { page, db, shows, stands, mark } = await openDay()
   await stands([12.3, 76.6])
   await mark(stores)
   await press(page, 'Enter')
   await shows('[data-does=note]')
+  const [visit] = await db.query<{ id: number }>('SELECT id FROM beat_visit ORDER BY id DESC LIMIT 1')
+  await db.insert('beat_photo', { visit_id: visit!.id, caption: 'Shelf', image: 'data:image/png;base64,iVBORw0KGgo=', at: '2026-12-01 10:00:00' })
+  await press(page, 'Alt+G')
+  await (await shows('[data-photo]'))!.click()
+  await shows('.swal2-cancel:focus')
+  await press(page, 'Enter')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+  expect(await db.query('SELECT caption FROM beat_photo')).toEqual([{ caption: 'Shelf' }])
+
   for (const [key, box, text] of [
     ['Alt+J', '#noteText', 'Ask for Ravi'],
     ['Alt+Z', '#notThere', 'Shop closed'],
