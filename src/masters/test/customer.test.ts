@@ -1,6 +1,7 @@
 import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
+import { press as pressKeys } from '../../test/press.ts'
 
 const value = (page: Page, selector: string) => page.$eval(selector, box => (box as HTMLInputElement).value)
 const told = (page: Page, text: string) => page.waitForSelector(`.swal2-popup ::-p-text(${text})`)
@@ -79,15 +80,19 @@ test('Enter leads through the boxes to the Save button, and keys typed during th
   ])
 })
 
-test('a new party is listed, whatever was searched for before', async () => {
+test('a new party is listed, whatever was searched for before, and Alt+N keeps it apart from the party in the form', async () => {
   const { page } = await openScreen('customer')
   await press(page, 'CUSTOMER / SUPPLIER LIST')
   await listed(page, 'Kaveri Super Market')
   await page.type('#salesSearchInput', 'kaveri')
-  await press(page, 'New party')
+  await (await (await listed(page, 'Kaveri Super Market')).asElement()!.$('[data-action=edit]'))!.click()
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#cus_id')!.value)
+  await pressKeys(page, 'Alt+N')
+  await page.waitForFunction(() => !document.querySelector<HTMLInputElement>('#cus_id')!.value)
   await page.type('#cus_name', 'Ravi Stores')
   await page.click('#saveCustomerBtn')
   await listed(page, 'Ravi Stores')
+  await listed(page, 'Kaveri Super Market')
 })
 
 test('a party is not deleted when accounts use it, or when the server does not answer', async () => {

@@ -201,6 +201,12 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     return may
   }
 
+  /** Opens the form for a new record, also when it has a saved one: what is typed next would change that. */
+  async function openNew() {
+    if (editing && (await isFree())) begin()
+    openForm()
+  }
+
   const send = formSaver(form, options.save)
   async function saveNow() {
     const isNew = !editing
@@ -274,7 +280,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     form.focus()
   })
   addKeys([
-    { key: 'Alt+N', label: 'New', group: 'Go to', act: openForm },
+    { key: 'Alt+N', label: 'New', group: 'Go to', act: openNew },
     { key: 'Alt+L', label: 'List', group: 'Go to', act: tabs.search },
     { key: 'Alt+F', layer: 'last', when: () => !topModal(), act: tabs.search }, // from a form without a search box of its own
     { key: 'Alt+S', label: 'Save', when: () => formElement.checkVisibility() && !topModal(), act: () => formElement.requestSubmit() },
