@@ -42,8 +42,8 @@ export function showFault(box: Box, words = wordsFor(box), movesCursor = true) {
     shown.classList.add('pg-invalid')
     const message = Object.assign(document.createElement('div'), { className: 'pg-msg', textContent: words })
     shown.after(message)
-    if (getComputedStyle(shown.parentElement!).display === 'flex') {
-      // It would stand where the line of boxes begins.
+    if (/flex|grid/.test(getComputedStyle(shown.parentElement!).display)) {
+      // It would stand where the row or the grid of boxes begins.
       message.style.left = `${shown.offsetLeft}px`
       message.style.top = `${shown.offsetTop + shown.offsetHeight}px`
     }
