@@ -26,8 +26,9 @@ const [classes, batches, years] = [
   collection('academic_year_mas', 'academic_year'),
 ] as const
 
+type Uses = (db: Database, id: number) => Promise<boolean>
 /** Makes the endpoints for a list of names that students or fees refer to. `sent`: the request's field with the record, `name`: its column with the name. */
-function kept(word: string, sent: string, name: string, master: ReturnType<typeof collection>, isUsed: (db: Database, id: number) => Promise<boolean>) {
+function kept(word: string, sent: string, name: string, master: ReturnType<typeof collection>, isUsed: Uses, hasFees?: Uses) {
   const save: Answer = async ({ [sent]: record }, { db }) => {
     if (!String(record?.[name] ?? '').trim()) return refuse('It needs a name')
     if (record.id) await master.update(db, Number(record.id), record)
@@ -40,15 +41,17 @@ function kept(word: string, sent: string, name: string, master: ReturnType<typeo
     [`update${word}_desk`]: save,
     [`check${word}InUse_desk`]: async ({ id }, { db }) => done({ in_use: await isUsed(db, Number(id)) }),
     async [`delete${word}_desk`]({ id }, { db }) {
-      if (await isUsed(db, Number(id))) return refuse('Students or fees still have it')
+      if (await isUsed(db, Number(id))) return refuse('It is still in use')
+      if (await hasFees?.(db, Number(id))) return refuse('Fees are assigned to it: delete them first, under "Assign Fees to Class & Batch"')
       await master.remove(db, Number(id))
       return done()
     },
   } satisfies Record<string, Answer>
 }
-const has = async (db: Database, column: 'class_id' | 'batch_id', id: number) =>
-  (await db.query(`SELECT id FROM cus_mas WHERE ${column} = ? AND del_flag = 0 LIMIT 1`, id)).length > 0 ||
-  (await db.query(`SELECT id FROM class_fee WHERE ${column} = ? AND del_flag = 0 LIMIT 1`, id)).length > 0
+const isIn =
+  (table: 'cus_mas' | 'class_fee', column: 'class_id' | 'batch_id'): Uses =>
+  async (db, id) =>
+    (await db.query(`SELECT id FROM ${table} WHERE ${column} = ? AND del_flag = 0 LIMIT 1`, id)).length > 0
 
 const inBatch = (db: Database, { class_id, batch_id }: Request) => students(db, ' AND c.class_id = ? AND c.batch_id = ?', class_id, batch_id)
 
@@ -214,8 +217,8 @@ export const school: Subsystem = {
     fee_plan: columns({ whole: 'acd_id class_id period_type', text: 'inv_date cron_date students' }),
   },
   answers: {
-    ...kept('Class', 'classData', 'class_name', classes, (db, id) => has(db, 'class_id', id)),
-    ...kept('Batch', 'batchData', 'batch_name', batches, (db, id) => has(db, 'batch_id', id)),
+    ...kept('Class', 'classData', 'class_name', classes, isIn('cus_mas', 'class_id'), isIn('class_fee', 'class_id')),
+    ...kept('Batch', 'batchData', 'batch_name', batches, isIn('cus_mas', 'batch_id'), isIn('class_fee', 'batch_id')),
     ...kept(
       'AcademicYear',
       'ayData',
