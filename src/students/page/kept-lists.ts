@@ -102,7 +102,7 @@ export const academicYearsPopup = (changed: () => unknown) => {
         name: 'active',
         head: 'Status',
         words: ({ active }) => (active === 1 ? 'Active' : 'Inactive'),
-        show: ({ active }) => html`<span class="badge-soft ${active === 1 && 'good'}">${active === 1 ? 'Active' : 'Inactive'}</span>`,
+        show: ({ active }) => html`<span class="badge-soft ${active === 1 ? 'good' : 'off'}">${active === 1 ? 'Active' : 'Inactive'}</span>`,
       },
     ],
     adds: 'Add New Academic Year',
