@@ -5,6 +5,7 @@ import { student } from '../../masters/rules/party.ts'
 import { studentLike } from '../../masters/rules/student.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { needed } from '../../toolkit/page/needed.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
@@ -28,6 +29,7 @@ show(html`<div class="page-head"><h1>Batch & Students</h1><span class="badge-sof
 
 const chosen = () => ({ class_id: idOf('class'), batch_id: idOf('batch') })
 const isComplete = () => Boolean(chosen().class_id && chosen().batch_id)
+const lacks = () => !isComplete() && { title: 'Select Batch', text: 'Please select class and batch first', at: selectOf(chosen().class_id ? 'batch' : 'class') }
 /** All students of the school, read when the form was checked: the list of a batch may say less of each. */
 let everybody: Student[] = []
 
@@ -79,7 +81,7 @@ const list = recordList<Classmate, Classmate>(the('#students'), {
   ],
   empty: 'No students here yet.',
   read: async () => (isComplete() ? must('getStudentsByBatch', chosen()) : []),
-  isLocked: () => !isComplete(),
+  lacks,
   async save(boxes, before) {
     // What this page doesn't show stays as the student has it: whoever comes from another state is billed IGST.
     const saved = before && everybody.find(({ id }) => id === before.id)
@@ -144,7 +146,10 @@ const sheets = sheetImport<StudentLine>({
   },
   saved: () => list.reload(),
 })
-the('#uploadExcelBtn').addEventListener('click', () => void (isComplete() ? sheets.bringIn() : ui.alert('Select Batch', 'Please select class and batch first')))
+the('#uploadExcelBtn').addEventListener('click', () => {
+  const lack = lacks()
+  void (lack ? tellFault(lack) : sheets.bringIn())
+})
 the('#sampleExcelBtn').addEventListener('click', () => void sheets.template())
 
 await needed(Promise.all([fillChoice('class'), fillChoice('batch'), fillChoice('year')]))

@@ -5,6 +5,7 @@
 import { type Column, rowInWords } from '../rules/columns.ts'
 import { html } from '../rules/html.ts'
 import { addElement, the } from './dom.ts'
+import { type Fault, tellFault } from './fault.ts'
 import { along, focusFlow, formStops } from './focus-flow.ts'
 import { addKeys } from './keys.ts'
 import { listTable } from './list-table.ts'
@@ -39,8 +40,8 @@ export interface RecordList<R extends { id: number }, Entry> {
   /** The name of the list, on a page; `search` is the box that searches it there. */
   title?: string
   search?: HTMLInputElement
-  /** True while nothing can be saved, because something else must be chosen first. */
-  isLocked?: () => boolean
+  /** Returns what to tell the user while nothing can be saved, because something else must be chosen first. */
+  lacks?: () => Fault | false
 }
 
 /** Puts a form into `root`, and below it the list of saved records. Call `reload` to fill the list. */
@@ -114,7 +115,8 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
   }
 
   async function saveNow() {
-    if (options.isLocked?.()) return
+    const lack = options.lacks?.()
+    if (lack) return tellFault(lack)
     const entry = form.collect()
     if (!(await form.approved(entry))) return
     const isNew = editing === undefined
