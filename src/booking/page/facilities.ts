@@ -70,7 +70,7 @@ export function showFacilities(desk: Desk) {
     addElement(html`<div class="modal" id="facilityModal" tabindex="-1" aria-labelledby="facilityTitle"><div class="modal-dialog"><form class="modal-content" id="facilityForm" autocomplete="off" novalidate>
     <div class="modal-header"><h2 class="modal-title" id="facilityTitle"></h2><button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)" aria-label="Close"></button></div>
     <div class="modal-body"><div class="row g-3"><div class="col-8"><label for="facName">Name <span class="needed">*</span></label><input class="form-control" id="facName" autocomplete="off"></div>
-      <div class="col-4"><label for="facRate">Rate per day <span class="needed">*</span></label><input class="form-control amount" type="number" step="any" id="facRate"></div>
+      <div class="col-4"><label for="facRate">Rate per day <span class="needed">*</span></label><input class="form-control amount" type="number" step="any" id="facRate" data-allow-blank></div>
       <div class="col-12"><label for="facBill">Bill as <span class="needed">*</span></label><input class="form-control" id="facBill" placeholder="Product or service" autocomplete="off"></div></div>
       <div class="icon-picker" role="group" aria-label="Icon">${icons.map(icon => html`<button type="button" tabindex="-1" data-icon="${icon}" title="${icon.slice(3)}" aria-label="${icon.slice(3)}"><i class="bi ${icon}"></i></button>`)}</div></div>
     <div class="form-foot"><button type="button" class="btn btn-danger-quiet" id="deleteFacilityBtn">Delete</button><button class="btn btn-primary" id="saveFacilityBtn" data-hint="ALT+S">Save Facility</button></div></form></div></div>`)
