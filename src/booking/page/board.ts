@@ -2,7 +2,6 @@
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { keptRows } from '../../toolkit/page/kept-rows.ts'
-import { addKeys } from '../../toolkit/page/keys.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -14,6 +13,7 @@ import type { Board, BoardRoom } from '../operations.ts'
 import { floorsOf, type Looked, roomsFor, tagOf } from '../rules/board.ts'
 import { type RoomState, stateWords } from '../rules/stay.ts'
 import { time } from '../rules/words.ts'
+import { walkTiles } from './walk-tiles.ts'
 
 const stateIcons: Record<RoomState, string> = {
   available: 'bi-door-open',
@@ -67,36 +67,6 @@ const tile = (room: BoardRoom, date: Day, photo: string | undefined) => {
 const noRooms = (title: string, text: string, more?: Markup) => [
   ['empty', html`<div class="sheet empty"><h2>${title}</h2><p>${text}</p>${more}</div>`] as const,
 ]
-
-/** By how many tiles an arrow key moves the cursor. */
-const ways: Record<string, (columns: number) => number> = {
-  ArrowLeft: () => -1,
-  ArrowRight: () => 1,
-  ArrowUp: columns => -columns,
-  ArrowDown: columns => columns,
-}
-/** Lets the arrow keys walk over the tiles, and lead to them from the search. `isHere` is true while the board can be used. */
-function walkTiles(tiles: () => HTMLElement[], search: HTMLElement, isHere: () => boolean) {
-  function walk(by: (columns: number) => number) {
-    const all = tiles()
-    const place = all.indexOf(document.activeElement as HTMLElement)
-    const grid = document.activeElement?.closest('.rooms')
-    const columns = grid ? getComputedStyle(grid).gridTemplateColumns.split(' ').length : 1
-    const next = all[Math.min(Math.max(place + by(columns), 0), all.length - 1)]
-    next?.focus()
-    next?.scrollIntoView({ block: 'nearest' })
-  }
-  const isOnTile = () => isHere() && document.activeElement!.matches('.room-open')
-  addKeys([
-    ...Object.entries(ways).map(([key, by]) => ({ key, when: isOnTile, act: () => walk(by) })),
-    // These keys lead to the first room, from the search or when nothing has the cursor.
-    ...['ArrowDown', 'Enter'].map(key => ({
-      key,
-      when: () => isHere() && (document.activeElement === search || (document.activeElement === document.body && key === 'ArrowDown')),
-      act: () => tiles()[0]?.focus(),
-    })),
-  ])
-}
 
 interface Does {
   open(room: BoardRoom): unknown

@@ -1,6 +1,7 @@
 // The tab with the hotel's rooms as cards.
 import { the } from '../../toolkit/page/dom.ts'
 import { keptRows } from '../../toolkit/page/kept-rows.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { trimmedRupees } from '../../toolkit/rules/inr.ts'
@@ -9,6 +10,7 @@ import { READY, roomWords } from '../rules/stay.ts'
 import type { Desk } from './desk.ts'
 import type { PhotoViewer } from './photos.ts'
 import { roomForm } from './room-form.ts'
+import { walkTiles } from './walk-tiles.ts'
 
 export const roomsMarkup = html`<div class="filters"><span class="muted" id="roomCount"></span>
   <input type="search" class="form-control list-search" id="cardSearch" placeholder="Room, floor, type" aria-label="Room, floor, type" autocomplete="off">
@@ -44,6 +46,11 @@ export function showRoomMaster(desk: Desk, view: PhotoViewer) {
     )
   }
   search.addEventListener('input', draw)
+  walkTiles(
+    () => [...document.querySelectorAll<HTMLElement>('#roomCards .card')],
+    search,
+    () => !the('#roomsPane').hidden && !topModal(),
+  )
   the('#addRoomBtn').addEventListener('click', () => void open())
   the('#roomCards').addEventListener('click', ({ target }) => {
     const id = (target as Element).closest<HTMLElement>('[data-card]')?.dataset.card
