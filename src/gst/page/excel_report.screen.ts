@@ -4,6 +4,7 @@ import { download } from '../../print/page/report-files.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { leaveBoxes } from '../../toolkit/page/leave-boxes.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { dayFilter } from '../../toolkit/page/report-filters.ts'
@@ -60,6 +61,13 @@ the('.report-tabs').addEventListener('click', ({ target }) => {
 })
 
 const asked = () => ({ fromDate: boxes.fromDate.value(), toDate: boxes.toDate.value(), customerId: boxes.customerId.value() })
+/** Returns true when both dates are there and in order. Otherwise the user is told, for a report without its first day would have all the years. */
+async function isPeriod() {
+  const { fromDate, toDate } = asked()
+  const at = fromDate ? '#toDate' : '#fromDate'
+  if (!fromDate || !toDate) return tellFault({ title: 'Select dates', text: 'Please select both From Date and To Date.', at })
+  return fromDate <= toDate || tellFault({ title: 'Check dates', text: 'From Date cannot be after To Date.', at })
+}
 const narrowed: (Mode | 'export')[] = ['get', 'sheet2', 'export']
 /** Returns the function that reads a sheet for the period and customer now in the boxes. */
 function reader() {
@@ -73,6 +81,7 @@ boxes.toDate.placed!(() => fillLive())
 boxes.customerId.placed!(() => fillLive(true))
 
 const load = once(async () => {
+  if (!(await isPeriod())) return
   const read = reader()
   const { fromDate, toDate, customerId } = asked()
   const customer = customerId !== null && the<HTMLInputElement>('#customerSelect').value
@@ -84,6 +93,7 @@ const load = once(async () => {
 })
 
 const exportExcel = once(async () => {
+  if (!(await isPeriod())) return
   const answer = (await ui.busy('Please wait...', () => ask('excelReport', { ...asked(), mode: 'export' }))) as Partial<
     Record<'success' | 'canceled', boolean> & Record<'path' | 'error', string>
   >
@@ -108,9 +118,8 @@ async function saveAll(files: TextFile[]) {
 }
 
 const exportXml = once(async (wanted: XmlSheet | 'all') => {
+  if (!(await isPeriod())) return
   const { fromDate, toDate } = asked()
-  if (!fromDate || !toDate) return ui.alert('Select dates', 'Please select both From Date and To Date.')
-  if (fromDate > toDate) return ui.alert('Check dates', 'From Date cannot be after To Date.')
   const read = reader()
   const sheet = (key: XmlSheet) => sheetXml(key, { fromDate, toDate }, read, new Date())
   await withBusyButton(toggle, async () => {

@@ -17,7 +17,10 @@ export interface ReportFilter<Value> {
 export const dayFilter = ({ id, label, begins }: { id: string; label: string; begins: string }): ReportFilter<string> => ({
   markup: html`<label for="${id}">${label}</label><input type="date" class="form-control" id="${id}" value="${begins}">`,
   placed(changed) {
-    the(`#${id}`).addEventListener('change', changed)
+    const box = the<HTMLInputElement>(`#${id}`)
+    const left = () => void (box.value || changed())
+    // A half-typed date has an empty value, with which the report would have all days. It counts only if the user leaves it like this.
+    box.addEventListener('change', () => void (box.validity.badInput ? box.addEventListener('focusout', left, { once: true }) : changed()))
   },
   value: () => the<HTMLInputElement>(`#${id}`).value,
 })
