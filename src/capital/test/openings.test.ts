@@ -131,10 +131,9 @@ test('an owner fund is created, gets an opening on the side that a key chooses, 
   const gone = () => page.waitForSelector('.swal2-container', { hidden: true })
   await page.waitForSelector('#newFundBtn')
   await press(page, 'Alt+n')
-  await said('New Owner Fund')
-  await page.keyboard.type('General Reserve')
+  await page.keyboard.type('General Reserve') // before the box for it is there
   await page.keyboard.press('Enter')
-  await page.waitForSelector('[data-box=amount]')
+  await page.waitForSelector('#tableBody ::-p-text(General Reserve)')
   await gone()
   await page.type('[data-box=amount]', '400d')
   await press(page, 'Meta+c') // copies on a Mac

@@ -292,30 +292,21 @@ interface Asked {
 }
 
 /** Asks for a password; undefined when the user goes back. */
-async function secret({ yes = 'Confirm', ...asked }: Asked) {
-  const isBetween = areKeysHeld()
-  const typeOn = holdKeys({ waits: () => true })
-  const swal = await kit().catch(error => {
-    typeOn(false)
-    throw error
-  })
-  return typed(swal, {
+const secret = ({ yes = 'Confirm', ...asked }: Asked) =>
+  typed({
     ...asked,
     yes,
-    didOpen: () => typeOn(!isBetween), // by then the cursor is in the box
     input: 'password',
     inputAutoTrim: false, // blanks belong to a password
     inputPlaceholder: 'Password',
     inputAttributes: { autocapitalize: 'off', autocomplete: 'off' },
     allowOutsideClick: false,
   })
-}
 
 /** Asks for a name, and returns it without blanks around it; undefined when the user goes back. */
-const name = async ({ label, value = '', hint = '', ...asked }: Asked & { label: string; value?: string; hint?: string }) =>
-  typed(await asking(), {
+const name = ({ label, value = '', hint = '', ...asked }: Asked & { label: string; value?: string; hint?: string }) =>
+  typed({
     ...asked,
-    didOpen: popup => the<HTMLInputElement>('input.swal2-input', popup).select(),
     input: 'text',
     inputLabel: label,
     inputValue: value,
@@ -323,11 +314,22 @@ const name = async ({ label, value = '', hint = '', ...asked }: Asked & { label:
     inputAttributes: { autocomplete: 'off', maxlength: '60', 'data-no-unsaved': '' },
   })
 
-async function typed(swal: Kit, { title, text = '', yes = 'Save', missing, ...box }: Asked & Omit<SweetAlertOptions, 'text' | 'title'>) {
+/** Asks for a text. What the user types before the box is there goes into it, except while a save keeps the keys: these are meant for the form. */
+async function typed({ title, text = '', yes = 'Save', missing, ...box }: Asked & Omit<SweetAlertOptions, 'text' | 'title'>) {
+  const isBetween = areKeysHeld()
+  const typeOn = holdKeys({ waits: () => true })
+  const swal = await kit().catch(error => {
+    typeOn(false)
+    throw error
+  })
   const { value } = await open<string>(swal, {
     ...box,
     title,
     ...said(text),
+    didOpen(popup) {
+      the<HTMLInputElement>('input.swal2-input', popup).select()
+      typeOn(!isBetween)
+    },
     inputValidator: (given: string) => (given ? null : missing),
     showCancelButton: true,
     confirmButtonText: yes,
