@@ -66,13 +66,14 @@ async function showMonth({ employeeId, employeeName }: AttendanceDay) {
   const { present, weeks, days } = monthAttended(rows)
   await ui.form({
     title: 'Monthly Attendance',
-    content: html`<div class="attendance-month"><p><b>${employeeName}</b> - Attendance for ${monthText(day)}<br>Total Days: ${rows.length} | Present: ${present} | Absent: ${rows.length - present}</p>
+    content: html`<div class="attendance-month" tabindex="-1"><p><b>${employeeName}</b> - Attendance for ${monthText(day)}<br>Total Days: ${rows.length} | Present: ${present} | Absent: ${rows.length - present}</p>
       <table class="list"><thead><tr><th>Date</th><th>In Time</th><th>Out Time</th><th>Status</th></tr></thead><tbody>${days.map(
         ({ text, in_time, out_time, isPresent }) =>
           html`<tr><td>${text}</td><td>${in_time || '-'}</td><td>${out_time || '-'}</td><td class="${isPresent ? 'good' : 'bad'}">${isPresent ? 'Present ✅' : 'Absent ❌'}</td></tr>`,
       )}</tbody></table>
       <b>Weekly Summary (Present Days per Week)</b><ul>${weeks.map((count, place) => html`<li>Week ${place + 1}: ${count} day(s) present</li>`)}</ul></div>`,
     read: () => true,
+    opened: popup => the('.attendance-month', popup).focus(), // so that arrow keys scroll it
   })
 }
 const showSessions = ({ sessions }: AttendanceDay) =>

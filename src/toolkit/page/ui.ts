@@ -49,7 +49,7 @@ function boxKey(swal: Kit, { key, shiftKey, ctrlKey, altKey, metaKey }: Keyboard
   const focused = swal.getPopup()!.querySelector<HTMLElement>(':focus')
   if (focused?.matches(typedInto)) return toFocus
   if (key === 'Enter' && !shiftKey) {
-    const chosen = focused instanceof HTMLButtonElement ? focused : (isCareful && cancel) || confirm
+    const chosen = focused instanceof HTMLButtonElement ? focused : (isCareful && cancel) || (confirm ?? cancel)
     if (!chosen || chosen.disabled) return toFocus
     return chosen.click()
   }
