@@ -54,7 +54,9 @@ function employeeCell(line: Line, hasNamesake: boolean) {
   const use = hint?.use && html` <button type="button" class="use" tabindex="-1" title="Put this amount in Gross (then Save Payroll)">Use</button>`
   const text = hint
     ? html`<span title="Gross from Harlo attendance — only Present days count, week offs are not deducted">${hasNamesake && `${line.phone} · `}${hint.text}</span>${use}`
-    : line.phone || 'Employee'
+    : hasNamesake
+      ? html`<span>${line.phone}</span>`
+      : line.phone || 'Employee'
   return who(line.emp_name, text)
 }
 
