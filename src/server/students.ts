@@ -31,6 +31,7 @@ type Uses = (db: Database, id: number) => Promise<boolean>
 function kept(word: string, sent: string, name: string, master: ReturnType<typeof collection>, isUsed: Uses, hasFees?: Uses) {
   const save: Answer = async ({ [sent]: record }, { db }) => {
     if (!String(record?.[name] ?? '').trim()) return refuse('It needs a name')
+    if (Number(record.active) === 1) await db.update('academic_year_mas', { active: 1 }, { active: 0 }) // of academic years, only the one marked last is active
     if (record.id) await master.update(db, Number(record.id), record)
     else await master.add(db, record)
     return done()
