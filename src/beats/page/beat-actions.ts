@@ -8,7 +8,7 @@ import type { Point } from '../operations.ts'
 import { nextShop, stateOf } from '../rules/day.ts'
 import { stopsOf } from '../rules/points.ts'
 import type { Call, DayState } from './day.ts'
-import { findPosition, sendPositionLater } from './position.ts'
+import { positionNow, sendPositionLater } from './position.ts'
 import { notDone, tellAndReload } from './visits.ts'
 
 const START_MS = 3000
@@ -32,7 +32,7 @@ export function beatActions(day: DayState, leaveVisit: (call: Call, goOn: () => 
   /** Starts a run, and returns true when it has started. `tracks`: if the position isn't found at once, it is looked for later. */
   async function startPlan(beat_id: number, tracks: boolean) {
     const begun = { beat_id, date: day.date, salesman_id: day.salesman }
-    const { at } = await findPosition(START_MS)
+    const at = await positionNow(START_MS)
     const answer = await ui.busy('Starting beat...', () => ask('beatPlanStart', { ...begun, ...at }))
     if (!answer.success) return void (await tellAndReload(day, answer.message))
     if (!tracks) return true
@@ -64,7 +64,7 @@ export function beatActions(day: DayState, leaveVisit: (call: Call, goOn: () => 
       no: 'Cancel',
     })
     if (!given) return
-    const { at } = await findPosition(START_MS)
+    const at = await positionNow(START_MS)
     const { success, message } = await ui.busy('Completing...', () => ask('beatPlanComplete', { plan_id, ...given, ...at }))
     if (!success) return void (await tellAndReload(day, message))
     if (!at) void sendPositionLater({ plan_id }, 'end')

@@ -1,6 +1,7 @@
 // Finds the position of this PC. The search never holds the user up: each caller says how long he waits, and goes on without a position.
 
 import { ask } from '../../toolkit/page/ask.ts'
+import { ui } from '../../toolkit/page/ui.ts'
 import { indiaTime } from '../../toolkit/rules/calendar.ts'
 
 export interface Found {
@@ -37,6 +38,14 @@ export function findPosition(limit = 6000): Promise<{ at?: Found; why?: Why }> {
     look(true)
     look(false)
   })
+}
+
+/** Returns where a visit or run starts or ends, undefined when that isn't found within `limit`. Tells the user what he waits for when it takes long. */
+export async function positionNow(limit: number) {
+  const note = setTimeout(() => void ui.toast('Finding your location…', 'info'), 600)
+  const { at } = await findPosition(limit)
+  clearTimeout(note)
+  return at
 }
 
 /** Returns the time now, as the server stores it. */

@@ -7,7 +7,7 @@ import { nextShop } from '../rules/day.ts'
 import { cancelledOrder, notAvailable, visited } from '../rules/runs.ts'
 import type { Call, DayState } from './day.ts'
 import { dialog } from './dialog.ts'
-import { clockNow, findPosition, sendPositionLater, stopLooking } from './position.ts'
+import { clockNow, findPosition, positionNow, sendPositionLater, stopLooking } from './position.ts'
 
 const START_MS = 3000
 const END_MS = 2500
@@ -31,7 +31,7 @@ export function visitsOf(day: DayState) {
   async function start({ run, shop }: Call) {
     const begun = { beat_id: run.beat_id, date: day.date, salesman_id: day.salesman, cus_id: shop.cus_id }
     stopLooking()
-    const { at } = await findPosition(START_MS)
+    const at = await positionNow(START_MS)
     const answer = await ui.busy('Starting visit...', () => ask('beatVisitStart', { ...begun, ...at }))
     if (!answer.success) return void (await tellAndReload(day, answer.message))
     const { visit_id, start_tracked } = answer
@@ -43,7 +43,7 @@ export function visitsOf(day: DayState) {
 
   /** Ends a visit, and marks the next shop, unless the salesman has marked another one himself. Returns true when it has ended. */
   async function close({ run, shop }: Call, ended: { visit_id: number; visit_stat: 2 | 3; no_order_reason?: string; notes?: string }, wait: string) {
-    const { at } = await findPosition(END_MS)
+    const at = await positionNow(END_MS)
     const answer = await ui.busy(wait, () => ask('beatVisitEnd', { ...ended, ...at }))
     if (!answer.success) return void (await tellAndReload(day, answer.message))
     if (!answer.end_tracked) void sendPositionLater({ visit_id: ended.visit_id }, 'end')
@@ -61,6 +61,7 @@ export function visitsOf(day: DayState) {
    * given again.
    */
   async function whyNoOrder(call: Call) {
+    void findPosition() // the browser knows it for a minute: nobody waits for it after the question
     const found = await day.visitOf(call)
     if (found?.visit.no_order_reason || found?.orders.some(({ del_flag }) => del_flag !== cancelledOrder)) return { reason: '' }
     return ui.form({
@@ -86,6 +87,7 @@ export function visitsOf(day: DayState) {
 
   /** Ends a visit, started or not, because nobody was available. */
   async function notThere(call: Call) {
+    void findPosition() // as before a visit ends
     const given = await ui.form({
       title: 'Customer not available?',
       content: html`<input class="form-control" id="notThere" aria-label="Note" placeholder="Note (optional) — e.g. shop closed" maxlength="4000" data-no-unsaved>`,
