@@ -37,6 +37,7 @@ const list = recordList<Classmate, Classmate>(the('#students'), {
   id: 'student',
   word: 'Student',
   title: 'Students List',
+  about: () => the('#listOf').textContent!,
   search: the<HTMLInputElement>('#studentSearch'),
   form: recordForm<Classmate>(
     [

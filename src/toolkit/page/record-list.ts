@@ -37,8 +37,9 @@ export interface RecordList<R extends { id: number }, Entry> {
   remove: (record: R) => Promise<true | string>
   /** Called after each change of the records. */
   changed?: () => unknown
-  /** The name of the list, on a page; `search` is the box that searches it there. */
+  /** The name of the list, on a page; `search` is the box that searches it there. `about` returns a line for below the name, in files. */
   title?: string
+  about?: () => string
   search?: HTMLInputElement
   /** Returns what to tell the user while nothing can be saved, because something else must be chosen first. */
   lacks?: () => Fault | false
@@ -46,7 +47,7 @@ export interface RecordList<R extends { id: number }, Entry> {
 
 /** Puts a form into `root`, and below it the list of saved records. Call `reload` to fill the list. */
 export function recordList<R extends { id: number }, Entry>(root: HTMLElement, options: RecordList<R, Entry>) {
-  const { id, word, form, columns, adds = `Add ${word}`, existing, empty, title, search } = options
+  const { id, word, form, columns, adds = `Add ${word}`, existing, empty, title, about, search } = options
   const name = word.toLowerCase()
   root.innerHTML =
     html`<form class="sheet mb-2" id="${id}Form" autocomplete="off" novalidate><div class="inner"><h2 class="form-title"></h2>${form.markup}</div>
@@ -68,7 +69,7 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
 
   const list = listTable<R>({
     into: the(`#${id}List`, root),
-    ...(title && { title, tools: the('.head-tools') }),
+    ...(title && { title, about, tools: the('.head-tools') }),
     search,
     bodyId: `${id}Rows`,
     columns,
