@@ -63,7 +63,7 @@ const stateRows = ({ head, look, says, more, sent }: Shown): KeptRow[] => [
   ...(more ? [['more', html`<div class="more">${more}</div>`] as const] : []),
 ]
 
-/** Highlights the panel's button that leads on, or none. The cursor follows from another button of the foot. */
+/** Highlights the panel's button that leads on, or none. The cursor follows from another button of the foot, and from "Check status". */
 function highlight(panel: HTMLElement, ahead: Shown['ahead']) {
   for (const [way, place] of Object.entries({ back: '[data-prev]', act: '[data-act]', next: '[data-next]' })) {
     const button = panel.querySelector<HTMLElement>(place)
@@ -71,7 +71,7 @@ function highlight(panel: HTMLElement, ahead: Shown['ahead']) {
     const leadsNow = isAhead && !button?.classList.contains('btn-primary')
     button?.classList.toggle('btn-primary', isAhead)
     button?.classList.toggle('btn-quiet', !isAhead)
-    if (leadsNow && the('.step-foot', panel).contains(document.activeElement)) button?.focus()
+    if (leadsNow && document.activeElement?.closest('.step-foot, .check-status')) button?.focus()
   }
 }
 
@@ -188,7 +188,8 @@ export function openStepPanels<Own>({ steps, flows, now, redraw, check }: Option
     /** Moves the cursor to what comes next in the open step. */
     focusNext() {
       const panel = panelOf(current)
-      const next = panel.querySelector<HTMLElement>('.btn-primary') ?? panel.querySelector<HTMLElement>('.declare :not(:checked)')
+      const ways = ['.btn-primary', '.check-status:not([hidden])', '.declare :not(:checked)']
+      const [next] = ways.flatMap(way => panel.querySelector<HTMLElement>(way) ?? [])
       next?.focus()
     },
   }
