@@ -51,8 +51,12 @@ export const invoiceColumns: Column<InvoiceReportRow>[] = [
   { name: 'grand_tot_amt', head: 'Amount', kind: 'amount', sum: 'main' },
 ]
 
-/** Returns the text in which a search looks for a bill: number, customer, amount and date. The list also finds customers by their initials. */
-export const invoiceFound = ({ inv_num, cus_name, grand_tot_amt, inv_date }: InvoiceReportRow) => documentText(inv_num, cus_name, grand_tot_amt, inv_date)
+/**
+ * Returns the text in which a search looks for a bill: number, customer, amount and date, and the name and phone of a walk-in customer. The list also finds
+ * customers by their initials.
+ */
+export const invoiceFound = ({ inv_num, cus_name, grand_tot_amt, inv_date, walkin_name, walkin_phone }: InvoiceReportRow) =>
+  documentText(inv_num, cus_name, grand_tot_amt, inv_date, walkin_name, walkin_phone)
 
 /** Returns the invoice report as a `document` for Excel and paper, and the `name` of its file. `sums`: the total of each field, without cancelled bills. */
 export const invoiceDocument = (bills: readonly InvoiceReportRow[], sums: Record<string, number>, period: Period, now: Date) =>

@@ -51,13 +51,13 @@ test('the keys go on from the row that was clicked, and lead back to it from its
   expect(await page.$('.row-menu')).not.toBeNull()
 })
 
-test('cancelled bills are listed and count for nothing; estimates are listed only on request', async () => {
+test('cancelled bills are listed and count for nothing; estimates are listed only on request; a walk-in customer is found by name', async () => {
   const { page, cloud, origin } = await openScreen('login')
   const db = cloud.books()
   await db.update('bill_mas', {}, { del_flag: 1 })
   const [one, other] = (await db.query<{ id: number }>('SELECT id FROM bill_mas ORDER BY inv_date DESC, id DESC LIMIT 2')) as [{ id: number }, { id: number }]
   await db.update('bill_mas', { id: one.id }, { del_flag: 0, grand_tot_amt: 1543 })
-  await db.update('bill_mas', { id: other.id }, { del_flag: 0, grand_tot_amt: 100, est_stat: 1, inv_num: 'EST/1' })
+  await db.update('bill_mas', { id: other.id }, { del_flag: 0, grand_tot_amt: 100, est_stat: 1, inv_num: 'EST/1', walkin_name: 'Suresh Pai' })
   await page.goto(`${origin}/invoiceReport`)
   await until(page, 'Cancelled')
   const total = () => page.$eval('.figure', figure => figure.textContent)
@@ -66,6 +66,8 @@ test('cancelled bills are listed and count for nothing; estimates are listed onl
   await until(page, 'EST/1 Estimated')
   expect(await total()).toBe('₹1,643.00')
   expect(await page.$$eval('tr.off .row-more', buttons => buttons.length)).toBe(0)
+  await page.type('#invoiceSearch', 'suresh')
+  await page.waitForFunction(() => document.querySelector('.figure')!.textContent === '₹100.00')
 })
 
 test('a report that can’t be read says so, instead of looking empty', async () => {
