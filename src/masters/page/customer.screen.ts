@@ -63,7 +63,7 @@ const page: RecordPage<Party> = recordPage<Party>({
       file: () => partyFile(facts),
     },
   ],
-  list: { columns: columns({ gst: true, school: false }), record: ({ id }) => `party:${id}` },
+  list: { columns: columns({ gst: true, school: false }), record: ({ id }) => `party:${id}`, name: ({ cus_name }) => cus_name },
   gate: guardEditDelete,
   load: () => must('getCustomers'),
   save: async (party, isNew) =>

@@ -120,6 +120,7 @@ const page: RecordPage<Employee> = recordPage<Employee, Entered>({
   others: jobMasters(() => page.reload()),
   list: {
     record: ({ id }) => `employee:${id}`,
+    name: ({ emp_name }) => emp_name,
     columns: [
       { name: 'emp_name', head: 'Name', wide: true },
       { name: 'phone', head: 'Phone' },

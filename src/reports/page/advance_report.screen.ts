@@ -146,6 +146,7 @@ const page = reportPage<AdvanceReportRow, Asked>({
       amount('closing_amt', 'Pending', 'main'),
     ],
     record: ({ party_id, category }) => `advance-party:${findId(party_id, category)}`,
+    name: ({ name }) => name,
     ownCreated: true,
     empty: 'No data to display',
     paper: (): Markup => reportPageMarkup(advanceDocument(recordsOf(page.list.found()), asked), true),

@@ -61,7 +61,7 @@ const page: RecordPage<Student> = recordPage<Student>({
       file: () => partyFile({ gst: false, school: true }) as never,
     },
   ],
-  list: { columns: columns(true), record: ({ id }) => `party:${id}` },
+  list: { columns: columns(true), record: ({ id }) => `party:${id}`, name: ({ cus_name }) => cus_name },
   gate: async action => action(), // a student is corrected without the password
   load: async () => (await must('getCustomers_stud')).filter(({ cus_cat }) => cus_cat === student), // some servers list suppliers with them
   save: async (student, isNew) => (await ask(isNew ? 'addCustomer' : 'updateCustomer', student)) || ask('getLastCustomerSaveMessage'),
