@@ -59,13 +59,16 @@ const billRow = ({ inv_num, inv_date, items, tot_cgst, tot_sgst }: BillBehind, i
 
 /** Shows or hides the bill below its entry. Only one bill is open at a time. */
 async function toggleBill(row: HTMLElement) {
+  const fold = () => popup!.querySelector('.bill-behind')?.remove()
   const isOpen = row.nextElementSibling?.matches('.bill-behind')
-  popup!.querySelector('.bill-behind')?.remove()
+  fold()
   if (isOpen) return
   const [side, place] = row.dataset.entry!.split(' ') as ['debit' | 'credit', string]
   const { inv_id = 0, invs_type = 1 } = shown!.book[side][Number(place)]!
   const bill = await ask('getSalesDetails', { invId: inv_id, invs_type })
-  if (bill.success !== false && row.isConnected) row.insertAdjacentHTML('afterend', billRow(bill, invs_type === 2).text)
+  if (bill.success === false || !row.isConnected) return
+  fold() // another press may have been faster
+  row.insertAdjacentHTML('afterend', billRow(bill, invs_type === 2).text)
 }
 
 function draw({ debit, credit, total, says }: Book) {
