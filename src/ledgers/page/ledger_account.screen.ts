@@ -32,7 +32,9 @@ const [fromBox, toBox, search] = ['#fromDate', '#toDate', '#ledgerSearch'].map(b
   HTMLInputElement,
   HTMLInputElement,
 ]
-const period = (): Period => ({ from: fromBox.value, to: toBox.value })
+/** The period of the list on show, also while one of its boxes is empty. */
+let shown: Period = { from, to: now }
+const period = () => shown
 const keyOf: KeyOf = ({ id }) => id
 let byGroups = false
 
@@ -74,6 +76,7 @@ async function withAmounts(rows: readonly StatementRow[]) {
 
 const load = latest(
   async () => {
+    shown = { from: fromBox.value, to: toBox.value }
     try {
       byGroups = await hasLedgerPages()
       const { from: fromDate, to: toDate } = period()
@@ -110,4 +113,4 @@ if (left?.stmt?.from && left.stmt.to) {
 await load()
 if (left && byGroups) await pages.resume(left)
 
-publishBookFiles(() => ({ from: fromBox.value, to: toBox.value }))
+publishBookFiles(period)
