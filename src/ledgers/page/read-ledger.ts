@@ -4,11 +4,11 @@ import type { FinancialYear } from '../../core/operations.ts'
 import { readResultParts } from '../../frame/page/result-parts.ts'
 import { netResult } from '../../frame/rules/net-result.ts'
 import type { UnusedAdvance } from '../../settlements/operations.ts'
-import { ask, must } from '../../toolkit/page/ask.ts'
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { addDays, type Day } from '../../toolkit/rules/calendar.ts'
 import type { LedgerTransactions, Period } from '../operations.ts'
 import { type Account, accountOf, broughtDown, byCounterparty, heldWithin, withoutUnused } from '../rules/entries.ts'
-import { asksFor, type LedgerRef, takesResult } from '../rules/ledger-kinds.ts'
+import { asksFor, kindOf, type LedgerRef, takesResult } from '../rules/ledger-kinds.ts'
 
 const dayOf = (text: string) => text.slice(0, 10)
 /** Returns the financial year to which a day belongs; undefined when there is none. */
@@ -57,11 +57,20 @@ async function withParty(advance: UnusedAdvance): Promise<UnusedAdvance> {
 /** Reads the advances of all customers and suppliers that are still unused on the day `to`, each with its party. */
 export const unusedAdvances = async (to: Day) => Promise.all(((await must('getPartyUnusedAdvances', { to })) ?? []).map(withParty))
 
+/** Returns a ledger of other income or of the stock with its id, which profit and loss doesn't have. Throws when the period has no such ledger. */
+async function fromList({ isListed, ...ledger }: LedgerRef, { from, to }: Period): Promise<LedgerRef> {
+  const all = await must('getLedgerBalance', { fromDate: from, toDate: to })
+  const row = all.find(row => kindOf(row) === ledger.kind && (ledger.kind === 'stock' || row.p_name === ledger.name))
+  if (!row) throw new Unanswered(`The list of ledgers has no “${ledger.name}”`)
+  return { ...ledger, id: row.id ?? 0 }
+}
+
 /**
  * Reads a ledger's entries in the form that the server sends, with the opening balance among them. Throws when they can't be read. `advances`: the unused
  * advances of all parties, if the caller has read them.
  */
 export async function readLedger(ledger: LedgerRef, period: Period, advances?: readonly UnusedAdvance[]): Promise<LedgerTransactions> {
+  if (ledger.isListed) return readLedger(await fromList(ledger, period), period, advances)
   const [operation, asked] = asksFor(ledger, period)
   if (ledger.owes) {
     const [answer, unused] = await Promise.all([must(operation, asked), advances ?? unusedAdvances(ledger.unusedOn ?? period.to)])

@@ -158,22 +158,24 @@ export function profitAndLoss({ stockData, rows, otherIncome, blockPL }: Earning
     .flatMap((id): Section[] => {
       const own = rows.filter(row => row.acc_mn_id === id && amountOf(row) !== 0)
       const plain = (text: string, outer: number, kind: Line['kind'] = 'ledger'): Line[] => (outer > 0 ? [{ kind, text, outer }] : [])
+      const listed = (name: string, outer: number, kind: LedgerRef['kind']) =>
+        plain(name, outer).map((line): Line => ({ ...line, opens: { account: { id: 0, name, kind, isListed: true } } }))
       const debits = own.filter(({ stat }) => stat === 0)
       if (id === RESULT) debits.sort((one, other) => byLetters.compare(splitName(one.p_name).text, splitName(other.p_name).text))
       const sold = blockPL.map(({ block_name, total_profit, total_loss }) => ({ block_name, net: roundMoney(total_profit - total_loss) }))
       const left = [
         ...(id === RESULT ? plain('Gross Loss b/f', -carried, 'special') : []),
-        ...(id === TRADING ? plain('Opening Stock', opening) : []),
+        ...(id === TRADING ? listed('Opening Stock', opening, 'stock') : []),
         ...debits.flatMap(tradingLines),
         ...(id === RESULT ? sold.flatMap(({ block_name, net }) => plain(`Loss on ${block_name}`, -net)) : []),
       ]
       const right = [
         ...(id === RESULT ? plain('Gross Profit b/f', carried, 'special') : []),
         ...own.filter(({ stat }) => stat === 1).flatMap(tradingLines),
-        ...(id === TRADING ? plain('Closing Stock', closing) : []),
+        ...(id === TRADING ? listed('Closing Stock', closing, 'stock') : []),
         ...(id === RESULT
           ? [
-              ...otherIncome.flatMap(({ income_name, total_amt }) => plain(income_name, total_amt)),
+              ...otherIncome.flatMap(({ income_name, total_amt }) => listed(income_name, total_amt, 'other')),
               ...sold.flatMap(({ block_name, net }) => plain(`Profit on ${block_name}`, net)),
             ]
           : []),

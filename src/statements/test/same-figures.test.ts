@@ -28,7 +28,6 @@ test('pages of earlier versions have the figures of today’s, ledger by ledger'
   const sheet = await on('combined', '#sectionBS tr.opens:not(.group)')
   const result = '#plSection tr.strong:nth-last-child(2)'
   for (const [old, rows, today, itsRows] of [
-    ['trading_account', '.in-pairs .plain', 'combined', '#sectionPL tr.opens'],
     ['balance_sheet', '.in-pairs .plain', 'combined', '#sectionBS tr.opens:not(.group)'],
     ['combined_old', `#plSection tr:not(.strong), ${result}`, 'combined', '#sectionPL :is(.ledger, .profit, .loss)'],
     ['trail_balance_old', '#trialList tbody tr.opens', 'trail_balance', '#trialList tbody tr.opens'],
@@ -36,6 +35,9 @@ test('pages of earlier versions have the figures of today’s, ledger by ledger'
     const expected = await on(today, itsRows)
     expect([old, expected.length > 5, await on(old, rows)]).toEqual([old, true, expected])
   }
+  const withStockAndIncome = await on('combined', '#sectionPL tr.opens')
+  const trading = await on('trading_account', '.in-pairs .plain')
+  expect([trading.length > 5, withStockAndIncome]).toEqual([true, expect.arrayContaining(trading)])
 
   // There, what the year before has earned stands apart from the capital, which is the largest on its side.
   const ledgers = await on('combined_old', '#bsSection tr:not(.strong)')
