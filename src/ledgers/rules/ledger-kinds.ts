@@ -22,6 +22,8 @@ export interface LedgerRef {
   unusedOn?: Day
   /** The entries themselves, for a ledger that the server can't be asked for. */
   held?: HeldEntries
+  /** Reads the entries for a period, where `held` has only those of the page. */
+  readHeld?: (period: Period) => Promise<HeldEntries>
   /** The ledger and period from which `held` was taken. */
   within?: { ledger: LedgerRef; period: Period }
 }

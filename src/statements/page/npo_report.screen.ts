@@ -1,8 +1,10 @@
 // Receipts and payments: what came into cash and bank, and what left them.
 
+import type { Period } from '../../ledgers/operations.ts'
 import { type Left, ledgerPages } from '../../ledgers/page/ledger-pages.ts'
 import { type BarState, periodBar, periodBoxes } from '../../ledgers/page/period-bar.ts'
 import { periodOf } from '../../ledgers/page/read-ledger.ts'
+import type { LedgerRef } from '../../ledgers/rules/ledger-kinds.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { latest } from '../../toolkit/page/latest.ts'
@@ -38,9 +40,26 @@ const pages = ledgerPages({
   state: () => ({ stmt: bar.state(), head: opened }),
 })
 
+const readLedgers = async (period: Period) => {
+  const ledger = (per_id: number) => must('getParticularTransactionsl', { per_id, ...period, isCustomer: 0 })
+  const [cash, bank] = await Promise.all([ledger(1), ledger(2)])
+  return { cash, bank }
+}
+
+/** Returns the account of a heading. It is read again only for days outside of the statement. */
+function accountOf(head: Head): LedgerRef {
+  const { money, isSchool } = shown!
+  const { from, to } = bar.period()
+  const account = accountOfHead(money, head, isSchool)
+  return {
+    ...account,
+    readHeld: async period => (from <= period.from && period.to <= to ? account.held : accountOfHead(await readLedgers(period), head, isSchool).held),
+  }
+}
+
 function open(opens: Opens) {
   opened = 'head' in opens ? opens.head : undefined
-  if (opened) return pages.openLedger(accountOfHead(shown!.money, opened, shown!.isSchool))
+  if (opened) return pages.openLedger(accountOf(opened))
   if ('account' in opens) return pages.openLedger(opens.account)
 }
 const view = accountView(the('#receiptsAndPayments'), { open, canFold: () => false, tooltip: 'Open ledger entries' })
@@ -49,18 +68,16 @@ const load = latest(
   async () => {
     const period = bar.period()
     const year = bar.year()
-    const ledger = (per_id: number) => must('getParticularTransactionsl', { per_id, ...period, isCustomer: 0 })
     try {
-      const [org, cash, bank, accountsBefore, accountsAfter] = await Promise.all([
+      const [org, ledgers, accountsBefore, accountsAfter] = await Promise.all([
         ask('getOrganisation'),
-        ledger(1),
-        ledger(2),
+        readLedgers(period),
         ask('getBankBreakup', addDays(period.from, -1)),
         ask('getBankBreakup', period.to),
       ])
       const isSchool = org.org_type === orgTypes.education
       const isWhole = year && periodOf(year).from === period.from && periodOf(year).to === period.to
-      const money = { cash, bank, accountsBefore, accountsAfter }
+      const money = { ...ledgers, accountsBefore, accountsAfter }
       return { money, isSchool, statement: receiptsAndPayments(money, { ...period, year: isWhole ? year.fy : undefined, isSchool }) }
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
@@ -89,6 +106,6 @@ await bar.open(left?.stmt)
 if (isForwards()) await load()
 if (left && shown) {
   opened = left.head
-  const rowData = opened ? accountOfHead(shown.money, opened, shown.isSchool) : left.rowData
+  const rowData = opened ? accountOf(opened) : left.rowData
   await pages.resume({ ...left, rowData })
 } else view.selectFirst()

@@ -71,14 +71,14 @@ export interface Head {
 }
 
 /** Returns a ledger for a heading of receipts and payments, such as "Fees". The ledger has the entries of cash and bank that belong to this heading. */
-export function accountOfHead({ cash, bank }: Money, { way, head }: Head, isSchool: boolean): LedgerRef {
+export function accountOfHead({ cash, bank }: Pick<Money, 'cash' | 'bank'>, { way, head }: Head, isSchool: boolean) {
   const of = (ledger: LedgerTransactions, against: string) =>
     split(ledger)
       [way].filter(entry => headOf(entry, way, isSchool) === head)
       .map(entry => turned(entry, way, against))
   const lines = [...of(cash, 'Cash in Hand'), ...of(bank, 'Cash at Bank')]
   lines.sort((one, other) => (one.sort_date || one.date).localeCompare(other.sort_date || other.date))
-  return { id: 0, name: head, held: { lines, noOpening: true } }
+  return { id: 0, name: head, held: { lines, noOpening: true } } satisfies LedgerRef
 }
 
 // ---- the two sides
