@@ -3,11 +3,14 @@ import { listCursor } from '../../toolkit/page/list-cursor.ts'
 import { type ListTableOptions, listTable } from '../../toolkit/page/list-table.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { type Entry, Line } from '../../toolkit/rules/list-lines.ts'
-import type { StatementRow } from '../operations.ts'
+import type { Period, StatementRow } from '../operations.ts'
 import { byCategory, type Category } from '../rules/ledger-kinds.ts'
+import { briefPeriod } from '../rules/sheets.ts'
 import './ledgers.css'
 
-interface LedgerListOptions extends Pick<ListTableOptions<StatementRow>, 'into' | 'columns' | 'search' | 'foot' | 'name' | 'words'> {
+interface LedgerListOptions extends Pick<ListTableOptions<StatementRow>, 'into' | 'title' | 'columns' | 'search' | 'foot' | 'name' | 'words'> {
+  /** Returns the period of the ledgers on show, for files. */
+  period?: () => Period
   /** Called when the user presses a ledger. */
   open: (row: StatementRow) => unknown
   /** Called when the user presses the heading of a category. */
@@ -15,7 +18,7 @@ interface LedgerListOptions extends Pick<ListTableOptions<StatementRow>, 'into' 
 }
 
 /** Puts a list of ledgers into the element `into`. Call `show` to fill it. */
-export function ledgerList({ into, open, openCategory, search, ...options }: LedgerListOptions) {
+export function ledgerList({ into, open, openCategory, search, period, ...options }: LedgerListOptions) {
   const places = new Map<StatementRow, number>()
   const folded = new Set<number>()
   let rows: readonly StatementRow[] = []
@@ -23,7 +26,7 @@ export function ledgerList({ into, open, openCategory, search, ...options }: Led
   const list = listTable<StatementRow>({
     ...options,
     into,
-    title: 'Ledgers',
+    about: period && (() => briefPeriod(period())),
     search,
     record: row => `ledger:${places.get(row)}`,
     grows: true,

@@ -88,6 +88,7 @@ export function ledgerSheet<Row extends object>({
   const list = listTable<Row>({
     into: the('.ledger-list', element),
     title: 'Ledger',
+    about: period,
     bodyId,
     columns,
     record: row => `${recordKey?.(row) ?? id}:${places.get(row)}`,

@@ -56,6 +56,8 @@ const pages = ledgerPages({
 })
 const list = ledgerList({
   into: the('#trialList'),
+  title: 'Trial Balance',
+  period: () => shown!.period,
   columns,
   foot() {
     const { debit, credit } = totalsOf(shown?.lines ?? [])

@@ -37,6 +37,7 @@ const boxes = [the<HTMLInputElement>('#fromDate'), the<HTMLInputElement>('#toDat
 let lines: TrialLine[] | undefined
 const list = ledgerList({
   into: the('#trialList'),
+  title: 'Trial Balance',
   columns,
   foot() {
     const { debit, credit } = totalsOf(lines ?? [])
