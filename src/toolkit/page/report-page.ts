@@ -90,8 +90,9 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
     tools: ownFiles || into ? tools : the('.head-tools'),
     about: () => {
       if (options.about) return options.about()
-      const days = [...whole.querySelectorAll<HTMLInputElement>('.filters [type=date]')].map(({ value }) => value).filter(Boolean)
-      return days.slice(0, 2).map(formatDisplayDate).join(' to ')
+      const [from = '', to] = [...whole.querySelectorAll<HTMLInputElement>('.filters [type=date]')].map(({ value }) => formatDisplayDate(value))
+      if (from && to) return `${from} to ${to}`
+      return to ? `Up to ${to}` : from && to === '' ? `From ${from}` : from
     },
     into: the('.report-list', whole),
     search: readsSearch ? undefined : search,
