@@ -4,6 +4,7 @@
 //   const pages = ledgerPages({ keyOf: ({ ord_id }) => ord_id, period, … })
 //   pages.openCategory('Current Assets', rows)
 //   pages.openLedger(ledger)
+import { ignoreSecondClick } from '../../toolkit/page/double-tap.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import { type ScreenName, screens } from '../../toolkit/rules/screens.ts'
@@ -64,6 +65,7 @@ export function ledgerPages(profile: LedgerProfile) {
   function show(name: PageName) {
     if (stack.at(-1) !== name) stack.push(name)
     draw()
+    ignoreSecondClick()
   }
 
   function draw() {

@@ -4,6 +4,7 @@ import { inThePast } from '../../../practice-cloud/companies.ts'
 import { aPayment, aSale } from '../../billing/test/a-sale.ts'
 import { rebook } from '../../books/balances.ts'
 import { writeSplit } from '../../books/money.ts'
+import { doubleClick } from '../../test/double-click.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { addDays, financialYear, startYear, today } from '../../toolkit/rules/calendar.ts'
 import { savedFile } from './saved-file.ts'
@@ -80,6 +81,13 @@ test('from a figure of the trial balance one comes to its months, its entries an
   await alt(page, 'b')
   await shown(page, 'The list could not be read')
   expect(await page.$eval('#excelBtn', button => (button as HTMLButtonElement).disabled)).toBe(true)
+})
+
+test('a double click opens a category, and not the ledger that comes to lie under the mouse', async () => {
+  const { page } = await openScreen('trail_balance')
+  await shown(page, 'Total')
+  await doubleClick(page, '#trialList .category') // Capital, above the ledger with this name
+  expect(await page.$eval('#sectionBsCategory', section => section.checkVisibility())).toBe(true)
 })
 
 test('while a ledger is being read, no rows of the one before are shown under its title', async () => {
