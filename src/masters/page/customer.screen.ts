@@ -59,7 +59,7 @@ const page: RecordPage<Party> = recordPage<Party>({
       pane: 'salesCustomerList',
       search: 'salesSearchInput',
       body: 'salesCustomerTableBody',
-      sheet: partySheets(() => page.reload()),
+      sheet: partySheets(() => page.imported()),
       file: () => partyFile(facts),
     },
   ],

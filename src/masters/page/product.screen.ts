@@ -35,7 +35,7 @@ let saved: SavedProduct & { asBatch?: string } = { success: false }
 let history: BatchHistory | undefined
 const form = productForm(facts, () => products)
 
-const sheet = (tab: string) => productSheets(tab, () => page.reload())
+const sheet = (tab: string) => productSheets(tab, () => page.imported())
 const kinds: ListPane<Product>[] = [
   {
     tab: 'SALES PRODUCT',

@@ -57,7 +57,7 @@ const page: RecordPage<Student> = recordPage<Student>({
       search: 'salesSearchInput',
       hint: 'Search students...',
       body: 'salesCustomerTableBody',
-      sheet: partySheets(() => page.reload(), true),
+      sheet: partySheets(() => page.imported(), true),
       file: () => partyFile({ gst: false, school: true }) as never,
     },
   ],

@@ -207,6 +207,9 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     openForm()
   }
 
+  /** Empties the search boxes: an earlier search would hide new records. */
+  const forgetSearch = () => options.lists.forEach(({ search }) => void (the<HTMLInputElement>(`#${search}`).value = ''))
+
   const send = formSaver(form, options.save)
   async function saveNow() {
     const isNew = !editing
@@ -220,7 +223,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     }
     if (options.saved && (await options.saved(entry, isNew)) !== false) return
     const changed = editing && options.list.record(editing)
-    if (!changed) for (const { search } of options.lists) the<HTMLInputElement>(`#${search}`).value = '' // an earlier search would hide the new record
+    if (!changed) forgetSearch()
     begin()
     if (options.staysInForm) {
       void reload()
@@ -301,6 +304,11 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
       if (id) await guard(() => edit({ id }))
     },
     edit,
+    /** Shows the records after some of them were imported. */
+    imported() {
+      forgetSearch()
+      return reload()
+    },
     /** Puts a record into the form that is not itself in the list, unless the user keeps what he has typed there. */
     async change(record: R) {
       if (await isFree()) openIn(record)
