@@ -162,6 +162,8 @@ test('the lists of openings tell what ledgers and parties have from last year, a
 
   await must('importDebtorsOpening_desk', { entry_date: day, rows: [{ cus_id: 1001, debit: 5, credit: 0 }] })
   expect(await owed('debtors')).toBe(told.Debtors)
+  const owing: Request = (await must('get_import_simple_desk', { type: 'debtors' })).data.find(({ carried }: Request) => carried > 0)
+  expect((await must('getPartyOpening_desk', { cus_id: owing.id })).data.carried).toMatchObject({ sales: owing.carried })
 })
 
 test('an overdrawn bank account has one opening balance, among the liabilities, and can’t be deleted; no register counts opening balances as money', async () => {

@@ -197,11 +197,13 @@ export async function partyBalances(db: Database, to: Day) {
 }
 /**
  * Returns a function that takes a party's id, and returns its balance at the end of the day `to`. `side`: as a customer, or as a supplier. The balance is below
- * 0 when it is a credit.
+ * 0 when it is a credit. `only`: the one party that is needed.
  */
-export async function sideBalances(db: Database, side: PartySide, to: Day) {
+export async function sideBalances(db: Database, side: PartySide, to: Day, only?: number) {
   const { kinds, heads } = partySides[side]
-  const own = kinds.map(kind => `SELECT party, debit FROM ${withDebit(postingsOf[kind])} k WHERE party > 0 AND day <= ? AND head IN (${heads})`)
+  const own = kinds.map(
+    kind => `SELECT party, debit FROM ${withDebit(postingsOf[kind])} k WHERE party ${only ? `= ${Number(only)}` : '> 0'} AND day <= ? AND head IN (${heads})`,
+  )
   const rows = await db.query<{ party: number; debit: number }>(
     `SELECT party, SUM(debit) AS debit FROM (${own.join(' UNION ALL ')}) p GROUP BY party`,
     ...own.map(() => to),

@@ -67,8 +67,11 @@ export interface OpenedSide {
   used: boolean
   reason: string
 }
-/** A party's opening balances. `may_enter` is false for users who may not enter any; where the field is missing, everybody may try. */
-export type PartyOpenings = { default_date: Day; may_enter?: boolean } & Record<PartySide, OpenedSide | null>
+/**
+ * A party's opening balances. `may_enter` is false for users who may not enter any; where the field is missing, everybody may try. `carried`: what the party has
+ * from last year beside them, below 0 on the credit side.
+ */
+export type PartyOpenings = { default_date: Day; may_enter?: boolean; carried?: Record<PartySide, number> } & Record<PartySide, OpenedSide | null>
 
 /** A product with the fields of its newest batch, as lists and searches return it. Fields with a question mark are missing in some lists. */
 export interface Product {

@@ -60,6 +60,16 @@ const importParties =
 /** The last day before the active financial year. Balances of that day are carried over into the year. */
 const eveOfYear = async (db: Database) => addDays((await activeYear(db)).from_dt, -1)
 
+/**
+ * Returns a function that takes a party's id and its opening balance, and returns what the party has from last year beside that. `only`: the one party that is
+ * needed.
+ */
+async function carriedOver(db: Database, side: PartySide, only?: number) {
+  const eve = await eveOfYear(db)
+  const before = await sideBalances(db, side === 'sales' ? 'sale' : 'purchase', eve, only)
+  return (party: number, own?: PartyOpening) => roundMoney(before(party) - (own && own.date <= eve ? own.debit - own.credit : 0))
+}
+
 /** The type of bank accounts in a workbook, whose rows say nothing else of them. */
 const bankType = heads.bank
 
@@ -164,9 +174,18 @@ export const openingBooks: Subsystem = {
     },
 
     async getPartyOpening_desk({ cus_id }, { db, user }) {
-      const of = async (side: PartySide) => sideOf(side, (await partyOpenings(db, side, cus_id || -1))[0])
-      const may_enter = managers.includes(user.user_type)
-      return done({ default_date: (await activeYear(db)).from_dt, may_enter, sales: await of('sales'), purchase: await of('purchase') })
+      const of = async (side: PartySide) => {
+        const [own] = await partyOpenings(db, side, cus_id || -1)
+        return { opened: sideOf(side, own), carried: cus_id ? (await carriedOver(db, side, cus_id))(cus_id, own) : 0 }
+      }
+      const [sales, purchase] = [await of('sales'), await of('purchase')]
+      return done({
+        default_date: (await activeYear(db)).from_dt,
+        may_enter: managers.includes(user.user_type),
+        carried: { sales: sales.carried, purchase: purchase.carried },
+        sales: sales.opened,
+        purchase: purchase.opened,
+      })
     },
     async deletePartyOpening_desk({ cus_id, side }, { db }) {
       await removeOpening(db, cus_id, side === 'purchase' ? 'purchase' : 'sales')
@@ -176,16 +195,16 @@ export const openingBooks: Subsystem = {
     /** Returns all parties, with their opening balances as debtors or creditors. Whoever buys may also sell, but students only owe. */
     async get_import_simple_desk({ type }, { db }) {
       const isDebtors = type !== 'creditors'
-      const opened = new Map((await partyOpenings(db, isDebtors ? 'sales' : 'purchase')).map(row => [row.cus_id, row]))
-      const eve = await eveOfYear(db)
-      const before = await sideBalances(db, isDebtors ? 'sale' : 'purchase', eve)
+      const side = isDebtors ? 'sales' : 'purchase'
+      const opened = new Map((await partyOpenings(db, side)).map(row => [row.cus_id, row]))
+      const carried = await carriedOver(db, side)
       const parties = await db.query<{ id: number; carried?: number }>(
         `SELECT id, cus_name, cus_phone, gst_num, 0 AS op_dr, 0 AS op_cr, 0 AS op_dr_used, 0 AS op_cr_used
          FROM cus_mas WHERE del_flag = 0 AND id <> ${walkIn} ${isDebtors ? '' : `AND cus_cat <> ${student}`} ORDER BY cus_name`,
       )
       for (const party of parties) {
         const own = opened.get(party.id)
-        party.carried = roundMoney(before(party.id) - (own && own.date <= eve ? own.debit - own.credit : 0))
+        party.carried = carried(party.id, own)
         if (own) Object.assign(party, { op_dr: own.debit, op_cr: own.credit, op_dr_used: Number(own.debit_used > 0), op_cr_used: Number(own.credit_used > 0) })
       }
       return done(parties)

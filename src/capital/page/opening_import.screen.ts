@@ -1,4 +1,5 @@
 // Enters what customers and suppliers owed or had paid in advance before the books began here, typed or from a workbook.
+import { carriedText } from '../../masters/rules/party-opening.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { openingList } from '../../toolkit/page/opening-list.ts'
@@ -9,7 +10,6 @@ import { grouped, money } from '../../toolkit/rules/inr.ts'
 import { readAmount } from '../../toolkit/rules/read-amount.ts'
 import type { OpeningParty } from '../operations.ts'
 import {
-  carriedText,
   hasOpening,
   type PartyItem,
   type PartyKind,

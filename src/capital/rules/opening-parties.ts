@@ -1,4 +1,5 @@
 // Reads the opening balances of customers and suppliers from boxes and workbooks, and finds what is wrong with them.
+import { carriedText } from '../../masters/rules/party-opening.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { compareMoney, money, roundMoney } from '../../toolkit/rules/inr.ts'
 import { readAmount } from '../../toolkit/rules/read-amount.ts'
@@ -32,8 +33,6 @@ export interface PartyItem {
 }
 export const hasOpening = ({ op_dr = 0, op_cr = 0 }: OpeningParty) => op_dr > 0 || op_cr > 0
 
-/** Returns a balance with its side: "500.00 Dr" for what a party owes, "500.00 Cr" for -500. */
-export const carriedText = (balance: number) => `${money(Math.abs(balance))} ${balance > 0 ? 'Dr' : 'Cr'}`
 /** Returns what a new amount does to the balance that a party has: it replaces an opening, and is added to what was carried over. */
 function changeOf(party: OpeningParty) {
   if (hasOpening(party)) return 'Already has an opening — this amount will replace it'

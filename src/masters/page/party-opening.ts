@@ -9,7 +9,7 @@ import { money, roundMoney } from '../../toolkit/rules/inr.ts'
 import type { FormBox } from '../../toolkit/rules/record-fields.ts'
 import type { PartyOpenings, PartySide, PartyToSave } from '../operations.ts'
 import { isWalkIn } from '../rules/party.ts'
-import { amountNames, openingAmounts, openingSides } from '../rules/party-opening.ts'
+import { amountNames, carriedText, openingAmounts, openingSides } from '../rules/party-opening.ts'
 
 const shownAmount = ({ name, amount, short }: ReturnType<typeof openingAmounts>[number]) => html`${name} ₹${money(amount)} (${short})`
 const between = (parts: readonly Markup[], separator: Markup) => parts.map((part, place) => html`${place > 0 && separator}${part}`)
@@ -56,6 +56,7 @@ export function partyOpening(prefix: string, side: PartySide, isStudent = false)
         : html`${lines.some(Boolean) && html`<p class="muted">Opening already entered for this party. To change it, delete it first and enter the new amount.</p>${lines}`}${
             !isOpen &&
             html`<p class="muted">Old balance of this ${called(who)} before you started billing<span class="since">${since()}</span>. Enter only one — leave both empty if nothing is pending.</p>
+              ${info?.carried?.[side] ? html`<p class="warn">⚠ ${carriedText(info.carried[side])} is carried over from last year. An amount entered here will be added to it.</p>` : ''}
               <div class="row g-3">${amountNames.map(amountBox)}</div>
               ${!isStudent && html`<p class="muted"><i class="bi bi-info-circle"></i> The same party can be used in both Sales and Purchase. ${other}</p>`}`
           }`

@@ -1,4 +1,5 @@
 // The words for a party's opening balance. Debit and credit mean opposite things when selling and when buying.
+import { money } from '../../toolkit/rules/inr.ts'
 import type { OpenedSide, PartySide } from '../operations.ts'
 
 interface Side {
@@ -33,3 +34,6 @@ export const openingAmounts = (side: PartySide, opened: OpenedSide) =>
     const amount = opened[name] || 0
     return amount > 0 ? [{ name: name === 'debit' ? 'Debit' : 'Credit', amount, short: openingSides[side][name].short }] : []
   })
+
+/** Returns a balance with its side: "500.00 Dr" for what a party owes, "500.00 Cr" for -500. */
+export const carriedText = (balance: number) => `${money(Math.abs(balance))} ${balance > 0 ? 'Dr' : 'Cr'}`
