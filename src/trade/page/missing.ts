@@ -1,4 +1,5 @@
 // Says what a document still lacks before it can be saved: on its button, and in a message to whoever tries.
+import { takeTyped } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { tellFault } from '../../toolkit/page/fault.ts'
 import { atEnd, untilEnd } from '../../toolkit/page/lifetime.ts'
@@ -70,6 +71,7 @@ export function saverOf(bill: Bill, { typed: inBox, next }: ProductBox) {
       bill.holdKeys()
       return bill.arriving.then(isWhole => (isWhole || typed() ? save() : bill.typeOn(false))) // pressed right behind the customer, or the goods
     }
+    if (document.activeElement?.id === 'invoiceDate') takeTyped() // the bill hears of an emptied date only now
     const left = typed()
     if (!left && bill.now.lines.length === 0 && performance.now() - endedAt < AGAIN_MS) return
     if (left || missing().length > 0) bill.typeOn(false)
