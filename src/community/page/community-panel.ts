@@ -45,6 +45,7 @@ const popup = toolPopup({
       )}</div>
     <div id="communitySplash" hidden><i class="bi bi-people"></i><b>Community</b><span>You and your partners, one set of bills</span></div></div>`,
   detail: html`<div class="modal-body" id="communityBill"></div><div class="modal-footer" id="communityActions"></div>`,
+  keys: { Escape: () => (detail ? acts.close!(detail) : false) },
 })
 
 const exchange = openExchange()
