@@ -2,6 +2,7 @@
 import { phoneOf } from '../../masters/rules/party.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { leaveBoxes } from '../../toolkit/page/leave-boxes.ts'
 import { listCursor } from '../../toolkit/page/list-cursor.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
 import { addDays, dashedDay, today } from '../../toolkit/rules/calendar.ts'
@@ -50,7 +51,11 @@ export function showBookings(open: (id: number) => unknown) {
     loading: 'Loading bookings...',
     unfound: 'No bookings. Change the dates or status.',
   })
-  listCursor(list, { active: () => !pane.hidden, search, leave: () => search.focus(), open: { label: 'Open', act: ({ id }) => open(id) } })
+  const cursor = listCursor(list, { active: () => !pane.hidden, search, leave: () => search.focus(), open: { label: 'Open', act: ({ id }) => open(id) } })
+  leaveBoxes('#bookFrom, #bookTo, #bookStat', async () => {
+    await list.ready()
+    cursor.markRow()
+  })
   list.body.addEventListener('click', ({ target }) => {
     const row = list.rowOf(target as Element)
     if (row) void open(row.id)
