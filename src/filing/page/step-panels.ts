@@ -150,6 +150,14 @@ export function openStepPanels<Own>({ steps, flows, now, redraw, check }: Option
     if (before) go(before)
   }
 
+  /** Moves the cursor to what comes next in the open step. */
+  function focusNext() {
+    const panel = panelOf(current)
+    const ways = ['.btn-primary', '.check-status:not([hidden])', '.declare :not(:checked)']
+    const [next] = ways.flatMap(way => panel.querySelector<HTMLElement>(way) ?? [])
+    next?.focus()
+  }
+
   for (const done of ['input', 'click']) the('.filing').addEventListener(done, () => void (isAtWork = true), true)
   the('.filing').addEventListener('click', ({ target }) => {
     const button = (target as Element).closest<HTMLElement>('button')
@@ -162,7 +170,11 @@ export function openStepPanels<Own>({ steps, flows, now, redraw, check }: Option
       const [button, work] = [the<HTMLButtonElement>(`#${id}`), once(act)]
       button.addEventListener('click', () => void work(button))
     }
-    if (sending) press(sending.check, button => unlessBusy(button, 'Checking…', () => check(sending.step)))
+    if (sending)
+      press(sending.check, async button => {
+        await unlessBusy(button, 'Checking…', () => check(sending.step))
+        if (document.activeElement === button) focusNext()
+      })
     for (const { id, act } of acts) press(id, act)
     wire?.(panelOf(key))
   }
@@ -185,12 +197,6 @@ export function openStepPanels<Own>({ steps, flows, now, redraw, check }: Option
       rows.show(flow().map((key, place) => stepRow(key, place + 1, steps[key]!, now(), key === current)))
       drawPanel()
     },
-    /** Moves the cursor to what comes next in the open step. */
-    focusNext() {
-      const panel = panelOf(current)
-      const ways = ['.btn-primary', '.check-status:not([hidden])', '.declare :not(:checked)']
-      const [next] = ways.flatMap(way => panel.querySelector<HTMLElement>(way) ?? [])
-      next?.focus()
-    },
+    focusNext,
   }
 }
