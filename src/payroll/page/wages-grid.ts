@@ -196,7 +196,7 @@ export function wagesGrid({
       },
     ],
     foot: () => footOf(lines.map(amountsOf)),
-    empty: 'No employees yet — add them in Employee Master first.',
+    empty: () => (date.value ? 'No employees yet — add them in Employee Master first.' : 'Choose the date of the payroll'),
     unfound: 'No matching employees',
   })
   const cursor = boxes.attachTo(list)

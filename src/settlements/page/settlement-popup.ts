@@ -201,7 +201,8 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
     const payment = readTyped()
     if (!date.value) {
       const { lacks } = payment.terms
-      return lacks ? refuse(lacks.date) : refuse('Error', 'Please select payment date', 'error')
+      await (lacks ? refuse(lacks.date) : refuse('Error', 'Please select payment date', 'error'))
+      return date.focus()
     }
     content.inert = true
     try {
