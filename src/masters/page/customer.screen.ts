@@ -34,6 +34,16 @@ const columns = ({ gst, school }: { gst: boolean; school: boolean }): Column<Par
     : []),
 ]
 
+const texts = {
+  create: 'New party',
+  empty: 'Nobody is entered yet',
+  deleting: 'Deleting customer...',
+  notSaved: 'Could not save the customer. Please try again.',
+  delete: 'This customer will be deleted',
+  deleted: 'Customer deleted successfully',
+  titles: { agree: 'Yes, delete', notDeleted: 'Error' },
+}
+
 const page: RecordPage<Party> = recordPage<Party>({
   title: 'Customer/Supplier Master',
   ids: {
@@ -42,15 +52,7 @@ const page: RecordPage<Party> = recordPage<Party>({
     save: 'saveCustomerBtn',
     cancel: 'cancelCustomerEditBtn',
   },
-  texts: {
-    create: 'New party',
-    empty: 'Nobody is entered yet',
-    deleting: 'Deleting customer...',
-    notSaved: 'Could not save the customer. Please try again.',
-    delete: 'This customer will be deleted',
-    deleted: 'Customer deleted successfully',
-    titles: { agree: 'Yes, delete', notDeleted: 'Error' },
-  },
+  texts,
   form: { ...form, collect: form.party },
   lists: [
     {
@@ -76,7 +78,7 @@ const page: RecordPage<Party> = recordPage<Party>({
 const facts = await needed(form.begin())
 if (facts.school) {
   page.title('Student Master')
-  the('[data-pane=createCustomer]').textContent = 'New student'
+  the('[data-pane=createCustomer]').textContent = texts.create = 'New student'
   the('#listTabText').textContent = 'STUDENT LIST'
 }
 for (const list of page.lists) list.setColumns(columns(facts))
