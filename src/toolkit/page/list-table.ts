@@ -13,6 +13,7 @@ import { listView, type Wanted } from '../rules/list-view.ts'
 import { screenAt } from '../rules/screens.ts'
 import { type BuiltPart, builtRows } from './built-rows.ts'
 import { the } from './dom.ts'
+import { ignoreSecondClick } from './double-tap.ts'
 import { type FilterMarks, listMarkup } from './list-markup.ts'
 import { listReading } from './list-reading.ts'
 import { type RowAction, rowMenu } from './row-menu.ts'
@@ -292,7 +293,11 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
   body.addEventListener('click', event => {
     const button = (event.target as Element).closest<HTMLButtonElement>('[data-action], .row-more')
     const key = (event.target as Element).closest<HTMLElement>('[data-fold]')?.dataset.fold
-    if (key !== undefined) return void (button ? groupActions.find(({ name }) => name === button.dataset.action)?.act(key) : fold(key))
+    if (key !== undefined) {
+      if (button) return void groupActions.find(({ name }) => name === button.dataset.action)?.act(key)
+      fold(key)
+      return ignoreSecondClick() // which would fold it again
+    }
     const row = rowOf(button)
     if (!button || !row) return
     if (button.matches('.row-more')) rowMenu(button, actions, row)
