@@ -1,5 +1,6 @@
 // The list of all ledgers that have entries in a period; each of them opens from here.
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
+import { whenDayChosen } from '../../toolkit/page/chosen-day.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { leaveBoxes } from '../../toolkit/page/leave-boxes.ts'
@@ -96,7 +97,7 @@ const load = latest(
   },
   list.wait,
 )
-for (const box of [fromBox, toBox]) box.addEventListener('change', () => fromBox.value && toBox.value && load())
+for (const box of [fromBox, toBox]) whenDayChosen(box, () => fromBox.value && toBox.value && load())
 leaveBoxes('.report-head input', () => list.cursor.markRow())
 
 const left = takeReturn<Left & { stmt?: Partial<Period> }>('ledger_account')

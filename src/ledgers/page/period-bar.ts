@@ -1,6 +1,7 @@
 // The boxes Year, From and To of a statement. The chosen year counts until somebody changes a day; then the days count, while both are filled.
 import type { FinancialYear } from '../../core/operations.ts'
 import { must } from '../../toolkit/page/ask.ts'
+import { whenDayChosen } from '../../toolkit/page/chosen-day.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { leaveBoxes } from '../../toolkit/page/leave-boxes.ts'
 import { lastKnown } from '../../toolkit/page/needed.ts'
@@ -43,7 +44,7 @@ export function periodBar(changed: () => unknown, { needsBothDays = false } = {}
     void changed()
   })
   for (const box of [from, to])
-    box.addEventListener('change', () => {
+    whenDayChosen(box, () => {
       const isWhole = from.value !== '' && to.value !== ''
       if (!isWhole && needsBothDays) return // the statement on show keeps its period
       range = isWhole ? inBoxes() : undefined
