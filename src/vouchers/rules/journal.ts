@@ -2,6 +2,7 @@
 import type { JournalLine } from '../../books/journals.ts'
 import { isDay } from '../../toolkit/rules/calendar.ts'
 import { compareMoney, grouped, money, roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
+import { nameMatch } from '../../toolkit/rules/names.ts'
 import type { Ledger } from '../operations.ts'
 import { asksOwner, headReferences, refNames, refTypes } from './references.ts'
 
@@ -133,16 +134,17 @@ export const billText = ({ inv_num, acc_id, inv_date, pending }: { inv_num: stri
   `${inv_num || `Bill ${acc_id}`} — ${inv_date.split('-').reverse().join('/')} — pending ₹ ${grouped(roundMoney(pending).toFixed(2))}`
 
 /**
- * Returns the ledgers that match the typed text. Names that begin with the text come first, then those with the text anywhere in name or group. An empty text
- * finds all. `low`: a ledger's name and group in small letters.
+ * Returns the ledgers that match the typed text. Names that begin with the text come first, then those with the text anywhere in name or group, then those
+ * that have it as initials. An empty text finds all. `low`: a ledger's name and group in small letters.
  */
 export function ledgersLike(ledgers: readonly (Ledger & { low: string })[], typed: string) {
   const text = typed.trim().toLowerCase()
   if (!text) return ledgers
-  const [first, others]: [Ledger[], Ledger[]] = [[], []]
+  const [first, others, byInitials]: [Ledger[], Ledger[], Ledger[]] = [[], [], []]
   for (const ledger of ledgers) {
     const at = ledger.low.indexOf(text)
     if (at >= 0) (at === 0 ? first : others).push(ledger)
+    else if (nameMatch(ledger.name, text)) byInitials.push(ledger)
   }
-  return [...first, ...others]
+  return [...first, ...others, ...byInitials]
 }
