@@ -75,7 +75,7 @@ export function booksSide(into: HTMLElement, unmatch: (entry: Entry) => unknown)
     ])
     const open = [...partial, ...unmatched].map((entry): [number, string] => [openAmount(entry), entry.dir])
     foot.innerHTML = sumsOfOpen(
-      'entries',
+      ['entry', 'entries'],
       open.filter(([amount]) => amount > 0),
     ).text
   }

@@ -18,9 +18,9 @@ export function addFoot(into: HTMLElement) {
  * Returns the content of a list's foot: how many lines or entries are open, and the sums of money in (CR) and out (DR). `open`: the amount and side of each
  * line or entry.
  */
-export function sumsOfOpen(word: 'lines' | 'entries', open: readonly [amount: number, side: string][]) {
+export function sumsOfOpen([one, many]: readonly [string, string], open: readonly [amount: number, side: string][]) {
   const sum = (side: string) => sumOf(open.flatMap(([amount, own]) => (own === side ? amount : [])))
-  return html`<span>${grouped(open.length)} ${open.length === 1 ? { lines: 'line', entries: 'entry' }[word] : word} open</span>${['CR', 'DR'].map(side => html`<span><b>${money(sum(side))}</b><small>${side === 'CR' ? 'Cr' : 'Dr'}</small></span>`)}`
+  return html`<span>${grouped(open.length)} ${open.length === 1 ? one : many} open</span>${['CR', 'DR'].map(side => html`<span><b>${money(sum(side))}</b><small>${side === 'CR' ? 'Cr' : 'Dr'}</small></span>`)}`
 }
 
 const key = (name: string) => `${name}.guideHidden`

@@ -109,7 +109,7 @@ export function statementSide(into: HTMLElement, { open, active, clear }: Option
     foot.hidden = lines.length === 0
     foot.innerHTML =
       html`<span class="muted"><i class="bi bi-device-ssd"></i> Saved on this PC${last && ` · last: ${last}`}</span><button type="button" class="icon-row remove" id="clearBtn" title="Clear saved statement from this PC" aria-label="Clear saved statement from this PC"><i class="bi bi-trash3"></i></button>${sumsOfOpen(
-        'lines',
+        ['line', 'lines'],
         lines.flatMap(({ remaining, type, state }): [number, string][] => (state === 'matched' ? [] : [[remaining, type]])),
       )}`.text
   }

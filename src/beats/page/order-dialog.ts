@@ -3,13 +3,12 @@
 import type { Party } from '../../masters/operations.ts'
 import { takeTyped } from '../../toolkit/page/controls.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
-import { tellFault } from '../../toolkit/page/fault.ts'
+import { tellFault, tellNotAdded } from '../../toolkit/page/fault.ts'
 import { above, below, focusFlow, inRow } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { lifetime } from '../../toolkit/page/lifetime.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
-import { ui } from '../../toolkit/page/ui.ts'
 import { saveFirst } from '../../toolkit/page/unsaved.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { type Bill, openBill } from '../../trade/page/bill.ts'
@@ -102,7 +101,7 @@ export function orderDialog(day: DayState) {
       takeTyped()
       const left = box.value.trim()
       if (left) {
-        ui.toast(`“${left}” is not on the order`, 'warning', 'Add it, or empty the box.', 4000)
+        tellNotAdded(left, 'order')
         return box.focus()
       }
       if (order.now.lines.length === 0) return tellFault({ title: 'Add at least one product', at: box })

@@ -6,7 +6,7 @@ import { placeName, placeNamed } from '../../organisation/rules/places.ts'
 import { ask, must, unlessRefused } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { isByUser, show, the } from '../../toolkit/page/dom.ts'
-import { tellFault } from '../../toolkit/page/fault.ts'
+import { tellFault, tellNotAdded } from '../../toolkit/page/fault.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { latest } from '../../toolkit/page/latest.ts'
@@ -161,7 +161,7 @@ const send = once(async () => {
   if (!date.value || !to.value) return tellFault({ title: 'Missing Info', text: 'Please select a Transfer Date and a To location', at: date.value ? to : date })
   const left = choice.chosen()
   if (left) {
-    ui.toast(`“${left.prod_name}” is not on the transfer`, 'warning', 'Add it, or empty the box.', 4000)
+    tellNotAdded(left.prod_name, 'transfer')
     return quantity.focus()
   }
   if (cart.length === 0) return tellFault({ title: 'No Items', text: 'Add at least one product to transfer', at: search })

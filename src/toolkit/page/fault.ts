@@ -19,3 +19,6 @@ export async function tellFault({ title, text, icon, at }: Fault): Promise<false
   if (box instanceof HTMLInputElement && box.matches('.amount')) box.select()
   return false
 }
+
+/** Tells the user that `goods` are still in their box, and not yet on the document. */
+export const tellNotAdded = (goods: string, document: string) => ui.toast(`“${goods}” is not on the ${document}`, 'warning', 'Add it, or empty the box.', 4000)

@@ -146,10 +146,13 @@ export function showProductBox(bill: Bill, table: ItemTable) {
     return index
   }
 
+  /** Empties the box. Returns the product that was picked there, and not yet added. */
   function clear() {
+    const { product } = entry
     list.close()
     list.settle('')
     choose(null)
+    return product
   }
 
   /** Puts a product into the box as if it had been picked. */
@@ -160,11 +163,7 @@ export function showProductBox(bill: Bill, table: ItemTable) {
 
   const { scanned, takeCodes, waiting, goods } = scannedGoods(bill, {
     box,
-    clear() {
-      const { product } = entry
-      clear()
-      return product
-    },
+    clear,
     pick(product) {
       take(product)
       return goOn(product)
