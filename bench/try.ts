@@ -1,5 +1,5 @@
-// A Nivra to try things in, whose answers take no longer than what is tried. `npm run try` opens it, and it stays open. From another terminal,
-// `node scripts/try.mjs CODE` runs code in it and prints what that returns. The code can use all that `tried` has.
+// `npm run try` opens a Nivra to try things in, and keeps it open, so that each trial is fast. From another terminal, `node scripts/try.mjs CODE` runs code in
+// it, and prints what the code returns. The code can use all that `tried` has.
 import { rmSync } from 'node:fs'
 import { createServer } from 'node:http'
 import { inspect } from 'node:util'
@@ -22,10 +22,10 @@ let opened = 0
 /** What the page has reported since the code began. */
 let reported: string[] = []
 
-/** Names for the code: these, `db` (the company's books), and all that `openNivra` returns, such as `page`, `desktop` and `printers`. */
+/** What the code can use: these functions, `db` (the company's books), and all that `openNivra` returns, such as `page`, `desktop` and `printers`. */
 const tried = {
   wait,
-  /** Opens a screen of a new Nivra, with data of its own or those of `cloud`, another counter's. `as`: the id of the user who is logged in. */
+  /** Opens a screen in a new Nivra with fresh data, or, with the `cloud` of the open one, as its second counter. `as`: the id of the user who is logged in. */
   async start(screen: string, { company = 'NIVRA1', as = 1, cloud }: { company?: string; as?: number; cloud?: PracticeCloud } = {}) {
     if (!cloud) await nivra?.close()
     nivra = await openNivra({

@@ -262,7 +262,7 @@ interface Lined {
 }
 
 /**
- * Returns a document's lines, with the present names of their products or assets. Not every page says which lines are charges, so `ledg_stat` comes from the
+ * Returns a document's lines, with the present names of their products or assets. Not every page says which lines are services, so `ledg_stat` comes from the
  * product. `of`: the tables of the document and its lines.
  */
 export async function linesWithNames(db: Database, of: Lined, id: number) {

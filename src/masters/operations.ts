@@ -68,8 +68,8 @@ export interface OpenedSide {
   reason: string
 }
 /**
- * A party's opening balances. `may_enter` is false for users who may not enter any; where the field is missing, everybody may try. `carried`: what the party has
- * from last year beside them, below 0 on the credit side.
+ * A party's opening balances. `may_enter` is false for users who may not enter any; where the field is missing, everybody may try. `carried`: the balance from
+ * last year beside these openings, below 0 on the credit side.
  */
 export type PartyOpenings = { default_date: Day; may_enter?: boolean; carried?: Record<PartySide, number> } & Record<PartySide, OpenedSide | null>
 

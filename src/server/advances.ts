@@ -85,7 +85,7 @@ const usedIn = {
     UNION ALL ${returned(heads.employeeAdvance)}`,
 }
 
-const named = <Row extends { name: string }>(rows: readonly Row[], text: string) => nameSearch(rows, ({ name }) => name)(text)
+const withName = <Row extends { name: string }>(rows: readonly Row[], text: string) => nameSearch(rows, ({ name }) => name)(text)
 
 /** Returns the parties and students whose names contain `text` or have it as initials. Class and roll number tell students of one name apart. */
 export async function partiesLike(db: Database, text = '') {
@@ -107,7 +107,7 @@ export const advances: Subsystem = {
       const suppliers = await db.query<{ id: number; name: string }>(
         `SELECT id, cus_name AS name FROM cus_mas WHERE del_flag = 0 AND cus_cat <> ${student} AND id <> ${walkIn} ORDER BY cus_name`,
       )
-      return done([...(await headsLike(db, typed)), ...named(suppliers, typed).map(row => ({ ...row, type: 'customer' }))])
+      return done([...(await headsLike(db, typed)), ...withName(suppliers, typed).map(row => ({ ...row, type: 'customer' }))])
     },
     getAdvances_desk: async ({ per_sub_id }, { db }) =>
       done(
@@ -196,7 +196,7 @@ export const advances: Subsystem = {
       const people = await db.query<{ name: string }>(
         'SELECT id, emp_name AS name, phone AS cus_phone, 3 AS category FROM emp_mas WHERE del_flag = 0 ORDER BY emp_name',
       )
-      return done(named([...parties, ...expenses, ...people], query))
+      return done(withName([...parties, ...expenses, ...people], query))
     },
 
     addAdvanceFull_desk: async ({ data }, { db, user }) => done(undefined, { insertId: await store(db, user.id, { ...data, id: null }) }),

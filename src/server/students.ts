@@ -26,12 +26,14 @@ const [classes, batches, years] = [
   collection('academic_year_mas', 'academic_year'),
 ] as const
 
-type Uses = (db: Database, id: number) => Promise<boolean>
+/** Returns whether something refers to the record with this id. */
+type IsUsed = (db: Database, id: number) => Promise<boolean>
 /** Makes the endpoints for a list of names that students or fees refer to. `sent`: the request's field with the record, `name`: its column with the name. */
-function kept(word: string, sent: string, name: string, master: ReturnType<typeof collection>, isUsed: Uses, hasFees?: Uses) {
+function kept(word: string, sent: string, name: string, master: ReturnType<typeof collection>, isUsed: IsUsed, hasFees?: IsUsed) {
   const save: Answer = async ({ [sent]: record }, { db }) => {
     if (!String(record?.[name] ?? '').trim()) return refuse('It needs a name')
-    if (Number(record.active) === 1) await db.update('academic_year_mas', { active: 1 }, { active: 0 }) // of academic years, only the one marked last is active
+    // Only academic years have this field, and only one of them is active at a time.
+    if (Number(record.active) === 1) await db.update('academic_year_mas', { active: 1 }, { active: 0 })
     if (record.id) await master.update(db, Number(record.id), record)
     else await master.add(db, record)
     return done()
@@ -50,7 +52,7 @@ function kept(word: string, sent: string, name: string, master: ReturnType<typeo
   } satisfies Record<string, Answer>
 }
 const isIn =
-  (table: 'cus_mas' | 'class_fee', column: 'class_id' | 'batch_id'): Uses =>
+  (table: 'cus_mas' | 'class_fee', column: 'class_id' | 'batch_id'): IsUsed =>
   async (db, id) =>
     (await db.query(`SELECT id FROM ${table} WHERE ${column} = ? AND del_flag = 0 LIMIT 1`, id)).length > 0
 

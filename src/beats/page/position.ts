@@ -40,7 +40,7 @@ export function findPosition(limit = 6000): Promise<{ at?: Found; why?: Why }> {
   })
 }
 
-/** Returns where a visit or run starts or ends, undefined when that isn't found within `limit`. Tells the user what he waits for when it takes long. */
+/** Returns the position of this PC, or undefined when it isn't found within `limit` milliseconds. If that takes long, the user is told what he waits for. */
 export async function positionNow(limit: number) {
   const note = setTimeout(() => void ui.toast('Finding your location…', 'info'), 600)
   const { at } = await findPosition(limit)

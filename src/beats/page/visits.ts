@@ -61,7 +61,7 @@ export function visitsOf(day: DayState) {
    * given again.
    */
   async function whyNoOrder(call: Call) {
-    void findPosition() // the browser knows it for a minute: nobody waits for it after the question
+    void findPosition() // looked for during the question, so that nobody waits for it afterwards: the browser keeps it for a minute
     const found = await day.visitOf(call)
     if (found?.visit.no_order_reason || found?.orders.some(({ del_flag }) => del_flag !== cancelledOrder)) return { reason: '' }
     return ui.form({
@@ -87,7 +87,7 @@ export function visitsOf(day: DayState) {
 
   /** Ends a visit, started or not, because nobody was available. */
   async function notThere(call: Call) {
-    void findPosition() // as before a visit ends
+    void findPosition() // during the question, as in `whyNoOrder`
     const given = await ui.form({
       title: 'Customer not available?',
       content: html`<input class="form-control" id="notThere" aria-label="Note" placeholder="Note (optional) — e.g. shop closed" maxlength="4000" data-no-unsaved>`,

@@ -139,7 +139,7 @@ export function guestStep(wizard: Stepped, { desk, view, openFacilities, openAdv
 
   for (const [id, changed] of Object.entries(typedIn))
     input(id).addEventListener('input', () => {
-      // An empty box is no free room.
+      // While the box of the rate is empty, the room's usual rate counts: the stay isn't free.
       edit(id === 'roomRate' && !input(id).value ? { rate: room()?.rate_day ?? 0 } : changed(input(id).value))
       if (id === 'roomRate') shownRoom.showRate()
     })

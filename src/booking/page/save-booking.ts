@@ -47,7 +47,7 @@ export function bookingSaver(steps: WizardSteps, desk: Desk) {
       const saved = await saveOrAlert('Saving booking...', () => ask('hotelBookingSave', asked))
       if (!saved) {
         if (tried.bookingId === 0) steps.noteUnanswered(asked)
-        steps.fill() // which says who has taken the room meanwhile
+        steps.fill() // shows who has taken the room meanwhile
         return false
       }
       steps.note({

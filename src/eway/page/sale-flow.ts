@@ -167,7 +167,7 @@ export function saleFlow(bill: SaleBill, { refresh, hasEway }: { refresh: Refres
     const done = await makeEwayByIrn(id(), bill.now.transport)
     if (!done) return
     bill.change({ transport: done.typed })
-    await ask('update-vehicle-details', { invoiceId: id(), ...done.typed }) // the bill names the vehicle, too
+    await ask('update-vehicle-details', { invoiceId: id(), ...done.typed }) // so that the saved bill names the vehicle, too
     await ewayMade(done.made, { Distance: `${done.made.distance ?? ''} KM` })
   })
 

@@ -160,8 +160,8 @@ export const whyNotIrn = (irn: string) =>
   /^[\da-f]{64}$/i.test(irn) ? undefined : 'An IRN has 64 characters, which are digits and the letters a to f. Copy it from the e-invoice.'
 
 /**
- * Returns the typed date of an e-invoice's acknowledgement as servers keep it: "2026-12-30 14:30". E-invoices write the day first: "30-12-2026 14:30". Undefined
- * when the text is no date.
+ * Returns the typed date of an e-invoice's acknowledgement as servers keep it: "2026-12-30 14:30". E-invoices write the day first: "30-12-2026 14:30". Returns
+ * undefined when the text is no date.
  */
 export function ackDateOf(typed: string) {
   const date = typed.replace(/^(\d\d?)[-/.](\d\d?)[-/.](\d{4})/, (_, day, month, year) => `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`)

@@ -61,8 +61,8 @@ the('.report-tabs').addEventListener('click', ({ target }) => {
 })
 
 const asked = () => ({ fromDate: boxes.fromDate.value(), toDate: boxes.toDate.value(), customerId: boxes.customerId.value() })
-/** Returns true when both dates are there and in order. Otherwise the user is told, for a report without its first day would have all the years. */
-async function isPeriod() {
+/** Returns true when both dates are there and in order; otherwise the user is told. Without a first day the report would cover all years. */
+async function hasPeriod() {
   const { fromDate, toDate } = asked()
   const at = fromDate ? '#toDate' : '#fromDate'
   if (!fromDate || !toDate) return tellFault({ title: 'Select dates', text: 'Please select both From Date and To Date.', at })
@@ -81,7 +81,7 @@ boxes.toDate.placed!(() => fillLive())
 boxes.customerId.placed!(() => fillLive(true))
 
 const load = once(async () => {
-  if (!(await isPeriod())) return
+  if (!(await hasPeriod())) return
   const read = reader()
   const { fromDate, toDate, customerId } = asked()
   const customer = customerId !== null && the<HTMLInputElement>('#customerSelect').value
@@ -93,7 +93,7 @@ const load = once(async () => {
 })
 
 const exportExcel = once(async () => {
-  if (!(await isPeriod())) return
+  if (!(await hasPeriod())) return
   const answer = (await ui.busy('Please wait...', () => ask('excelReport', { ...asked(), mode: 'export' }))) as Partial<
     Record<'success' | 'canceled', boolean> & Record<'path' | 'error', string>
   >
@@ -118,7 +118,7 @@ async function saveAll(files: TextFile[]) {
 }
 
 const exportXml = once(async (wanted: XmlSheet | 'all') => {
-  if (!(await isPeriod())) return
+  if (!(await hasPeriod())) return
   const { fromDate, toDate } = asked()
   const read = reader()
   const sheet = (key: XmlSheet) => sheetXml(key, { fromDate, toDate }, read, new Date())

@@ -108,7 +108,7 @@ async function drawHome({ into, isOver }: At, me: number) {
   })
   const asked = async (form: Promise<boolean>, tab: keyof typeof sentText) => {
     if (await form) {
-      keepMessage(sentText[tab]) // this page leaves before anybody has read it
+      keepMessage(sentText[tab]) // for the next page: nobody would have time to read it on this one
       go('hr_expenses', { tab })
     }
     return false

@@ -111,7 +111,7 @@ export function entriesPage({ screen, addsUpReturns, state, periodChosen, back }
     enterLabel: 'Open entry',
     back,
   })
-  /** `row`: its place among all lines, for those that are hidden now come back. */
+  /** Returns what the page needs to come back to a line. `row`: the line's place among all lines, for those that are hidden now will show again. */
   const left = (line: Line): object => {
     const { ledger, period, known, lines } = shown!
     return { ...state(), rowData: { ...ledger, held: undefined }, fromStr: period.from, toStr: period.to, known, row: lines.indexOf(line) }

@@ -57,8 +57,8 @@ async function withParty(advance: UnusedAdvance): Promise<UnusedAdvance> {
 /** Reads the advances of all customers and suppliers that are still unused on the day `to`, each with its party. */
 export const unusedAdvances = async (to: Day) => Promise.all(((await must('getPartyUnusedAdvances', { to })) ?? []).map(withParty))
 
-/** Returns a ledger of other income or of the stock with its id, which profit and loss doesn't have. Throws when the period has no such ledger. */
-async function fromList({ isListed, ...ledger }: LedgerRef, { from, to }: Period): Promise<LedgerRef> {
+/** Looks up the id of a ledger of other income or of the stock, which profit and loss doesn't tell. Throws when the period has no such ledger. */
+async function withListedId({ isListed, ...ledger }: LedgerRef, { from, to }: Period): Promise<LedgerRef> {
   const all = await must('getLedgerBalance', { fromDate: from, toDate: to })
   const row = all.find(row => kindOf(row) === ledger.kind && (ledger.kind === 'stock' || row.p_name === ledger.name))
   if (!row) throw new Unanswered(`The list of ledgers has no “${ledger.name}”`)
@@ -70,7 +70,7 @@ async function fromList({ isListed, ...ledger }: LedgerRef, { from, to }: Period
  * advances of all parties, if the caller has read them.
  */
 export async function readLedger(ledger: LedgerRef, period: Period, advances?: readonly UnusedAdvance[]): Promise<LedgerTransactions> {
-  if (ledger.isListed) return readLedger(await fromList(ledger, period), period, advances)
+  if (ledger.isListed) return readLedger(await withListedId(ledger, period), period, advances)
   const [operation, asked] = asksFor(ledger, period)
   if (ledger.owes) {
     const [answer, unused] = await Promise.all([must(operation, asked), advances ?? unusedAdvances(ledger.unusedOn ?? period.to)])

@@ -14,7 +14,7 @@ export interface LedgerRef {
   /** The kind of ledger to which the id belongs. Without a kind the id is that of an account of the books. */
   kind?: Mark
   categ?: number | string
-  /** The id isn't known: the list of ledgers has it. */
+  /** The id isn't known yet, and must be looked up in the list of ledgers. */
   isListed?: true
   /** Set for a member of Debtors or Creditors: their ledgers leave out unused advances of this side. */
   owes?: UnusedAdvance['side']

@@ -31,8 +31,8 @@ export function barcodePart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line'>, 
   let isPreview = false
   /** True while the form shows a saved batch. */
   let isSaved = false
-  /** The previewed barcode that stands on printed labels. */
-  let labelled = ''
+  /** The automatic barcode on labels that were printed before the batch was saved. */
+  let codeOnLabels = ''
 
   /** Returns the typed batch, for its label. While a barcode is still being fetched, the batch has none. */
   const label = (): LabelBatch => ({
@@ -58,7 +58,7 @@ export function barcodePart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line'>, 
     const forcePdf = the<HTMLInputElement>(`#${prefix}printViaPdfCheckbox`).checked
     const isPreviewed = isPreview && !isSaved
     const printed = await (await labelPrinting()).printBarcodeBatch(batch, the<HTMLInputElement>(`#${prefix}printCopies`).value, { forcePdf })
-    if (isPreviewed && printed?.success) labelled = batch.barcode ?? ''
+    if (isPreviewed && printed?.success) codeOnLabels = batch.barcode ?? ''
   }
 
   const showCode = latest(
@@ -121,7 +121,7 @@ export function barcodePart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line'>, 
     /** Shows a batch's barcode, and how the batch gets it. Without `code` the batch is new. A saved batch without a barcode has ''. */
     show(type: BarcodeType, code?: string) {
       isPreview = false
-      labelled = ''
+      codeOnLabels = ''
       isSaved = code !== undefined
       mode(modes.find(mode => mode.type === type)!.id).checked = true
       box('barcode').value = code ?? ''
@@ -133,7 +133,7 @@ export function barcodePart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line'>, 
       ;(the(`#${prefix}regenerate`) as HTMLButtonElement).disabled = locked
     },
     /** Returns the automatic barcode on labels that were printed before the batch was saved; empty without any. The saved batch may have got another one. */
-    labelled: () => labelled,
+    codeOnLabels: () => codeOnLabels,
     /**
      * Returns the barcode to send. An automatic one is sent only for a saved batch, because some servers give barcodes only to new batches. Those get theirs
      * from the server, so that two users never get the same.

@@ -162,7 +162,7 @@ export function batchPart(
       for (const { name } of batchFields()) box(name).disabled = (locked && name !== 'prod_code') || (name === 'prod_price' && facts.noSellingPrice)
       barcode.lock(locked)
     },
-    labelled: barcode.labelled,
+    codeOnLabels: barcode.codeOnLabels,
     /** Returns the barcode and code to send. */
     codesToSave: () => ({ ...barcode.toSave(), prod_code: code.toSave() }),
   }

@@ -331,7 +331,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
     /** Checks the entry, and tells the user the first fault. Resolves to true when there is none. */
     approved: () => form.approved(form.collect()),
 
-    labelled: batchBoxes.labelled,
+    codeOnLabels: batchBoxes.codeOnLabels,
     /** Returns the product to be saved. */
     collect: () =>
       productRecord(form.collect(), facts, {

@@ -98,9 +98,9 @@ export function productPopup({ facts, products, saved, unsaved, more, existing }
     ui.toast(words[now].done, 'success', row.prod_name)
     const isPlaced = saved(row, now, editing) === true
     made = row
-    const labelled = form.labelled()
-    if (labelled && row.barcode && row.barcode !== labelled)
-      await ui.alert('Print the Labels Again', `Another counter was faster with ${labelled}. ${row.prod_name} has the barcode ${row.barcode}.`)
+    const onLabels = form.codeOnLabels()
+    if (onLabels && row.barcode && row.barcode !== onLabels)
+      await ui.alert('Print the Labels Again', `Another counter was faster with ${onLabels}. ${row.prod_name} has the barcode ${row.barcode}.`)
     if (now !== 'new' || isOnce) closeModal(modal)
     else if (facts.severalBatches) addBatch(row)
     else {

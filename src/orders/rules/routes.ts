@@ -59,7 +59,7 @@ export function nextToPlace({ locations }: EditedRoute, after: Stop): Stop | und
   return next < 0 ? undefined : next
 }
 
-/** What the user must correct first, in the `box` of the location at the place `row`. Without `row`, it is the route's name. */
+/** What the user must correct first: the `box` of the location at the place `row`, or the route's name when there is no `row`. */
 interface RouteFault {
   title: string
   text: string

@@ -123,7 +123,7 @@ export function userForm(reload: () => Promise<unknown>) {
       editing = before && now.users.find(({ id }) => id === before.id)
       if (before && !editing) return show()
       const type = form.collect().new_user_type
-      // A type that was changed in the list of users is changed in the form, too: its next save would change it back.
+      // When the user's type was changed in the list, the form takes it over. Otherwise the next save of the form would change it back.
       offerTypes(editing && type === before!.user_type ? editing.user_type : type)
     },
     chooseType: offerTypes,

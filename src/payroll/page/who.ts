@@ -3,5 +3,5 @@ import { circle } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import '../../toolkit/page/grid.css'
 
-/** Returns the cell: badge and name, then `beside` in small letters. What must show in small windows, too, is in a span. */
+/** Returns the cell: badge and name, then `beside` in small letters. Small windows show of it only what is in a <span>. */
 export const who = (name: string, beside: string | Markup = '') => html`<div class="who">${circle(name)}<span>${name}</span><small>${beside}</small></div>`

@@ -42,7 +42,7 @@ export function refundPart({ refund: pay, print }: RefundedProfile): ReturnPart 
         hasAccount: !isWalkIn(customer!),
         save: refund => pay(refundRecord(open.chosen(), { saved, day, tax_type: customer!.tax_type }, refund)),
       })
-      // A corrected return opens again. The header that the address names may be gone, with the last goods of its bill.
+      // The page then opens the corrected return by its address. A header that is named there may be gone, with the last goods of its bill.
       if (location.search) history.replaceState(null, '', `?editReturn=${open.id}`)
     },
   }

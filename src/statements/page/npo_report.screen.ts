@@ -46,7 +46,7 @@ const readLedgers = async (period: Period) => {
   return { cash, bank }
 }
 
-/** Returns the account of a heading. It is read again only for days outside of the statement. */
+/** Returns the account of a heading. Its entries are read again only for days outside of the statement. */
 function accountOf(head: Head): LedgerRef {
   const { money, isSchool } = shown!
   const { from, to } = bar.period()

@@ -122,7 +122,7 @@ export function installDateRange() {
   // Enter often starts the report: the range is put right before anyone sees the key. Right behind a digit it ends a scanned code, which leaves the box again.
   let typedAt = 0
   document.addEventListener('keydown', ({ key, timeStamp }) => void (key.length === 1 && (typedAt = timeStamp)), true)
-  // Ctrl+Enter would save a form with the other date before the user has read the note, so it does no more than this.
+  // When a date was refused, Ctrl+Enter does nothing else: it would save the form with the former date before the user has read the note.
   const onEnter = (event: KeyboardEvent) => event.timeStamp - typedAt > 20 && leave(event) === true && event.ctrlKey
   addKeys(['Enter', 'Ctrl+Enter'].map(key => ({ key, layer: 'first' as const, act: onEnter })))
 }

@@ -118,7 +118,7 @@ function suggestValues(row: Element) {
   the('datalist', row as HTMLElement).innerHTML = html`${few.map(value => html`<option value="${value}"></option>`)}`.text
 }
 
-/** Draws a row anew for its field and operator; what is typed stays. `kept`, the list that was changed, stays itself: its next letters go on choosing in it. */
+/** Draws a row anew for its field and operator; what is typed stays. The list `kept` isn't replaced, so that the user's next letters go on choosing in it. */
 function follow(row: Element, kept: Element) {
   const drawn = document.createElement('div')
   drawn.innerHTML = conditionRow(conditionIn(row), rowsNow().indexOf(row)).text

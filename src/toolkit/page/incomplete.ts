@@ -43,7 +43,7 @@ export function showFault(box: Box, words = wordsFor(box), movesCursor = true) {
     const message = Object.assign(document.createElement('div'), { className: 'pg-msg', textContent: words })
     shown.after(message)
     if (/flex|grid/.test(getComputedStyle(shown.parentElement!).display)) {
-      // It would stand where the row or the grid of boxes begins.
+      // Otherwise the message would be where the row or the grid of boxes begins.
       message.style.left = `${shown.offsetLeft}px`
       message.style.top = `${shown.offsetTop + shown.offsetHeight}px`
     }

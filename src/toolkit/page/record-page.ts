@@ -201,7 +201,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     return may
   }
 
-  /** Opens the form for a new record, also when it has a saved one: what is typed next would change that. */
+  /** Opens the form for a new record. A saved record leaves the form first, or what is typed next would change that. */
   async function openNew() {
     if (editing && (await isFree())) begin()
     openForm()

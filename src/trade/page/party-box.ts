@@ -71,18 +71,18 @@ export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
     pick,
   })
   if (box.value) box.dispatchEvent(new Event('input')) // pasted, or composed, while the page was opening
-  /** The bill's customer, as the box names it unless the user has typed since. */
-  let named = ''
-  const name = ({ cus_name }: Party) => list.settle((named = cus_name))
-  // With the next box the name comes back: what was typed and not picked goes. A save or a click beside all boxes leaves the text.
-  box.addEventListener('blur', ({ relatedTarget }) => bill.now.party && relatedTarget instanceof HTMLInputElement && name(bill.now.party))
+  /** The name of the bill's customer. When the box has another text, the user has typed it since. */
+  let shownName = ''
+  const showName = ({ cus_name }: Party) => list.settle((shownName = cus_name))
+  // When the user goes on to another box, the name replaces what was typed and not picked. After a save or a click beside all boxes the text stays.
+  box.addEventListener('blur', ({ relatedTarget }) => bill.now.party && relatedTarget instanceof HTMLInputElement && showName(bill.now.party))
   bill.beforeSave.first(() => {
-    if (!bill.now.party || box.value === named || bill.view !== ownView) return
+    if (!bill.now.party || box.value === shownName || bill.view !== ownView) return
     const typed = box.value.trim()
     const { party, document } = bill.side.words
     box.focus()
-    box.addEventListener('focus', () => setTimeout(() => box.dispatchEvent(new Event('input'))), { once: true }) // after the message it offers who fits
-    throw new NotYet(`Choose the ${party.toLowerCase()}`, `${typed && `“${typed}” isn’t chosen. `}The ${document.toLowerCase()} is still for ${named}.`)
+    box.addEventListener('focus', () => setTimeout(() => box.dispatchEvent(new Event('input'))), { once: true }) // lists who fits, after the message
+    throw new NotYet(`Choose the ${party.toLowerCase()}`, `${typed && `“${typed}” isn’t chosen. `}The ${document.toLowerCase()} is still for ${shownName}.`)
   })
 
   /** False when another party was picked while the card was read. */
@@ -101,7 +101,7 @@ export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
 
   bill.partyChanged.on(party => {
     list.close()
-    name(party)
+    showName(party)
     details.textContent = ''
     const asked = bill.side.card(party)
     details.hidden = !asked

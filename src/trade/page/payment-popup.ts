@@ -195,7 +195,7 @@ export function paymentPopup(profile: PaymentProfile) {
     showApplied(advances.now)
     the('.pay-notes', modal).hidden = !hasCredit() && !sharing
     const typed = boxes.typed()
-    // The credit of before can be more than a corrected document needs. Nobody has paid that.
+    // The credit of before can be more than a corrected document needs. The rest isn't an advance, for nobody has paid it.
     if (staysTyped) typed.credit = Math.min(typed.credit, Math.max(needed() - typed.cash - typed.bank, 0))
     showBeyond(due, needed(), typed, words)
     boxes.showTicks()

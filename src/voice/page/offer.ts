@@ -10,8 +10,8 @@ const resumeMs = 180_000
 const afterMs = 1500
 
 /**
- * Adds the button for voice billing to the title bar. If the page was loaded anew for a save or another bill that was ordered by voice, turns voice billing on again. `ear` loads the code that
- * hears.
+ * Adds the button for voice billing to the title bar. Turns voice billing on again when it was on before the page loaded anew, after a save or for another
+ * bill. `ear` loads the code that hears.
  */
 export function offerVoice(ear: () => Promise<Ear>) {
   if (Object.hasOwn(window, '__voiceBillingLoaded')) return
@@ -44,7 +44,7 @@ export function offerVoice(ear: () => Promise<Ear>) {
   })
   renewed.on(() => session?.renewed())
 
-  const savedAt = Number(sessionStorage.getItem('voiceBillingResume')) || 0
+  const leftAt = Number(sessionStorage.getItem('voiceBillingResume')) || 0
   sessionStorage.removeItem('voiceBillingResume')
-  if (Date.now() - savedAt < resumeMs) setTimeout(() => void use(({ start }) => start(true)), afterMs)
+  if (Date.now() - leftAt < resumeMs) setTimeout(() => void use(({ start }) => start(true)), afterMs)
 }

@@ -36,11 +36,11 @@ function moveCursor(by: 1 | -1) {
 }
 
 /** Keys that open another bill. */
-const turning = new Set(['PageUp', 'PageDown', 'Alt+J'])
+const otherBillKeys = new Set(['PageUp', 'PageDown', 'Alt+J'])
 
 /** Presses a key by its name. Where the page has no such key, Tab and Enter do what the browser does with them. False: nothing was done. */
 function press(name: string) {
-  if (turning.has(name)) voice.turnedAt = Date.now()
+  if (otherBillKeys.has(name)) voice.turnedAt = Date.now()
   if (pressKey(name) || closedByKey()) return true
   if (name === 'Tab' || name === 'Shift+Tab') moveCursor(name === 'Tab' ? 1 : -1)
   else if (name === 'Enter' && document.activeElement instanceof HTMLButtonElement) document.activeElement.click()

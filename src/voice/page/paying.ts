@@ -239,7 +239,7 @@ export async function saveBill({ action }: VoiceCommand, rest: VoiceCommand[], d
   }
   const form = formOnTop()
   if (form) return kind === 'save' ? saveForm(form, rest, doRest) : fail(otherForm)
-  if (topModal() && kind === 'save' && pressKey('Alt+S')) return ok('Pressed Alt + S') // that of another pop-up, such as the vehicle's
+  if (topModal() && kind === 'save' && pressKey('Alt+S')) return ok('Pressed Alt + S') // saves another pop-up, such as the vehicle's
   if (bill.now.lines.length === 0) return fail('Add some items first')
   if (generateButton().hidden) return fail(notReady)
   return questions.confirm(`${saving[kind].asks} this bill of ₹${total()}?`, () => generate(kind))

@@ -21,7 +21,7 @@ const idleMs = 120_000
 /** So much longer while somebody speaks. */
 const speakingMs = 15_000
 const checkMs = 5000
-/** So soon after another bill was ordered, the page leaves for it, and for nothing else. */
+/** When the page closes within this time after the user has asked for another bill, it does so to open that bill. */
 const turnMs = 15_000
 
 const unavailable = { blocked: 'Microphone blocked', off: 'Not set up yet' }

@@ -20,7 +20,7 @@ export const voice = {
   heard: '',
   /** When a sentence last led to something. */
   actedAt: Number.NEGATIVE_INFINITY,
-  /** When another bill was last ordered, such as the previous one. The page loads anew for it, and voice billing then goes on. */
+  /** When the user last asked for another bill, such as the previous one. The page loads anew for that bill, and voice billing then goes on. */
   turnedAt: Number.NEGATIVE_INFINITY,
   /** The microphone goes off some time after this. */
   idleFrom: 0,
