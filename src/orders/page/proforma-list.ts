@@ -28,7 +28,7 @@ export function proformaList({ fees }: { fees?: true } = {}) {
         text: 'Do you really want to delete this invoice?',
         yes: 'Yes, delete it',
         no: 'Cancel',
-        loses: true,
+        icon: 'warning' as const,
       }
       if (!(await ui.ask(question))) return
       const { success, message } = await ui.busy('Deleting…', () => ask('markPerformaDeleted', { invoiceId: id, ...series }))
