@@ -1,5 +1,5 @@
 // Reads a bank's statement from its sheet: address and account come above the headings, and every bank words these in its own way.
-import { addDays, sheetStart } from '../../toolkit/rules/calendar.ts'
+import { addDays, sheetStart, writtenDay } from '../../toolkit/rules/calendar.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { readAmount } from '../../toolkit/rules/read-amount.ts'
 import type { SheetCell } from '../../toolkit/rules/sheet-import.ts'
@@ -56,20 +56,18 @@ const balanceIn = (cell: SheetCell | undefined) =>
   cell === undefined || cell === '' ? null : roundMoney(numberIn(cell) * (/d/i.test(side.exec(String(cell))?.[1] ?? '') ? -1 : 1))
 
 const months = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec']
-const day = (year: string, month: string | number, day: string) =>
-  `${year.length === 2 ? `20${year}` : year}-${String(month).padStart(2, '0')}-${day.padStart(2, '0')}`
 
 /** Returns the cell's date as "YYYY-MM-DD", or an empty text without a date. "01/02/2026" is the first of February. */
 export function dateIn(cell: SheetCell | undefined) {
   if (typeof cell === 'number' && cell > 20_000 && cell < 80_000) return addDays(sheetStart, cell)
   const text = String(cell ?? '').trim()
   const yearFirst = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})/.exec(text)
-  if (yearFirst) return day(yearFirst[1]!, yearFirst[2]!, yearFirst[3]!)
+  if (yearFirst) return writtenDay(yearFirst[1]!, yearFirst[2]!, yearFirst[3]!)
   const dayFirst = /^(\d{1,2})[-/.\s](\d{1,2})[-/.\s](\d{2,4})/.exec(text)
-  if (dayFirst) return day(dayFirst[3]!, dayFirst[2]!, dayFirst[1]!)
+  if (dayFirst) return writtenDay(dayFirst[3]!, dayFirst[2]!, dayFirst[1]!)
   const named = /^(\d{1,2})[-/.\s]([a-z]{3})[a-z]*[-/.,\s]*(\d{2,4})/i.exec(text)
   const month = named ? months.indexOf(named[2]!.toLowerCase()) + 1 : 0
-  return month > 0 ? day(named![3]!, month, named![1]!) : ''
+  return month > 0 ? writtenDay(named![3]!, month, named![1]!) : ''
 }
 
 const has = (cells: readonly SheetCell[], column: Column) => cells.some(cell => columns[column].includes(headingOf(cell)))

@@ -1,7 +1,7 @@
 // A sales bill as the invoice registration portal takes it: the government's schema, version 1.1.
 import { isService } from '../../books/portal-units.ts'
 import { phoneOf } from '../../masters/rules/party.ts'
-import { type Day, isDay, slashedDay } from '../../toolkit/rules/calendar.ts'
+import { type Day, isDay, slashedDay, writtenDay } from '../../toolkit/rules/calendar.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { Company, DataOf, Travelling } from './documents.ts'
@@ -164,6 +164,6 @@ export const whyNotIrn = (irn: string) =>
  * undefined when the text is no date.
  */
 export function ackDateOf(typed: string) {
-  const date = typed.replace(/^(\d\d?)[-/.](\d\d?)[-/.](\d{4})/, (_, day, month, year) => `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`)
+  const date = typed.replace(/^(\d\d?)[-/.](\d\d?)[-/.](\d{4})/, (_, day, month, year) => writtenDay(year, month, day))
   return date === '' || isDay(date.slice(0, 10)) ? date : undefined
 }

@@ -23,6 +23,10 @@ export function isDay(value: unknown): value is Day {
   return !Number.isNaN(date.getTime()) && dayOf(date) === value
 }
 
+/** Returns a day as it is written: `writtenDay('26', 4, '1')` is "2026-04-01". `isDay` tells whether the calendar has such a day. */
+export const writtenDay = (year: string, month: string | number, day: string): Day =>
+  `${year.length === 2 ? 20 : ''}${year}-${String(month).padStart(2, '0')}-${day.padStart(2, '0')}`
+
 /** Returns the day itself if it lies from `from` to `to`, else the nearer of these two. An empty `from` or `to` sets no limit. */
 export const nearest = (day: Day, from: Day, to: Day) => (day < from ? from : to && day > to ? to : day)
 

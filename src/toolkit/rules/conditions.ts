@@ -1,5 +1,18 @@
 // The conditions of the list filter: which records match them, in which fields, and how a condition reads.
-import { addDays, addMonths, type Day, financialYear, formatDisplayDate, monthEnd, monthStart, months, startYear, weekday } from './calendar.ts'
+import {
+  addDays,
+  addMonths,
+  type Day,
+  financialYear,
+  formatDisplayDate,
+  isDay,
+  monthEnd,
+  monthStart,
+  months,
+  startYear,
+  weekday,
+  writtenDay,
+} from './calendar.ts'
 import { readAmount } from './read-amount.ts'
 
 export type FieldType = 'text' | 'number' | 'date'
@@ -117,8 +130,6 @@ export function spokenAmount(text: string) {
   }
 }
 
-const isReal = (day: Day) => !Number.isNaN(Date.parse(day)) && new Date(`${day}T00:00Z`).toISOString().startsWith(day)
-
 /** Reads a day as people type it: "01-04-2025", "1/4/25", "1-Apr-25", "2025-04-01", "today". Null when the text is no day. */
 export function typedDay(text: string, today: Day): Day | null {
   const typed = text.trim().toLowerCase()
@@ -128,8 +139,8 @@ export function typedDay(text: string, today: Day): Day | null {
     /^(\d{1,2})[-/. ]?(\d{1,2}|[a-z]{3,9})[-/., ]*(\d{4}|\d{2})$/.exec(typed.replace(/^(\d{4})-(\d{1,2})-(\d{1,2})$/, '$3-$2-$1')) ?? []
   if (!day || !month || !year) return null
   const number = /\d/.test(month) ? Number(month) : months.findIndex(name => name.toLowerCase() === month.slice(0, 3)) + 1
-  const read = `${year.length === 2 ? 20 : ''}${year}-${String(number).padStart(2, '0')}-${day.padStart(2, '0')}`
-  return isReal(read) ? read : null
+  const read = writtenDay(year, number, day)
+  return isDay(read) ? read : null
 }
 
 const quarterStart = (day: Day) => addMonths(monthStart(day), -((Number(day.slice(5, 7)) - 1) % 3))
