@@ -154,8 +154,8 @@ export function openStepPanels<Own>({ steps, flows, now, redraw, check }: Option
   function focusNext() {
     const panel = panelOf(current)
     const ways = ['.btn-primary', '.check-status:not([hidden])', '.declare :not(:checked)']
-    const [next] = ways.flatMap(way => panel.querySelector<HTMLElement>(way) ?? [])
-    next?.focus()
+    const found = ways.map(way => panel.querySelector<HTMLElement>(way))
+    found.find(Boolean)?.focus()
   }
 
   for (const done of ['input', 'click']) the('.filing').addEventListener(done, () => void (isAtWork = true), true)

@@ -37,9 +37,11 @@ export interface RecordList<R extends { id: number }, Entry> {
   remove: (record: R) => Promise<true | string>
   /** Called after each change of the records. */
   changed?: () => unknown
-  /** The name of the list, on a page; `search` is the box that searches it there. `about` returns a line for below the name, in files. */
+  /** The name of the list, on a page. */
   title?: string
+  /** Returns a line for below the name, in files. */
   about?: () => string
+  /** The box that searches the list, on a page. */
   search?: HTMLInputElement
   /** Returns what to tell the user while nothing can be saved, because something else must be chosen first. */
   lacks?: () => Fault | false

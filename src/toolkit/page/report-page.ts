@@ -92,6 +92,7 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
       if (options.about) return options.about()
       const [from = '', to] = [...whole.querySelectorAll<HTMLInputElement>('.filters [type=date]')].map(({ value }) => formatDisplayDate(value))
       if (from && to) return `${from} to ${to}`
+      // Where the report has a single date, `to` is undefined.
       return to ? `Up to ${to}` : from && to === '' ? `From ${from}` : from
     },
     into: the('.report-list', whole),

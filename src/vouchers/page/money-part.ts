@@ -45,7 +45,7 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
 
   function typed(way: W) {
     const own = boxes.box(way)
-    own.value = own.value.replace(/(\.\d\d)\d+$/, '$1') // digits that are typed on after the amount was cut
+    own.value = own.value.replace(/(\.\d\d)\d+$/, '$1') // after the amount was cut, the user may type on
     const { parts, isCut } = withRest(rest, way, boxes.typed(), due())
     for (const other of boxes.names) if (other !== way || isCut) boxes.box(other).value = (parts[other] ?? 0).toFixed(2)
     boxes.tick(due() > 0 ? boxes.names.find(other => compareMoney(parts[other] ?? 0, due()) === 0) : undefined)
