@@ -201,7 +201,11 @@ the('#billingTableBody').addEventListener('change', ({ target }) => {
   const typed = value.trim() === '' ? Number.NaN : Number(value)
   if (typed >= 0) change(lines.map((line, place) => (place === Number(dataset.index) ? { ...line, [dataset.field!]: typed } : line)))
 })
-for (const typed of [quantity, number, date]) typed.addEventListener('input', judge)
+// A product whose name is typed over isn't the chosen one any more.
+productBox.addEventListener('input', () => {
+  product = undefined
+})
+for (const typed of [productBox, quantity, number, date]) typed.addEventListener('input', judge)
 quantity.addEventListener('keydown', event => event.key === 'Enter' && add())
 focusFlow('#page', [
   { at: '#invoiceNo, #invoiceDate', Enter: '#customerSearch' },

@@ -40,6 +40,9 @@ test('a challan keeps its typed number, unless the server numbers it, and stays 
   await pick('#customerSearch', 'gane', '#customerDropdown')
   await pick('#productSearch', 'Tata Salt', '#productDropdown')
   await page.locator('#quantityInput').fill('3')
+  await page.locator('#productSearch').fill('Soap') // typed over, but not chosen: nothing can be added
+  await page.waitForFunction(() => document.querySelector<HTMLButtonElement>('#addItemBtn')!.disabled)
+  await pick('#productSearch', 'Tata Salt', '#productDropdown')
   await page.locator('#addItemBtn').click()
   await page.locator('[data-rate]').click() // closes the group of lines
   await page.waitForFunction(() => !document.querySelector('[data-index]'))
