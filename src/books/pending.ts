@@ -181,15 +181,18 @@ async function paidAhead(db: Database, trade: Trade, asked: PendingFor) {
   )
 }
 
-/** Returns the credit of parties by journal lines on account, which name no bill. */
+/** Returns SQL for the journal lines of parties on account, which name no bill. `credit`: what the party has to its credit by the line; below 0 it owes more. */
+export const linesOnAccount = (trade: Trade) => `(
+  SELECT l.id, l.party AS cus_id, l.dr_cr, l.amount, CASE l.dr_cr WHEN ${documents[trade].flow === 1 ? 0 : 1} THEN l.amount ELSE -l.amount END AS credit, l.jv_id, j.vch_no, j.jv_date
+  FROM jv_det l JOIN jv_mas j ON j.id = l.jv_id AND j.del_flag = 0
+  WHERE l.del_flag = 0 AND l.head = ${documents[trade].credit} AND COALESCE(l.ref_type, 0) NOT IN (1, 2))`
+
 function onAccount(db: Database, trade: Trade, { party, journal, on }: PendingFor) {
-  const { credit, flow } = documents[trade]
-  const which = all([isOf('l.party', party), journal !== undefined && ['j.id <> ?', journal], on !== undefined && ['j.jv_date <= ?', on]])
+  const which = all([isOf('l.cus_id', party), journal !== undefined && ['l.jv_id <> ?', journal], on !== undefined && ['l.jv_date <= ?', on]])
   return db.query<Held>(
-    `SELECT l.party AS cus_id, c.cus_name, j.vch_no AS number, j.jv_date AS date, CASE l.dr_cr WHEN ${flow === 1 ? 0 : 1} THEN l.amount ELSE -l.amount END AS amount,
-       l.id AS line, j.id AS jv_id, CASE c.cus_cat WHEN 3 THEN 1 ELSE 0 END AS isStudent
-     FROM jv_det l JOIN jv_mas j ON j.id = l.jv_id AND j.del_flag = 0 JOIN cus_mas c ON c.id = l.party
-     WHERE l.del_flag = 0 AND l.head = ${credit} AND COALESCE(l.ref_type, 0) NOT IN (1, 2)${which.sql}`,
+    `SELECT l.cus_id, c.cus_name, l.vch_no AS number, l.jv_date AS date, l.credit AS amount, l.id AS line, l.jv_id,
+       CASE c.cus_cat WHEN 3 THEN 1 ELSE 0 END AS isStudent
+     FROM ${linesOnAccount(trade)} l JOIN cus_mas c ON c.id = l.cus_id WHERE 1 = 1${which.sql}`,
     ...which.values,
   )
 }

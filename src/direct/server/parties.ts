@@ -1,7 +1,8 @@
-// Makes a party's ledger as these companies know it: each bill in one line with its tax, its payments, and its returns.
+// Makes a party's ledger as these companies know it: each bill in one line with its tax, its payments, its returns, and journals.
 import type { Database } from '../../books/database.ts'
 import { documents, trades } from '../../books/documents.ts'
 import { type LedgerLine, type PartySide, partySides } from '../../books/ledgers.ts'
+import { linesOnAccount } from '../../books/pending.ts'
 import { returnKinds } from '../../books/returns.ts'
 import { addDays } from '../../toolkit/rules/calendar.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
@@ -98,7 +99,9 @@ export async function balancesBefore(db: Database, trade: PartySide, day: string
        SELECT h.cus_id AS party, ${[billed, ...Object.values(paidBy)].join(' - ')} AS owed ${moneyOf(trade)} AND d.entry_date < ? ${which}
        UNION ALL SELECT h.cus_id, -a.in_credit FROM ${header} h JOIN ${refund} a ON a.sales_rt_id = h.id AND a.del_flag = 0
        WHERE h.del_flag = 0 AND h.salesrt_date < ? ${which}
+       UNION ALL SELECT h.cus_id, -h.credit FROM ${linesOnAccount(trade)} h WHERE h.jv_date < ? ${which}
      ) entries GROUP BY party`,
+    ...asked,
     ...asked,
     ...asked,
   )
@@ -171,6 +174,31 @@ async function returnLines(db: Database, trade: PartySide, party: number, from: 
   return lines
 }
 
+/** Returns the journal lines that name no bill. */
+async function journalLines(db: Database, trade: PartySide, party: number, from: string, before: string) {
+  const lines: Record<Side, PartyLine[]> = { debit: [], credit: [] }
+  const rows = await db.query<{ dr_cr: number; amount: number; jv_id: number; vch_no: string; jv_date: string }>(
+    `SELECT dr_cr, amount, jv_id, vch_no, jv_date FROM ${linesOnAccount(trade)} l WHERE cus_id = ? AND jv_date >= ? AND jv_date < ? ORDER BY jv_date, id`,
+    party,
+    from,
+    before,
+  )
+  for (const { dr_cr, amount, jv_id, vch_no, jv_date } of rows)
+    lines[dr_cr ? 'debit' : 'credit'].push({
+      date: shownDate(jv_date),
+      sort_date: jv_date,
+      particulars: dr_cr ? 'To Journal' : 'By Journal',
+      details: '',
+      ref: vch_no,
+      number: vch_no,
+      amount,
+      source: bookedKinds.journal.source,
+      jv_id,
+      entry_stat: 0,
+    })
+  return lines
+}
+
 const sumOf = (rows: readonly { amount: number }[]) => roundMoney(rows.reduce((sum, { amount }) => sum + amount, 0))
 
 /**
@@ -188,8 +216,10 @@ export async function partyAccount(
   let before = 0
   for (const trade of trades) {
     const span = [from || '0000-01-01', to ? addDays(to, 1) : '9999-12-31'] as const
-    for (const own of [await billLines(db, trade, party, ...span), await returnLines(db, trade, party, ...span)])
+    for (const linesOf of [billLines, returnLines, journalLines]) {
+      const own = await linesOf(db, trade, party, ...span)
       for (const side of ['debit', 'credit'] as const) lines[side].push(...own[side])
+    }
     if (from) before += (await balancesBefore(db, trade, from, party))(party)
   }
   const opening = roundMoney(before)

@@ -125,6 +125,20 @@ test('an advance is listed under the party that paid it, though its line says ca
   expect(listed.find(({ is_customer }) => is_customer)).toMatchObject({ p_name: 'कावेरी', per_amt: 0 })
 })
 
+test('a journal line that names no bill is in the ledger of its party, and in the balance', async () => {
+  const { ask, party } = await aCompany({ on: '' })
+  const lines = [
+    { dr_cr: 1, led_src: 'party', led_id: party, amount: 250, ref_type: 3 },
+    { dr_cr: 0, led_src: 'head', led_id: heads.cash, amount: 250 },
+  ]
+  expect(await ask('jvSave', { jvDate: day, lines })).toMatchObject({ success: true })
+  const asked = { per_id: party, isCustomer: 1, categ: 0 }
+  expect((await ask('getParticularTransactionslnewcus', { ...asked, ...year })).debitRows).toMatchObject([{ particulars: 'To Journal', amount: 250 }])
+  expect(await ask('getParticularTransactionslnewcus', { ...asked, from: '2027-04-01' })).toMatchObject({ debitRows: [], opening: 250 })
+  const listed = (await ask('getLedgerBalance', { fromDate: year.from, toDate: year.to, balances: true })) as unknown as Request[]
+  expect(listed.find(({ is_customer }) => is_customer)?.per_amt).toBe(250)
+})
+
 test('the newest debt is listed first, but money that is shared out goes to the oldest', async () => {
   const own = await aCompany({ on: '' })
   const bills = [await onCredit(own), await onCredit(own)]
