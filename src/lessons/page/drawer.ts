@@ -141,6 +141,7 @@ export function openDrawer(first: Catalogue, wantsOwn: boolean) {
     } else if (pressed.module) browse(pressed.module)
     else if ('browse' in pressed) browse('')
     else if (pressed.tab) {
+      search.value = wanted = ''
       tab = pressed.tab as typeof tab
       chosen = ''
       draw()

@@ -88,7 +88,8 @@ test('a lesson plays in a window of its own, which other screens use too; what w
   await page.click('#tutDrawer .btn-close')
   await press(page, 'Alt+Shift+T')
   await page.waitForSelector('#tutDrawer [data-tab=all]')
-  await page.click('#tutDrawer [data-tab=all]')
+  await page.type('#tutQ', 'nowhere')
+  await page.click('#tutDrawer [data-tab=all]') // leaves the search
   await page.locator('#tutDrawer [data-module=getting_started]').click()
   await page.click('#tutDrawer [data-id]')
   await says(player, '#listHead', 'In this module · 2')
