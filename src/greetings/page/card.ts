@@ -1,4 +1,5 @@
 // New greetings show themselves once, in a card over Home's corner. It takes neither the cursor nor a key, unless the user has clicked into it.
+import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { opensUnasked } from '../../toolkit/page/double-tap.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -52,9 +53,15 @@ export function openCard({ greetings, org, mediaBase, view, closed }: Shown) {
   const gone = new AbortController()
   addEventListener('resize', layOut, { signal: gone.signal })
 
+  /** Where the cursor was before the user clicked into the card. */
+  let before: HTMLElement | undefined
+  card.addEventListener('focusin', ({ relatedTarget: left }) => {
+    if (left instanceof HTMLElement && !card.contains(left)) before = left
+  })
   function close() {
     if (gone.signal.aborted) return
     gone.abort()
+    if (before && card.contains(document.activeElement)) focusQuietly(before)
     withoutKeys()
     stopVideos(card)
     card.classList.remove('here')

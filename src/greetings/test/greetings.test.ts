@@ -27,7 +27,6 @@ test('Home shows new greetings once, and goes on by key; in their window one is 
   await page.click('#cePopup .stage')
   await press(page, 'Escape')
   await page.waitForFunction(() => !document.querySelector('#cePopup'))
-  await page.keyboard.press('ArrowDown')
   expect(await page.evaluate(() => document.activeElement?.id)).toBe(tile)
 
   await press(page, 'Alt+Shift+E')
