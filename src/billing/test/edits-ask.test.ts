@@ -19,9 +19,13 @@ async function lockedTill(given: Parameters<typeof openTill>[1] = {}) {
       await page.keyboard.press('PageUp')
       await page.waitForFunction(() => location.search.includes('edit=') && document.querySelector('#billingTableBody tr'))
     },
-    /** Changes the note, which all these documents have. */
+    /** Changes the note, which all these documents have. The first click may only close the pop-up that names an unpaid bill. */
     async change() {
-      await page.click('#specialNote')
+      const hasCursor = async () => {
+        await page.click('#specialNote')
+        return page.$eval('#specialNote', note => note === document.activeElement)
+      }
+      await expect.poll(hasCursor, { interval: 600, timeout: 10_000 }).toBe(true)
       await page.keyboard.type('x')
     },
     /** Presses Update, and returns what is shown then: the question for the password, or the payment. */

@@ -103,6 +103,6 @@ export async function openSaved(bill: Bill, read: () => Promise<SavedBill | null
   // before it became one have kept their GST.
   const asBill = { ...saved, est_stat: 0 }
   if (bill.side.payments && bill.now.savedId) askForRates(bill, bill.side.fromSaved(asBill, { ...bill, catalogue: { ...bill.catalogue, products: [] } }).lines)
-  focusQuietly(the(bill.view.product))
+  if (!the('#page').contains(globalThis.document.activeElement)) focusQuietly(the(bill.view.product)) // else the user may have gone to the note, say, and types there
   return true
 }
