@@ -100,7 +100,7 @@ export function openStanding({ session, tell }: Pick<Host, 'session' | 'tell'>, 
   }
   config.whenChanged(() => {
     reach = unasked
-    status = null
+    if (config.role().mode !== 'server') status = null
     say()
     void look()
   })
