@@ -120,6 +120,11 @@ export function supervise({ command, log, note, isReady, patience, mend, failure
       await (starting ??= startOrSay().finally(() => (starting = undefined)))
       isWanted = true
     },
+    /** After a `start` that failed: tries again, with longer and longer rests. Resolves when the program is ready, or `stop` was called. */
+    async startAgain() {
+      isWanted = true
+      await comeBack()
+    },
     /** Ends the program, by force if it doesn't end when asked. */
     async stop() {
       isWanted = false

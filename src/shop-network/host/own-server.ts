@@ -157,6 +157,7 @@ export function openOwnServer(around: Around): OwnServer {
       if (config.role().mode !== 'server') return
       const own = await open()
       const { files, record, pack, database, program, change } = own
+      const noteFailure = (error: Error) => logLine(files, 'setup', `start failed: ${error.message}`)
       try {
         const kept = record()
         if (!kept?.live) return
@@ -165,10 +166,15 @@ export function openOwnServer(around: Around): OwnServer {
         const version = kept.cloud_api && (await pack.update(new URL(kept.cloud_api).origin, patience.pack))
         if (version) change({ pack_version: version })
         if (isEnding) return
-        await run(own)
+        await database.start()
+        if (isEnding) return
+        await program.start().catch(error => {
+          noteFailure(error)
+          if (!isEnding) return program.startAgain() // the network of a PC that was just switched on may not be there yet
+        })
         if (!isEnding) startBesides(own)
       } catch (error) {
-        logLine(files, 'setup', `start failed: ${(error as Error).message}`)
+        noteFailure(error as Error)
       }
     },
     async end() {

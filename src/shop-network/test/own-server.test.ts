@@ -1,4 +1,6 @@
-import { existsSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
+import { createServer } from 'node:net'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openTill } from '../../../practice-cloud/test/till.ts'
@@ -7,7 +9,7 @@ import { aServerPc } from './a-shop.ts'
 const sale = { party: 1001, lines: [[1, 1, 100, 18]] as [number, number, number, number][], cash: 118 }
 
 test('a shop goes on without the internet, and afterwards it and the cloud have the same books', async () => {
-  const { cloud, server, config, setUp, openCounter, faults, open } = await aServerPc()
+  const { cloud, server, config, shopPlace, setUp, openCounter, faults, open } = await aServerPc()
   expect(await setUp()).toMatchObject({ pct: 100, error: '' })
   const counter = await openCounter()
   const inCloud = async (number: string) => (await cloud.books().query('SELECT id FROM bill_mas WHERE inv_num = ?', number)).length
@@ -50,7 +52,11 @@ test('a shop goes on without the internet, and afterwards it and the cloud have 
 
   cloud.shops.internet(false)
   const next = open()
-  await next.server.start()
+  const other = createServer(caller => caller.destroy()).listen(config.ports.api) // so that the program ends at its first start
+  const started = next.server.start()
+  await expect.poll(() => readFileSync(join(shopPlace.serverFolder, 'logs', 'setup.log'), 'utf8')).toContain('start failed')
+  other.close()
+  await started
   expect(await counter.ask('login_desk', { email_id: 'asha@nivra.test', password: 'nivra123' })).toMatchObject({ success: true })
   expect(await counter.ask('saveStockSales_desk', { data: { prod_id: 1, qty: 1, date: '2026-12-01' } })).toMatchObject({ status: 423 })
   cloud.shops.internet(true)
