@@ -4,6 +4,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { isAddress } from '../rules/addresses.ts'
 import { canTakeOver, setupOffer, takeoverText } from '../rules/window.ts'
 import { notice, type OpenView, takeOver } from './parts.ts'
 
@@ -52,7 +53,7 @@ export const openStandalone: OpenView = (info, load) => {
     const reply = await ui.busy('Connecting…', () => ask('pair', { ip: ip.value, code: code.value }))
     await notice(reply.success ? { success: true, message: `Connected to the Shop Server ${reply.server_name}.` } : reply)
     if (reply.success) await load()
-    else code.select()
+    else (isAddress(ip.value.trim()) ? code : ip).select()
   })
 
   the('#btnSetup').addEventListener('click', setUp)
