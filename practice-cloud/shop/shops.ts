@@ -154,7 +154,11 @@ export function openShops({ folder, books, send, allowed, answer }: Around) {
   }
 
   return {
-    stateOf: (code: string): ShopServerState => shopOf(code),
+    /** Returns what every user of the company may know: the token isn't among it. */
+    stateOf(code: string): ShopServerState {
+      const { status, connected, server_name, last_seen, allowed } = shopOf(code)
+      return { status, connected, server_name, last_seen, allowed }
+    },
     connect,
     /** The line to the Shop Server that leads. Undefined: the cloud answers itself. */
     lineOf: (code: string) => (shopOf(code).status === 2 ? lines.get(code) : undefined),
