@@ -92,6 +92,13 @@ export function openOwnServer(around: Around): OwnServer {
     await database.start()
     if (!isEnding) await program.start()
   }
+  /** Sends all changes to the cloud, which then leads. Returns how many changes could not be sent. */
+  async function handBack(own: Parts) {
+    await run(own) // the changes that weren't sent are there
+    const reply = await own.control<Answer & { lost?: number }>('retire', patience.retire)
+    if (!reply.success) throw new Error(reply.message || 'Could not stop safely')
+    return Number(reply.lost) || 0
+  }
   const isRunning = () => parts?.program.isUp() === true && parts.database.isUp()
 
   function backup() {
@@ -140,13 +147,12 @@ export function openOwnServer(around: Around): OwnServer {
     backup,
     async retire() {
       const own = opened()
-      await run(own) // the changes that weren't sent are there
-      const reply = await own.control<Answer & { lost?: number }>('retire', patience.retire)
-      if (!reply.success) throw new Error(reply.message || 'Could not stop safely')
-      if (own.record()) own.change({ live: false, retired_at: new Date().toISOString() }) // the Shop Server ends even without a record
+      // Without its record, as when only this user's files were moved to a new PC, the Shop Server can never start again.
+      const lost = own.record() || isRunning() ? await handBack(own) : 0
+      if (own.record()) own.change({ live: false, retired_at: new Date().toISOString() })
       config.become({ mode: 'standalone' })
       await stopAll()
-      return { lost: Number(reply.lost) || 0 }
+      return { lost }
     },
     async syncNow() {
       await opened().control('syncNow', patience.sync)

@@ -29,6 +29,7 @@ test('a shop goes on without the internet, and afterwards it and the cloud have 
   expect([await disagreements(cloud.books()), await faults()]).toEqual([[], []])
 
   const atHome = await openTill({ near: { cloud, base: cloud.base, headers: {} } })
+  expect(await atHome.ask('shopStatus_desk')).not.toHaveProperty('data.token') // with it any user could pass for the Shop Server
   await atHome.sell(sale) // passed on to the Shop Server, whose numbers go on
   expect(await counter.sell(sale)).toMatchObject({ id: second.id + 2 })
 
@@ -65,4 +66,11 @@ test('a shop goes on without the internet, and afterwards it and the cloud have 
   expect(await next.server.retire()).toEqual({ lost: 0 })
   expect([next.config.role(), next.server.isRunning(), cloud.shops.stateOf('NIVRA1').status]).toEqual([{ mode: 'standalone' }, false, 0])
   expect([await disagreements(cloud.books()), await faults()]).toEqual([[], []])
+})
+
+test('a PC to which only the user’s files were moved can stop being the Shop Server', async () => {
+  const { config, server } = await aServerPc()
+  config.become({ mode: 'server', since: '' })
+  await server.start()
+  expect([await server.retire(), config.role()]).toEqual([{ lost: 0 }, { mode: 'standalone' }])
 })
