@@ -102,7 +102,7 @@ export async function aiService(key = 'sk-test-key') {
   const sockets = new WebSocketServer({ noServer: true })
   server.on('upgrade', (request: IncomingMessage, socket: Duplex, head: Buffer) => {
     const wrong = fault(fault => !ofLine(fault))
-    if (wrong === 'silent') return
+    if (wrong === 'silent') return void socket.resume().on('end', () => socket.destroy())
     if (wrong === 'drop') return socket.destroy()
     const status = typeof wrong === 'number' ? wrong : request.headers.authorization === `Bearer ${key}` ? undefined : 401
     if (status) return void socket.end(`HTTP/1.1 ${status} Refused\r\nContent-Length: 0\r\n\r\n`)

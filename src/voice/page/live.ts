@@ -67,7 +67,9 @@ export async function hearLive(page: FromEar, stream: MediaStream, end: AbortSig
   const isOver = () => end.aborted || ended.signal.aborted
   const signal = AbortSignal.any([end, ended.signal])
   signal.addEventListener('abort', () => {
-    void line(() => ask('rtStop')).catch(() => {})
+    // At once, for a line that is still opening would keep the next one waiting. Again in its turn, for the first request may have overtaken that for the line.
+    const stopped = ask('rtStop').catch(() => {})
+    void line(() => stopped.then(() => ask('rtStop'))).catch(() => {})
     void sound.close()
     for (const id of [...awaited.keys()]) settle(id, sentence => sentence.done(''))
   })

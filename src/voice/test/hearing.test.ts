@@ -86,7 +86,13 @@ test('without a key or a microphone the bar says what is missing, and nothing st
   await expect.poll(states).toEqual(['ended', 'ended'])
 
   vi.stubEnv('OPENAI_API_KEY', service.key)
+  service.goesWrong('silent')
+  await page.click('#voiceBillingBtn')
+  await shows('#vbStatus', 'Connecting…')
+  await page.click('#vbCloseBtn')
+  const began = Date.now()
   await start('Live')
+  expect(Date.now() - began).toBeLessThan(8000) // and not only when the first line is given up
   const first = () => page.$$eval('#vbLog p', lines => lines.toSorted((a, b) => a.getBoundingClientRect().top - b.getBoundingClientRect().top)[0]!.textContent)
   await expect.poll(first).toContain('Voice Billing on') // and no longer what was missing
   await page.evaluate(() => window.microphones.at(-1)!.dispatchEvent(new Event('ended'))) // unplugged
