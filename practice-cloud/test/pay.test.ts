@@ -3,6 +3,7 @@ import { heads } from '../../src/books/heads.ts'
 import { deleteJournal, saveJournal } from '../../src/books/journals.ts'
 import { saveLedgerOpenings } from '../../src/books/openings.ts'
 import type { SalarySheet } from '../../src/hr/operations.ts'
+import { wholeMonth } from '../../src/payroll/rules/schedule.ts'
 import { type Day, eachDay, weekday } from '../../src/toolkit/rules/calendar.ts'
 import { sumOf } from '../../src/toolkit/rules/inr.ts'
 import { itIs, openStaff } from './staff.ts'
@@ -543,6 +544,39 @@ test('without a salary structure, the deductions of last month are repeated with
   await enter('2026-11-09', bina, Number(week!.gross), { pf: 1_200, esi: 150 }) // of the whole month
   await fill('2026-11-30')
   expect(await db.query('SELECT pf FROM payroll WHERE emp_id = ? ORDER BY pay_date', bina)).toEqual([1_200, 0, 0, 0].map(pf => ({ pf })))
+})
+
+test('without a salary structure, neither overtime nor days off change the part that is kept back, and what is due only in one month isn’t repeated', async () => {
+  const { hire, came, sheet, enter } = await open()
+  const off: Day[] = ['2026-11-10', '2026-11-11', '2026-11-12', '2026-11-13']
+  const months = ['2026-10', '2026-11', '2026-12'].map(ym => wholeMonth(ym))
+  /** Hires somebody who works until December, and enters each month's wage from the sheet, with `added` to it. Returns what is kept back in January. */
+  const inJanuary = async (wage_rate: number, first: object, added: { gross?: number; pf2?: number; lwf?: number }[], more: { doj?: Day } = {}) => {
+    const emp_id = await hire(`${wage_rate} ${JSON.stringify(added)}`, { wage_rate, ...more })
+    await came(emp_id, more.doj ?? '2026-10-01', '2027-01-31', more.doj ? [] : off)
+    const rowOf = async (ym: string) => (await sheet(ym)).rows.find(row => row.emp_id === emp_id)
+    for (const [place, { to }] of months.entries()) {
+      itIs(to, '23:00')
+      const row = await rowOf(to.slice(0, 7))
+      if (!row) continue
+      const { gross = 0, ...other } = added[place] ?? {}
+      const { pf, esi, pt: pf2, lwf } = row
+      await enter(to, emp_id, row.gross + gross, { pf, esi, pf2, lwf, ...(place === 0 || (more.doj && place === 1) ? first : {}), ...other })
+    }
+    itIs('2027-01-31', '23:00')
+    const { pf, esi, pt, lwf } = (await rowOf('2027-01'))!
+    return { pf, esi, pt, lwf }
+  }
+  const [full, high] = [
+    { pf: 1_680, esi: 105 },
+    { pf: 1_800, pf2: 200 },
+  ]
+  const overtime = { gross: 700 }
+  expect(await inJanuary(14_000, full, [overtime, overtime, overtime])).toMatchObject(full)
+  expect(await inJanuary(14_000, full, [{}, overtime])).toMatchObject(full) // in the month with days off
+  expect(await inJanuary(14_000, { pf: 1_176, esi: 73.5 }, [], { doj: '2026-11-10' })).toMatchObject(full)
+  expect(await inJanuary(30_000, high, [{}, {}, { pf2: 300, lwf: 20 }])).toMatchObject({ pf: 1_800, pt: 200, lwf: 0 })
+  expect(await inJanuary(30_000, { ...high, lwf: 20 }, [])).toMatchObject({ pt: 200, lwf: 20 })
 })
 
 test('one wage for two months keeps back PF up to the ceiling of each, and professional tax of each', async () => {

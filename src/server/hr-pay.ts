@@ -96,7 +96,8 @@ const entered = (emp_name: string, entries: readonly Wage[], amount = ({ gross }
  */
 export async function salarySheet(db: Database, ym: string): Promise<SalarySheet> {
   const [from, date, before] = [`${ym}-01`, monthEnd(`${ym}-01`), monthBefore(`${ym}-01`)]
-  const [{ staff, lastDay, days, ...pay }, locked, given] = await Promise.all([payBetween(db, from, date), lockedOn(db, date), unaskedAdvances(db)])
+  // The deductions of the month before can be understood only with its attendance.
+  const [{ staff, lastDay, days, ...pay }, locked, given] = await Promise.all([payBetween(db, `${before}-01`, date), lockedOn(db, date), unaskedAdvances(db)])
   const rows: SheetRow[] = []
   const [paid, beside, taken_off, within, day_taken] = [[], [], [], [], []] as [EnteredWage[], EnteredWage[], EnteredWage[], EnteredWage[], EnteredWage[]]
   const no_wage: string[] = []

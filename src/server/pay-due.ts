@@ -22,11 +22,11 @@ import {
 } from '../hr/rules/salary.ts'
 import { monthOfWage, type Paid, type PaidDays, paidDays } from '../payroll/rules/paid-days.ts'
 import { type Raise, wageAtMonthEnd } from '../payroll/rules/raise.ts'
-import { monthBefore, type Period } from '../payroll/rules/schedule.ts'
+import { monthBefore, type Period, wholeMonth } from '../payroll/rules/schedule.ts'
 import type { Earner } from '../payroll/rules/suggested.ts'
 import { addMonths, type Day, monthEnd, monthStart } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
-import { compareMoney, roundMoney, sumOf } from '../toolkit/rules/inr.ts'
+import { compareMoney, isSameRupee, roundMoney, sumOf } from '../toolkit/rules/inr.ts'
 import { recoveries } from './hr-claims.ts'
 import { attendedBetween, lastDays } from './hr-days.ts'
 import { hrSettings, raisesOf } from './hr-people.ts'
@@ -288,15 +288,41 @@ export async function payBetween(db: Database, from: Day, to: Day) {
     own: number
     before: number
   }
-  /** Returns the last payslip before that of `ym`. An employee's first one is compared with the `others` on it, the wages that it already has. */
-  function lastSlip(emp_id: number, ym: string, others: readonly Wage[]): LastSlip {
+  /** Returns an employee's payslips before that of `ym`, the latest first. */
+  function slipsBefore(emp_id: number, ym: string): (LastSlip & { month: string })[] {
     const isMonthly = payFor(emp_id, ym).earner.wage_type === 'monthly'
     const earlier = paidDaysOf(emp_id).wages.filter(row => row.ym < ym && row.gross > 0) // a wage cut to 0 says nothing
     const months = [...groupsOf(earlier, row => row.ym)].sort(([one], [other]) => (one < other ? 1 : -1))
-    // An entry that holds a bonus, too, doesn't say how much was kept back of the wage.
-    const plain = months.find(([month, rows]) => !isMonthly || rows.every(row => row.gross <= payFor(emp_id, month).monthly)) ?? months[0]
-    const [month, wages] = plain ?? [ym, others]
-    return { wages, isMonthly, monthly: payFor(emp_id, month).monthly, paysTax: earlier.some(({ pt }) => pt > 0) }
+    const paysTax = earlier.some(({ pt }) => pt > 0)
+    return months.map(([month, wages], place) => ({
+      month,
+      wages,
+      before: months[place + 1]?.[1] ?? [],
+      isMonthly,
+      monthly: payFor(emp_id, month).monthly,
+      paysTax,
+    }))
+  }
+  /** True when the deductions of `slip` are those of the attendance alone, by the percentages of the `earlier` payslip: the rest was added by hand, as overtime. */
+  function hasOvertime(emp_id: number, slip: LastSlip & { month: string }, earlier: LastSlip) {
+    const sum = (name: 'gross' | 'pf' | 'esi') => sumOf(slip.wages.map(row => row[name]))
+    const attended = paidDaysOf(emp_id).earned(wholeMonth(slip.month)).gross
+    if (attended === 0 || sum('pf') + sum('esi') === 0 || sum('gross') - attended < 1) return false
+    const kept = keptAsBefore(attended, earlier, rates)
+    return isSameRupee(kept.pf, sum('pf')) && isSameRupee(kept.esi, sum('esi'))
+  }
+  /**
+   * Returns the payslip by which deductions are repeated on that of `ym`: the last one that says how much was kept back of the wage alone, without a bonus or
+   * overtime. An employee's first payslip is compared with the `others` on it, the wages that it already has.
+   */
+  function lastSlip(emp_id: number, ym: string, others: readonly Wage[]): LastSlip {
+    const slips = slipsBefore(emp_id, ym)
+    const { earner, monthly } = payFor(emp_id, ym)
+    const isMonthly = earner.wage_type === 'monthly'
+    const [last] = slips
+    if (!last) return { wages: others, before: [], isMonthly, monthly, paysTax: false }
+    const repeated = isMonthly && slips.find(slip => slip !== last && hasOvertime(emp_id, last, slip))
+    return repeated || (slips.find(({ wages, monthly }) => !isMonthly || wages.every(row => row.gross <= monthly)) ?? last)
   }
   /** Returns what is kept back on the payslip of `ym`. Takes into account that the payslips before and after it may pay the same months. */
   function keptOnSlip(emp_id: number, ym: string, { earlier, own, before }: PaidOnSlip, others: readonly Wage[]) {

@@ -217,6 +217,8 @@ export const keptBack = (salary: Pick<Salary, (typeof kept)[number]>) => sumOf(k
 /** What the last payslip says about the deductions of an employee without a salary structure. */
 export interface LastSlip {
   wages: readonly Salary[]
+  /** The wages of the payslip before that; empty when there is none. */
+  before: readonly Salary[]
   /** The employee is paid by the month: then an entry without PF and ESI was a bonus. */
   isMonthly: boolean
   /** The wage of a whole month; 0 when HR doesn't know it. */
@@ -224,27 +226,38 @@ export interface LastSlip {
   /** Professional tax was kept back on this payslip or on an earlier one. */
   paysTax: boolean
 }
+/** Returns the part of `gross` that `amount` is of `base`. A percentage such as 0.75 stays exact, although `amount` is rounded to the paisa. */
+function samePart(gross: number, amount: number, base: number) {
+  if (base <= 0) return 0
+  const percent = roundMoney((100 * amount) / base)
+  return roundMoney(roundMoney((base * percent) / 100) === amount ? (gross * percent) / 100 : (gross * amount) / base)
+}
 /**
  * Returns what to keep back of a month's `gross` from an employee without a salary structure. PF and ESI stay the same percentage as on the last payslip, PT and
- * LWF the same amounts. But PF that was within the legal limit stays within it, and PT that followed the company's slabs still follows them.
+ * LWF the same amounts. But PF that was within the legal limit stays within it, and PT that followed the company's slabs still follows them. Many states take
+ * LWF only in June or December, and more PT in February: what the payslip before lacked isn't repeated.
  */
-export function keptAsBefore(gross: number, { wages, isMonthly, monthly, paysTax }: LastSlip, rates: Rates) {
+export function keptAsBefore(gross: number, { wages, before, isMonthly, monthly, paysTax }: LastSlip, rates: Rates) {
   const sum = (name: keyof Salary, rows = wages) => sumOf(rows.map(row => row[name]))
   const [paid, pf, esi, pt, lwf] = [sum('gross'), sum('pf'), sum('esi'), sum('pt'), sum('lwf')]
   const plain = isMonthly ? wages.filter(row => row.pf + row.esi > 0) : wages // without a bonus
+  const allowed = (rate: number, base: number) => (base * rate) / 100 + 1
   /** True when the legal rates allow these deductions on a gross of `base`. Otherwise one entry of the month had the deductions of all. */
-  const allows = (base: number) => pf <= (base * rates.pf_rate) / 100 + 1 && esi <= (base * rates.esi_rate) / 100 + 1
-  /** The gross of which PF and ESI were kept back. */
-  const base = [sum('gross', plain), paid].find(allows) ?? Math.max(monthly, paid)
-  const samePart = (amount: number) => (base > 0 ? roundMoney((gross * amount) / base) : 0)
+  const allows = (base: number) => pf <= allowed(rates.pf_rate, base) && esi <= allowed(rates.esi_rate, base)
+  const whole = [sum('gross', plain), paid].find(allows) ?? Math.max(monthly, paid)
+  /** Returns the gross of which an amount was kept back. Nothing is kept back of what is added to a month's wage, such as overtime, unless a user does so. */
+  const baseOf = (amount: number, rate: number) => (isMonthly && monthly > 0 && amount <= allowed(rate, monthly) ? Math.min(whole, monthly) : whole)
+  const pfBase = baseOf(pf, rates.pf_rate)
+  const samePf = samePart(gross, pf, pfBase)
   const limit = (rates.pf_wage_ceiling * rates.pf_rate) / 100
-  const isWithin = pf <= limit || (pf * monthly) / base <= limit
-  const followsSlabs = paysTax && pt === professionalTax(paid, rates)
+  const isWithin = pf <= limit || (pf * monthly) / pfBase <= limit
+  const isBySlabs = (rows: readonly Salary[]) => sum('pt', rows) === professionalTax(sum('gross', rows), rates)
+  const followsSlabs = paysTax && (isBySlabs(wages) || (pt > 0 && sum('pt', before) > 0 && isBySlabs(before)))
   return {
-    pf: isWithin ? Math.min(samePart(pf), limit) : samePart(pf),
-    esi: samePart(esi),
+    pf: isWithin ? Math.min(samePf, limit) : samePf,
+    esi: samePart(gross, esi, baseOf(esi, rates.esi_rate)),
     pt: gross <= 0 ? 0 : followsSlabs ? professionalTax(gross, rates) : pt,
-    lwf: gross > 0 ? lwf : 0,
+    lwf: gross <= 0 || (before.length > 0 && sum('lwf', before) === 0) ? 0 : lwf,
   }
 }
 
