@@ -66,6 +66,7 @@ export function openStanding({ session, tell }: Pick<Host, 'session' | 'tell'>, 
 
   let said = ''
   function say() {
+    if (isClosed) return // an answer that was still under way
     const works = isNear()
     if (works) remote = undefined // an earlier answer of the cloud doesn't say how this server ends
     const view = standingView(now())
