@@ -1,5 +1,6 @@
 // Runs in every window and frame before the page's own scripts, also in the pop-ups that a page writes itself. Keeps the browser's own keys and menu away.
 import { keyName } from '../../toolkit/page/key-name.ts'
+import { isMac } from '../../toolkit/page/mac.ts'
 
 /** Keys of the browser that Nivra blocks: windows, tabs, history, bookmarks, menus. Keys that edit text (Ctrl+A, C, V, X, Y, Z) stay. */
 const browsers =
@@ -11,6 +12,9 @@ const mainWindows = /^(F11|Ctrl\+[-_=+0]|Ctrl\+Shift\+I)$/
 /** True for Ctrl+Alt+N, which opens the shop network's window from any page, on any layout of keys. */
 const isShopNetwork = ({ ctrlKey, altKey, shiftKey, metaKey, code, key }: KeyboardEvent) =>
   ctrlKey && altKey && !shiftKey && !metaKey && (code === 'KeyN' || key.toUpperCase() === 'N')
+
+/** True for é or ü, which Option and a letter write on a Mac. No browser uses these keys there. */
+const writesOnMac = ({ key, altKey, ctrlKey, metaKey }: KeyboardEvent) => isMac && altKey && !ctrlKey && !metaKey && key.length === 1
 
 addEventListener(
   'keydown',
@@ -30,7 +34,8 @@ addEventListener(
       // An element with `data-own-f5` says that the page itself uses F5 while the element is visible.
       if (name === 'F5' && document.querySelector('[data-own-f5]')?.checkVisibility()) return
       if (inMainWindow && !event.repeat) top!.location.reload() // a key that is held down would ask the server for the same lists many times a second
-    } else if (browsers.test(name) || (!inMainWindow && mainWindows.test(name))) event.preventDefault()
+    } else if (writesOnMac(event)) return
+    else if (browsers.test(name) || (!inMainWindow && mainWindows.test(name))) event.preventDefault()
   },
   true,
 )

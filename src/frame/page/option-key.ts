@@ -1,14 +1,12 @@
 // Makes Option serve as Alt on a Mac: every handler sees the plain key, and hints on the screen say ⌥ Option.
+import { isMac } from '../../toolkit/page/mac.ts'
 import { watch, watchAttribute, watchTexts } from '../../toolkit/page/watch.ts'
 import { type Layout, optionHint, plainKey } from '../rules/option-key.ts'
 
 interface Platform {
-  userAgentData?: { platform: string }
   keyboard?: { getLayoutMap(): Promise<Layout> }
 }
-const { userAgentData, keyboard } = navigator as Platform
-
-const isMac = /mac/i.test(userAgentData?.platform ?? navigator.platform) && !/iPhone|iPad|iPod/.test(navigator.userAgent)
+const { keyboard } = navigator as Platform
 
 const asTyped = 'script, style, textarea, input, select, option, code, pre, [contenteditable]:not([contenteditable=false])'
 

@@ -38,5 +38,7 @@ test('Option and a letter work on a Mac as Alt and the letter do elsewhere', asy
   await page.waitForSelector('.form-foot [data-hint="⌥OPT+S"]')
   await page.evaluate(() => document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key: '¬', code: 'KeyL', altKey: true, bubbles: true })))
   expect(await page.evaluate(() => document.activeElement!.id)).toBe('salesSearchInput')
+  const isLeftAlone = () => document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key: 'å', code: 'KeyA', altKey: true, cancelable: true }))
+  expect(await page.evaluate(isLeftAlone)).toBe(true) // the Mac writes it
   expect(await page.$eval('#menuBtn', button => button.getAttribute('title'))).toBe('Menu (⌥Opt+M)')
 })
