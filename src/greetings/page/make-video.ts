@@ -84,7 +84,7 @@ async function draw(options: FrameOptions): Promise<Layers> {
 /** Downloads the whole video. `report` gets the part that has arrived, where its size is known. */
 async function wholeVideo(address: string, givenUp: AbortSignal, report: (part: number) => void) {
   const response = await fetch(address, { signal: givenUp })
-  if (!response.ok || !response.body) throw new Error('Could not download the video')
+  if (!response.ok || !response.body) throw new Error(`The server replies ${response.status}`)
   const size = Number(response.headers.get('content-length')) || 0
   const pieces: Uint8Array<ArrayBuffer>[] = []
   let there = 0
@@ -124,7 +124,9 @@ export async function makeVideo(wish: Wish, report: Report, givenUp: AbortSignal
     report({ about: 'Downloading the video…', percent: 3 })
     const video = await wholeVideo(wish.address, givenUp, part =>
       report({ about: `Downloading the video… ${Math.round(part * 100)}%`, percent: 3 + 22 * part }),
-    )
+    ).catch(cause => {
+      throw new Error('Could not download the video', { cause })
+    })
     const job = { video, layers }
     const tell = (part: number) => report({ about: `Drawing your frame around it… ${Math.round(part * 100)}%`, percent: 25 + 74 * part })
     if (await encoding(layers)) {
