@@ -65,6 +65,7 @@ async function measure({ layer, animated, mediaRatio = 0 }: FrameOptions): Promi
   const frame = document.querySelector('.frame')!
   const all = (selector: string) => [...frame.querySelectorAll<HTMLElement>(selector)]
   const photo = frame.querySelector<Shown>('.fr-media > img')
+  if (photo && !ratioOf(photo)) throw new Error('The photo can’t be loaded') // nobody sends a greeting with a hole
   fitBox(frame, (photo && ratioOf(photo)) || mediaRatio)
 
   const wrapper = frame.querySelector('.fr-mwrap')!

@@ -125,6 +125,8 @@ test('a frame comes in two layers for a video, and tells what moves; one that fa
   expect(front.ring).toMatchObject({ angle: 120, period: 7 })
   expect(front.ring!.stops.every(({ color }) => color.startsWith('rgb'))).toBe(true)
 
+  const gone = { media: { media_type: 'image', url_path: 'uploads/events/gone.jpg' } }
+  expect(await render(gone)).toMatchObject({ success: false, message: 'Could not create the image' }) // not a greeting with a hole
   const use = hidden.use
   hidden.use = () => Promise.reject(new Error('The browser has gone'))
   expect(await render({})).toMatchObject({ success: false, message: 'Could not create the image' })
