@@ -117,11 +117,12 @@ export function voucherSaver<V extends { id: number | null }>(kind: SavedKind<V>
     const before = id ? await kind.read(cloud, id) : null
     settleChange(record, 'entry', word, textOf(before))
     if (id && !before) return { success: false, title: 'Not Found', message: `Old ${word} missing.` }
-    if (before && startYear(day(before)) !== startYear(day(voucher)))
-      return { success: false, title: 'Not changed', message: `This ${word} belongs to another financial year. Delete it there and enter it anew.` }
 
     const [held, holds] = [before ? sums.held(before) : {}, sums.held(voucher)]
     const says = Object.fromEntries(Object.keys({ ...held, ...holds }).map(mark => [mark, roundMoney((holds[mark] ?? 0) - (held[mark] ?? 0))]))
+    // Each sum gets one change, which the server books in one year.
+    if (before && startYear(day(before)) !== startYear(day(voucher)) && Object.keys(says).length > 0)
+      return { success: false, title: 'Not changed', message: `This ${word} belongs to another financial year. Delete it there and enter it anew.` }
     const sent = record.last('entry')
     const isSaved = sent?.fate === 'stands' && sent.is === textOf(voucher)
     const isPaidSince = isSaved && textOf(before) !== sent.is && textAsEntered(before, voucher) === sent.is
