@@ -79,6 +79,7 @@ const page = paperList<ChallanRow>({
       name: 'print',
       label: 'Print',
       icon: 'bi-printer',
+      key: 'ALT+P',
       act: print(false),
       aside: templateAside,
     },

@@ -105,7 +105,7 @@ export async function openPoList(editing: () => number | null) {
       actions: [
         { name: 'convert', label: 'Convert to Purchase Entry', icon: 'bi-cart-check', act: convertPo },
         { name: 'edit', label: 'Edit', icon: 'bi-pencil', key: 'ENTER', act: edit },
-        { name: 'print', label: 'Print', icon: 'bi-printer', act: ({ id }) => printPo(id) },
+        { name: 'print', label: 'Print', icon: 'bi-printer', key: 'ALT+P', act: ({ id }) => printPo(id) },
         { name: 'download', label: 'Download PDF', icon: 'bi-file-earmark-pdf', act: ({ id }) => downloadPo(id) },
         { name: 'share', label: 'Share', icon: 'bi-share', act: ({ id }) => sharePo(id) },
         { name: 'mail', label: 'Email to supplier', icon: 'bi-envelope', act: ({ id }) => mail(id) },

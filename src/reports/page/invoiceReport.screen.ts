@@ -71,6 +71,7 @@ const page = reportPage<InvoiceReportRow, InvoiceReportFilter>({
         name: 'print',
         label: 'Print',
         icon: 'bi-printer',
+        key: 'ALT+P',
         act: ({ id }) => printSaved(id),
         aside: templateAside,
       },

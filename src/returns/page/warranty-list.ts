@@ -59,7 +59,7 @@ export async function warrantyList(): Promise<number[]> {
       empty: 'No warranty returns found',
       grows: true,
       actions: [
-        { name: 'print', label: 'Print', icon: 'bi-printer', act: print },
+        { name: 'print', label: 'Print', icon: 'bi-printer', key: 'ALT+P', act: print },
         { name: 'edit', label: 'Edit', icon: 'bi-pencil', key: 'ENTER', act: edit, when: row => !isCancelled(row) },
         { name: 'cancel', label: 'Cancel', icon: 'bi-x-circle', act: cancel, when: row => !isCancelled(row) },
       ],

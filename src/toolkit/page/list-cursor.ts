@@ -162,6 +162,15 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     // For the rail alone: the list answers them itself.
     { key: 'ArrowRight', label: 'Actions', group: 'Row', when: () => isOnRow() && buttons().length > 0, act: () => false },
     ...(open ? [{ key: 'Enter', label: open.label, group: 'Row', when: isOnRow, act: () => false }] : []),
+    ...(list.actions ?? [])
+      .filter(({ key }) => key?.startsWith('ALT+'))
+      .map(({ key, label, when, act }) => ({
+        key: key!.replace('ALT', 'Alt'),
+        label,
+        group: 'Row',
+        when: () => isOnRow() && (when?.(list.rowOf(current())!) ?? true),
+        act: () => void act(list.rowOf(current())!),
+      })),
   ])
 
   return {

@@ -91,7 +91,7 @@ export interface Narrowing<Row> {
 }
 
 /** A list on the page. Its records are "found" when search and filter leave them. */
-export interface ListTable<Row> extends Pick<ListTableOptions<Row>, 'into' | 'tools' | 'about' | 'file' | 'paper' | 'record' | 'belowSums'> {
+export interface ListTable<Row> extends Pick<ListTableOptions<Row>, 'into' | 'tools' | 'about' | 'file' | 'paper' | 'record' | 'belowSums' | 'actions'> {
   title: string
   /** The table's body, with a row for each record on the page. */
   body: HTMLElement
@@ -314,6 +314,7 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
     file: options.file,
     paper: options.paper,
     belowSums: options.belowSums,
+    actions,
     body,
     record,
     whyOff,

@@ -15,7 +15,7 @@ export interface RowAction<Row> {
   look?: 'quiet' | 'danger'
   when?: (row: Row) => boolean
   act: (row: Row) => unknown
-  /** The key that does the same, as the menu shows it. */
+  /** The key that does the same, as the menu shows it. The list answers keys with ALT, such as "ALT+P", for the marked row. */
   key?: string
   /** A small button at the end of its line in the menu. */
   aside?: { icon: string; title: string; act: () => unknown }
