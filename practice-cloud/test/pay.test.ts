@@ -168,6 +168,17 @@ test('a bonus of the month before the payday isn’t copied in place of a wage',
   expect((await fill('2026-12-05')).at(-1)).toMatchObject({ pay_date: '2026-12-05', gross: 10_000, pays_for: '2026-11' })
 })
 
+test('wages that repeat themselves repeat neither the higher professional tax of February nor LWF that is due once', async () => {
+  const { db, hire, enter, schedule, fill } = await open()
+  const ravi = await hire('Ravi', {})
+  await enter('2027-01-31', ravi, 30_000, { pf2: 200 })
+  await enter('2027-02-28', ravi, 30_000, { pf2: 300, lwf: 20 })
+  await schedule('monthly', '2027-03-31', { month_day: 31 })
+  for (const day of ['2027-03-31', '2027-04-30'] as const) await fill(day)
+  const april = { other_pf: 200, lwf: 0, net_wages: 29_800 }
+  expect(await db.query("SELECT other_pf, lwf, net_wages FROM payroll WHERE pay_date > '2027-03'")).toEqual([april, april])
+})
+
 test('March is paid on 1 April when the new financial year was opened before its wages were filled in', async () => {
   const { db, hire, enter, schedule, fill } = await open()
   const ravi = await hire('Ravi', {})

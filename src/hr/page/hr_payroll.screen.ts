@@ -88,6 +88,7 @@ async function drawSheet({ into, tools, view, isOver }: At) {
       figure('esi', 'ESI'),
       figure('rfd', 'Advance'),
       figure('pt', 'PT'),
+      ...(rows.some(({ lwf }) => lwf > 0) ? [figure('lwf', 'LWF')] : []),
       { name: 'net', head: 'Net', kind: 'amount', sum: 'main' },
     ],
     empty: isToCome
