@@ -217,14 +217,12 @@ export const keptBack = (salary: Pick<Salary, (typeof kept)[number]>) => sumOf(k
 /** What the last payslip says about the deductions of an employee without a salary structure. */
 export interface LastSlip {
   wages: readonly Salary[]
-  /** The wages of the payslip before that; empty when there is none. */
-  before: readonly Salary[]
+  /** The wages of each payslip before that, the latest first. */
+  earlier: readonly (readonly Salary[])[]
   /** The employee is paid by the month: then an entry without PF and ESI was a bonus. */
   isMonthly: boolean
   /** The wage of a whole month; 0 when HR doesn't know it. */
   monthly: number
-  /** Professional tax was kept back on this payslip or on an earlier one. */
-  paysTax: boolean
 }
 /** Returns the part of `gross` that `amount` is of `base`. A percentage such as 0.75 stays exact, although `amount` is rounded to the paisa. */
 function samePart(gross: number, amount: number, base: number) {
@@ -234,10 +232,10 @@ function samePart(gross: number, amount: number, base: number) {
 }
 /**
  * Returns what to keep back of a month's `gross` from an employee without a salary structure. PF and ESI stay the same percentage as on the last payslip, PT and
- * LWF the same amounts. But PF that was within the legal limit stays within it, and PT that followed the company's slabs still follows them. Many states take
- * LWF only in June or December, and more PT in February: what the payslip before lacked isn't repeated.
+ * LWF the same amounts. But PF that was within the legal limit stays within it, and is the limit again for a gross that had it before. PT that followed the
+ * company's slabs still follows them. Many states take LWF only in June or December, and more PT in February: what the payslip before lacked isn't repeated.
  */
-export function keptAsBefore(gross: number, { wages, before, isMonthly, monthly, paysTax }: LastSlip, rates: Rates) {
+export function keptAsBefore(gross: number, { wages, earlier, isMonthly, monthly }: LastSlip, rates: Rates) {
   const sum = (name: keyof Salary, rows = wages) => sumOf(rows.map(row => row[name]))
   const [paid, pf, esi, pt, lwf] = [sum('gross'), sum('pf'), sum('esi'), sum('pt'), sum('lwf')]
   const plain = isMonthly ? wages.filter(row => row.pf + row.esi > 0) : wages // without a bonus
@@ -248,10 +246,14 @@ export function keptAsBefore(gross: number, { wages, before, isMonthly, monthly,
   /** Returns the gross of which an amount was kept back. Nothing is kept back of what is added to a month's wage, such as overtime, unless a user does so. */
   const baseOf = (amount: number, rate: number) => (isMonthly && monthly > 0 && amount <= allowed(rate, monthly) ? Math.min(whole, monthly) : whole)
   const pfBase = baseOf(pf, rates.pf_rate)
-  const samePf = samePart(gross, pf, pfBase)
   const limit = (rates.pf_wage_ceiling * rates.pf_rate) / 100
+  /** The gross of each earlier payslip that had the PF limit, too. */
+  const atLimit = earlier.flatMap(rows => (pf === limit && sum('pf', rows) === limit ? sum('gross', rows) : [])).filter(allows)
+  const samePf = samePart(gross, pf, Math.min(pfBase, ...atLimit))
   const isWithin = pf <= limit || (pf * monthly) / pfBase <= limit
   const isBySlabs = (rows: readonly Salary[]) => sum('pt', rows) === professionalTax(sum('gross', rows), rates)
+  const [before = []] = earlier
+  const paysTax = [wages, ...earlier].some(rows => sum('pt', rows) > 0)
   const followsSlabs = paysTax && (isBySlabs(wages) || (pt > 0 && sum('pt', before) > 0 && isBySlabs(before)))
   return {
     pf: isWithin ? Math.min(samePf, limit) : samePf,
