@@ -294,7 +294,10 @@ export async function payBetween(db: Database, from: Day, to: Day) {
     const earlier = paidDaysOf(emp_id).wages.filter(row => row.ym < ym && row.gross > 0) // a wage cut to 0 says nothing
     const months = [...groupsOf(earlier, row => row.ym)].sort(([one], [other]) => (one < other ? 1 : -1))
     const all = months.map(([, wages]) => wages)
-    return months.map(([month, wages], at) => ({ month, wages, earlier: all.slice(at + 1), isMonthly, monthly: payFor(emp_id, month).monthly }))
+    return months.map(([month, wages], at) => {
+      const { monthly } = payFor(emp_id, month)
+      return { month, wages, earlier: all.slice(at + 1), isMonthly, monthly, ofMonthBefore: partBefore(wages) }
+    })
   }
   /** True when the deductions of `slip` are those of the attendance alone, by the percentages of the `earlier` payslip: the rest was added by hand, as overtime. */
   function hasOvertime(emp_id: number, slip: LastSlip & { month: string }, earlier: LastSlip) {
@@ -313,7 +316,7 @@ export async function payBetween(db: Database, from: Day, to: Day) {
     const { earner, monthly } = payFor(emp_id, ym)
     const isMonthly = earner.wage_type === 'monthly'
     const [last] = slips
-    if (!last) return { wages: others, earlier: [], isMonthly, monthly }
+    if (!last) return { wages: others, earlier: [], isMonthly, monthly, ofMonthBefore: partBefore(others) }
     const repeated = isMonthly && slips.find(slip => slip !== last && hasOvertime(emp_id, last, slip))
     return repeated || (slips.find(({ wages, monthly }) => !isMonthly || wages.every(row => row.gross <= monthly)) ?? last)
   }

@@ -223,6 +223,8 @@ export interface LastSlip {
   isMonthly: boolean
   /** The wage of a whole month; 0 when HR doesn't know it. */
   monthly: number
+  /** The part of the wages that pays the month before. */
+  ofMonthBefore: number
 }
 /** Returns the part of `gross` that `amount` is of `base`. A percentage such as 0.75 stays exact, although `amount` is rounded to the paisa. */
 function samePart(gross: number, amount: number, base: number) {
@@ -235,7 +237,7 @@ function samePart(gross: number, amount: number, base: number) {
  * LWF the same amounts. But PF that was within the legal limit stays within it, and is the limit again for a gross that had it before. PT that followed the
  * company's slabs still follows them. Many states take LWF only in June or December, and more PT in February: what the payslip before lacked isn't repeated.
  */
-export function keptAsBefore(gross: number, { wages, earlier, isMonthly, monthly }: LastSlip, rates: Rates) {
+export function keptAsBefore(gross: number, { wages, earlier, isMonthly, monthly, ofMonthBefore }: LastSlip, rates: Rates) {
   const sum = (name: keyof Salary, rows = wages) => sumOf(rows.map(row => row[name]))
   const [paid, pf, esi, pt, lwf] = [sum('gross'), sum('pf'), sum('esi'), sum('pt'), sum('lwf')]
   const plain = isMonthly ? wages.filter(row => row.pf + row.esi > 0) : wages // without a bonus
@@ -243,8 +245,9 @@ export function keptAsBefore(gross: number, { wages, earlier, isMonthly, monthly
   /** True when the legal rates allow these deductions on a gross of `base`. Otherwise one entry of the month had the deductions of all. */
   const allows = (base: number) => pf <= allowed(rates.pf_rate, base) && esi <= allowed(rates.esi_rate, base)
   const whole = [sum('gross', plain), paid].find(allows) ?? Math.max(monthly, paid)
+  const most = isMonthly && monthly > 0 ? monthly + ofMonthBefore : whole
   /** Returns the gross of which an amount was kept back. Nothing is kept back of what is added to a month's wage, such as overtime, unless a user does so. */
-  const baseOf = (amount: number, rate: number) => (isMonthly && monthly > 0 && amount <= allowed(rate, monthly) ? Math.min(whole, monthly) : whole)
+  const baseOf = (amount: number, rate: number) => (amount <= allowed(rate, most) ? Math.min(whole, most) : whole)
   const pfBase = baseOf(pf, rates.pf_rate)
   const limit = (rates.pf_wage_ceiling * rates.pf_rate) / 100
   /** The gross of each earlier payslip that had the PF limit, too. */

@@ -46,9 +46,11 @@ test('several wages of a month keep back as much as a single one; without a sala
   expect(furtherSalary(1_000, { ...whole!, rfd: 2_500 }, [])).toMatchObject({ pf: 1_000, rfd: 0, net: 0 }) // the net is never below 0
   const last = { gross: 10_000, pf: 1_200, esi: 75, pt: 200, lwf: 10, rfd: 500, net: 8_015 }
   const bonus = { gross: 5_000, pf: 0, esi: 0, pt: 0, lwf: 0, rfd: 0, net: 5_000 }
-  const slip = (wages: Salary[]) => ({ wages, earlier: [], isMonthly: true, monthly: 10_000 })
+  const slip = (wages: Salary[]) => ({ wages, earlier: [], isMonthly: true, monthly: 10_000, ofMonthBefore: 0 })
   expect(keptAsBefore(8_000, slip([last, bonus]), rates)).toEqual({ pf: 960, esi: 60, pt: 200, lwf: 10 })
   expect(keptAsBefore(8_000, slip([{ ...bonus, gross: 0, net: 0 }]), rates)).toEqual({ pf: 0, esi: 0, pt: 0, lwf: 0 }) // wages cut to nothing
+  const weeks = { ...last, gross: 11_000, pf: 660, esi: 82.5 } // one of them began in the month before
+  expect(keptAsBefore(10_000, { ...slip([weeks]), ofMonthBefore: 1_000 }, rates)).toMatchObject({ pf: 600, esi: 75 })
   const high = (gross: number) => ({ gross, pf: 1_800, esi: 0, pt: 0, lwf: 0, rfd: 0, net: gross - 1_800 })
   const pfOf = (gross: number, ...earlier: Salary[]) =>
     keptAsBefore(gross, { ...slip([high(30_000)]), monthly: 30_000, earlier: earlier.map(one => [one]) }, rates).pf
