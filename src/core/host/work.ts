@@ -1,4 +1,5 @@
 import { core, type SignedIn } from '../operations.ts'
+import { repliedTo } from '../rules/reply.ts'
 import type { Consoles } from './consoles.ts'
 import type { Work, WorkOf } from './dispatcher.ts'
 import { watchLogin } from './ended-login.ts'
@@ -14,19 +15,22 @@ export const coreWork = (host: Host, consoles: Consoles): WorkOf<typeof core> & 
   watchLogin(host)
   let startMessage = session.keptAs && `Nivra's login data on this PC was damaged, so please log in again. The damaged file is kept as ${session.keptAs}.`
 
+  /** Sends a step of the login, and returns the reply. */
+  const step = async (endpoint: string, typed: object) => repliedTo({ effect: 'write' }, await cloud.commonApi(endpoint, typed))
+
   return {
     async validateSecureCode(secure_code) {
-      const reply = await cloud.commonApi('validateSecureCode', { secure_code })
+      const reply = await step('validateSecureCode', { secure_code })
       if (reply.status === 200) session.setSecureCode(secure_code)
       return reply
     },
 
     async loginUser({ username, password }) {
-      return (await cloud.commonApi('login_desk', { email_id: username, password, secure_code: session.getSecureCode() })) as SignedIn
+      return (await step('login_desk', { email_id: username, password, secure_code: session.getSecureCode() })) as SignedIn
     },
 
     async verifyOtp({ otp, user_id }) {
-      const reply = await cloud.commonApi('verifyOtp_desk', { user_id, otp, secure_code: session.getSecureCode() })
+      const reply = await step('verifyOtp_desk', { user_id, otp, secure_code: session.getSecureCode() })
       if (reply.status !== 200) return { status: reply.status, success: false, message: reply.message }
       const { id, ...who } = reply.data as { id: number; user_type: number; desk_auth_key: string; db_name?: string }
       session.login({ user_id: id, ...who })

@@ -1,6 +1,6 @@
 // Puts replies into the one form that the types of the operations say. Servers send the same in other forms: numbers as texts, 1 for yes, days as instants,
 // null for an empty list, a success without a status.
-import { type ApiReply, isUnknown } from '../../toolkit/rules/operations.ts'
+import { type ApiReply, isUnknown, type Operation } from '../../toolkit/rules/operations.ts'
 import { type Form, formTest, replyFields, withoutTime } from './form.ts'
 
 /** A text that is a number, such as "1180.00" but not "0012". An empty text is 0, or null where the field may be null. */
@@ -63,6 +63,13 @@ const [DONE, REFUSED] = [200, 422]
 
 /** True when a reply brings what was asked for. Some requests about a tax portal have a record as their status. */
 export const isAnswer = ({ status }: ApiReply) => status === DONE || typeof status === 'object'
+
+/**
+ * Returns the reply to an operation, with the status of a refusal when a write was refused: some servers say only `success: false` then, beside a status of 200.
+ * Reads keep their status, for an empty list may come in the same way.
+ */
+export const repliedTo = ({ effect }: Pick<Operation, 'effect'>, reply: ApiReply): ApiReply =>
+  (effect === 'write' || effect === 'aside') && reply.status === DONE && reply.success === false ? { ...reply, status: REFUSED } : reply
 
 /** Returns the reason of a refusal as one text. Some servers send several in a list, or null where they have none. */
 function reasonIn(message: unknown) {

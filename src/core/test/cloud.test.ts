@@ -45,6 +45,16 @@ test('a refusal has a status; silence and a text that is no reply have none', as
   expect((await cloud.userApi('getSettings')).data).toMatchObject({ terms_rtf: 'lost' })
 })
 
+test('a save that the server refuses beside a status of 200 is no success, for pages and for the host’s own work; an empty list may come so', async () => {
+  const { server, cloud } = await connected()
+  const rows = { save: write('addContra_desk', { otherwise: refused }), list: read<[]>('getContras_desk', { otherwise: [] }) }
+  const { ask } = dispatcher(rows, {}, cloud, nobody)
+  for (const endpoint of ['addContra_desk', 'getContras_desk']) server.misbehave(endpoint, { status: 200, success: false, message: 'Nothing found', data: [] })
+  expect(await ask('save', undefined, { tell() {} })).toMatchObject({ failed: 'Nothing found', saved: false })
+  expect(rows.save.done(await cloud.send(rows.save, undefined))).toBe(false)
+  expect(await ask('list', undefined, { tell() {} })).toEqual({ answer: [] })
+})
+
 test('the server’s clock goes on by itself, whatever happens to this PC’s, and a proxy’s page doesn’t change it', async () => {
   const { server, cloud } = await connected()
   const { clock } = cloud.asNow()
