@@ -74,6 +74,7 @@ export const frameSheet = `
 .greeting .bn-flare-b{bottom:-.15cqw}
 .greeting .bn-shine{position:absolute;top:-50%;left:${shine.from}cqw;width:${shine.width}cqw;height:200%;transform:skewX(-${shine.leans}deg);background:linear-gradient(90deg,${light});animation:fr-shine ${shine.every}s ${ease} infinite;pointer-events:none}
 .greeting .fr-logo{flex:none;width:11.6cqw;height:11.6cqw;padding:.7cqw;border-radius:1.7cqw;background:#fff;object-fit:contain}
+.greeting img.fr-logo{width:auto;min-width:11.6cqw;max-width:26cqw}
 .greeting .fr-initials{display:grid;place-items:center;padding:0;background:linear-gradient(150deg,#fff1b8,#e3b65a);color:var(--fc-deep);font:700 5cqw/1 var(--serif)}
 .greeting .fr-org-text{min-width:0}
 .greeting .fr-org-name{padding-block:.3cqw;color:#fff4d8;font:700 calc(var(--nfs)*1cqw)/1.16 var(--serif);overflow-wrap:anywhere;text-wrap:balance}
