@@ -1,6 +1,7 @@
 // Amount boxes show Indian grouping ("1,20,000"), while page code, forms and requests get the plain number. A number box can't hold a comma, so it becomes a
 // text box that still looks, steps and answers like a number box. `data-inr-num` marks such boxes, `data-inr-amt` text boxes that hold amounts, and
-// `data-inr-skip` those that stay as they are. A box with `min="0"` takes no minus.
+// `data-inr-skip` those that stay as they are. A page writes `data-inr-amt` itself for a text box that takes nothing but an amount: letters and further points
+// vanish there. A box with `min="0"` takes no minus.
 import { grouped, plainNumber } from '../rules/inr.ts'
 import { bareAmount, isPlainAmount } from '../rules/read-amount.ts'
 import { publish } from './publish.ts'
@@ -18,6 +19,8 @@ const amounts = anyOf(`
   qty quantity value`)
 
 const managed = new WeakSet<EventTarget>()
+/** Text boxes that the page itself has marked as amounts. Any other text box becomes an ordinary one as soon as it holds something else. */
+const onlyAmounts = new WeakSet<EventTarget>()
 const isAmountBox = (target: EventTarget | null): target is HTMLInputElement => target !== null && managed.has(target)
 const wasNumber = (box: HTMLInputElement) => box.hasAttribute('data-inr-num')
 const without = (text: string) => text.replaceAll(',', '')
@@ -92,7 +95,8 @@ function takeOver(box: HTMLInputElement) {
       box.inputMode = 'decimal'
       keyboardAdded.add(box)
     }
-  } else if (!wasNumber(box)) box.setAttribute('data-inr-amt', '')
+  } else if (box.hasAttribute('data-inr-amt')) onlyAmounts.add(box)
+  else if (!wasNumber(box)) box.setAttribute('data-inr-amt', '')
   managed.add(box)
   Object.defineProperties(box, face)
   showAgain(box)
@@ -121,7 +125,7 @@ function typed(event: Event) {
   const allowed = (text: string) => (box.min === '0' ? text.replaceAll('-', '') : text)
   const text = allowed(boxText(box))
   const before = allowed(boxText(box).slice(0, caretIn(box)))
-  if (wasNumber(box) || isPlainAmount(text)) return retype(event, grouped(bareAmount(text)), bareAmount(before).length)
+  if (wasNumber(box) || onlyAmounts.has(box) || isPlainAmount(text)) return retype(event, grouped(bareAmount(text)), bareAmount(before).length)
   handBack(box)
   putCaret(box, without(before).length)
 }

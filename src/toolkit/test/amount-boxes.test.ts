@@ -130,10 +130,19 @@ test('a text box groups amounts until something else is typed into it', async ()
   expect(await seen(page, '#cash_amt')).toBe('12356|4')
 })
 
+test('a text box that the page has marked as an amount takes nothing else', async () => {
+  const page = await open()
+  await enter(page, '#paid', '500.00') // as a page cuts what is too much, while the user types on
+  await press(page, '. 5')
+  expect(await value(page, '#paid')).toBe('500.005')
+  await press(page, 'Ctrl+a 1 2 a 3 4')
+  expect(await seen(page, '#paid')).toBe('1,234|')
+})
+
 test('boxes for names and codes, and those that group amounts themselves, stay as they are', async () => {
   const page = await open()
   const marked = await page.$$eval('input', boxes => boxes.filter(box => box.matches('[data-inr-num], [data-inr-amt]')).map(box => box.id))
-  expect(marked).toEqual(['qty', 'cash_amt', 'gross'])
+  expect(marked).toEqual(['qty', 'cash_amt', 'gross', 'paid'])
 })
 
 test('a currency box holds the grouped text itself', async () => {

@@ -9,7 +9,7 @@ import { spreadAdvance, useAdvance } from '../rules/money-split.ts'
 export const advanceSection = html`<div class="pay-advance" id="advanceAdjustSection" hidden></div>`
 
 const box = (id: string, label: string, left: number) => html`<div><label for="${id}">${label} <span class="muted">of ₹ ${money(left)}</span></label>
-  <input class="form-control amount" id="${id}" inputmode="decimal" autocomplete="off" placeholder="0" data-allow-blank></div>`
+  <input class="form-control amount" id="${id}" inputmode="decimal" data-inr-amt autocomplete="off" placeholder="0" data-allow-blank></div>`
 
 /** How much advance a document uses. */
 export interface Advances {

@@ -25,7 +25,7 @@ const markup = html`<div class="voucher-body"><div class="voucher-boxes"><sectio
     <div><label for="contra_stat">Kind</label><select class="form-select" id="contra_stat">${kinds.map((kind, value) => html`<option value="${value}">${kind}</option>`)}</select></div>
     <div><label for="contra_bank">Bank</label><select class="form-select" id="contra_bank"></select></div>
     <div id="toBankBlock" hidden><label for="to_bank">To bank</label><select class="form-select" id="to_bank"></select></div>
-    <div><label for="contra_amt">Amount</label><input class="form-control amount" id="contra_amt" inputmode="decimal" autocomplete="off"></div>
+    <div><label for="contra_amt">Amount</label><input class="form-control amount" id="contra_amt" inputmode="decimal" data-inr-amt autocomplete="off"></div>
     <div class="half"><label for="contra_desc">Description</label><input class="form-control" id="contra_desc" autocomplete="off"></div>
   </section></div><aside class="voucher-sum"><div class="figure-row"><span>Amount</span><span class="pay-total">₹ <span id="sumTotal">0.00</span></span></div></aside></div>`
 

@@ -47,7 +47,7 @@ const part = moneyPart({
   due: () => roundMoney(total() - applied),
   exceeds: () => 'Entered amounts exceed the Total Expense Amount',
   before: html`<div class="pay-way" id="expenseAdvanceSection" hidden><div><label for="expAdvApply">Advance</label></div>
-    <input class="form-control amount" id="expAdvApply" inputmode="decimal" autocomplete="off" data-allow-blank>
+    <input class="form-control amount" id="expAdvApply" inputmode="decimal" data-inr-amt autocomplete="off" data-allow-blank>
     <div class="pay-before">of <span id="expAdvRem"></span> · <span id="expAdvName"></span></div></div>`,
 })
 
@@ -55,7 +55,7 @@ const markup = html`<div class="voucher-body"><div class="voucher-boxes"><sectio
     <div><label for="exp_descr">Spent on</label><input class="form-control" id="exp_descr" autocomplete="off"></div>
     ${party.markup}
     <div><label for="party_name">Details</label><input class="form-control" id="party_name" autocomplete="off"></div>
-    <div><label for="exp_amt">Amount${tax.before}</label><input class="form-control amount" id="exp_amt" inputmode="decimal" autocomplete="off"></div>
+    <div><label for="exp_amt">Amount${tax.before}</label><input class="form-control amount" id="exp_amt" inputmode="decimal" data-inr-amt autocomplete="off"></div>
     ${tax.markup}
   </section><section class="voucher-part">${part.markup}${part.account}<div class="half">${fileBox.markup}</div></section></div>
   <aside class="voucher-sum" id="taxTotalText"><div class="figure-row"><span>Total</span><span class="pay-total">₹ <span id="sumTotal"></span></span></div>
