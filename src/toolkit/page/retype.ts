@@ -40,5 +40,6 @@ export function retype(event: Event, text: string, caret: number) {
   const fits = box.maxLength < 0 || text.length <= box.maxLength
   if (box === document.activeElement && fits && typeInto(box, text)) event.stopImmediatePropagation()
   else setBoxText(box, text)
-  putCaret(box, placeAfter(caret, boxText(box)))
+  // Where the page has put another amount into the box, such as the most that is due, the user types on behind that.
+  if (boxText(box) === text) putCaret(box, placeAfter(caret, boxText(box)))
 }
