@@ -39,6 +39,8 @@ export function otpBoxes(own: HTMLInputElement) {
     return boxes[Math.min(from + fitting.length, last)]!
   }
 
+  // A blank after the code would take the place of its last digit.
+  row.addEventListener('beforeinput', event => event.data && !digitsOf(event.data) && event.preventDefault())
   row.addEventListener('input', () => {
     const box = boxes[at()]
     if (!box) return

@@ -165,6 +165,7 @@ test('the boxes of a one-time password take digits typed, pasted and filled in',
   await page.keyboard.press('ArrowRight')
   await page.keyboard.press('ArrowRight')
   await paste('98 76-54')
+  await page.keyboard.type(' ')
   expect(await state()).toEqual(['987654', 'OTP digit 6'])
   await page.$eval('.otp-boxes input', box => {
     ;(box as HTMLInputElement).focus()
