@@ -161,7 +161,7 @@ export function signIn({ mode, login, loginSays, register }: Profile, entered: (
     },
     'Could not change password',
     reply => {
-      if (reply.status !== 200) return false
+      if (reply.status !== 200) return wrongOtp(reply, 'resetOtp')
       box('resetOtp').value = ''
       return back(address('forgotEmail'), ['newPassword', 'newConfirm'], 'Password changed. Please login.')
     },
