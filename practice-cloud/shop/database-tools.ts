@@ -40,8 +40,8 @@ function serve(options: string) {
       if (sql.startsWith('SELECT User')) {
         const column = { catalog: 'def', schema: '', table: '', orgTable: '', characterSet: 33, columnLength: 99, columnType: 253, flags: 0, decimals: 0 }
         connection.writeTextResult!(
-          [{ name: 'root', host: 'localhost' }],
-          ['name', 'host'].map(name => ({ ...column, name, orgName: name })),
+          [{ name: 'root', host: 'localhost', folder: option('datadir') }],
+          ['name', 'host', 'folder'].map(name => ({ ...column, name, orgName: name })),
         )
       } else connection.writeOk!()
       if (sql === 'SHUTDOWN') process.exit()

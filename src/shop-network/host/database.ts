@@ -1,6 +1,6 @@
 // Runs the Shop Server's local database, a MariaDB that only this PC reaches. Its root password is in no command line, where others could read it.
 import { randomBytes } from 'node:crypto'
-import { existsSync, mkdirSync, openSync, readdirSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, openSync, readdirSync, realpathSync, writeFileSync } from 'node:fs'
 import { freemem } from 'node:os'
 import { join } from 'node:path'
 import { type Connection, createConnection } from 'mysql2/promise'
@@ -90,12 +90,14 @@ export function databaseServer({ files, port, system, rootPw, settings, isOwn }:
     }
   }
 
-  /** Sets root's password, which a new database lacks, and removes users without a name. */
+  /** Sets root's password, which a new database lacks, and removes users without a name. Throws at another program's database, which may have the port. */
   async function protect(connection: Connection, password: string) {
-    const [users] = await connection.query(
-      "SELECT User AS name, Host AS host FROM mysql.user WHERE User IN ('root', '') ORDER BY Host IN ('localhost', '127.0.0.1')",
+    const [found] = await connection.query(
+      "SELECT User AS name, Host AS host, @@datadir AS folder FROM mysql.user WHERE User IN ('root', '') ORDER BY Host IN ('localhost', '127.0.0.1')",
     )
-    for (const { name, host } of users as { name: string; host: string }[])
+    const users = found as { name: string; host: string; folder: string }[]
+    if (users.some(({ folder }) => realpathSync.native(folder) !== realpathSync.native(files.data))) throw new Error(`Another database has port ${port}`)
+    for (const { name, host } of users)
       try {
         await (name ? connection.query('ALTER USER ?@? IDENTIFIED BY ?', [name, host, password]) : connection.query('DROP USER ?@?', [name, host]))
       } catch (error) {

@@ -1,7 +1,8 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { spawn } from 'node:child_process'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, inject, onTestFinished, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openTill } from '../../../practice-cloud/test/till.ts'
 import { aServerPc } from './a-shop.ts'
@@ -73,4 +74,15 @@ test('a PC to which only the user’s files were moved can stop being the Shop S
   config.become({ mode: 'server', since: '' })
   await server.start()
   expect([await server.retire(), config.role()]).toEqual([{ lost: 0 }, { mode: 'standalone' }])
+})
+
+test('a database of another program that has the port keeps its own passwords', async () => {
+  const { folder, config, setUp } = await aServerPc()
+  const [data, options] = [join(folder, 'other'), join(folder, 'other.ini')]
+  mkdirSync(join(data, 'mysql'), { recursive: true })
+  writeFileSync(options, `datadir=${data}\nport=${config.ports.db}\n`)
+  const other = spawn(process.execPath, [inject('shopProgram'), 'server', `--defaults-file=${options}`])
+  onTestFinished(() => void other.kill())
+  expect((await setUp()).error).toContain('The local database did not start')
+  expect(existsSync(join(data, 'mysql', 'users.json'))).toBe(false)
 })
