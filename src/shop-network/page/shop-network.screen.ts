@@ -15,7 +15,7 @@ const views = { viewStandalone: openStandalone, viewSetup: openSetup, viewServer
 const viewOf = { standalone: 'viewStandalone', server: 'viewServer', sub: 'viewSub' } as const
 
 document.title = 'Shop Network'
-show(html`<header class="page-head"><h1>Shop Network</h1><span class="badge-soft" id="modeBadge"></span></header>
+show(html`<header class="page-head"><h1>Shop Network</h1><span class="badge-soft" id="modeBadge">Loading…</span></header>
 <p class="bad" id="globalMsg" role="alert" hidden></p>
 ${Object.keys(views).map(id => html`<div id="${id}" hidden></div>`)}`)
 
@@ -30,9 +30,9 @@ async function load(isBack?: true) {
   const told = the('#globalMsg')
   told.hidden = info.success
   told.textContent = info.message ?? ''
+  the('#modeBadge').textContent = info.success ? modes[(info as ShopInfo).mode] : ''
   if (!info.success) return
   const known = info as ShopInfo
-  the('#modeBadge').textContent = modes[known.mode]
   const showsFailed = setup?.error && known.mode === 'standalone' && known.canBeServer && !isBack
   const shown = setup?.running || showsFailed ? 'viewSetup' : viewOf[known.mode]
   const { refresh, every } = views[shown](known, load)
