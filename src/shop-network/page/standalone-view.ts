@@ -8,6 +8,8 @@ import { isAddress } from '../rules/addresses.ts'
 import { canTakeOver, setupOffer, takeoverText } from '../rules/window.ts'
 import { notice, type OpenView, takeOver } from './parts.ts'
 
+const EVERY_MS = 2000
+
 export const openStandalone: OpenView = (info, load) => {
   const { note, isPossible } = setupOffer(info)
   const isJoining = info.cloud?.status === 2 && info.cloud.connected
@@ -69,5 +71,9 @@ export const openStandalone: OpenView = (info, load) => {
     event.preventDefault()
     void pair()
   })
-  return { refresh: async () => {} }
+  return {
+    every: EVERY_MS,
+    /** Before the login the view can't tell whether this PC may become the Shop Server. */
+    refresh: async () => !info.user && (await ask('getLocalUser')) && load(),
+  }
 }

@@ -42,6 +42,7 @@ type Known = Pick<ShopInfo, 'canBeServer' | 'notWindowsMsg' | 'cloud' | 'user'>
 export function setupOffer({ canBeServer, notWindowsMsg, cloud, user }: Known): { note: string; isPossible: boolean } {
   const not = (note: string) => ({ note, isPossible: false })
   if (!canBeServer) return not(notWindowsMsg)
+  if (!user) return not('Please log in first.')
   if (!cloud) return not('Could not reach the cloud. Internet is needed for this first setup.')
   if (!cloud.allowed) return not('Shop Server is not enabled for your company yet. Please ask Nivra Support to enable it.')
   if (!isManager(user)) return not('Only Super Admin, Admin or Owner can set up the Shop Server.')

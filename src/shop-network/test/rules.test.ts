@@ -88,6 +88,8 @@ test('a PC can replace a Shop Server that is away, but none that is connected', 
   expect(offer({})).toEqual({ note: 'A Shop Server is already set up (another PC). To use it, connect this PC instead.', isPossible: true })
   expect([offer({ connected: true }), offer({ allowed: 0 }), offer({}, 3)].map(({ isPossible }) => isPossible)).toEqual([false, false, false])
   expect(offer({ status: 3 })).toEqual({ note: '', isPossible: true })
+  const nobody = { canBeServer: true, notWindowsMsg: 'No', user: null, cloud: null } // the cloud isn't asked before the login
+  expect(setupOffer(nobody)).toEqual({ note: 'Please log in first.', isPossible: false })
   const now = Date.parse('2026-12-24T02:35:00Z')
   expect([now - 59_000, now - 95_000, '2026-12-24T02:35:00Z', null, 'soon'].map(at => ageOf(at, now))).toEqual([
     '59s ago',
