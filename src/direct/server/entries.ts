@@ -147,7 +147,7 @@ async function capitalOf(db: Database, owner: unknown) {
 
 /**
  * Changes an owner's capital. What is drawn is taken from the oldest entries first, and what is beyond all of them is booked nowhere. What comes back goes to
- * the first entry with an amount.
+ * the first entry with an amount. When that would have more than the owner brought with it, the others get the rest.
  */
 const moveCapital =
   (usual: Answer): Answer =>
@@ -157,7 +157,15 @@ const moveCapital =
     if (!entries) return usual(request, at)
     let left = roundMoney(Number(amount) || 0)
     const to = entries.find(({ invest_amt }) => invest_amt > 0) ?? entries[0]
-    if (left > 0 && to) await at.db.update('invest_mas', { id: to.id }, { invest_amt: roundMoney(to.invest_amt + left) })
+    if (left > 0 && to) {
+      for (const { id, invest_amt, brought } of entries.filter(entry => entry !== to)) {
+        const part = Math.min(to.invest_amt + left - to.brought, brought - invest_amt)
+        if (part <= 0) continue
+        await at.db.update('invest_mas', { id }, { invest_amt: roundMoney(invest_amt + part) })
+        left = roundMoney(left - part)
+      }
+      await at.db.update('invest_mas', { id: to.id }, { invest_amt: roundMoney(to.invest_amt + left) })
+    }
     for (const { id, invest_amt } of entries) {
       if (left >= 0) break
       const part = Math.min(Math.max(invest_amt, 0), -left)

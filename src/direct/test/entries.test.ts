@@ -238,8 +238,9 @@ test('all capital of an owner is one sum, and contains the profit of the year be
     expect(await cloud.userApi('updateInvestorAmount_desk', { data: { owner, amount } })).toMatchObject({ success: true })
     return (await db.query<{ invest_amt: number }>('SELECT invest_amt FROM invest_mas ORDER BY id')).map(row => row.invest_amt)
   }
-  expect([await left('RAVI', -700), await left(2, -500), await left('ravi', 50)]).toEqual([
+  expect([await left('RAVI', -700), await left('Ravi', 300), await left(2, -700), await left('ravi', 50)]).toEqual([
     [0, 300],
+    [200, 400],
     [0, 0],
     [50, 0],
   ])
