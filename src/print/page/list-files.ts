@@ -19,6 +19,9 @@ const isFiltered = (list: AnyList) => filteredLists().includes(list)
 /** True on HR's screens, whose files have names of their own. */
 const isHr = () => screenAt(document.body.dataset.screen!)?.hr !== undefined
 
+/** How many milliseconds a file waits to learn when its records were made. Then it is made without. */
+const createdPatience = 3000
+
 /** Exports the list as it is shown, with all its pages. */
 async function exportList(list: AnyList, way: Way) {
   await filterReady(list)
@@ -28,7 +31,7 @@ async function exportList(list: AnyList, way: Way) {
   if (count === 0) return ui.toast(isFiltered(list) ? 'No rows match the filter — nothing to export' : 'Nothing to export', 'info')
   const make = async () => {
     const column = list.createdAt()
-    if (column) await readCreated(recordsOf(found).map(list.record))
+    if (column) await Promise.race([readCreated(recordsOf(found).map(list.record)), new Promise(late => setTimeout(late, createdPatience))])
     const model = listModel({
       title: list.title,
       columns: list.columns(),

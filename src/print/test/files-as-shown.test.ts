@@ -78,3 +78,13 @@ test('a screen’s own Excel button saves only what a filter leaves', async () =
   await page.waitForFunction(() => document.body.textContent!.includes('filtered row'), { timeout: 5000 })
   expect(desktop.asked.find(([what]) => what === 'saveAs')![1]).toMatchObject({ name: 'Tally_Export_Filtered.xlsx' })
 })
+
+test('a list is saved though the server doesn’t say when its records were made', async () => {
+  const { page, cloud, desktop, origin } = await openScreen('login')
+  cloud.misbehave('getCreatedInfo_desk', 'silent')
+  await page.goto(`${origin}/purchasereport`)
+  await page.waitForSelector('.list tr[data-rk]')
+  await page.click('[data-file=xlsx]')
+  await page.waitForFunction(() => document.body.textContent!.includes('Exported '))
+  expect(desktop.asked.find(([what]) => what === 'saveAs')![1]).toMatchObject({ name: 'Purchases.xlsx' })
+})
