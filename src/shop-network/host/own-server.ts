@@ -171,13 +171,14 @@ export function openOwnServer(around: Around): OwnServer {
         await database.endFormer()
         const version = kept.cloud_api && (await pack.update(new URL(kept.cloud_api).origin, patience.pack))
         if (version) change({ pack_version: version })
-        if (isEnding) return
-        await database.start()
-        if (isEnding) return
-        await program.start().catch(error => {
-          noteFailure(error)
-          if (!isEnding) return program.startAgain() // the network of a PC that was just switched on may not be there yet
-        })
+        // On a PC that was just switched on, the network may not be there yet, and a database that was cut off takes long to be whole again.
+        for (const part of [database, program]) {
+          if (isEnding) return
+          await part.start().catch(error => {
+            noteFailure(error)
+            if (!isEnding) return part.startAgain()
+          })
+        }
         if (!isEnding) startBesides(own)
       } catch (error) {
         noteFailure(error as Error)

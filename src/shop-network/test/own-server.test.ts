@@ -54,10 +54,14 @@ test('a shop goes on without the internet, and afterwards it and the cloud have 
 
   cloud.shops.internet(false)
   const next = open()
-  const other = createServer(caller => caller.destroy()).listen(config.ports.api) // so that the program ends at its first start
+  // Database and program both end at their first start.
+  const others = [config.ports.db, config.ports.api].map(port => createServer(caller => caller.destroy()).listen(port))
   const started = next.server.start()
-  await expect.poll(() => readFileSync(join(shopPlace.serverFolder, 'logs', 'setup.log'), 'utf8')).toContain('start failed')
-  other.close()
+  const failedStarts = () => readFileSync(join(shopPlace.serverFolder, 'logs', 'setup.log'), 'utf8').split('start failed').length - 1
+  for (const [at, other] of others.entries()) {
+    await expect.poll(failedStarts).toBe(at + 1)
+    other.close()
+  }
   await started
   expect(await counter.ask('login_desk', { email_id: 'asha@nivra.test', password: 'nivra123' })).toMatchObject({ success: true })
   expect(await counter.ask('saveStockSales_desk', { data: { prod_id: 1, qty: 1, date: '2026-12-01' } })).toMatchObject({ status: 423 })
