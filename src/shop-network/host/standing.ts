@@ -101,6 +101,7 @@ export function openStanding({ session, tell }: Pick<Host, 'session' | 'tell'>, 
   }
   config.whenChanged(() => {
     reach = unasked
+    cloudUntil = 0
     if (config.role().mode !== 'server') status = null
     say()
     void look()

@@ -51,7 +51,7 @@ async function aCounter(...says: string[]) {
 }
 
 test('requests of the shop’s own company go to the Shop Server, all others to the cloud', async () => {
-  const { shop, cloud, through, standing } = await aCounter()
+  const { shop, cloud, config, through, standing } = await aCounter()
   await through.userApi('getSettings')
   await through.commonApi('validateSecureCode', { secure_code: 'NIVRA2' })
   await through.commonApi('support_me', { support_token: 'x', secure_code: 'NIVRA1' }, 1000, { isDirect: true })
@@ -64,6 +64,8 @@ test('requests of the shop’s own company go to the Shop Server, all others to 
   standing.useCloud(Date.now() + 1000)
   await through.userApi('getStates_desk')
   expect(cloud.log.at(-1)?.endpoint).toBe('getStates_desk')
+  config.become(config.role()) // as when the PC is connected anew
+  expect(standing.now()).toMatchObject({ usingCloud: false })
 })
 
 test('a save whose answer from the Shop Server got lost is never repeated at the cloud', async () => {
