@@ -7,6 +7,7 @@ import { once } from '../../toolkit/page/once.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { ScanAnswer } from '../operations.ts'
 import { dishKey, type MenuRow, madeWords, menuRows, toCreate, typedPrice } from '../rules/menu-rows.ts'
@@ -101,7 +102,7 @@ export async function scanMenu(files: readonly File[], master: ProductMaster, wa
   body.innerHTML = html`${answers.map((answer, place) => !answer.success && html`<p class="scan-note bad">${files[place]!.name}: ${answer.message}</p>`)}${
     rows.length === 0
       ? html`<p class="scan-note">No items found in the menu.</p>`
-      : html`<p class="scan-note"><b>${rows.length} items found in ${sections.length} categories</b>${there > 0 && ` · ${there} already exist (not ticked)`}
+      : html`<p class="scan-note"><b>${counted(rows.length, 'item')} found in ${counted(sections.length, 'category', 'categories')}</b>${there > 0 && ` · ${there} already exist (not ticked)`}
         <span class="muted">Untick or ✖ what you don't want. Fix any name / price, then Create All.</span></p>
       <datalist id="menuSections">${sections.map(section => html`<option value="${section}">`)}</datalist>
       <table class="list"><thead><tr><th><input type="checkbox" class="form-check-input" data-beside id="menuAll" aria-label="All" checked></th><th>Product Name</th><th>Category</th><th class="amount">Price (₹)</th><th><span class="visually-hidden">Remove</span></th></tr></thead>

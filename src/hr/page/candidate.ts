@@ -5,6 +5,7 @@ import { once } from '../../toolkit/page/once.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { circle } from '../../toolkit/rules/columns.ts'
+import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { wholeRupees } from '../../toolkit/rules/inr.ts'
 import { resumeKinds } from '../rules/files.ts'
@@ -28,7 +29,7 @@ export const candidateChoices = ({ candidates }: Board) => ({
 })
 
 const money = (amount: number) => (amount ? wholeRupees(amount) : '')
-const counted = (count: number, what: string) => (count ? `${count} ${what}` : '')
+const told = (number: number, what: string) => (number ? counted(number, what) : '')
 
 /** Opens the pop-up about a candidate. When the pop-up has closed, resolves to true if the board must be read again. */
 export async function openCandidate(candidate: Candidate, board: Board): Promise<boolean> {
@@ -40,10 +41,10 @@ export async function openCandidate(candidate: Candidate, board: Board): Promise
     ['Phone', candidate.phone],
     ['Email', candidate.email],
     ['Source', candidate.source],
-    ['Experience', counted(candidate.exp_years, 'yrs')],
+    ['Experience', told(candidate.exp_years, 'yr')],
     ['Current CTC', money(candidate.curr_ctc)],
     ['Expected CTC', money(candidate.exp_ctc)],
-    ['Notice', counted(candidate.notice_days, 'days')],
+    ['Notice', told(candidate.notice_days, 'day')],
     ['Offered CTC', money(candidate.offer_ctc)],
     ['Joining', dayText(candidate.join_date)],
     ['Remarks', candidate.remarks],

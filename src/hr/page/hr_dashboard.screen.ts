@@ -2,6 +2,7 @@
 import { listPopup } from '../../toolkit/page/list-popup.ts'
 import { weekday, weekdays } from '../../toolkit/rules/calendar.ts'
 import { circle } from '../../toolkit/rules/columns.ts'
+import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { wholeRupees } from '../../toolkit/rules/inr.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
@@ -67,15 +68,15 @@ const first = html`<section class="void"><i class="bi bi-people"></i><p>Nobody w
 /** Returns the card of waiting leave requests. They are decided right there. */
 const waiting = ({ approvals: { leaves, corrections, claims, advances } }: Dashboard) => {
   const also = [
-    [corrections, 'attendance corrections'],
-    [claims, 'expense claims'],
-    [advances, 'advance requests'],
+    [corrections, 'attendance correction'],
+    [claims, 'expense claim'],
+    [advances, 'advance request'],
   ] as const
   const row = (leave: WaitingLeave) =>
     html`<tr data-leave="${leave.id}"><td><div class="party-name">${circle(leave.emp_name)}<span>${leave.emp_name}</span><span class="second">${inBrief(leave)}</span></div></td>
       <td class="row-actions"><button type="button" class="answer yes" title="Approve"><i class="bi bi-check-lg"></i></button> <button type="button" class="answer no" title="Reject"><i class="bi bi-x-lg"></i></button></td></tr>`
   const body = html`${leaves.length > 0 ? html`<table class="list tall" id="waiting"><tbody>${leaves.map(row)}</tbody></table>` : html`<p class="none">No leave waiting for you ✨</p>`}${
-    corrections + claims + advances > 0 && html`<p class="also">Also waiting: ${also.map(([count, what]) => `${count} ${what}`).join(' · ')}</p>`
+    corrections + claims + advances > 0 && html`<p class="also">Also waiting: ${also.map(([count, what]) => counted(count, what)).join(' · ')}</p>`
   }`
   return card({ title: 'Pending leave approvals', link: { text: 'View all', to: 'hr_approvals' }, body })
 }

@@ -3,6 +3,7 @@ import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { circle } from '../../toolkit/rules/columns.ts'
+import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { type Board, type Candidate, stages, starText } from '../rules/hiring.ts'
 import { candidateChoices, jobChoices, openCandidate } from './candidate.ts'
@@ -16,7 +17,7 @@ const jobOf = ({ jobs }: Board, { job_id }: Candidate) => jobs.find(({ id }) => 
 
 const card = (candidate: Candidate, now: Board) => {
   const { id, cand_name, exp_years, rating } = candidate
-  const about = [jobOf(now, candidate)?.job_title ?? 'General', exp_years > 0 && `${exp_years} yrs`].filter(Boolean).join(' · ')
+  const about = [jobOf(now, candidate)?.job_title ?? 'General', exp_years > 0 && counted(exp_years, 'yr')].filter(Boolean).join(' · ')
   return html`<button type="button" class="sheet" id="candidate${id}" data-candidate="${id}">${circle(cand_name)}<b title="${cand_name}">${cand_name}</b><span class="muted" title="${about}">${about}</span>${
     rating > 0 && html`<span class="warn">${starText(rating)}</span>`
   }</button>`

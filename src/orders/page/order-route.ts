@@ -4,6 +4,7 @@ import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Route } from '../operations.ts'
 import type { SalesOrder } from './sales-order.ts'
@@ -52,7 +53,8 @@ export async function showRoute(bill: SalesOrder) {
     const others = (open: number, isOwn: boolean) => Math.max(open - (isOwn && saved?.del_flag === 0 ? 1 : 0), 0)
 
     select.innerHTML = html`<option value="">— No route —</option>${all.map(
-      ({ id, route_name, locations }) => html`<option value="${id}">${route_name}${locations.length > 0 && ` (${locations.length} locations)`}</option>`,
+      ({ id, route_name, locations }) =>
+        html`<option value="${id}">${route_name}${locations.length > 0 && ` (${counted(locations.length, 'location')})`}</option>`,
     )}`.text
     select.value = String(routeId ?? '')
     select.disabled = status !== 0
