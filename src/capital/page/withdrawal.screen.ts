@@ -23,7 +23,7 @@ const markup = entryBody([
     <div><label for="amount">Amount</label>${amountBox('amount')}</div>
     <div class="of-loan"><label for="interest">Interest in it</label>${amountBox('interest')}</div>
     <div class="of-loan"><label for="bank_part">Bank part (principal)</label>${amountBox('bank_part')}</div>
-    <div class="half" id="bankBlock"><label for="bankDropdown">Bank account</label><select class="form-select" id="bankDropdown"></select></div>`,
+    <div class="wide" id="bankBlock"><label for="bankDropdown">Bank account</label><select class="form-select" id="bankDropdown"></select></div>`,
 ])
 
 let editing: SavedWithdrawal | undefined

@@ -57,7 +57,7 @@ const markup = html`<div class="voucher-body"><div class="voucher-boxes"><sectio
     <div><label for="party_name">Details</label><input class="form-control" id="party_name" autocomplete="off"></div>
     <div><label for="exp_amt">Amount${tax.before}</label><input class="form-control amount" id="exp_amt" inputmode="decimal" data-inr-amt autocomplete="off"></div>
     ${tax.markup}
-  </section><section class="voucher-part">${part.markup}${part.account}<div class="half">${fileBox.markup}</div></section></div>
+  </section><section class="voucher-part">${part.markup}${part.account}<div>${fileBox.markup}</div></section></div>
   <aside class="voucher-sum" id="taxTotalText"><div class="figure-row"><span>Total</span><span class="pay-total">₹ <span id="sumTotal"></span></span></div>
     <div class="figure-row"><span>Amount</span><span id="netAmount"></span></div>${tax.figures}
     <div class="figure-row parted" id="bookedTo" hidden><span>Booked to</span><span></span></div>

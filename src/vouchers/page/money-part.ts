@@ -56,7 +56,7 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
   return {
     boxes,
     markup: boxes.markup,
-    account: html`<div class="half"><label for="${bankId}">Bank account</label><select class="form-select" id="${bankId}"></select></div>`,
+    account: html`<div class="wide"><label for="${bankId}">Bank account</label><select class="form-select" id="${bankId}"></select></div>`,
     placed() {
       banks = payingBank(bank(), () => boxes.goesBy('bank' as W))
       for (const way of boxes.names) boxes.box(way).addEventListener('input', () => typed(way))
