@@ -24,13 +24,13 @@ const columns = ({ gst, school }: { gst: boolean; school: boolean }): Column<Par
   { name: 'cus_phone', head: 'Phone' },
   { name: 'cus_addr', head: 'Address' },
   ...(gst ? [{ name: 'gst_num', head: 'GSTIN', headId: 'gstHeadSales' }] : []),
-  { name: 'cus_email', head: 'E-mail' },
+  { name: 'cus_email', head: 'E-mail', spare: true },
   ...(gst
-    ? [
-        { name: 'cus_pan', head: 'PAN', headId: 'panHeadSales' },
-        { name: 'state_code', head: 'Code', headId: 'stateCodeHeadSales' },
-        { name: 'state_name', head: 'State', headId: 'stateNameHeadSales' },
-      ]
+    ? ([
+        { name: 'cus_pan', head: 'PAN', headId: 'panHeadSales', spare: true },
+        { name: 'state_code', head: 'Code', headId: 'stateCodeHeadSales', spare: true },
+        { name: 'state_name', head: 'State', headId: 'stateNameHeadSales', spare: true },
+      ] satisfies Column<Party>[])
     : []),
 ]
 
