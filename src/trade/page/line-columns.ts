@@ -126,10 +126,11 @@ export function columnsOf(bill: Bill) {
       show: line => html`<span class="muted unit">${!isService(line) && (bill.side.buys ? line.uom : soldBy(line).uom)}</span>`,
     },
     free: { head: 'Free', width: 66, field: 'free_qty', value: line => orBlank(line.free_qty, String), says: 'Free quantity', sum: counted('free_qty') },
-    mrp: { head: 'MRP', width: 92, field: 'mrp', value: line => orBlank(line.mrp), says: 'MRP' },
+    mrp: { head: 'MRP', width: 104, isMoney: true, field: 'mrp', value: line => orBlank(line.mrp), says: 'MRP' },
     priceAfter: {
       head: 'Price',
-      width: 92,
+      width: 104,
+      isMoney: true,
       field: 'displayPrice',
       value: line => price(roundMoney(line.prod_price - unitDiscount(line))),
       says: 'Price after discount',
