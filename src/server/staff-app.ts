@@ -34,24 +34,33 @@ export async function takeEmployees(db: Database, employees: unknown) {
       salaryType: Number(salaryType) || 0,
     })
 }
-/** Saves the days of attendance that the staff app has sent. They replace stored days of the same employee and date. All other days stay. */
-export async function takeAttendance(db: Database, attendance: unknown) {
-  for (const record of records(attendance)) {
-    const sessions: Session[] = Array.isArray(record.sessions) ? record.sessions : []
-    const day = { employee_id: text(record.employeeId), date: text(record.date) }
-    await db.remove('attendance_mas', day)
-    await db.insert('attendance_mas', {
-      ...day,
-      finished: record.finished ? 1 : 0,
-      last_outside_at: text(record.lastOutsideAt),
-      late_minutes: Number(record.lateMinutes) || 0,
-      total_work_minutes: minutes(record.totalWorkSeconds),
-      total_outside_minutes: minutes(record.totalOutsideSeconds),
-      in_time: text(sessions[0]?.in),
-      out_time: text(sessions.at(-1)?.out),
-      sessions: JSON.stringify(sessions),
-    })
+const dayOf = (record: Request) => {
+  const sessions: Session[] = Array.isArray(record.sessions) ? record.sessions : []
+  return {
+    employee_id: text(record.employeeId),
+    date: text(record.date),
+    finished: record.finished ? 1 : 0,
+    last_outside_at: text(record.lastOutsideAt),
+    late_minutes: Number(record.lateMinutes) || 0,
+    total_work_minutes: minutes(record.totalWorkSeconds),
+    total_outside_minutes: minutes(record.totalOutsideSeconds),
+    in_time: text(sessions[0]?.in),
+    out_time: text(sessions.at(-1)?.out),
+    sessions: JSON.stringify(sessions),
   }
+}
+const keyOf = ({ employee_id, date }: Pick<ReturnType<typeof dayOf>, 'employee_id' | 'date'>) => `${date} ${employee_id}`
+
+/**
+ * Saves the days of attendance that the staff app has sent. They replace stored days of the same employee and date. All other days stay. The app sends all days
+ * since its first, so the table is written anew: a query for each day would take minutes.
+ */
+export async function takeAttendance(db: Database, attendance: unknown) {
+  const days = records(attendance).map(dayOf)
+  const sent = new Map(days.flatMap(day => (day.date ? [[keyOf(day), day]] : []))) // without a date it is in no list, and some databases refuse it
+  const others = (await db.find('attendance_mas', {})).filter(day => !sent.has(keyOf(day)))
+  await db.remove('attendance_mas', {})
+  await db.insertAll('attendance_mas', [...others, ...sent.values()])
 }
 
 export const staffApp: Subsystem = {
