@@ -47,6 +47,15 @@ const back = async (db: Database, span: Required<Span>) => ({
 /** Returns the series that a new bill's number continues. */
 const seriesOf = ({ profile }: Own, sales_type: number): Series => (profile === 'second' ? 'any' : sales_type)
 
+interface ListedParty {
+  id: number
+  cus_cat: number
+}
+const supplier = 1
+/** Returns the parties as sales list them: the newest customer first, and suppliers at the end. */
+const buyersFirst = (parties: readonly ListedParty[]) =>
+  parties.toSorted((one, other) => Number(one.cus_cat === supplier) - Number(other.cus_cat === supplier) || other.id - one.id)
+
 /** Answers the number that a new bill shows. */
 const nextShown = (sales_type: number) =>
   changed<Request>(async (data, _request, db, own) =>
@@ -332,10 +341,11 @@ export const differently: Differently = {
   bulkCreateMenuProducts_desk: keepPrice,
 
   /** The parties that the company sells to: customers, and a school's students. */
-  getBillingData_desk: changed<{ customers: { id: number; cus_cat: number }[] }>(({ customers, ...data }) => ({
+  getBillingData_desk: changed<{ customers: ListedParty[] }>(({ customers, ...data }) => ({
     ...data,
-    customers: customers.filter(({ cus_cat }) => cus_cat !== 1).sort((one, other) => other.id - one.id),
+    customers: buyersFirst(customers).filter(({ cus_cat }) => cus_cat !== supplier),
   })),
+  getPartyList_desk: changed<ListedParty[]>((parties, { cus_cat }) => (Number(cus_cat) === supplier ? parties : buyersFirst(parties))),
   getLastInvoiceNumber_desk: nextShown(0),
   getLastInvoiceNumberBlock_desk: nextShown(1),
   generateInvoice_desk: saveSale,

@@ -113,6 +113,15 @@ test('bills continue from the number that the organisation’s master names, and
   expect((await ask('getBillingData', {})).customers[0]).toMatchObject({ cus_name: 'Asha' })
 })
 
+test('a bill lists its customers in one order, whichever answer they come from; suppliers are at the end', async () => {
+  const { db, ask } = await aCompany({ on: '' })
+  for (const [cus_name, cus_cat] of Object.entries({ Zeenat: 0, Bhola: 1, Asha: 0 })) await db.insert('cus_mas', { cus_name, cus_cat })
+  const names = (parties: Request[]) => parties.map(({ cus_name }) => cus_name)
+  const customers = names((await ask('getBillingData', {})).customers)
+  expect(customers.slice(0, 2)).toEqual(['Asha', 'Zeenat'])
+  expect(names((await ask('getPartyList', 0)) as Request[])).toEqual([...customers, 'Bhola'])
+})
+
 test.skipIf(!inject('mariadb'))(
   'the database goes away in the middle of a save: nothing of it stands, and the bill waits among the unfinished ones',
   async () => {
