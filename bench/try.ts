@@ -1,12 +1,19 @@
 // `npm run try` opens a Nivra to try things in, and keeps it open, so that each trial is fast. From another terminal, `node scripts/try.mjs CODE` runs code in
 // it, and prints what the code returns. The code can use all that `tried` has.
-import { rmSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { createServer } from 'node:http'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { inspect } from 'node:util'
 import { type PracticeCloud, practiceCloud } from '../practice-cloud/cloud.ts'
+import { databaseIn, startMariaDb } from '../practice-cloud/mariadb.ts'
 // @ts-expect-error a plain script
 import { place } from '../scripts/try-place.mjs'
+import { setPassword } from '../src/direct/server/login.ts'
+import { ownServer } from '../src/direct/server/own-server.ts'
+import { fillOld } from '../src/direct/test/old-database.ts'
 import { pageFiles } from '../src/frame/host/pages.ts'
+import { openDatabase } from '../src/server/mysql.ts'
 import { openBrowser } from '../src/shell/browser.ts'
 import { openHidden } from '../src/shell/hidden.ts'
 import { openNivra } from '../src/test/nivra.ts'
@@ -44,6 +51,21 @@ const tried = {
       .on('console', said => void (/^(error|warn)$/.test(said.type()) && reported.push(said.text())))
       .on('dialog', dialog => void dialog.accept().catch(() => {}))
     await tried.open(screen)
+  },
+  /**
+   * Opens a company without a cloud, for the `cloud` of `start`. Its MariaDB database is empty, or with `old` as other programs have left it after years.
+   */
+  async own({ old = false } = {}) {
+    const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
+    startMariaDb(folder)
+    const at = await databaseIn(folder, 'own')
+    if (old) await fillOld(at)
+    const books = await openDatabase(at)
+    const road = ownServer(async () => ({ books, code: 'OWN' }))
+    const fault = await road.fault()
+    if (fault) throw new Error(fault)
+    if (!old) await setPassword(books.db, 'meena', 'Monsoon 26')
+    return { base: '', road, books: () => books.db }
   },
   async open(screen: string) {
     await nivra!.page.goto(`${nivra!.origin}/${screen}`)
