@@ -10,13 +10,13 @@ import {
   halfYearUntil,
   isInsuredIn,
   keptAsBefore,
-  type LastSlip,
   legalDeductions,
   monthlyGross,
   ratesOf,
   recoveredInMonth,
   risenIn,
   type Salary,
+  type Slip,
   type Structure,
   structureIn,
 } from '../hr/rules/salary.ts'
@@ -26,7 +26,7 @@ import { monthBefore, type Period, wholeMonth } from '../payroll/rules/schedule.
 import type { Earner } from '../payroll/rules/suggested.ts'
 import { addMonths, type Day, monthEnd, monthStart } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
-import { compareMoney, isSameRupee, roundMoney, sumOf } from '../toolkit/rules/inr.ts'
+import { compareMoney, roundMoney, sumOf } from '../toolkit/rules/inr.ts'
 import { recoveries } from './hr-claims.ts'
 import { attendedBetween, lastDays } from './hr-days.ts'
 import { hrSettings, raisesOf } from './hr-people.ts'
@@ -288,46 +288,32 @@ export async function payBetween(db: Database, from: Day, to: Day) {
     own: number
     before: number
   }
-  /** Returns an employee's payslips before that of `ym`, the latest first. */
-  function slipsBefore(emp_id: number, ym: string): (LastSlip & { month: string })[] {
-    const isMonthly = payFor(emp_id, ym).earner.wage_type === 'monthly'
+  /** Returns what the wages on the payslip of `ym` say about deductions. */
+  function slipOf(emp_id: number, ym: string, wages: readonly Wage[]): Slip {
+    const [{ earner, monthly }, ofMonthBefore] = [payFor(emp_id, ym), partBefore(wages)]
+    const sum = (name: keyof Salary) => sumOf(wages.map(row => row[name]))
+    const most = (earner.wage_type === 'monthly' && monthly) || Number.POSITIVE_INFINITY // what is paid above it is overtime or a bonus
+    const attended = `${ym}-01` < first ? 0 : paidDaysOf(emp_id).earned(wholeMonth(ym)).gross
+    const known = [ownPart(wages), sum('gross') - ofMonthBefore, attended, most]
+    const within = known.map(wage => Math.min(wage, most)).filter(wage => wage > 0 && wage < Number.POSITIVE_INFINITY)
+    return { ym, wages: within, ofMonthBefore, pf: sum('pf'), esi: sum('esi'), pt: sum('pt'), lwf: sum('lwf') }
+  }
+  /** Returns an employee's payslips before that of `ym`, the latest first. Before his first payslip, that is what `others` have: the wages already on it. */
+  function slipsBefore(emp_id: number, ym: string, others: readonly Wage[]): [Slip, ...Slip[]] {
     const earlier = paidDaysOf(emp_id).wages.filter(row => row.ym < ym && row.gross > 0) // a wage cut to 0 says nothing
     const months = [...groupsOf(earlier, row => row.ym)].sort(([one], [other]) => (one < other ? 1 : -1))
-    const all = months.map(([, wages]) => wages)
-    return months.map(([month, wages], at) => {
-      const { monthly } = payFor(emp_id, month)
-      return { month, wages, earlier: all.slice(at + 1), isMonthly, monthly, ofMonthBefore: partBefore(wages) }
-    })
+    const [last = slipOf(emp_id, ym, others), ...older] = months.map(([month, wages]) => slipOf(emp_id, month, wages))
+    return [last, ...older]
   }
-  /** True when the deductions of `slip` are those of the attendance alone, by the percentages of the `earlier` payslip: the rest was added by hand, as overtime. */
-  function hasOvertime(emp_id: number, slip: LastSlip & { month: string }, earlier: LastSlip) {
-    const sum = (name: 'gross' | 'pf' | 'esi') => sumOf(slip.wages.map(row => row[name]))
-    const attended = paidDaysOf(emp_id).earned(wholeMonth(slip.month)).gross
-    if (attended === 0 || sum('pf') + sum('esi') === 0 || sum('gross') - attended < 1) return false
-    const kept = keptAsBefore(attended, earlier, rates)
-    return isSameRupee(kept.pf, sum('pf')) && isSameRupee(kept.esi, sum('esi'))
-  }
-  /**
-   * Returns the payslip by which deductions are repeated on that of `ym`: the last one that says how much was kept back of the wage alone, without a bonus or
-   * overtime. An employee's first payslip is compared with the `others` on it, the wages that it already has.
-   */
-  function lastSlip(emp_id: number, ym: string, others: readonly Wage[]): LastSlip {
-    const slips = slipsBefore(emp_id, ym)
-    const { earner, monthly } = payFor(emp_id, ym)
-    const isMonthly = earner.wage_type === 'monthly'
-    const [last] = slips
-    if (!last) return { wages: others, earlier: [], isMonthly, monthly, ofMonthBefore: partBefore(others) }
-    const repeated = isMonthly && slips.find(slip => slip !== last && hasOvertime(emp_id, last, slip))
-    return repeated || (slips.find(({ wages, monthly }) => !isMonthly || wages.every(row => row.gross <= monthly)) ?? last)
-  }
+  const isTaxed = saved.some(({ pt }) => pt > 0)
   /** Returns what is kept back on the payslip of `ym`. Takes into account that the payslips before and after it may pay the same months. */
   function keptOnSlip(emp_id: number, ym: string, { earlier, own, before }: PaidOnSlip, others: readonly Wage[]) {
-    const last = lastSlip(emp_id, ym, others)
+    const slips = slipsBefore(emp_id, ym, others)
     /** Returns what is kept back of all that is paid for a month. */
     function keptOf(month: string, gross: number) {
       const [{ structure }, covered] = [payFor(emp_id, month), isInsured(emp_id, month)]
       if (structure) return { ...legalDeductions(gross, structure, rates, covered), lwf: 0 }
-      const kept = keptAsBefore(gross, last, rates)
+      const kept = keptAsBefore(gross, slips, isTaxed, rates)
       return { ...kept, esi: covered ? kept.esi : 0 }
     }
     /** Returns a month's deductions with `gross` and without it. `paid`: what was paid for the month already, for limits hold for all of it. */

@@ -187,14 +187,17 @@ function professionalTax(gross: number, { pt_slabs }: Rates) {
   const slab = pt_slabs.findLast(({ from }) => gross > 0 && gross >= Number(from))
   return slab && Math.floor(gross) <= Number(slab.to) ? Number(slab.amt) : 0
 }
+/** Returns the PF that the law takes of a month's wage. */
+const legalPf = (wage: number, { pf_wage_ceiling, pf_rate }: Rates) => roundMoney((Math.min(wage, pf_wage_ceiling) * pf_rate) / 100)
+const legalEsi = (gross: number, { esi_rate }: Rates) => roundMoney((gross * esi_rate) / 100)
 /** Returns the PF, ESI and professional tax (`pt`) of a month's gross; 0 without a salary structure. `isInsured`: ESI covers the employee. */
 export function legalDeductions(gross: number, structure: Structure | undefined, rates: Rates, isInsured: boolean) {
   const whole = monthlyGross(structure)
   const basic = whole > 0 ? (gross * structure!.basic) / whole : gross
   const applies = (name: 'pf_applicable' | 'esi_applicable' | 'pt_applicable') => Number(structure?.[name]) === 1
   return {
-    pf: applies('pf_applicable') ? roundMoney((Math.min(basic, rates.pf_wage_ceiling) * rates.pf_rate) / 100) : 0,
-    esi: applies('esi_applicable') && isInsured ? roundMoney((gross * rates.esi_rate) / 100) : 0,
+    pf: applies('pf_applicable') ? legalPf(basic, rates) : 0,
+    esi: applies('esi_applicable') && isInsured ? legalEsi(gross, rates) : 0,
     pt: applies('pt_applicable') ? professionalTax(gross, rates) : 0,
   }
 }
@@ -214,55 +217,61 @@ const kept = ['pf', 'esi', 'pt', 'lwf', 'rfd'] as const
 /** Returns the sum of all that is kept back of a salary. */
 export const keptBack = (salary: Pick<Salary, (typeof kept)[number]>) => sumOf(kept.map(part => salary[part]))
 
-/** What the last payslip says about the deductions of an employee without a salary structure. */
-export interface LastSlip {
-  wages: readonly Salary[]
-  /** The wages of each payslip before that, the latest first. */
-  earlier: readonly (readonly Salary[])[]
-  /** The employee is paid by the month: then an entry without PF and ESI was a bonus. */
-  isMonthly: boolean
-  /** The wage of a whole month; 0 when HR doesn't know it. */
-  monthly: number
-  /** The part of the wages that pays the month before. */
+/** What was kept back on a payslip. */
+export interface Slip extends Pick<Salary, 'pf' | 'esi' | 'pt' | 'lwf'> {
+  /** The month, such as "2026-12". */
+  ym: string
+  /** The wages of which that may have been kept back: with overtime or without, by attendance, and that of the whole month. */
+  wages: readonly number[]
+  /** What the payslip also pays for the month before. */
   ofMonthBefore: number
 }
-/** Returns the part of `gross` that `amount` is of `base`. A percentage such as 0.75 stays exact, although `amount` is rounded to the paisa. */
+/** Returns the part of `gross` that `amount` is of `base`. A percentage such as 7.5 stays exact, although `amount` is rounded to the paisa. */
 function samePart(gross: number, amount: number, base: number) {
-  if (base <= 0) return 0
   const percent = roundMoney((100 * amount) / base)
   return roundMoney(roundMoney((base * percent) / 100) === amount ? (gross * percent) / 100 : (gross * amount) / base)
 }
+/** Returns the PF of `gross`: what the law takes, if the last payslip had that. Other PF, such as that of the basic pay alone, stays the same percentage. */
+function pfAsBefore(gross: number, { pf, esi, wages, ofMonthBefore }: Slip, rates: Rates) {
+  const [limit, before] = [rates.pf_wage_ceiling, ofMonthBefore].map(wage => legalPf(wage, rates)) as [number, number]
+  if (wages.some(wage => pf >= legalPf(wage, rates) && pf <= legalPf(wage, rates) + before)) return legalPf(gross, rates)
+  // ESI tells of which of the wages PF is a part. Without ESI, that is the lowest.
+  const insured = (100 * esi) / rates.esi_rate - ofMonthBefore
+  const [wage = 0] = [...wages].sort((one, other) => Math.abs(one - insured) - Math.abs(other - insured))
+  const same = samePart(gross, pf, wage + ofMonthBefore)
+  return pf > limit + before ? same : Math.min(same, limit)
+}
 /**
- * Returns what to keep back of a month's `gross` from an employee without a salary structure. PF and ESI stay the same percentage as on the last payslip, PT and
- * LWF the same amounts. But PF that was within the legal limit stays within it, and is the limit again for a gross that had it before. PT that followed the
- * company's slabs still follows them. Many states take LWF only in June or December, and more PT in February: what the payslip before lacked isn't repeated.
+ * Returns the professional tax and LWF that are kept back again after a payslip. `before`: the payslip before it. Many states take LWF only in June or December,
+ * and more tax in the last month of their tax year, February or March.
  */
-export function keptAsBefore(gross: number, { wages, earlier, isMonthly, monthly, ofMonthBefore }: LastSlip, rates: Rates) {
-  const sum = (name: keyof Salary, rows = wages) => sumOf(rows.map(row => row[name]))
-  const [paid, pf, esi, pt, lwf] = [sum('gross'), sum('pf'), sum('esi'), sum('pt'), sum('lwf')]
-  const plain = isMonthly ? wages.filter(row => row.pf + row.esi > 0) : wages // without a bonus
-  const allowed = (rate: number, base: number) => (base * rate) / 100 + 1
-  /** True when the legal rates allow these deductions on a gross of `base`. Otherwise one entry of the month had the deductions of all. */
-  const allows = (base: number) => pf <= allowed(rates.pf_rate, base) && esi <= allowed(rates.esi_rate, base)
-  const whole = [sum('gross', plain), paid].find(allows) ?? Math.max(monthly, paid)
-  const most = isMonthly && monthly > 0 ? monthly + ofMonthBefore : whole
-  /** Returns the gross of which an amount was kept back. Nothing is kept back of what is added to a month's wage, such as overtime, unless a user does so. */
-  const baseOf = (amount: number, rate: number) => (amount <= allowed(rate, most) ? Math.min(whole, most) : whole)
-  const pfBase = baseOf(pf, rates.pf_rate)
-  const limit = (rates.pf_wage_ceiling * rates.pf_rate) / 100
-  /** The gross of each earlier payslip that had the PF limit, too. */
-  const atLimit = earlier.flatMap(rows => (pf === limit && sum('pf', rows) === limit ? sum('gross', rows) : [])).filter(allows)
-  const samePf = samePart(gross, pf, Math.min(pfBase, ...atLimit))
-  const isWithin = pf <= limit || (pf * monthly) / pfBase <= limit
-  const isBySlabs = (rows: readonly Salary[]) => sum('pt', rows) === professionalTax(sum('gross', rows), rates)
-  const [before = []] = earlier
-  const paysTax = [wages, ...earlier].some(rows => sum('pt', rows) > 0)
-  const followsSlabs = paysTax && (isBySlabs(wages) || (pt > 0 && sum('pt', before) > 0 && isBySlabs(before)))
+export function repeatedDues({ ym, pt, lwf }: Pick<Slip, 'ym' | 'pt' | 'lwf'>, before: Pick<Slip, 'pt' | 'lwf'> | undefined) {
+  const isHigher = /-0[23]$/.test(ym) && before !== undefined && before.pt > 0
+  return { pt: isHigher ? Math.min(before.pt, pt) : pt, lwf: before?.lwf === 0 ? 0 : lwf }
+}
+/**
+ * Returns the professional tax of `gross`: by the company's slabs, if the last payslip followed them. Payslips with too low a wage for the tax say nothing. A single
+ * payslip with another amount, such as the tax of two months, changes nothing.
+ */
+function taxAsBefore(gross: number, slips: readonly Slip[], rates: Rates) {
+  const taxes = slips.map(({ wages }) => professionalTax(Math.min(...wages), rates))
+  const place = Math.max(0, taxes.findIndex(Boolean))
+  const { pt } = repeatedDues(slips[place]!, slips[place + 1])
+  const isOnce = pt > 0 && !!taxes[place + 1] && slips[place + 1]!.pt === taxes[place + 1]
+  return pt === taxes[place] || isOnce ? professionalTax(gross, rates) : pt
+}
+/**
+ * Returns what to keep back of a month's `gross` from an employee without a salary structure. `slips`: the payslips before, the latest first. `isTaxed`: the
+ * company keeps back professional tax, if only from others.
+ */
+export function keptAsBefore(gross: number, slips: readonly [Slip, ...Slip[]], isTaxed: boolean, rates: Rates) {
+  const [last, before] = slips
+  if (gross <= 0 || slips.every(({ pf, esi, pt, lwf }) => pf + esi + pt + lwf === 0)) return { pf: 0, esi: 0, pt: 0, lwf: 0 }
   return {
-    pf: isWithin ? Math.min(samePf, limit) : samePf,
-    esi: samePart(gross, esi, baseOf(esi, rates.esi_rate)),
-    pt: gross <= 0 ? 0 : followsSlabs ? professionalTax(gross, rates) : pt,
-    lwf: gross <= 0 || (before.length > 0 && sum('lwf', before) === 0) ? 0 : lwf,
+    pf: pfAsBefore(gross, last, rates),
+    esi: last.esi > 0 ? legalEsi(gross, rates) : 0,
+    pt: isTaxed ? taxAsBefore(gross, slips, rates) : 0,
+    lwf: repeatedDues(last, before).lwf,
   }
 }
 

@@ -10,7 +10,7 @@ import {
   legalDeductions,
   newProfileWage,
   recoveredInMonth,
-  type Salary,
+  type Slip,
   type Structure,
   structureIn,
   wageIn,
@@ -38,23 +38,41 @@ test('ESI covers the legal half-year in which a monthly wage was within the ceil
   expect([...covered, isInsuredIn('2026-12', () => 24_000, rates)]).toEqual([true, true, false, false])
 })
 
-test('several wages of a month keep back as much as a single one; without a salary structure as much as the month before', () => {
+test('several wages of a month keep back as much as a single one', () => {
   const [part, whole] = [20_000, 26_000].map(gross => ({ ...legalDeductions(gross, structure, rates, false), lwf: 0, rfd: 0 }))
   const first = furtherSalary(20_000, part!, [])
   const rest = furtherSalary(6_000, whole!, [first])
   expect([first.pf + rest.pf, first.pt + rest.pt, first.net + rest.net]).toEqual([1_800, 200, 24_000])
   expect(furtherSalary(1_000, { ...whole!, rfd: 2_500 }, [])).toMatchObject({ pf: 1_000, rfd: 0, net: 0 }) // the net is never below 0
-  const last = { gross: 10_000, pf: 1_200, esi: 75, pt: 200, lwf: 10, rfd: 500, net: 8_015 }
-  const bonus = { gross: 5_000, pf: 0, esi: 0, pt: 0, lwf: 0, rfd: 0, net: 5_000 }
-  const slip = (wages: Salary[]) => ({ wages, earlier: [], isMonthly: true, monthly: 10_000, ofMonthBefore: 0 })
-  expect(keptAsBefore(8_000, slip([last, bonus]), rates)).toEqual({ pf: 960, esi: 60, pt: 200, lwf: 10 })
-  expect(keptAsBefore(8_000, slip([{ ...bonus, gross: 0, net: 0 }]), rates)).toEqual({ pf: 0, esi: 0, pt: 0, lwf: 0 }) // wages cut to nothing
-  const weeks = { ...last, gross: 11_000, pf: 660, esi: 82.5 } // one of them began in the month before
-  expect(keptAsBefore(10_000, { ...slip([weeks]), ofMonthBefore: 1_000 }, rates)).toMatchObject({ pf: 600, esi: 75 })
-  const high = (gross: number) => ({ gross, pf: 1_800, esi: 0, pt: 0, lwf: 0, rfd: 0, net: gross - 1_800 })
-  const pfOf = (gross: number, ...earlier: Salary[]) =>
-    keptAsBefore(gross, { ...slip([high(30_000)]), monthly: 30_000, earlier: earlier.map(one => [one]) }, rates).pf
-  expect([pfOf(27_000), pfOf(27_000, high(30_000), high(26_000)), pfOf(13_000, high(26_000))]).toEqual([1_620, 1_800, 900])
+})
+
+test.each<[string, gross: number, last: Partial<Slip>, before: Partial<Slip>, again: Partial<Slip>]>([
+  ['PF up to the ceiling', 20_000, { wages: [14_000], pf: 1_680, esi: 105 }, {}, { pf: 1_800, esi: 150 }],
+  ['the highest PF in a month with days off', 27_000, { wages: [30_000], pf: 1_800 }, {}, { pf: 1_800 }],
+  ['PF of the basic pay', 32_000, { wages: [20_000], pf: 1_200 }, {}, { pf: 1_800 }],
+  ['PF of the basic pay, with overtime on the last payslip', 18_000, { wages: [20_700, 20_000], pf: 1_200, esi: 150 }, {}, { pf: 1_080, esi: 135 }],
+  ['PF above the ceiling', 20_000, { wages: [18_000], pf: 2_160 }, {}, { pf: 2_400 }],
+  ['PF of weeks that began in the month before', 16_000, { wages: [14_000], ofMonthBefore: 600, pf: 1_690 }, {}, { pf: 1_800 }],
+  ['professional tax by the slabs', 26_000, { wages: [22_000], pf: 1_800 }, { wages: [26_000], pt: 200 }, { pt: 200 }],
+  ['the first professional tax', 26_000, { wages: [24_000], pf: 1_800 }, {}, { pt: 200 }],
+  ['no professional tax', 26_000, { wages: [22_000], pf: 1_800 }, { wages: [26_000] }, { pt: 0 }],
+  ['other professional tax than the slabs have', 8_000, { wages: [10_000], pt: 175 }, {}, { pt: 175 }],
+  ['what February had beside', 26_000, { ym: '2027-02', wages: [26_000], pt: 300, lwf: 20 }, { wages: [26_000], pt: 200 }, { pt: 200, lwf: 0 }],
+  ['nothing', 26_000, { wages: [24_000] }, {}, { pf: 0, esi: 0, pt: 0, lwf: 0 }],
+  ['nothing of nothing', 0, { wages: [26_000], pf: 1_800, pt: 200, lwf: 20 }, { lwf: 20 }, { pf: 0, esi: 0, pt: 0, lwf: 0 }],
+])('without a salary structure, the next payslip keeps back as the last ones did: %s', (_what, gross, last, before, again) => {
+  const slip = { ym: '2026-12', wages: [], ofMonthBefore: 0, pf: 0, esi: 0, pt: 0, lwf: 0 }
+  expect(
+    keptAsBefore(
+      gross,
+      [
+        { ...slip, ...last },
+        { ...slip, ...before },
+      ],
+      true,
+      rates,
+    ),
+  ).toMatchObject(again)
 })
 
 test('a gross is split in the proportions of its month’s salary structure, to the paisa', () => {
