@@ -1,4 +1,5 @@
-// Runs in every window and frame before the page's own scripts, also in the pop-ups that a page writes itself. Keeps the browser's own keys and menu away.
+// Runs in every window and frame before the page's own scripts, also in the pop-ups that a page writes itself. Keeps the browser's own keys, menu and
+// windows away.
 import { keyName } from '../../toolkit/page/key-name.ts'
 import { isMac } from '../../toolkit/page/mac.ts'
 
@@ -45,3 +46,15 @@ addEventListener('contextmenu', event => {
   const isText = (event.target as Element).closest('input, textarea, [contenteditable]') || !getSelection()?.isCollapsed
   if (!isText) event.preventDefault()
 })
+
+/** With Ctrl, Shift or the mouse wheel the browser would open a link in a window of its own, where Nivra's pages don't work. The link opens as usual instead. */
+function openAsUsual(event: MouseEvent) {
+  const link = (event.target as Element).closest<HTMLElement>('a[href]')
+  const isUsual = event.button === 0 && !event.ctrlKey && !event.metaKey && !event.shiftKey && !event.altKey
+  if (!link || isUsual || event.button > 1) return
+  event.preventDefault()
+  event.stopImmediatePropagation()
+  link.click()
+}
+addEventListener('click', openAsUsual, true)
+addEventListener('auxclick', openAsUsual, true)

@@ -95,6 +95,23 @@ test("the browser's own keys do nothing, those that write and edit text do", asy
   expect(cancelled).toEqual(['n', 'h', 'p', 'न', 'N', 'Delete', 'ArrowLeft', 'f', 'F3'])
 })
 
+test('a press with Ctrl, Shift or the mouse wheel opens a link as a plain click does', async () => {
+  const { page } = await openScreen('login', { as: null })
+  await page.goto('about:blank')
+  const clicks = await page.evaluate(() => {
+    const link = document.body.appendChild(Object.assign(document.createElement('a'), { href: '#there' }))
+    const log: string[] = []
+    link.addEventListener('click', event => log.push(event.ctrlKey || event.shiftKey ? 'elsewhere' : 'here'))
+    const press = (type: string, how: MouseEventInit) => link.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, ...how }))
+    press('click', { ctrlKey: true })
+    press('click', { shiftKey: true })
+    press('auxclick', { button: 1 })
+    press('auxclick', { button: 2 }) // the right button opens nothing
+    return log
+  })
+  expect(clicks).toEqual(['here', 'here', 'here'])
+})
+
 test('a window of an outside site shows that site alone; other addresses open in the default browser', async () => {
   const browser = (await openScreen('login')).page.browser()
   const portalPages: Record<string, string> = {
