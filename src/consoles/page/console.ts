@@ -186,6 +186,7 @@ export function openConsole(profile: Profile, { canOpen = () => true, tools, aft
     if (answer.locked && !client.locked) {
       client.locked = true
       draw(clients())
+      if (document.activeElement === document.body) tiles()[clients().indexOf(client)]?.querySelector('button')?.focus() // it was on the tile
     }
     void sayRefused(client, answer).then(async () => (await ask(`${mode}GetSession`)).loggedIn || isEnded({ status: 401, message: answer.message }))
   })

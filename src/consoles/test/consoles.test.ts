@@ -61,7 +61,7 @@ test('a client that has locked its auditor out says so, and so does its tile fro
   await says(page, '.console-box', '🔒 Shree Lakshmi Traders')
   expect(await text(page, '.console-box .said')).toBe('Login has been locked by your customer')
   await page.keyboard.press('Escape')
-  expect(await text(page, '.client')).toContain('🔒 Locked')
+  await says(page, '.client:has(:focus)', '🔒 Locked')
 
   cloud.misbehave('auditor_myActivity', 401)
   await page.click('#activityBtn')
