@@ -21,7 +21,9 @@ export const coreWork = (host: Host, consoles: Consoles): WorkOf<typeof core> & 
   return {
     async validateSecureCode(secure_code) {
       const reply = await step('validateSecureCode', { secure_code })
-      if (reply.status === 200) session.setSecureCode(secure_code)
+      if (reply.status !== 200) return reply
+      if (secure_code !== session.getSecureCode()) await windows.alone() // they show the former company, or its login at a tax portal
+      session.setSecureCode(secure_code)
       return reply
     },
 

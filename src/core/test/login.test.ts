@@ -17,6 +17,17 @@ async function enter(page: Page, text: string) {
   await page.keyboard.press('Enter')
 }
 
+test('when another company logs in, the windows of the former one close', async () => {
+  const { page, host, windows } = await openScreen('login')
+  const opened = new Promise<Page>(done => page.once('popup', popup => done(popup!)))
+  await page.evaluate(() => void window.open('', '', 'popup'))
+  const popup = await opened
+  await host.ask('validateSecureCode', 'NIVRA1', windows.main)
+  expect(popup.isClosed()).toBe(false)
+  await host.ask('validateSecureCode', 'NIVRA2', windows.main)
+  await expect.poll(() => popup.isClosed()).toBe(true)
+})
+
 test('company code, password and one-time password lead Home, and the PC remembers', async () => {
   const { page, cloud, folder, host } = await openScreen('login', { as: null })
   await enter(page, 'nivra9')
