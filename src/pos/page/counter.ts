@@ -2,7 +2,7 @@
 import type { OpenedSale } from '../../billing/page/sales-page.ts'
 import type { Product } from '../../masters/operations.ts'
 import { ask } from '../../toolkit/page/ask.ts'
-import { focusQuietly } from '../../toolkit/page/controls.ts'
+import { focusQuietly, takeTyped } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { stopAtWrongBox } from '../../toolkit/page/fields.ts'
 import { addKeys, type KeyRow } from '../../toolkit/page/keys.ts'
@@ -42,6 +42,7 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
 
   const customer = showCustomer(bill, { toSearch })
   async function add(product: Product, qty: number, batchId: number | null = null) {
+    if (document.activeElement?.matches('.order input')) takeTyped() // one more is added to the quantity that was just typed
     if (!(await customer.need())) {
       await ui.alert('Select Customer', 'Please select a customer first.', 'info')
       return customer.open()
