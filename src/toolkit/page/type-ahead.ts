@@ -41,6 +41,7 @@ const leftAlone = ['Control', 'Alt', 'Shift', 'Meta', 'AltGraph', 'F5', 'F11']
 function counts(event: KeyboardEvent) {
   const name = keyName(event)
   if (name === last.name && /Enter|\+/.test(name) && event.timeStamp < Math.max(last.at + bounce, endedAt)) return false
+  if (/^(Enter|Escape)$/.test(name) && last.name.includes('+') && event.timeStamp < endedAt) return true // only impatient: Alt+S after it is still a repeat
   last = { name, at: event.timeStamp }
   endedAt = 0
   return true

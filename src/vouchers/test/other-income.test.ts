@@ -61,6 +61,21 @@ test('Enter takes the only income type that fits; a type that does not exist sto
   expect(income).toEqual({ income_name: 'Commission' })
 })
 
+test('keys pressed in impatience while an income is being saved neither save nothing as the next one, nor ask for its amount', async () => {
+  const { page, cloud } = await openScreen('other_income')
+  await page.waitForFunction(() => document.activeElement?.id === 'other_date' && document.querySelectorAll('#bankDropdown option').length > 1)
+  await page.locator('#other_amt').fill('90')
+  await page.locator('#in_cash').fill('90')
+  cloud.misbehave('addOtherIncome_desk', 'slow', 1)
+  for (const key of ['Alt+s', 'Enter', 'Alt+s', 'Escape', 'Alt+s']) await press(page, key)
+  await page.waitForFunction(() => document.querySelector('[data-pane=listIncome]')!.textContent!.includes('4 records'))
+  await page.focus('#inc_descr') // which ends the repetition
+  expect(await page.$('.swal2-confirm')).toBeNull()
+  await page.keyboard.type('x')
+  await press(page, 'Alt+s')
+  await page.waitForSelector('.swal2-popup ::-p-text(Enter valid amount.)')
+})
+
 test('what is typed after a new customer was saved is the amount, and doesn’t replace his name', async () => {
   const { page, cloud } = await openScreen('other_income')
   await page.waitForFunction(() => document.activeElement?.id === 'other_date' && document.querySelectorAll('#bankDropdown option').length > 1)
