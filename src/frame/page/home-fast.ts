@@ -16,16 +16,19 @@ async function result() {
   return fy_id ? netResult(await readResultParts({ fy_id })) : null
 }
 
+/** Waits a moment, and then asks once more. Without it, a single lost answer would show zeros for as long as Home is open. */
+const later = <T>(again: () => Promise<T>) => new Promise(done => setTimeout(done, 1000)).then(again)
+
 const requests = {
   widgets: () => must('getDashboardWidgets'),
   user: () => ask('getLocalUser'),
   org: () => ask('getOrganisation'),
   settings: () => ask('getSettings'),
-  stats: () => ask('getDashboardStats'),
-  dailyCB: () => ask('getDailyCashBank'),
+  stats: () => must('getDashboardStats').catch(() => later(() => ask('getDashboardStats'))),
+  dailyCB: () => must('getDailyCashBank').catch(() => later(() => ask('getDailyCashBank'))),
   result,
-  stock: () => ask('getClosingStock'),
-  reserve: () => ask('getReserveFundTotal'),
+  stock: () => must('getClosingStock').catch(() => later(() => ask('getClosingStock'))),
+  reserve: () => must('getReserveFundTotal').catch(() => later(() => ask('getReserveFundTotal'))),
   notes: () => ask('getReleaseNotes'),
 }
 type Requests = typeof requests

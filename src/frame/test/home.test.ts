@@ -17,7 +17,7 @@ async function alt(page: Page, key: string) {
   await page.keyboard.up('Alt')
 }
 
-test('the demo data is deleted after a confirmation, and new entries change the tiles', async () => {
+test('the demo data is deleted after a confirmation, and new entries change the tiles, also when answers get lost once', async () => {
   const { page, cloud } = await openScreen('home')
   await settled(page)
   await page.click('#deletealldata')
@@ -41,6 +41,7 @@ test('the demo data is deleted after a confirmation, and new entries change the 
   })
   await bookStock(books, 'use', { prod_id: 1, day, qty: 14 })
 
+  for (const figures of ['getDashboardStats_desk', 'getDailyCashBank_desk', 'getClosingStock_desk']) cloud.misbehave(figures, 'drop', 1)
   await page.reload()
   await showsText(page, 'dailySales', '₹ 1,75,300')
   await showsText(page, 'totalSales', '₹ 1,76,300') // half a rupee is rounded up
