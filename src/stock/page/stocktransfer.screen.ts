@@ -105,18 +105,22 @@ function findIn(from: readonly TransferProduct[]) {
   })
 }
 
+/** True while the products could not be read. */
+let isUnread = false
 const loadProducts = latest(
-  () => (date.value ? ask('getStockTransferProducts', { godown_id: here.loc_id, trans_date: date.value }) : Promise.resolve([])),
+  async () => (date.value ? must('getStockTransferProducts', { godown_id: here.loc_id, trans_date: date.value }).catch(() => undefined) : []),
   answer => {
-    products = answer
+    isUnread = !answer
+    products = answer ?? []
     finder = findIn(products)
   },
 )
+search.addEventListener('focus', () => isUnread && loadProducts())
 
 const choice = productChoice<TransferProduct>(search, {
   find: typed => finder.search(typed),
   text: ({ id, prod_name, available_stock }) => `${prod_name} — Available: ${roundQuantity(available_stock - inCart(id))}`,
-  nothing: () => (date.value ? 'No match' : 'Select a Transfer Date first'),
+  nothing: () => (!date.value ? 'Select a Transfer Date first' : isUnread ? 'The products could not be read' : 'No match'),
   chose: () => quantity.focus(),
 })
 function resetPicker() {
@@ -130,11 +134,11 @@ async function addChosen() {
   const qty = readAmount(quantity.value) ?? 0
   if (!(qty > 0)) return tellFault({ title: 'Invalid Quantity', text: 'Enter a valid quantity', at: quantity })
   const { id: prod_id, prod_name } = product
-  const { success, total_plate } = await ui.busy('Please wait...', () =>
-    ask('getTotalPlateByProduct', { prod_id, inv_date: date.value, godown_id: here.loc_id }),
+  const { total_plate } = await ui.busy('Please wait...', () =>
+    must('getTotalPlateByProduct', { prod_id, inv_date: date.value, godown_id: here.loc_id }),
   )
   const [wanted, available] = [inCart(prod_id) + qty, total_plate].map(quantity => Number(quantity.toFixed(4))) as [number, number] // sums have dust
-  if (!success || wanted > available)
+  if (wanted > available)
     return tellFault({ title: 'Insufficient Stock', text: `${prod_name} has only ${available} available at ${here.name || 'your location'}.`, at: quantity })
   cart = cart.some(line => line.prod_id === prod_id)
     ? cart.map(line => (line.prod_id === prod_id ? { ...line, qty: wanted } : line))

@@ -134,6 +134,9 @@ test('goods can be moved to another place by keys alone, and no more than the st
   await type('salt')
   await press('Enter')
   await type('3')
+  cloud.misbehave('getTotalPlateByProduct_desk', 'refuse', 1)
+  await press('Enter')
+  await until(page, 'The server refused this request') // and not that nothing is available
   cloud.misbehave('getTotalPlateByProduct_desk', 'slow', 1)
   await press('Enter')
   await type('salt') // while the stock of the first line is still being read
