@@ -72,9 +72,12 @@ const books = booksSide(the('#booksSide'), entry => void unmatchEntry(entry))
 
 const drawLines = () => lines.draw({ store, now, offers, isKnown: known !== undefined })
 function drawBooks() {
+  if (!known) return // not read yet isn't none
   const isIn = ({ date }: Entry) => isWhole || !date || ((!from.value || date.slice(0, 10) >= from.value) && (!to.value || date.slice(0, 10) <= to.value))
-  const entries = known?.entries.filter(entry => entry.amount > 0 && isIn(entry)) ?? []
-  books.draw(entries, now)
+  books.draw(
+    known.entries.filter(entry => entry.amount > 0 && isIn(entry)),
+    now,
+  )
 }
 
 const stand = () => void (now = matchProgress(store, known?.entries))
@@ -101,7 +104,9 @@ const readEntries = latest(
 /** Reads the entries again. When that fails, the list stays as it was. */
 const reread = () =>
   readEntries().catch(error => {
-    ui.toast('The bank entries could not be read', 'warning', (error as Error).message)
+    const { message } = error as Error
+    if (!known) books.showUnread(message)
+    ui.toast('The bank entries could not be read', 'warning', message)
   })
 let resting: ReturnType<typeof setTimeout> | undefined
 /** Reads the entries again once the drawer is closed: a year's entries that arrive while somebody is matching would hold up the next line. */
@@ -216,7 +221,7 @@ press('#templateBtn', () => ask('saveStatementTemplate'))
 for (const box of [from, to])
   box.addEventListener('change', async () => {
     isWhole = false
-    drawBooks()
+    known ? drawBooks() : void reread()
     if (store.lines.length > 0 && from.value && to.value) store = (await ask('setReconRange', { from: from.value, to: to.value })).store ?? store
   })
 addGuide('bankRecon', the('#guide'), the('#guideBtn'), the('#guide .btn-close'))

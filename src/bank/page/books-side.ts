@@ -22,7 +22,7 @@ function aboutEntry(entry: Entry, { matchedAmount, openAmount }: MatchProgress) 
 
 /**
  * Returns functions for the list of the books' entries in `into`. `draw` shows entries, and how much of each is matched. `toggleReconciled` shows or hides the
- * reconciled entries. `unmatch` gets a reconciled entry when the user clicks it.
+ * reconciled entries. `unmatch` gets a reconciled entry when the user clicks it. `showUnread` says why there are no entries to show.
  */
 export function booksSide(into: HTMLElement, unmatch: (entry: Entry) => unknown) {
   let entries: readonly Entry[] = []
@@ -98,5 +98,6 @@ export function booksSide(into: HTMLElement, unmatch: (entry: Entry) => unknown)
       draw()
     },
     toggleReconciled,
+    showUnread: list.showUnread,
   }
 }

@@ -15,6 +15,11 @@ test('an accountant uploads the statement, matches most of it in one go and the 
   const file = join(folder, 'may.csv')
   writeFileSync(file, statementFile((await bankStatement(cloud.books(), { from: addDays(day, -120), to: day })).rows, 'csv'))
   await page.waitForSelector('#booksSide tr[data-place]')
+  cloud.misbehave('getSales_recon', 'refuse', 1)
+  await page.reload()
+  await page.waitForSelector('#booksSide ::-p-text(The server refused this request)') // and not that there are no entries
+  await page.$eval('#from_date', date => void date.dispatchEvent(new Event('change')))
+  await page.waitForSelector('#booksSide tr[data-place]')
   const [chooser] = await Promise.all([page.waitForFileChooser(), page.click('#uploadBtn')])
   await chooser.accept([file])
   await page.waitForSelector('#statementSide tr[data-place]')
