@@ -134,9 +134,7 @@ async function addChosen() {
   const qty = readAmount(quantity.value) ?? 0
   if (!(qty > 0)) return tellFault({ title: 'Invalid Quantity', text: 'Enter a valid quantity', at: quantity })
   const { id: prod_id, prod_name } = product
-  const { total_plate } = await ui.busy('Please wait...', () =>
-    must('getTotalPlateByProduct', { prod_id, inv_date: date.value, godown_id: here.loc_id }),
-  )
+  const { total_plate } = await ui.busy('Please wait...', () => must('getTotalPlateByProduct', { prod_id, inv_date: date.value, godown_id: here.loc_id }))
   const [wanted, available] = [inCart(prod_id) + qty, total_plate].map(quantity => Number(quantity.toFixed(4))) as [number, number] // sums have dust
   if (wanted > available)
     return tellFault({ title: 'Insufficient Stock', text: `${prod_name} has only ${available} available at ${here.name || 'your location'}.`, at: quantity })
