@@ -71,7 +71,7 @@ const page: RecordPage<Party> = recordPage<Party>({
   save: async (party, isNew) =>
     (await (isNew ? ask('addCustomer', { ...party, cus_cat: 0 }) : ask('updateCustomer', party))) || ask('getLastCustomerSaveMessage'),
   keep: async ({ id }, doing) =>
-    doing === 'delete' && (await ask('deletecusval', id)).delete_val ? { title: 'Not Allowed', text: 'Customer already mapped to accounts' } : undefined,
+    doing === 'delete' && (await must('deletecusval', id)).delete_val ? { title: 'Not Allowed', text: 'Customer already mapped to accounts' } : undefined,
   remove: async ({ id }) => (await ask('deleteCustomer', id)) || 'The customer could not be deleted',
 })
 

@@ -107,7 +107,7 @@ test('a party is not deleted when accounts use it, or when the server does not a
   await page.waitForSelector('.swal2-popup', { hidden: true })
   cloud.misbehave('deleteCusValidation', 'html')
   await remove()
-  await told(page, 'Not Allowed')
+  await told(page, 'It could not be checked whether this is still in use')
   expect(await parties()).toEqual(before)
 })
 

@@ -90,7 +90,7 @@ const list = recordList<Classmate, Classmate>(the('#students'), {
     const record = { gst_num, cus_pan, p_class, st_id, state_code, state_name, tax_type, ...trimmed(boxes), ...chosen(), cus_cat: student }
     return (await ask(before ? 'updateCustomer' : 'addCustomer', record as never)) || (await ask('getLastCustomerSaveMessage')) || 'Failed to save student'
   },
-  keeps: async ({ id }) => ((await ask('deletecusval', id)).delete_val ? 'Student already mapped to accounts' : undefined),
+  keeps: async ({ id }) => ((await must('deletecusval', id)).delete_val ? 'Student already mapped to accounts' : undefined),
   remove: async ({ id }) => (await ask('deleteCustomer', id)) || 'The student could not be deleted.',
 })
 

@@ -44,7 +44,7 @@ const classes = recordList<SchoolClass, SchoolClass>(the('#classes'), {
     const { success, message } = await ask(before ? 'updateClass' : 'addClass', record)
     return success || message || 'The class could not be saved.'
   },
-  keeps: async ({ id }) => ((await ask('checkClassInUse', id)).in_use ? 'Class already mapped to student(s)' : undefined),
+  keeps: async ({ id }) => ((await must('checkClassInUse', id)).in_use ? 'Class already mapped to student(s)' : undefined),
   async remove({ id }) {
     const { success, message } = await ask('deleteClass', id)
     return success || message || 'The class could not be deleted.'

@@ -43,7 +43,7 @@ export const batchesPopup = (changed: () => unknown) =>
         : ask('addBatch', { batch_name: batch_name.trim() }))
       return success || message || 'The batch could not be saved.'
     },
-    keeps: async ({ id }) => ((await ask('checkBatchInUse', id)).in_use ? 'Batch already mapped to student(s)' : undefined),
+    keeps: async ({ id }) => ((await must('checkBatchInUse', id)).in_use ? 'Batch already mapped to student(s)' : undefined),
     async remove({ id }) {
       const { success, message } = await ask('deleteBatch', id)
       return success || message || 'The batch could not be deleted.'
@@ -115,7 +115,7 @@ export const academicYearsPopup = (changed: () => unknown) => {
       return success || message || 'The academic year could not be saved.'
     },
     keeps: async ({ id }) =>
-      (await ask('checkAcademicYearInUse', id)).in_use ? 'This academic year is currently marked active elsewhere or in use' : undefined,
+      (await must('checkAcademicYearInUse', id)).in_use ? 'This academic year is currently marked active elsewhere or in use' : undefined,
     async remove({ id }) {
       const { success, message } = await ask('deleteAcademicYear', id)
       return success || message || 'The academic year could not be deleted.'

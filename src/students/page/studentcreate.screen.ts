@@ -70,7 +70,7 @@ const page: RecordPage<Student> = recordPage<Student>({
     return false
   },
   keep: async ({ id }, doing) =>
-    doing === 'delete' && (await ask('deletecusval', id)).delete_val ? { title: 'Not Allowed', text: 'Student already mapped to accounts' } : undefined,
+    doing === 'delete' && (await must('deletecusval', id)).delete_val ? { title: 'Not Allowed', text: 'Student already mapped to accounts' } : undefined,
   remove: async ({ id }) => (await ask('deleteCustomer', id)) || 'The student could not be deleted',
 })
 
