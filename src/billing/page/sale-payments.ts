@@ -9,7 +9,7 @@ import { notifyCustomer } from './notify-customer.ts'
 export const salePayments: Payments = {
   money: saleMoney,
   settled: async invoiceId => withHeader(await must('getOldInvoiceDetails', invoiceId), id => must('getAccMasById', id)),
-  advances: ({ party, id }) => ask('getCustomerAdvancesForBilling', { cus_id: party.id, exclude_invoice_adv_id: id }),
+  advances: ({ party, id }) => must('getCustomerAdvancesForBilling', { cus_id: party.id, exclude_invoice_adv_id: id }),
   async owed({ party, id }) {
     const asked = { cus_id: party.id, exclude_inv_id: id }
     const [bills, credits] = await Promise.all([must('getDebtorsList', asked), must('getDebtorsReturnCredits', asked)])

@@ -55,6 +55,7 @@ test('an advance is used, used less after a correction, and given back when the 
   const day = today(new Date())
   for (const in_cash of [60, 100]) await settle(till.db, 'sale', { cus_id: party, entry_date: day, in_cash, in_bank: 0 })
 
+  till.cloud.misbehave('getCustomerAdvancesForBilling_desk', 'drop', 2) // beside the customer, and when the payment opens
   await bill(till, 'Sharada', 10)
   await till.page.waitForSelector('#advanceApply', { visible: true })
   await till.pay({ advance: 150, cash: 20 })

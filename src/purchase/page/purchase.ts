@@ -153,7 +153,7 @@ export const purchase: Side<PurchaseState, PurchaseToSave['bill'], ReturnType<ty
   payments: {
     money: purchaseMoney,
     settled: settledSoFar,
-    advances: ({ party, id }) => ask('getCustomerpurchaseAdvancesForBilling', { cus_id: party.id, exclude_invoice_adv_id: id }),
+    advances: ({ party, id }) => must('getCustomerpurchaseAdvancesForBilling', { cus_id: party.id, exclude_invoice_adv_id: id }),
     owed: async () => 0,
     save: payment => ask('savePurchaseAccounts', payment),
     bearsTax,

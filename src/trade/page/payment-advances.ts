@@ -31,7 +31,7 @@ interface Around {
 
 /**
  * Shows the party's advances in the payment pop-up, where the user types how much of them the document uses. `now.applied`: the sum of these amounts. Call
- * `start` with what the document has used before, then `offer` with the party's advances. If `automatic`, nobody types: `cover` uses as much as is needed.
+ * `start` with what the document has used before, then `offer` with the party's advances, or `tellUnread`. If `automatic`, nobody types: `cover` uses as much as is needed.
  */
 export function showAdvances({ boxes, automatic, needed, changed }: Around) {
   const section = the('#advanceAdjustSection')
@@ -93,6 +93,11 @@ export function showAdvances({ boxes, automatic, needed, changed }: Around) {
       used = []
       now = saved
       section.hidden = true
+    },
+    /** Says that there may be advances, which could not be read. */
+    tellUnread() {
+      section.hidden = false
+      section.textContent = 'The advances could not be read. There may be some.'
     },
     offer(advances: OpenAdvance[]) {
       open = advances

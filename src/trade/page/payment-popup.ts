@@ -318,8 +318,11 @@ export function paymentPopup(profile: PaymentProfile) {
     showBefore(old ?? {})
     showNotes()
     const opened = due
-    const open = profile.advances(now)
-    void open.then(list => due === opened && advances.offer(profile.autoAdvance ? withUsed(list, now) : list))
+    const open = profile.advances(now).catch(() => new Promise(done => setTimeout(done, 1000)).then(() => profile.advances(now)))
+    open.then(
+      list => due === opened && advances.offer(profile.autoAdvance ? withUsed(list, now) : list),
+      () => due === opened && advances.tellUnread(),
+    )
     readDebt().catch(console.error) // asked again when it matters
     const closed = openModal(modal, { stays: true })
     for (const tell of openings) tell(due, closed)
