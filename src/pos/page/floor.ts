@@ -270,14 +270,17 @@ addKeys([
   },
   { key: 'Escape', label: 'Back', says: 'Back to the bill', when: isFree, act: () => (over ? over() : floor.close()) },
   { key: 'F2', label: 'Search', says: 'Search tables', when: isFree, act: () => (over ? the<HTMLInputElement>('#waiterSearch') : box()).select() },
-  // Enter in the search opens the table if only one fits, else it leads to the first.
+  // Enter in the search opens the table of this name, or the only one that fits. Else it leads to the first: "T2" also finds T21.
   {
     key: 'Enter',
     layer: 'popup',
     when: () =>
       isFree() && document.activeElement?.matches('#floorSearch, #waiterSearch') === true && (document.activeElement as HTMLInputElement).value.trim() !== '',
     act() {
-      const [first, ...others] = cards().filter(card => !card.matches('.takeaway'))
+      const typed = (document.activeElement as HTMLInputElement).value.trim().toLowerCase()
+      const found = cards().filter(card => !card.matches('.takeaway'))
+      const named = found.filter(card => the('b', card).textContent!.toLowerCase() === typed)
+      const [first, ...others] = named.length > 0 ? named : found
       if (first && others.length === 0) first.click()
       else if (first) first.focus()
       else if (!over) void does.scanned(box().value.trim())

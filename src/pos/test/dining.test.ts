@@ -322,7 +322,8 @@ test('with two counters at one table, the user is asked before he opens the othe
   await expect.poll(() => one.says('T1')).toMatch(/^Free/)
   expect(await one.db.query('SELECT in_cash FROM acc_det')).toEqual([{ in_cash: 100 }])
 
-  await one.tapOn('T1')
+  await one.page.type('#floorSearch', 't1') // fits T10, too
+  await one.page.keyboard.press('Enter')
   await one.serve('Suresh')
   await one.tap('Masala Dosa')
   await expect.poll(one.lines).toEqual(['1 Masala Dosa'])
