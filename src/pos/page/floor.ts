@@ -312,13 +312,13 @@ export const floor = {
     the('#page').append(element!)
     the('.areas', element).scrollTop = scrolled
   },
-  /** Opens the floor. `typed`: the text that was typed before it was there. */
+  /** Opens the floor, or ends the search if it is open. `typed`: the text that was typed before it was there. */
   open(typed = '') {
+    element ??= build()
+    pill = 'all'
+    box().value = typed
     if (!isOpen) {
       isOpen = true
-      pill = 'all'
-      element ??= build()
-      box().value = typed
       document.body.classList.add('floor-on')
       document.body.classList.remove('floor-soon')
       viewChanged()

@@ -110,6 +110,7 @@ const ways: Ways = {
     const data = now.counter.sentDishes()
     const customerName = customerLine(now.bill)
     return async () => {
+      floor.open() // it still has only the tables among which this one was searched
       ui.toast(`Shifted ${from.tableName} → ${to.tableName}`)
       if (data.items.length === 0) return
       const printer = await pickKotPrinter()
