@@ -1,5 +1,5 @@
 // Sends all requests of Home at once, before the page is drawn.
-import { ask, must } from '../../toolkit/page/ask.ts'
+import { ask, askPatiently, must } from '../../toolkit/page/ask.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { yearOf } from '../rules/home.ts'
 import { netResult } from '../rules/net-result.ts'
@@ -16,19 +16,16 @@ async function result() {
   return fy_id ? netResult(await readResultParts({ fy_id })) : null
 }
 
-/** Waits a moment, and then asks once more. Without it, a single lost answer would show zeros for as long as Home is open. */
-const later = <T>(again: () => Promise<T>) => new Promise(done => setTimeout(done, 1000)).then(again)
-
 const requests = {
   widgets: () => must('getDashboardWidgets'),
   user: () => ask('getLocalUser'),
   org: () => ask('getOrganisation'),
   settings: () => ask('getSettings'),
-  stats: () => must('getDashboardStats').catch(() => later(() => ask('getDashboardStats'))),
-  dailyCB: () => must('getDailyCashBank').catch(() => later(() => ask('getDailyCashBank'))),
+  stats: () => askPatiently('getDashboardStats'),
+  dailyCB: () => askPatiently('getDailyCashBank'),
   result,
-  stock: () => must('getClosingStock').catch(() => later(() => ask('getClosingStock'))),
-  reserve: () => must('getReserveFundTotal').catch(() => later(() => ask('getReserveFundTotal'))),
+  stock: () => askPatiently('getClosingStock'),
+  reserve: () => askPatiently('getReserveFundTotal'),
   notes: () => ask('getReleaseNotes'),
 }
 type Requests = typeof requests

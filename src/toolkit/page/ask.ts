@@ -54,6 +54,14 @@ export async function ask<K extends keyof Operations & string>(name: K, ...[args
   return (await post(name, args)).answer as AnswerOf<Operations[K]>
 }
 
+/** Asks like `ask`, and once more after a moment if that fails: for figures where a single lost answer would pass for "0" or "none". */
+export async function askPatiently<K extends keyof Operations & string>(name: K, ...asked: Asked<Operations[K]>): Promise<AnswerOf<Operations[K]>> {
+  const { answer, failed } = await post(name, asked[0])
+  if (failed === undefined) return answer as AnswerOf<Operations[K]>
+  await new Promise(done => setTimeout(done, 1000))
+  return ask(name, ...asked)
+}
+
 /** Thrown by `must` when the server doesn't answer or refuses. Its message is for the user. */
 export class Unanswered extends Error {
   /** The server refuses this user the answer. */

@@ -1,6 +1,6 @@
 // Enters expenses: the head, the party, the GST, how the expense was paid, and the supplier's bill as a file.
 import { offerReportFiles } from '../../print/page/report-files.ts'
-import { ask, must } from '../../toolkit/page/ask.ts'
+import { ask, askPatiently, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { tellFault } from '../../toolkit/page/fault.ts'
 import { fileBox } from '../../toolkit/page/file-box.ts'
@@ -131,7 +131,7 @@ const form: Editor<Expense> = {
         head = type === 'mas' ? id : per_id || UNMAPPED
         void showHead()
         if (!leaving) goOnFromChoice(description)
-        const found = await ask('getAdvanceByName', name)
+        const found = await askPatiently('getAdvanceByName', name)
         if (description.value !== name) return
         const isOwn = own !== undefined && head === editing?.per_sub_id && (!found || found.id === own.id)
         if (isOwn) showAdvance(own, editing!.adv_inv_amt)

@@ -24,6 +24,7 @@ test('an expense is typed with Enter from box to box; it uses an advance, and fr
   await page.keyboard.type('repa')
   await page.waitForSelector('#suggestionsBox')
   await page.keyboard.press('ArrowDown')
+  cloud.misbehave('getAdvanceByName_desk', 'drop', 1)
   await enter()
   await page.waitForFunction(() => document.querySelector('#expAdvRem')?.textContent === '5,000.00')
   await page.locator('#exp_amt').fill('1000')
