@@ -136,7 +136,7 @@ export function columnsOf(bill: Bill) {
       says: 'Price after discount',
       about: 'Editable — edits Discount % (MRP stays fixed) so the amount matches this price',
     },
-    price: { head: 'Price', width: 110, isMoney: true, field: 'prod_price', value: line => price(line.prod_price), says: 'Price' },
+    price: { head: 'Price', width: 116, isMoney: true, field: 'prod_price', value: line => price(line.prod_price), says: 'Price' },
     percent: { head: 'Disc %', width: 72, field: 'discPercentage', value: line => orBlank(line.discPercentage, String), says: 'Discount %' },
     discount: {
       head: 'Disc ₹',
