@@ -86,9 +86,9 @@ const ways: Ways = {
     return waiter
   },
 
-  async hold() {
+  async hold(cancelled) {
     const next = nextBill()
-    const isHeld = (await now.counter.held.hold()) === true
+    const isHeld = (await now.counter.held.hold(cancelled)) === true
     if (isHeld) await next
     return isHeld
   },
