@@ -122,7 +122,7 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
     the(pane).addEventListener('mousedown', event => (event.target as Element).closest('button') && event.preventDefault())
   const press = (selector: string, act: () => unknown) => the(selector).addEventListener('click', () => void act())
   press('#posClearAll', clear)
-  press('#posHoldBtn', () => held.hold())
+  press('#posHoldBtn', held.hold)
   press('#posGenerateBtn', generate)
   press('#posNewProduct', newProduct)
   press('#posNewCustomer', () => {

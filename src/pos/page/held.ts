@@ -48,9 +48,9 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
 
   // ---- putting an order aside
 
-  /** Puts the order aside and begins the next. True when that worked. `cancelled`: called once the kitchen was told which dishes it needn't cook any more. */
+  /** Puts the order aside and begins the next. True when that worked. */
   const hold = once(holdNow)
-  async function holdNow(cancelled?: () => void): Promise<boolean | undefined> {
+  async function holdNow(): Promise<boolean | undefined> {
     if (bill.isSaving || bill.isClosed) return
     takeTyped()
     await waitForLines(bill as never)
@@ -58,7 +58,6 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
     if (bill.now.savedId !== null) return void (await ui.alert('Save Draft', 'This invoice is already saved — use Update Invoice instead.', 'info'))
     const printer: Printer = {}
     if (!(await order.askAboutRemoved({ title: 'Items removed after KOT', skip: 'Skip', printer }))) return
-    cancelled?.()
     const { fresh, sent } = forKitchen(bill.now.lines, order.cooking)
     const isPrinted = fresh.length > 0 && (await askNewTicket(fresh.length, printer))
     if (isPrinted === undefined) return

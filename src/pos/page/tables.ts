@@ -86,9 +86,9 @@ const ways: Ways = {
     return waiter
   },
 
-  async hold(cancelled) {
+  async hold() {
     const next = nextBill()
-    const isHeld = (await now.counter.held.hold(cancelled)) === true
+    const isHeld = (await now.counter.held.hold()) === true
     if (isHeld) await next
     return isHeld
   },

@@ -45,8 +45,8 @@ export interface Ways {
   waiter(row: PartyRow): Promise<Waiter | null | undefined>
 
   // Changes to the bill. After `hold` and `drop` the next bill is on the page.
-  /** Puts the order aside. True when that worked. `cancelled`: called once the kitchen was told which dishes it needn't cook any more. */
-  hold(cancelled?: () => void): Promise<boolean>
+  /** Puts the order aside. True when that worked. */
+  hold(): Promise<boolean>
   /** Leaves the order as it was saved. */
   drop(): Promise<unknown>
   sit(seat: Seat | null): void

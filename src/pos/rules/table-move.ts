@@ -49,9 +49,8 @@ export function tableMove(ways: Ways, rowsOf: (tableId: number) => TableRows | u
       if ((await ways.choose({ title: `Shift ${from.tableName} → ${to.tableName}?`, text, yes: 'Shift', no: 'Cancel' })) !== 'yes') return
       source = undefined
       ways.sit(to)
-      let tellKitchen: (() => unknown) | undefined
-      const isHeld = await ways.hold(() => void (tellKitchen = ways.moved(from, to)))
-      if (isHeld) return void tellKitchen?.() // the user goes on meanwhile: printers need seconds
+      const tellKitchen = ways.moved(from, to)
+      if (await ways.hold()) return void tellKitchen() // the user goes on meanwhile: printers need seconds
       if (ways.desk().seat === to) ways.sit(from) // else another counter's version of the order has come, with its own table
       if (isMoving())
         source = from // the new table was taken meanwhile, and the user is choosing another one

@@ -48,9 +48,7 @@ function openTables(floor: Partial<DiningFloor>, desk: Partial<Desk>, answers: P
     party: async (name, all, next) => note(`${name}: ${[...all, ...(next ? [next] : [])].map(({ letter }) => letter)}`, answers.party as number),
     action: async ({ label }) => note(`order of ${label}`, answers.action as 'add'),
     waiter: async () => ravi,
-    async hold(cancelled) {
-      if (cancelled) note('dishes cancelled')
-      cancelled?.()
+    async hold() {
       if (!answers.newer) return note('held', next())
       now = { ...now, seat: answers.newer as Seat }
       return note('changed elsewhere', false)
@@ -67,12 +65,9 @@ function openTables(floor: Partial<DiningFloor>, desk: Partial<Desk>, answers: P
     generate: async isLater => note(isLater ? 'printed' : 'billed'),
     collect: async (row: PartyRow) => note(`collects ${row.bill!.bill_id}`),
     serve: async () => note('guests served', true),
-    moved(from, to) {
-      note('dishes left')
-      return () => {
-        note(`${from.tableName} moved to ${to.tableName}`)
-        return new Promise(() => {}) // the printer hangs: the next tap must not wait for it
-      }
+    moved: (from, to) => () => {
+      note(`${from.tableName} moved to ${to.tableName}`)
+      return new Promise(() => {}) // the printer hangs: the next tap must not wait for it
     },
     show: isFloor => note(isFloor ? 'floor' : 'bill'),
   }
@@ -156,11 +151,11 @@ test('an order can be moved to another table, and stays where it was if that fai
   const shared = openTables(two, opened, { choose: 'yes' })
   await shared.beginMove()
   await shared.pickParty(2, 1)
-  expect(shared.done).toEqual(['floor', 'Shift T1-A → T2-B?', 'at T2-B ()', 'dishes cancelled', 'dishes left', 'held', 'T1-A moved to T2-B'])
+  expect(shared.done).toEqual(['floor', 'Shift T1-A → T2-B?', 'at T2-B ()', 'held', 'T1-A moved to T2-B'])
   const moved = openTables({ tables: [table(1), table(2), table(3)] }, opened, { choose: 'yes', newer: seat(3) })
   await moved.beginMove()
   await moved.pickTable(2)
-  expect(moved.done).toEqual(['floor', 'Shift T1-A → T2-A?', 'at T2-A ()', 'dishes cancelled', 'dishes left', 'changed elsewhere', 'bill']) // it stays at T3, where the other counter has moved it
+  expect(moved.done).toEqual(['floor', 'Shift T1-A → T2-A?', 'at T2-A ()', 'changed elsewhere', 'bill']) // it stays at T3, where the other counter has moved it
 })
 
 test('when two counters seat guests at one table, the second keeps its lines and gets another party', async () => {
