@@ -81,7 +81,11 @@ export const counter: Subsystem = {
 
     async posHoldSave_desk({ hold_key, entry, strict_table, from }, { db, user }) {
       const held = await find(db, hold_key)
-      if (held && entryOf(held) === entry.id) return done() // the same once more: its answer got lost
+      if (held && entryOf(held) === entry.id) {
+        // The same once more: its answer got lost. The counter has opened the order to look for changes, and leaves it now.
+        await db.update('pos_hold_mas', { id: held.id, status: 1, claimed_usr: user.id }, { status: 0, claimed_usr: 0 })
+        return done()
+      }
       const why = held && whyNot(held, seenIn(entry, from))
       if (why) return why
       const [table_id, party_no] = [Number(entry.tableId) || 0, Number(entry.partyNo) || 1]

@@ -187,6 +187,14 @@ test('orders can be held and opened while the Shop Server is away, and an order 
   expect(await two.open('A')).toMatchObject({ status: 2 })
 })
 
+test('an order whose save got no answer can be opened at another counter without a question: it is open nowhere', async () => {
+  const { cloud, one, two } = await twoCounters()
+  cloud.misbehave('posHoldSave_desk', 'lost', 1)
+  expect(await one.hold(order('A', 1))).toEqual({ success: true, waits: true })
+  expect(await one.keys()).toEqual({ here: [], shared: ['A'] })
+  expect(await two.open('A')).toMatchObject({ claimed: true, status: 0 })
+})
+
 test('an order whose save got no answer is removed everywhere when it is given up', async () => {
   const { cloud, one, two } = await twoCounters()
   cloud.misbehave('posHoldSave_desk', 'lost', 1)
