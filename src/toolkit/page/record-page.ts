@@ -2,6 +2,7 @@
 import { rowInWords } from '../rules/columns.ts'
 import { html, type Markup } from '../rules/html.ts'
 import type { Entry } from '../rules/list-lines.ts'
+import { withOthersChanges } from '../rules/others-changes.ts'
 import { Unanswered } from './ask.ts'
 import { show, the } from './dom.ts'
 import { viewChanged } from './double-tap.ts'
@@ -10,6 +11,7 @@ import { along, focusFlow, formStops } from './focus-flow.ts'
 import { addKeys } from './keys.ts'
 import type { ListTableOptions } from './list-table.ts'
 import { topModal } from './modals.ts'
+import { isOld } from './old.ts'
 import { once } from './once.ts'
 import { tellOpenRecord } from './open-record.ts'
 import { formSaver, tellRefusal } from './record-life.ts'
@@ -177,12 +179,14 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
   })
   const tabs = recordTabs(options, [rowAction('edit', 'Edit', edit), { ...rowAction('delete', 'Delete', remove), look: 'danger' }])
   const { reload, openForm, openList } = tabs
-  /** The saved record in the form. */
+  /** The saved record in the form, and when it was opened there. */
   let editing: R | undefined
+  let openedAt = 0
 
   /** Fills the form with a record, or begins a new one. */
   function begin(record?: R) {
     editing = record
+    openedAt = Date.now()
     tellOpenRecord(record && options.list.record(record))
     if (record) void keysWaitFor(form.fill(record))
     else form.reset()
@@ -210,7 +214,13 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
   /** Empties the search boxes: an earlier search would hide new records. */
   const forgetSearch = () => options.lists.forEach(({ search }) => void (the<HTMLInputElement>(`#${search}`).value = ''))
 
-  const send = formSaver(form, options.save)
+  /** Returns what is to be saved of a record that was open for a while. Pages with a `read` of their own ask the user before they replace another PC's changes. */
+  async function keepingOthersChanges(entry: Saved) {
+    if (!editing || options.read || !isOld(openedAt)) return entry
+    const now = await readAgain(editing.id)
+    return now ? withOthersChanges(entry, editing, now) : entry
+  }
+  const send = formSaver(form, async (entry, isNew: boolean) => options.save(await keepingOthersChanges(entry), isNew))
   async function saveNow() {
     const isNew = !editing
     const sent = await send(isNew)
