@@ -16,6 +16,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { mayReplace } from '../../toolkit/page/unsaved.ts'
 import { dashedDay, today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { withOthersChanges } from '../../toolkit/rules/others-changes.ts'
 import type { JobSheet, JobSheetRow } from '../operations.ts'
 import '../../toolkit/page/report-page.css'
 import './orders.css'
@@ -101,7 +102,10 @@ const offerParties = () =>
 const partyOf = (cus_id: number) => parties.find(({ id }) => id === cus_id)
 const takePhone = () => void (form.box('mobile_no').value = partyOf(form.collect().cus_id)?.cus_phone ?? '')
 
+/** The saved job in the form, as it was opened. */
+let opened: JobSheet | undefined
 function fill(job?: JobSheet) {
+  opened = job
   const day = today(new Date())
   form.fill(job ? { ...job, id: job.id! } : { job_date: day, finished_date: day, amt: 0 })
   for (const date of ['job_date', 'finished_date'] as const) form.box(date).toggleAttribute('data-saved', job !== undefined)
@@ -132,7 +136,11 @@ const save = once(async () => {
   const job: JobSheet = { ...boxes, ...Object.fromEntries(texts.map(name => [name, boxes[name].trim()])), id: boxes.id || null }
   let saved = job
   const answer = await ui.busy('Saving job sheet...', async () => {
-    if (job.id) return ask('updateJobSheet', job)
+    if (job.id) {
+      const now = await ask('getJobSheetById', job.id)
+      if (now) saved = withOthersChanges(job, opened!, now)
+      return ask('updateJobSheet', saved)
+    }
     const added = await ask('addJobSheet', job)
     if (added.success) saved = { ...job, id: added.insertId, job_num: added.job_num }
     return added
