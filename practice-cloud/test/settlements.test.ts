@@ -283,4 +283,8 @@ test('one paisa too much or too little is refused, whatever the amounts', async 
     expect(await ask('addOtherIncome_desk', { data })).toMatchObject({ success: false, message: expect.stringContaining('The payment comes to') })
   }
   expect([await balances(), await disagreements(db)]).toEqual([before, []])
+
+  const whole = { ...receipt, amount: 500, payments: [{ acc_id, amount: 500 }] }
+  await must('saveFullSettlement_desk', whole)
+  expect(await ask('saveFullSettlement_desk', whole)).toMatchObject({ message: 'Nothing is pending on one of these bills any more' })
 })

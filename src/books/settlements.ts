@@ -79,6 +79,7 @@ export async function settle(
   for (const [acc_id, { amount, discount }] of shares) {
     if (discount > 0 && !documents[dueKinds[side].kind].discount) throw new Refusal('A discount is only given on bills and purchases')
     const due = owed.get(acc_id) ?? 0
+    if (amount + discount > 0 && due === 0) throw new Refusal('Nothing is pending on one of these bills any more')
     if (compareMoney(amount + discount, due) > 0) throw new Refusal(`Only ₹ ${money(due)} is still pending on one of these bills`)
     const paid = cashFirst(left, amount)
     left = minus(left, paid)

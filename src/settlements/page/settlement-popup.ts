@@ -141,7 +141,7 @@ interface PopupParts {
   savedNotice: [title: string, text?: string]
   /** Returns what the user has typed, when the save button is pressed. */
   readTyped: () => TypedPayment
-  /** Called after each save; when a saved payment was taken back, with that payment's id. */
+  /** Called after each save, also a refused one; when a saved payment was taken back, with that payment's id. */
   changed: (takenBackId?: number) => unknown
 }
 
@@ -171,7 +171,10 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
       if (!(await ui.ask({ title: 'Extra Amount Found', text, yes: 'Yes, Continue', no }))) return
     }
     const { success, why, group, says, title = terms.unsaved ?? 'Not Saved' } = await send()
-    if (!success) return refuse(title, why || 'The server gave no reason.', 'error')
+    if (!success) {
+      changed() // the documents may have been paid at another counter
+      return refuse(title, why || 'The server gave no reason.', 'error')
+    }
     closeModal(modal)
     if (terms.paper && group) void terms.paper.saved({ ...paid, group, ...dated() })
     else if (says) await refuse(...says)
