@@ -132,9 +132,13 @@ export function showProducts(bill: SaleBill, { add, editProduct }: Does) {
     box.value = '' // what is typed until the products are read is the next code
     await bill.opening // lines of an opened order come first
     await bill.lookUp(() => {}) // waits until the products are read
-    const { code, qty } = split(text)
-    const coded = searchIn(bill.catalogue).scanned(code)
-    const hits = coded ? [coded] : searchIn(bill.catalogue).find(code, fits)
+    const search = () => {
+      const { code, qty } = split(text)
+      const coded = searchIn(bill.catalogue).scanned(code)
+      return { code, qty, coded, hits: coded ? [coded] : searchIn(bill.catalogue).find(code, fits) }
+    }
+    const found = search()
+    const { code, qty, coded, hits } = found.hits.length > 0 ? found : await bill.lookAgain(search)
     const [product] = hits
     if (!product || hits.length > 1) {
       box.value = text

@@ -5,6 +5,9 @@ import type { BillState } from '../rules/bill-state.ts'
 import { catalogueOfAssets } from './bill-head.ts'
 import type { Side } from './side.ts'
 
+/** For goods that this PC doesn't know, the server is asked at most once in so many milliseconds: most are mistyped. */
+const AGAIN_MS = 30_000
+
 /**
  * Returns an object that holds a bill's catalogue. `now`: the catalogue, empty until you call `set` or `renew`. `changed` is called after each new catalogue.
  */
@@ -27,22 +30,35 @@ export function billCatalogue(source: Side<object, unknown>['catalogue'], stateO
     },
     ({ salesType, fresh }) => salesType === stateOf().salesType && set(fresh),
   )
+  /** Reads the catalogue from the server, for the day and the kind of goods in `stateOf`. Resolves to false when that fails. */
+  const renew = () =>
+    read().then(
+      () => true,
+      error => {
+        console.error(error)
+        return false
+      },
+    )
+  let renewing: Promise<unknown> | undefined
+  let renewedAt = Number.NEGATIVE_INFINITY
 
   return {
     get now() {
       return catalogue
     },
     set,
-    /** Reads the catalogue from the server, for the day and the kind of goods in `stateOf`. Resolves to false when that fails. */
-    renew: () =>
-      read().then(
-        () => true,
-        error => {
-          console.error(error)
-          return false
-        },
-      ),
+    renew,
     /** Returns what `look` finds, as soon as the catalogue is there. */
     lookUp: <Found>(look: () => Found): Found | Promise<Found> => (isThere ? look() : arrived.then(look)),
+    /** Looks again for goods that `lookUp` hasn't found, after it has read those that other counters have entered since. */
+    async lookAgain<Found>(look: () => Found): Promise<Found> {
+      if (!renewing && performance.now() - renewedAt >= AGAIN_MS)
+        renewing = renew().then(() => {
+          renewedAt = performance.now()
+          renewing = undefined
+        })
+      await renewing
+      return look()
+    },
   }
 }

@@ -144,6 +144,8 @@ export function openBill<Own extends object, Sent>(
     renewCatalogue: catalogue.renew,
     /** Returns what `look` finds in the catalogue: at once, or as soon as there is one. */
     lookUp: catalogue.lookUp,
+    /** Looks again for goods that `lookUp` hasn't found: they may have been entered at another counter since. */
+    lookAgain: catalogue.lookAgain,
 
     /**
      * Sets the customer or supplier. Lines on the bill take its tax, and if it is of another type, the prices of that. With `keepsLines` they stay as they are,

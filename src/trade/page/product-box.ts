@@ -71,6 +71,11 @@ export function showProductBox(bill: Bill, table: ItemTable) {
   /** The product that was picked and waits for its quantity. */
   const entry = { product: null as Product | null, batchId: null as number | null, staysAfterAdd: false }
   const find = () => finderOf(bill.catalogue)
+  function search(typed: string) {
+    const look = () => find().search(typed, !buys) // what is bought comes at the price of today
+    const found = bill.lookUp(look)
+    return found instanceof Promise || found.length > 0 || typed.trim().length < 3 ? found : bill.lookAgain(look)
+  }
 
   /** Enables the Add button when there are a party, a product and a quantity. */
   const validate = () => void (addButton.disabled = !bill.now.party || !entry.product || !(Number(quantity.value) > 0))
@@ -99,7 +104,7 @@ export function showProductBox(bill: Bill, table: ItemTable) {
   const prices: Prices = fees ? { Fee: 'prod_price' } : ladder(bill.facts.showMrp)
   const list = suggest<Found>(box, {
     id: 'productDropdown',
-    rows: typed => bill.lookUp(() => find().search(typed, !buys)), // what is bought comes at the price of today
+    rows: search,
     text: product => product.prod_name,
     key: product => product.id,
     most: 50,

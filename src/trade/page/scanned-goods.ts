@@ -33,7 +33,8 @@ export function scannedGoods(bill: Bill, { box, clear, pick, say, anyStock }: Ar
     if (!usable(box)) return ui.toast('Not scanned', 'warning', `This ${words.document.toLowerCase()} can't be changed any more.`)
     const left = isLate ? null : clear()
     await bill.opening
-    const product = await bill.lookUp(() => find().scanned(code)) // by then a customer whose name was typed before the scan is on the bill
+    const look = () => find().scanned(code)
+    let product = await bill.lookUp(look) // by then a customer whose name was typed before the scan is on the bill
     if (left && left.id !== product?.id)
       ui.toast(`“${left.prod_name}” is not on the ${words.document.toLowerCase()}`, 'warning', 'Its quantity was still to be confirmed.', 6000)
     if (!bill.now.party) return tellFault({ title: `Select ${words.party}`, text: `Please select a ${party} before scanning products.`, at: bill.view.party })
@@ -42,6 +43,7 @@ export function scannedGoods(bill: Bill, { box, clear, pick, say, anyStock }: Ar
       box.value = code // a name, typed as fast as a scanner
       return box.dispatchEvent(new Event('input'))
     }
+    product ??= await bill.lookAgain(look)
     if (!product) return ui.alert('Product Not Found', `No product found for barcode: ${code}`, 'error')
     if (bill.facts.manufacturer && !bill.side.buys) return pick(product) // manufacturers sell by quantity, and from any batch
     return bill.addLine({ product, qty: 1, batchId: product.fromBatch, anyStock: anyStock() })
