@@ -78,6 +78,19 @@ test('goods can’t be returned twice; a corrected return may have its own goods
   expect(await disagreements(db)).toEqual([])
 })
 
+test('goods that a bill has at two prices come back at the average price, which is what is refunded for each', async () => {
+  const { sell, must } = await openShop()
+  const bill = await sell({
+    party: customer,
+    lines: [
+      [salt, 2, 260, 0],
+      [salt, 1, 290, 0],
+    ],
+  })
+  const { data } = await must('getInvoiceForSalesReturn_desk', { invoiceIds: [bill.id] })
+  expect(data.items).toMatchObject([{ qty: 3, price: 270, tot_price: 810 }])
+})
+
 test('a return to the supplier reverses the purchase in the stock, the ledgers and what is owed', async () => {
   const { must, ask, balances, db } = await openTill()
   const [bill] = await db.query<{ id: number; grand_tot_amt: number }>(

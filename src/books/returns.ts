@@ -75,9 +75,10 @@ export type Which = readonly [sql: string, ...values: number[]]
 const byId = <Known extends { id: number }>(rows: readonly Known[]) => new Map(rows.map(row => [row.id, row]))
 
 type Bill = Booked & Row & { id: number }
-type Sold = Row & Record<'bill_id' | 'prod_id' | 'batch_id' | 'qty' | 'tot_price' | 'tot_cgst' | 'tot_sgst' | 'tax_percent' | 'shared' | 'pieces', number>
+type Sold = Row &
+  Record<'bill_id' | 'prod_id' | 'batch_id' | 'price' | 'qty' | 'tot_price' | 'tot_cgst' | 'tot_sgst' | 'tax_percent' | 'shared' | 'pieces', number>
 
-/** The lines of each bill, one for each product. */
+/** The lines of each bill, one for each product. A product that was sold at two prices has their average, as its amounts are refunded. */
 function linesByBill(lines: readonly Sold[]) {
   const bills = new Map<number, Sold[]>()
   for (const line of lines) {
@@ -86,6 +87,8 @@ function linesByBill(lines: readonly Sold[]) {
     if (!own) bills.set(line.bill_id, [line])
     else if (!same) own.push(line)
     else {
+      const qty = same.qty + line.qty
+      if (qty > 0 && line.price !== same.price) same.price = roundMoney((same.price * same.qty + line.price * line.qty) / qty)
       for (const sum of ['qty', 'tot_price', 'tot_cgst', 'tot_sgst'] as const) same[sum] += line[sum]
       for (const most of ['tax_percent', 'shared'] as const) same[most] = Math.max(same[most], line[most])
     }
