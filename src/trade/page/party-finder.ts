@@ -13,7 +13,7 @@ const isName = /^\s*\p{L}.{2}/u
  * Returns the function that finds parties by name, initials or phone. It returns them at once; only if this PC knows nobody of that name, it reads the server's
  * list, and returns a promise.
  */
-export function partyFinder(bill: Pick<Bill, 'catalogue' | 'setCatalogue' | 'lookUp' | 'side'>) {
+export function partyFinder(bill: Pick<Bill, 'catalogue' | 'setCatalogue' | 'lookUp' | 'lookAgain' | 'side'>) {
   let reading: Promise<unknown> | undefined
   let readAt = Number.NEGATIVE_INFINITY
 
@@ -34,7 +34,8 @@ export function partyFinder(bill: Pick<Bill, 'catalogue' | 'setCatalogue' | 'loo
   return (typed: string): Party[] | Promise<Party[]> => {
     const found = bill.lookUp(() => find(typed))
     if (found instanceof Promise) return found
-    if (found.length > 0 || bill.side.fees || !isName.test(typed)) return found
+    if (found.length > 0 || !isName.test(typed)) return found
+    if (bill.side.fees) return bill.lookAgain(() => find(typed)) // the list of parties has no classes
     if (!reading && performance.now() - readAt < AGAIN_MS) return found
     reading ??= read()
     return reading.then(() => find(typed))
