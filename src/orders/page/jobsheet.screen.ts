@@ -9,6 +9,7 @@ import { listCursor } from '../../toolkit/page/list-cursor.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { choicesOf } from '../../toolkit/page/needed.ts'
+import { renewChoices } from '../../toolkit/page/old.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
 import { dayFilter } from '../../toolkit/page/report-filters.ts'
@@ -93,7 +94,8 @@ async function reload() {
 }
 
 /** All customers but students. */
-let parties = (await choicesOf('The customers', must('getCustomers'))).filter(({ cus_cat }) => cus_cat !== student)
+const readParties = async () => (await must('getCustomers')).filter(({ cus_cat }) => cus_cat !== student)
+let parties = await choicesOf('The customers', readParties())
 const offerParties = () =>
   form.setOptions('cus_id', [
     { value: '', text: 'Select Customer' },
@@ -228,6 +230,12 @@ addKeys([
 ])
 
 offerParties()
+renewChoices(form.box('cus_id') as HTMLSelectElement, () =>
+  readParties().then(now => {
+    parties = now
+    offerParties()
+  }, console.error),
+)
 begin()
 await reload()
 const named = Number(new URLSearchParams(location.search).get('edit'))

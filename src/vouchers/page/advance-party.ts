@@ -1,10 +1,12 @@
 // Whom an advance is from or for: a customer, a supplier or an expense, or an employee. Each kind of advance has a box of its own.
+import type { FoundParty } from '../../masters/operations.ts'
 import { employeeChoices } from '../../masters/rules/employee.ts'
 import { besideName } from '../../masters/rules/party.ts'
 import { ask, must, type Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import type { Fault } from '../../toolkit/page/fault.ts'
 import { choicesOf } from '../../toolkit/page/needed.ts'
+import { renewChoices } from '../../toolkit/page/old.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Advance, Payee } from '../operations.ts'
@@ -23,16 +25,24 @@ const readEmployees = () =>
     throw error
   })
 
-/** Fills the lists of customers and employees. */
-async function fillLists() {
-  const fill = (select: string, first: string, parties: { id: number; name: string }[]) =>
-    void (the(select).innerHTML = html`<option value="">${first}</option>${parties.map(({ id, name }) => html`<option value="${id}">${name}</option>`)}`.text)
-  const [customers, employees] = await Promise.all([choicesOf('The customers', must('getCustomersadvance')), choicesOf('The employees', readEmployees())])
+/** Fills a list with these parties. Whoever was chosen stays. */
+function fill(select: string, first: string, parties: { id: number; name: string }[]) {
+  const list = the<HTMLSelectElement>(select)
+  const { value } = list
+  list.innerHTML = html`<option value="">${first}</option>${parties.map(({ id, name }) => html`<option value="${id}">${name}</option>`)}`.text
+  if (value) list.value = value
+}
+const fillCustomers = (customers: readonly FoundParty[]) =>
   fill(
     '#cus_id',
     'Select Customer',
     customers.map(party => ({ id: party.id, name: [party.cus_name, besideName(party)].filter(Boolean).join(' · ') })),
   )
+
+/** Fills the lists of customers and employees. */
+async function fillLists() {
+  const [customers, employees] = await Promise.all([choicesOf('The customers', must('getCustomersadvance')), choicesOf('The employees', readEmployees())])
+  fillCustomers(customers)
   fill('#emp_id', 'Select Employee', employeeChoices(employees))
 }
 
@@ -52,6 +62,7 @@ export function advanceParty(type: AdvanceType) {
     <div data-type="employee"><label for="emp_id">Employee</label><select class="form-select" id="emp_id"></select></div>`,
     placed() {
       listed = fillLists()
+      renewChoices(the('#cus_id'), () => must('getCustomersadvance').then(fillCustomers, console.error))
       nameBox().addEventListener('input', () => (payee = undefined))
       suggest<Payee>(nameBox(), {
         id: 'advSuggestionsBox',
