@@ -30,7 +30,7 @@ export interface OrderPaper {
 export interface OrderPaperLine {
   prod_name: string
   hsn_code: string
-  /** The quantity with its unit. */
+  /** The quantity with its unit, and what is free: "10 Pcs + 1 free". */
   quantity: string
   price: number
   discount: number
@@ -58,6 +58,7 @@ export interface PrintedOrder {
     hsn_code?: string | null
     uom?: string | null
     qty: number
+    free_qty?: number
     price: number
     discount_prod: number
     tax_percent?: number
@@ -94,10 +95,11 @@ export function paperOfOrder(order: PrintedOrder, org: Organisation, names: TaxN
     },
     lines: order.items.map(item => {
       const rate = item.tax_percent || 0
+      const free = item.free_qty ? ` + ${plainNumber(roundQuantity(item.free_qty))} free` : ''
       return {
         prod_name: item.prod_name ?? '',
         hsn_code: item.hsn_code ?? '',
-        quantity: isSale && item.ledg_stat === 1 ? '-' : `${plainNumber(roundQuantity(item.qty))} ${item.uom ?? ''}`,
+        quantity: isSale && item.ledg_stat === 1 ? '-' : `${plainNumber(roundQuantity(item.qty))} ${item.uom ?? ''}${free}`,
         price: item.price,
         discount: item.discount_prod || 0,
         tax: namedTax({ prod_id: item.prod_id, cgst: rate, sgst: 0 }, names) ?? `${Number(rate.toFixed(2))}%`,
