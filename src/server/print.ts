@@ -3,7 +3,8 @@
 import { accountsBefore } from '../books/accounts.ts'
 import { among, type Database } from '../books/database.ts'
 import { documents, type Trade } from '../books/documents.ts'
-import { roundMoney } from '../toolkit/rules/inr.ts'
+import { formatDisplayDate } from '../toolkit/rules/calendar.ts'
+import { money, roundMoney } from '../toolkit/rules/inr.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { dineInfo } from './billing.ts'
 import { createdInfo } from './history.ts'
@@ -125,8 +126,8 @@ export const printing: Subsystem = {
     async sendInvoiceMail({ pdf, cus_mail, cus_name, invoice_no, inv_date, amount, pending_amount }, { db, send }) {
       if (!cus_mail) return refuse('This customer has no e-mail address')
       const [org] = await db.query<{ org_name: string }>('SELECT org_name FROM org_mas WHERE del_flag = 0 LIMIT 1')
-      const owed = Number(pending_amount) > 0 ? ` Before this bill ₹ ${pending_amount} was pending.` : ''
-      const text = `Dear ${cus_name}, here is your invoice ${invoice_no} of ${inv_date} for ₹ ${amount}.${owed}`
+      const owed = Number(pending_amount) > 0 ? ` Before this bill ₹ ${money(pending_amount)} was pending.` : ''
+      const text = `Dear ${cus_name}, here is your invoice ${invoice_no} of ${formatDisplayDate(inv_date)} for ₹ ${money(amount)}.${owed}`
       send({ to: cus_mail, subject: `Invoice ${invoice_no} from ${org?.org_name}`, text, files: [pdf] })
       return done()
     },

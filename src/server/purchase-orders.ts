@@ -2,7 +2,8 @@
 import { among } from '../books/database.ts'
 import { cancelPaper, findPaper, paperNumber, savePaper } from '../books/papers.ts'
 import type { LastPurchase } from '../purchase/operations.ts'
-import { roundMoney } from '../toolkit/rules/inr.ts'
+import { formatDisplayDate } from '../toolkit/rules/calendar.ts'
+import { money, roundMoney } from '../toolkit/rules/inr.ts'
 import { convertPrice } from '../trade/rules/trade-math.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { pricingOf } from './beats.ts'
@@ -107,7 +108,7 @@ export const purchaseOrders: Subsystem = {
     async sendPoMail({ pdf, po_no, po_date, amount, sup_mail, sup_name }, { db, send }) {
       if (!sup_mail) return refuse('This supplier has no e-mail address')
       const [org] = await db.query<{ org_name: string }>('SELECT org_name FROM org_mas WHERE del_flag = 0 LIMIT 1')
-      const text = `Dear ${sup_name}, here is our purchase order ${po_no} of ${po_date} for ₹ ${amount}.`
+      const text = `Dear ${sup_name}, here is our purchase order ${po_no} of ${formatDisplayDate(po_date)} for ₹ ${money(amount)}.`
       send({ to: sup_mail, subject: `Purchase order ${po_no} from ${org?.org_name}`, text, files: [pdf] })
       return done()
     },

@@ -191,7 +191,7 @@ test('a bill is mailed with its PDF; a failure is explained', async () => {
   expect(await ask('send-invoice-mail_other', bill)).toEqual({ success: true })
   const [{ to, text, files }] = cloud.outbox as [(typeof cloud.outbox)[number]]
   expect([to, files![0]!.name, String(Buffer.from(files![0]!.bytes)).slice(0, 5)]).toEqual(['office@mayura.test', 'Invoice_SLT/26-27/1.pdf', '%PDF-'])
-  expect(text).toContain('Dear Ravi')
+  expect(text).toBe('Dear Ravi, here is your invoice SLT/26-27/1 of 12 Nov 2026 for ₹ 263.00.')
   const { pdf, user_id, user_type, desk_auth_key, ...fields } = cloud.log.find(({ endpoint }) => endpoint === 'sendInvoiceMail')!.request
   expect(fields).toEqual({
     invoice_no: 'SLT/26-27/1',
