@@ -253,14 +253,14 @@ test('the trial balance shows each ledger on the side of its balance; its file h
   ])
   const lines = [
     { p_name: 'Sales', ord_id: 4, status: 0, per_amt: 50, main_head: 'Trade' },
-    { p_name: 'Capital\n  Asha - 20', ord_id: 9, status: 0, per_amt: 20, categary_order: 1 },
+    { p_name: 'Capital\n  Asha - 20000', ord_id: 9, status: 0, per_amt: 20000, categary_order: 1 },
   ].map(onSides)
   const { groups, fileBase } = trialModel(lines, { from: '2026-04-01', to: '2027-03-31' })
   expect(groups!.map(({ name, credit }) => [name, credit])).toEqual([
-    ['Capital', 20],
+    ['Capital', 20000],
     ['Sales Accounts', 50],
   ])
-  expect([groups![0]!.items![0]!.subs, fileBase]).toEqual([['Asha - 20'], 'Trial_Balance_31-Mar-27'])
+  expect([groups![0]!.items![0]!.subs, fileBase]).toEqual([['Asha - 20,000'], 'Trial_Balance_31-Mar-27'])
 })
 
 test('the day book shows a receipt for several bills as one entry, and so a purchase with the advance that was left over', () => {
