@@ -7,7 +7,7 @@ import { rupeesInWords } from '../../toolkit/rules/amount-words.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { plainNumber, roundQuantity } from '../../toolkit/rules/inr.ts'
 import { picture, printedPage } from './pieces.ts'
-import { isOrgPrintHidden, orgAddress } from './print-meta.ts'
+import { isOrgPrintHidden, orgAddress, printOrgGstin } from './print-meta.ts'
 import { stampPlace } from './stamp.ts'
 import { namedTax } from './taxes.ts'
 
@@ -140,7 +140,8 @@ const figure = (amount: number | string) => (Number(amount) || 0).toFixed(2)
 
 function seller(org: Organisation) {
   const contact = [org.org_phone && `Ph: ${org.org_phone}`, org.org_email].filter(Boolean).join(' · ')
-  return html`<div><h1>${org.org_name}</h1><div>${orgAddress(org)}</div><div>${contact}</div>${org.org_gst && html`<div>GSTIN: ${org.org_gst}</div>`}</div>${picture(org.org_logo, 'logo')}`
+  const gstin = printOrgGstin(org)
+  return html`<div><h1>${org.org_name}</h1><div>${orgAddress(org)}</div><div>${contact}</div>${gstin && html`<div>GSTIN: ${gstin}</div>`}</div>${picture(org.org_logo, 'logo')}`
 }
 
 /** Returns the order as a page for A4. */

@@ -40,7 +40,7 @@ export function salesDocument(
 ): { document: ReportDocument; name: string } {
   const amount = (value: number | undefined) => (Number(value) > 0 ? { text: Number(value), format: 'amount' as const } : '-')
   const total = (side: 'dr' | 'cr') => ({ text: roundMoney(lines.reduce((sum, line) => sum + (line[side] || 0), 0)), format: 'amount' as const })
-  const about = [org.org_addr, org.org_gst && `GSTIN - ${org.org_gst}`, [org.org_phone, org.org_email].filter(Boolean).join('\u00a0\u00a0')]
+  const about = [org.org_addr, hasGst(org.org_gst) && `GSTIN - ${org.org_gst}`, [org.org_phone, org.org_email].filter(Boolean).join('\u00a0\u00a0')]
   return {
     name: `Sales_Report_${fromDate}_to_${toDate}`,
     document: {
