@@ -1,5 +1,5 @@
 // What the payment popup reads and saves for sales bills.
-import { ask, must } from '../../toolkit/page/ask.ts'
+import { ask, must, mustPatiently } from '../../toolkit/page/ask.ts'
 import { sumOf } from '../../toolkit/rules/inr.ts'
 import type { Payments } from '../../trade/page/side.ts'
 import { withHeader } from '../../trade/rules/money-split.ts'
@@ -9,7 +9,7 @@ import { notifyCustomer } from './notify-customer.ts'
 export const salePayments: Payments = {
   money: saleMoney,
   settled: async invoiceId => withHeader(await must('getOldInvoiceDetails', invoiceId), id => must('getAccMasById', id)),
-  advances: ({ party, id }) => must('getCustomerAdvancesForBilling', { cus_id: party.id, exclude_invoice_adv_id: id }),
+  advances: ({ party, id }) => mustPatiently('getCustomerAdvancesForBilling', { cus_id: party.id, exclude_invoice_adv_id: id }),
   async owed({ party, id }) {
     const asked = { cus_id: party.id, exclude_inv_id: id }
     const [bills, credits] = await Promise.all([must('getDebtorsList', asked), must('getDebtorsReturnCredits', asked)])

@@ -1,6 +1,6 @@
 // The profile of purchases: what they answer differently from the other documents of a trade page.
 import { settingsOf } from '../../core/rules/settings.ts'
-import { ask, must } from '../../toolkit/page/ask.ts'
+import { ask, must, mustPatiently } from '../../toolkit/page/ask.ts'
 import { cachedFirst, freshCopy } from '../../toolkit/page/cached-first.ts'
 import { fileBox } from '../../toolkit/page/file-box.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
@@ -153,7 +153,7 @@ export const purchase: Side<PurchaseState, PurchaseToSave['bill'], ReturnType<ty
   payments: {
     money: purchaseMoney,
     settled: settledSoFar,
-    advances: ({ party, id }) => must('getCustomerpurchaseAdvancesForBilling', { cus_id: party.id, exclude_invoice_adv_id: id }),
+    advances: ({ party, id }) => mustPatiently('getCustomerpurchaseAdvancesForBilling', { cus_id: party.id, exclude_invoice_adv_id: id }),
     owed: async () => 0,
     save: payment => ask('savePurchaseAccounts', payment),
     bearsTax,

@@ -54,12 +54,17 @@ export async function ask<K extends keyof Operations & string>(name: K, ...[args
   return (await post(name, args)).answer as AnswerOf<Operations[K]>
 }
 
-/** Asks like `ask`, and once more after a moment if that fails: for figures where a single lost answer would pass for "0" or "none". */
-export async function askPatiently<K extends keyof Operations & string>(name: K, ...asked: Asked<Operations[K]>): Promise<AnswerOf<Operations[K]>> {
-  const { answer, failed } = await post(name, asked[0])
-  if (failed === undefined) return answer as AnswerOf<Operations[K]>
+/** Asks, and once more after a moment if no answer came. A server that says no isn't asked again. */
+async function postAgain(name: string, args: unknown) {
+  const outcome = await post(name, args)
+  if (outcome.failed === undefined || outcome.saysNo) return outcome
   await new Promise(done => setTimeout(done, 1000))
-  return ask(name, ...asked)
+  return post(name, args)
+}
+
+/** Asks like `ask`, and once more if no answer came: for figures where a single lost answer would pass for "0" or "none". */
+export async function askPatiently<K extends keyof Operations & string>(name: K, ...[args]: Asked<Operations[K]>): Promise<AnswerOf<Operations[K]>> {
+  return (await postAgain(name, args)).answer as AnswerOf<Operations[K]>
 }
 
 /** Thrown by `must` when the server doesn't answer or refuses. Its message is for the user. */
@@ -79,9 +84,18 @@ export class Unanswered extends Error {
  * not "empty".
  */
 export async function must<K extends keyof Operations & string>(name: K, ...[args]: Asked<Operations[K]>): Promise<AnswerOf<Operations[K]>> {
-  const { answer, failed, refusedWith, isUnknown = false, saysNo = false } = await post(name, args)
+  return answerIn(await post(name, args)) as AnswerOf<Operations[K]>
+}
+
+/** Asks like `must`, and once more if no answer came. */
+export async function mustPatiently<K extends keyof Operations & string>(name: K, ...[args]: Asked<Operations[K]>): Promise<AnswerOf<Operations[K]>> {
+  return answerIn(await postAgain(name, args)) as AnswerOf<Operations[K]>
+}
+
+function answerIn(outcome: Outcome) {
+  const { answer, failed, refusedWith, isUnknown = false, saysNo = false } = outcome
   if (failed !== undefined) throw Object.assign(new Unanswered(failed), { isRefused: refusedWith !== undefined, isUnknown, saysNo })
-  return answer as AnswerOf<Operations[K]>
+  return answer
 }
 
 /** Awaits what `must` returns. The answer is undefined when the server says no: it has no such record, or this user may not read it. */

@@ -3,6 +3,7 @@
 import type { Party } from '../../masters/operations.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { payingBank } from '../../organisation/page/banks.ts'
+import { unlessRefused } from '../../toolkit/page/ask.ts'
 import { BankRef } from '../../toolkit/page/bank-ref.ts'
 import { enterValue, the } from '../../toolkit/page/dom.ts'
 import { along, focusFlow } from '../../toolkit/page/focus-flow.ts'
@@ -234,7 +235,7 @@ export function paymentPopup(profile: PaymentProfile) {
     Object.assign(due!, { party })
     the('#payTitle').textContent = party.cus_name
     amounts.showCredit()
-    void profile.advances(due!).then(advances.offer)
+    void offerAdvances()
     await readDebt()
     return split
   }
@@ -282,17 +283,28 @@ export function paymentPopup(profile: PaymentProfile) {
   }
 
   /** Saves the payment without the user, if the split comes to what is to be paid, a bank is chosen, and no advance could pay a part. */
-  async function finishAlone(split: Typed, advances: Promise<OpenAdvance[]>) {
+  async function finishAlone(split: Typed, offered: ReturnType<typeof offerAdvances>) {
     const opened = due
-    const [open] = await Promise.all([advances, banks.usual()])
+    const [open] = await Promise.all([offered, banks.usual()])
     const isAsGiven = boxes.names.every(way => compareMoney(boxes.amount(way), split[way]) === 0)
     const settled = moneySplit(needed(), split)
-    if (due !== opened || !buttons.isUsed() || !isAsGiven || open.length > 0 || !bank.value || !settled || receivedIn(settled.excess) > 0) return
+    if (due !== opened || !buttons.isUsed() || !isAsGiven || open?.length !== 0 || !bank.value || !settled || receivedIn(settled.excess) > 0) return
     await buttons.finishByMain()
     if (!isOpen(modal.id)) ui.toast('Accounting entry saved automatically', 'success')
   }
 
   // ---- opening
+
+  /** Offers the party's advances, and returns them; undefined when there may be some that could not be read. A server that says no has none. */
+  async function offerAdvances() {
+    const opened = due!
+    const read = unlessRefused(profile.advances(opened))
+    const open = await read.then(list => list ?? []).catch(() => undefined)
+    if (due !== opened) return open
+    if (open) advances.offer(profile.autoAdvance ? withUsed(open, opened) : open)
+    else advances.tellUnread()
+    return open
+  }
 
   const openings: ((due: Due, closed: Promise<void>) => void)[] = []
 
@@ -317,16 +329,11 @@ export function paymentPopup(profile: PaymentProfile) {
     amounts.begin(usedBefore(now), given?.split)
     showBefore(old ?? {})
     showNotes()
-    const opened = due
-    const open = profile.advances(now).catch(() => new Promise(done => setTimeout(done, 1000)).then(() => profile.advances(now)))
-    open.then(
-      list => due === opened && advances.offer(profile.autoAdvance ? withUsed(list, now) : list),
-      () => due === opened && advances.tellUnread(),
-    )
+    const offered = offerAdvances()
     readDebt().catch(console.error) // asked again when it matters
     const closed = openModal(modal, { stays: true })
     for (const tell of openings) tell(due, closed)
-    if (given && performance.now() < given.aloneUntil) void finishAlone(given.split, open)
+    if (given && performance.now() < given.aloneUntil) void finishAlone(given.split, offered)
     await closed
   }
 

@@ -98,6 +98,7 @@ export interface Side<Own extends object, Sent, Saved extends SavedBill = SavedB
 export interface Payments {
   money: Money
   settled(id: number): Promise<OldInvoiceDetails>
+  /** Reads the party's open advances; throws when that fails. */
   advances(due: Due): Promise<OpenAdvance[]>
   /** What the party owes on older documents that money beyond this one clears. */
   owed(due: Due): Promise<number>
