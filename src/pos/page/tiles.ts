@@ -141,10 +141,12 @@ export function showProducts(bill: SaleBill, { add, editProduct }: Does) {
     const { code, qty, coded, hits } = found.hits.length > 0 ? found : await bill.lookAgain(search)
     const [product] = hits
     if (!product || hits.length > 1) {
-      box.value = text
+      const isFree = box.value === '' // else the user has begun to type the next code meanwhile
+      if (isFree) box.value = text
       if (product) look()
       else await ui.alert('Product Not Found', `No product found for: ${code}`, 'error')
-      return box.select() // so that the next code replaces this one
+      if (isFree) box.select() // so that the next code replaces this one
+      return
     }
     look()
     return put(product, qty || 1, bill.facts.manufacturer ? null : coded?.fromBatch)

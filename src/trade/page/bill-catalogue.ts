@@ -7,6 +7,8 @@ import type { Side } from './side.ts'
 
 /** For goods that this PC doesn't know, the server is asked at most once in so many milliseconds: most are mistyped. */
 const AGAIN_MS = 30_000
+/** The user waits no longer than this for the answer. */
+const PATIENCE_MS = 3000
 
 /**
  * Returns an object that holds a bill's catalogue. `now`: the catalogue, empty until you call `set` or `renew`. `changed` is called after each new catalogue.
@@ -57,7 +59,7 @@ export function billCatalogue(source: Side<object, unknown>['catalogue'], stateO
           renewedAt = performance.now()
           renewing = undefined
         })
-      await renewing
+      await Promise.race([renewing, new Promise(late => setTimeout(late, PATIENCE_MS))])
       return look()
     },
   }
