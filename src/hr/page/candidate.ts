@@ -29,7 +29,7 @@ export const candidateChoices = ({ candidates }: Board) => ({
 })
 
 const money = (amount: number) => (amount ? wholeRupees(amount) : '')
-const told = (number: number, what: string) => (number ? counted(number, what) : '')
+const countOrBlank = (count: number, what: string) => (count ? counted(count, what) : '')
 
 /** Opens the pop-up about a candidate. When the pop-up has closed, resolves to true if the board must be read again. */
 export async function openCandidate(candidate: Candidate, board: Board): Promise<boolean> {
@@ -41,10 +41,10 @@ export async function openCandidate(candidate: Candidate, board: Board): Promise
     ['Phone', candidate.phone],
     ['Email', candidate.email],
     ['Source', candidate.source],
-    ['Experience', told(candidate.exp_years, 'yr')],
+    ['Experience', countOrBlank(candidate.exp_years, 'yr')],
     ['Current CTC', money(candidate.curr_ctc)],
     ['Expected CTC', money(candidate.exp_ctc)],
-    ['Notice', told(candidate.notice_days, 'day')],
+    ['Notice', countOrBlank(candidate.notice_days, 'day')],
     ['Offered CTC', money(candidate.offer_ctc)],
     ['Joining', dayText(candidate.join_date)],
     ['Remarks', candidate.remarks],
