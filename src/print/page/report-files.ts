@@ -15,9 +15,10 @@ export function download(text: string | Blob, name: string, type = 'text/csv') {
 
 /**
  * Makes Alt+E save a report for Excel, and Alt+D print it. Each press waits for `list`, and then calls `make`. `make` must return the document, and the file's
- * name without extension. `tools`: the place for the buttons. A report too wide for paper is offered for Excel instead.
+ * name without extension. `tools`: the place for the buttons. Without them the list's own buttons stay, which save the list as it is shown: they no longer name
+ * the keys. A report too wide for paper is offered for Excel instead.
  */
-export function offerReportFiles(list: Pick<AnyList, 'ready'>, make: () => { document: ReportDocument; name: string }, tools?: HTMLElement) {
+export function offerReportFiles(list: Pick<AnyList, 'ready' | 'tools'>, make: () => { document: ReportDocument; name: string }, tools?: HTMLElement) {
   const row = (key: string, label: string, title: string, text: string, act: () => unknown) => ({
     key,
     label,
@@ -43,6 +44,7 @@ export function offerReportFiles(list: Pick<AnyList, 'ready'>, make: () => { doc
     }),
   ]
   addKeys(rows)
+  for (const key of list.tools?.querySelectorAll('[data-file] .key') ?? []) key.remove()
   tools?.insertAdjacentHTML(
     'afterbegin',
     html`${rows.map(({ key, label }, at) => html`<button type="button" class="btn btn-quiet" data-own="${at}">${label.replace('Export ', '')} <span class="key">${key.toUpperCase()}</span></button>`)}`

@@ -36,6 +36,7 @@ test('a saved bill is found without the mouse, by customer or amount, and opened
 test('the keys go on from the row that was clicked, print its bill, and lead back to it from its menu', async () => {
   const { page, desktop } = await openScreen('invoiceReport')
   await until(page, 'Showing')
+  expect(await page.$$eval('[data-file]', buttons => buttons.map(button => button.textContent!.trim()))).toEqual(['Excel', 'PDF', 'Share']) // Alt+E saves another file
   await page.click('#invoiceTableBody tr:nth-child(3)')
   await page.keyboard.press('ArrowDown')
   expect(await page.$eval('tr.current', row => row.textContent)).toMatch(/^4/)
