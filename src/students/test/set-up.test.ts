@@ -198,3 +198,11 @@ test('students are entered one after the other without a pause, however far the 
     { cus_name: 'Zoya Khan', father_name: 'Imran' },
   ])
 })
+
+test('a class is found and changed without the mouse', async () => {
+  const { page } = await openScreen('class_master', { company: 'NIVRA4' })
+  await page.waitForSelector('#classRows tr[data-rk]')
+  await page.type('#classSearch', 'LKG')
+  for (const key of ['ArrowDown', 'Enter', 'Enter'] as const) await page.keyboard.press(key)
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#class_name')!.value === 'LKG')
+})

@@ -8,6 +8,7 @@ import { addElement, the } from './dom.ts'
 import { type Fault, tellFault } from './fault.ts'
 import { along, focusFlow, formStops } from './focus-flow.ts'
 import { addKeys } from './keys.ts'
+import { listCursor } from './list-cursor.ts'
 import { listTable } from './list-table.ts'
 import { isOpen, topModal } from './modals.ts'
 import { once } from './once.ts'
@@ -89,6 +90,7 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
     ],
     empty,
   })
+  listCursor(list, { search, leave: () => (search ?? form).focus() })
   /** Reads the records into the list. The user is told when they can't be read. */
   const reload = () => list.read(options.read())
   /** Tells why the server refused. The list is read again: it shows what stands in the way, or that only the answer got lost. */
