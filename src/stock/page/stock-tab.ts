@@ -2,6 +2,7 @@
 import { rightDay } from '../../toolkit/page/another-day.ts'
 import { Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { type ListBox, listBoxes } from '../../toolkit/page/list-boxes.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
@@ -85,7 +86,7 @@ export function stockTab<Row, More extends string = never>(options: StockTab<Row
       const typed = boxes.typed()
       const filled = typed.filter(isFilled)
       if (filled.length > 0 || (typed.length === 0 && list.rows().some(row => options.corrects(row) !== undefined))) return filled
-      await ui.alert('Enter Quantity', html`${missing}${unchanged()}`)
+      await tellFault({ title: 'Enter Quantity', text: html`${missing}${unchanged()}`, at: `#${ids.grid} [data-box=qty]` })
     },
     /** Calls back when another day was chosen. */
     whenDayChanged(changed: () => unknown) {

@@ -4,6 +4,7 @@ import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { bookStock, stockOf } from '../../books/stock.ts'
 import { movingClock } from '../../test/moving-clock.ts'
 import { openScreen } from '../../test/open-screen.ts'
+import { press } from '../../test/press.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 
 const day = today(new Date())
@@ -204,4 +205,13 @@ test('while the list is read for another day, the cursor stays in the box that i
   await page.$eval('#stock_date', date => date.dispatchEvent(new Event('change')))
   await page.keyboard.type('2')
   expect(await page.$eval(box(8), qty => (qty as HTMLInputElement).value)).toBe('12')
+})
+
+test('after a save without a quantity the cursor is in the first box for one', async () => {
+  const { page } = await openScreen('stock')
+  await page.waitForSelector(box(8))
+  await press(page, 'Alt+S')
+  await page.waitForSelector('.swal2-confirm')
+  await press(page, 'Enter')
+  await page.waitForFunction(() => document.activeElement?.matches('[data-box=qty]'))
 })
