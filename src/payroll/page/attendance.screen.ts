@@ -2,6 +2,8 @@
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { leaveBoxes } from '../../toolkit/page/leave-boxes.ts'
+import { listCursor } from '../../toolkit/page/list-cursor.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -102,6 +104,8 @@ const bringIn = once(async () => {
 })
 importButton.addEventListener('click', bringIn)
 date.addEventListener('change', () => void load())
+const cursor = listCursor(list, { leave: () => date.focus(), open: { label: 'Month', act: showMonth } })
+leaveBoxes('#attendanceDate', () => cursor.markRow())
 addKeys([
   { key: 'Alt+1', label: 'Date', act: '#attendanceDate' },
   { key: 'Alt+I', label: 'Import', act: () => void bringIn() },

@@ -175,6 +175,7 @@ test('attendance is imported from the staff app, or the app’s own error is sho
   await page.click('#importAttendance')
   await page.locator('.swal2-confirm').click()
   await page.waitForSelector('#attendanceRows [data-opens=month]')
-  await page.click('#attendanceRows [data-opens=month]')
+  await page.focus('#attendanceDate')
+  for (const key of ['ArrowDown', 'Enter'] as const) await page.keyboard.press(key)
   expect(await (await page.waitForSelector('.attendance-month p'))!.evaluate(told => told.textContent)).toMatch(/Total Days: 3\d \| Present: \d+/)
 })
