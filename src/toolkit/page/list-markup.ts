@@ -31,8 +31,14 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
   /** How many columns there are before those of the list: the one for "#". */
   const before = number === false ? 0 : 1
   const hasActions = (options.actions ?? []).length > 0
-  /** The number of all columns. One too many in a `colspan` would take room of its own. */
-  const across = before + shown.length + Number(hasActions)
+  /**
+   * Returns a cell across the first `count` columns of the list. Columns that a narrow window leaves out have a cell of their own, which is left out with them:
+   * so the next cells stay under their headings.
+   */
+  function across(count: number, content: string | Markup) {
+    const narrow = shown.slice(0, count).map(narrowClasses).filter(Boolean)
+    return html`<td colspan="${before + count - narrow.length}">${content}</td>${narrow.map(classes => html`<td class="${classes}"></td>`)}`
+  }
 
   function cell(column: Column<Row>, row: Row, hits: readonly string[]) {
     const amount = column.kind === 'amount' && !column.show && cellAmount(column, row)
@@ -90,7 +96,7 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
       return typeof value === 'number' ? (column.kind === 'amount' ? rupees(value) : grouped(value)) : value
     }
     const folding = key !== undefined && html` data-fold="${key}" data-place="${place}" aria-expanded="${isOpen(key) ? 'true' : 'false'}"`
-    const markup = html`<tr class="line ${line.kind === 'head' ? 'head' : 'sum'} depth-${line.depth}"${folding}><td colspan="${from + before}">${text}</td>${shown
+    const markup = html`<tr class="line ${line.kind === 'head' ? 'head' : 'sum'} depth-${line.depth}"${folding}>${across(from, text)}${shown
       .slice(from)
       .map(column => html`<td class="${classes.get(column)}">${figure(column)}</td>`)}${hasActions && groupCell(key, options)}</tr>`
     return [`${line.kind} ${key ?? text}`, markup]
@@ -113,7 +119,7 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
         return isLine(entry) ? [lineRow(entry, place, view)] : recordRows(entry, place, view.numberAt(place), marks)
       }),
     /** A text across all columns, in place of the rows. */
-    nothing: (text: string): KeptRow => ['nothing', html`<tr class="nothing"><td colspan="${across}">${text}</td></tr>`],
+    nothing: (text: string): KeptRow => ['nothing', html`<tr class="nothing">${across(shown.length + Number(hasActions), text)}</tr>`],
     /** The pager, and the sums of all pages under their columns. `below`: a line below the sums. */
     foot({ count, sums, visible, numberAt }: ListView<Row>, { first, end, page, pages, isLong }: BuiltPart, below: Markup | undefined) {
       const summed = shown.findIndex(({ sum }) => sum)
@@ -126,7 +132,7 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
           : (pages > 1 || summed >= 0) && `Showing ${numberAt(first) + Number(isLine(visible[first]!))} to ${numberAt(end - 1)} of ${entries}`)
       const own =
         (showing || summed >= 0) &&
-        html`<tr class="${below && 'sums-above'}"><td colspan="${from + before}"><div class="foot-pager"><span class="muted">${showing}</span>${pages > 1 && pageButtons(page, pages)}</div></td>${shown
+        html`<tr class="${below && 'sums-above'}">${across(from, html`<div class="foot-pager"><span class="muted">${showing}</span>${pages > 1 && pageButtons(page, pages)}</div>`)}${shown
           .slice(from)
           .map(column =>
             column.sum
