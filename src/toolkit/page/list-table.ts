@@ -258,6 +258,9 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
   function showUnread(why: string) {
     nothing = why ? `${notRead.replace(/\.$/, '')}. ${why}` : notRead
     draw()
+    if (wanted.entries.length > 0) return
+    putFoot(html``) // a sum of 0 would read as if there were no records
+    options.summed?.({})
   }
   const reading = listReading<Row>({
     begin() {

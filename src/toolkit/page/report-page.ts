@@ -99,7 +99,7 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
     search: readsSearch ? undefined : search,
     summed(fresh) {
       sums = fresh
-      if (main && !into) the('.page-head .figure').textContent = rupees(sums[main.name]!)
+      if (main && !into) the('.page-head .figure').textContent = main.name in sums ? rupees(sums[main.name]!) : ''
       showTaxes()
     },
   })
