@@ -80,6 +80,7 @@ test('a report that can’t be read says so, instead of looking empty', async ()
   cloud.misbehave('getInvoiceReport_desk', 'html', 1)
   await page.select('#customerTypeFilter', '2')
   await until(page, 'The list could not be read')
+  expect(await page.$eval('.figure', figure => figure.textContent)).toBe('') // and not ₹0.00
 })
 
 async function choose(page: Page, entry: string) {
