@@ -59,6 +59,7 @@ export function dropList(box: HTMLInputElement, { id, content, pressed, scrolled
     made.addEventListener('click', event => event.detail === 0 && press(event)) // by code or a screen reader
     box.scrollIntoView({ block: 'nearest', behavior: 'instant' })
     made.style.minWidth = `${box.offsetWidth}px`
+    made.style.top = '100%' // outside the window until it has its place: the second press of a double click would take a row
     document.body.append(made)
     made.showPopover()
     opened = new AbortController()

@@ -50,6 +50,15 @@ test('a press takes its row and leaves the cursor in the box; leaving and scroll
   expect(await rows(page)).toEqual([])
 })
 
+test('a list that has just opened, and has no place yet, lies over no box', async () => {
+  const { page } = await openScreen('suggest')
+  const atCorner = await page.$eval('#brand', box => {
+    box.focus()
+    return [document.querySelectorAll('.suggest-row').length, document.elementFromPoint(8, 8)!.closest('.suggest')]
+  })
+  expect(atCorner).toEqual([3, null])
+})
+
 test('of 100,000 products only a few lines are drawn, and a quick Enter takes the row for the typed text, not one that the list still shows', async () => {
   const { page } = await openScreen('suggest')
   await page.type('#productSearch', 'rice')
