@@ -105,16 +105,18 @@ export function besideReturns<Own>({ profile: { name, differences, amends }, gst
       const list = besideMarkup(of(visit), isFolded)
       return (visit.before || list) && html`${visit.before && html`<p class="beside-return warn">${visit.before}</p>`}${list}`
     },
-    /** For the check list before filing: "3 entries"; false when nothing is missing. */
+    /** For the check list before filing: "3 entries", or that this isn't known; false when nothing is missing. */
     count: (visit: Visit<Own>) => {
-      const found = of(visit) ?? []
-      return found.length > 0 && counted(found.length, 'entry', 'entries')
+      const found = of(visit)
+      return found?.length ? counted(found.length, 'entry', 'entries') : found === null && 'Not known'
     },
-    /** For the last question before filing: the first three entries. */
+    /** For the last question before filing: the first three entries, or that this isn't known. */
     firstFew: (visit: Visit<Own>) => {
-      const found = of(visit) ?? []
+      const found = of(visit)
+      if (found === null) return html`Nivra couldn’t look for what this return doesn’t have. Cancel and press the button again to see that.`
+      if (!found?.length) return false
       const more = found.length > 3 && html`<br>and ${found.length - 3} more`
-      return found.length > 0 && html`<b>Not in this return</b>${found.slice(0, 3).map(row => html`<br>${besideText(row)}`)}${more}`
+      return html`<b>Not in this return</b>${found.slice(0, 3).map(row => html`<br>${besideText(row)}`)}${more}`
     },
   }
 }

@@ -18,3 +18,10 @@ test.each([
   await besideReturns({ profile, gstin: '', call, redraw: () => {} }).compareFiled(visit)
   expect(visit.since !== undefined).toBe(isCompared)
 })
+
+test('before a return is filed, the user reads that what it lacks could not be read; that isn’t “nothing”', () => {
+  const page = besideReturns({ profile: { name: 'GSTR1', amends: '', differences: async () => [] }, gstin: '', call: undefined!, redraw: () => {} })
+  const told = (beside: Visit<unknown>['beside']) => [page.count({ beside } as Visit<unknown>), page.firstFew({ beside } as Visit<unknown>)]
+  expect(told(undefined)).toEqual([false, false])
+  expect(told(null)).toEqual(['Not known', { text: expect.stringContaining('couldn’t look') }])
+})
