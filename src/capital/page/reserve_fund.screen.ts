@@ -1,5 +1,6 @@
 // Enters amounts that are set aside into reserve funds.
 import { ask, must } from '../../toolkit/page/ask.ts'
+import { choicesOf } from '../../toolkit/page/needed.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
 import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page.ts'
 import type { FundTransToSave, ReserveFundTrans } from '../operations.ts'
@@ -24,7 +25,7 @@ const form = recordForm<Typed>(
     ],
   },
 )
-const funds = ask('getReserveFundMasters')
+const funds = choicesOf('The reserve funds', must('getReserveFundMasters'))
 
 const page = voucherPage<ReserveFundTrans, Typed & Pick<FundTransToSave, 'fund_date'>>({
   title: 'Reserve Fund',

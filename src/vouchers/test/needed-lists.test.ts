@@ -8,6 +8,11 @@ test('a screen whose list boxes can’t be filled says so, and opens without the
     ['expense', 'getTaxes_desk'],
     ['advance', 'getCustomersadvance_desk'],
     ['particular', 'getAccMappings_desk'],
+    ['investment', 'getInvestors_desk'],
+    ['withdrawal', 'getInvestTypes_desk'],
+    ['deposit', 'getDepositTypes_desk'],
+    ['deposit_withdrawal', 'getDepositTypes_desk'],
+    ['reserve_fund', 'getReserveFundMasters_desk'],
     ['jobsheet', 'getCustomers_desk'],
   ] as const) {
     for (const list of lists) cloud.misbehave(list, 'refuse')
