@@ -190,10 +190,11 @@ async function remove(row: InvestOpening) {
   const text = html`<b>${row.investor_name}</b> — ${row.invest_type_name}<br>${dashedDay(row.op_date)} · ₹${money(row.amt)} Cr`
   if (!(await ui.ask({ title: 'Delete this opening?', text, yes: 'Yes, Delete', no: 'Cancel', loses: true }))) return
   const { success, message } = await ui.busy('Deleting...', () => ask('deleteOpeningInvest', { op_id: row.op_id }))
-  if (!success) return ui.alert('Not deleted', message || 'Could not delete the opening.', 'error')
-  if (editing?.op_id === row.op_id) begin()
-  ui.toast('Deleted', 'success', '', 1000)
-  await load()
+  if (success) {
+    if (editing?.op_id === row.op_id) begin()
+    ui.toast('Deleted', 'success', '', 1000)
+  } else await ui.alert('Not deleted', message || 'Could not delete the opening.', 'error')
+  await load() // without an answer it may be deleted all the same
 }
 
 select('invest_type').addEventListener('change', showWho)

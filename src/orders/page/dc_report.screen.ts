@@ -26,9 +26,9 @@ const remove = (row: ChallanRow): Promise<unknown> =>
     const text = `${row.inv_num || 'This DC'} will be deleted. Its number is not reused.`
     if (!(await ui.ask({ title: 'Delete this DC?', text, yes: 'Yes, delete it', no: 'Cancel', loses: true }))) return
     const { success, message } = await ui.busy('Deleting…', () => ask('markDCDeleted', { invoiceId: row.id }))
-    if (!success) return ui.alert('Error', message, 'error')
-    ui.toast('Deleted!', 'success', 'DC deleted successfully.')
-    await page.load()
+    if (success) ui.toast('Deleted!', 'success', 'DC deleted successfully.')
+    else await ui.alert('Error', message, 'error')
+    await page.load() // without an answer it may be deleted all the same
   })
 
 const print = (forcePdf: boolean) =>

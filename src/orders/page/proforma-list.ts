@@ -32,9 +32,9 @@ export function proformaList({ fees }: { fees?: true } = {}) {
       }
       if (!(await ui.ask(question))) return
       const { success, message } = await ui.busy('Deleting…', () => ask('markPerformaDeleted', { invoiceId: id, ...series }))
-      if (!success) return ui.alert('Error', message, 'error')
-      ui.toast('Deleted!', 'success', 'Proforma deleted successfully.')
-      await page.load()
+      if (success) ui.toast('Deleted!', 'success', 'Proforma deleted successfully.')
+      else await ui.alert('Error', message, 'error')
+      await page.load() // without an answer it may be deleted all the same
     })
 
   const page = paperList<ProformaRow>({

@@ -72,8 +72,8 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
     const { success, message } = await ui.busy('Deleting...', () => ask('deletePayrollPayment', { id }))
     if (success) ui.toast('Payment deleted', 'success', '', 1800)
     else await ui.alert('Not deleted', message || 'Could not delete the payment.', 'error')
-    if (success) changed()
-    return success
+    changed() // without an answer it may be deleted all the same
+    return true
   }
 
   const removes = () => document.querySelector<HTMLElement>('#payHistoryRows .current [data-action=delete]')

@@ -59,7 +59,10 @@ test('the wages of a day are corrected, ticked and paid by keys alone, and a par
   await page.waitForSelector('#payHistoryRows .current')
   await keys('Delete')
   await page.waitForSelector('.swal2-popup ::-p-text(Delete this payment?)')
+  cloud.misbehave('deletePayrollPayment', 'lost', 1)
   await keys('Y')
+  await page.waitForSelector('.swal2-popup ::-p-text(Not deleted)')
+  await keys('Enter') // the list then shows that it is gone all the same
   await page.waitForSelector('#payHistoryRows ::-p-text(No payments for this payroll date)')
   expect((await paid()).map(({ emp_id }) => emp_id)).toEqual([3])
 

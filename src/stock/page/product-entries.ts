@@ -142,9 +142,9 @@ export async function productEntries<Boxes extends { product: string }, Summary 
     async function remove(entry: Entry) {
       if (!(await ui.ask({ ...entries.question, no: 'Cancel', loses: true }))) return
       const { success } = await ui.busy('Deleting…', () => entries.remove(entry))
-      if (!success) return ui.alert('Error', entries.notRemovedText, 'error')
-      ui.toast('Deleted!', 'success', entries.removedText)
-      await shown.read(read())
+      if (success) ui.toast('Deleted!', 'success', entries.removedText)
+      else await ui.alert('Error', entries.notRemovedText, 'error')
+      await shown.read(read()) // without an answer it may be deleted all the same
       await page.reload()
     }
     await listPopup<Entry>({
