@@ -53,7 +53,7 @@ test('a press takes its row and leaves the cursor in the box; leaving and scroll
 test('a list that has just opened, and has no place yet, lies over no box', async () => {
   const { page } = await openScreen('suggest')
   const atCorner = await page.$eval('#brand', box => {
-    box.focus()
+    ;(box as HTMLInputElement).focus()
     return [document.querySelectorAll('.suggest-row').length, document.elementFromPoint(8, 8)!.closest('.suggest')]
   })
   expect(atCorner).toEqual([3, null])
