@@ -35,6 +35,7 @@ async function exportList(list: AnyList, way: Way) {
     const model = listModel({
       title: list.title,
       columns: list.columns(),
+      hidesTax: list.hidesTax?.(),
       found,
       sums: list.sums(),
       belowSums: list.belowSums?.(found),

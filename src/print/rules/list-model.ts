@@ -11,6 +11,8 @@ import type { TableCell, TableRow } from './table-row.ts'
 export interface ListToExport<Row> {
   title: string
   columns: readonly Column<Row>[]
+  /** True when the columns of taxes are left out, as on the page. */
+  hidesTax?: boolean
   /** The records that the filter leaves, with the lines between them. */
   found: readonly Entry<Row>[]
   sums: Record<string, number>
@@ -45,6 +47,7 @@ const longTexts = /particular|account|name|ledger|narration|description|remark|a
 export function listModel<Row>({
   title,
   columns,
+  hidesTax = false,
   found,
   sums,
   belowSums,
@@ -55,7 +58,7 @@ export function listModel<Row>({
   notes,
 }: ListToExport<Row>): TableModel {
   const state: Column<Row> = { name: 'off', head: 'Status', value: row => off(row) || '' }
-  const shown = [...columns.filter(({ head }) => head), ...(recordsOf(found).some(off) ? [state] : [])]
+  const shown = [...columns.filter(({ head, tax }) => head && !(hidesTax && tax)), ...(recordsOf(found).some(off) ? [state] : [])]
   const longest = shown.map(({ head }) => head.length)
   let isTall = false
 

@@ -88,6 +88,16 @@ test('a list’s file has all that the list shows: groups, second lines, details
   for (const { cells } of model.rows) expect(cells.reduce((sum: number, cell) => sum + (cellOf(cell).span ?? 1), 0)).toBe(5)
 })
 
+test('a list’s file leaves out the columns of taxes while the page hides them', () => {
+  const taxed: Column<Bill>[] = [...columns, { name: 'cgst', head: 'CGST', kind: 'amount', sum: true, tax: 'amount' }]
+  const heads = (hidesTax: boolean) =>
+    listModel({ title: 'Bills', columns: taxed, hidesTax, found: bills, sums: { sum: 1520.5 }, about: [], isFiltered: false }).columns.map(({ label }) => label)
+  expect([heads(true), heads(false)]).toEqual([
+    ['#', 'Invoice No', 'Customer', 'Amount'],
+    ['#', 'Invoice No', 'Customer', 'Amount', 'CGST'],
+  ])
+})
+
 test('a master’s workbook leaves out columns without any text, and names the search', () => {
   const file = { title: 'Master', base: 'Master', columns: ['Code', 'Name', 'City'].map(head => ({ name: head.toLowerCase(), head, width: 9 })) }
   const model = listFileModel(file, [{ code: '', name: 'Anand', city: 'null' }], 'ana', '2026-04-05')

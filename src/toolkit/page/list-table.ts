@@ -81,6 +81,8 @@ export interface ListTableOptions<Row> {
   belowSums?: (found: readonly Entry<Row>[]) => Markup | undefined
   /** Called with the sums by column whenever they are drawn. */
   summed?: (sums: Record<string, number>) => void
+  /** True while the page hides the columns of taxes. The list's files leave them out, too. */
+  hidesTax?: () => boolean
 }
 
 /** What a filter does to a list: which rows stay, and what is marked in them. */
@@ -91,7 +93,8 @@ export interface Narrowing<Row> {
 }
 
 /** A list on the page. Its records are "found" when search and filter leave them. */
-export interface ListTable<Row> extends Pick<ListTableOptions<Row>, 'into' | 'tools' | 'about' | 'file' | 'paper' | 'record' | 'belowSums' | 'actions'> {
+export interface ListTable<Row>
+  extends Pick<ListTableOptions<Row>, 'into' | 'tools' | 'about' | 'file' | 'paper' | 'record' | 'belowSums' | 'actions' | 'hidesTax'> {
   title: string
   /** The table's body, with a row for each record on the page. */
   body: HTMLElement
@@ -314,6 +317,7 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
     into,
     tools: options.tools,
     about: options.about,
+    hidesTax: options.hidesTax,
     file: options.file,
     paper: options.paper,
     belowSums: options.belowSums,

@@ -76,7 +76,8 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
   const taxes = listed.columns.filter(({ tax }) => tax === 'amount')
   let isRegistered = true
   let sums: Record<string, number> = {}
-  const showTaxes = () => the('.report-list', whole).classList.toggle('untaxed', !isRegistered && taxes.every(({ name }) => !sums[name]))
+  const hidesTax = () => !isRegistered && taxes.every(({ name }) => !sums[name])
+  const showTaxes = () => the('.report-list', whole).classList.toggle('untaxed', hidesTax())
   if (taxes.length > 0) {
     void ask('getOrganisation').then(({ org_gst }) => {
       isRegistered = hasGst(org_gst)
@@ -97,6 +98,7 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
     },
     into: the('.report-list', whole),
     search: readsSearch ? undefined : search,
+    hidesTax,
     summed(fresh) {
       sums = fresh
       if (main && !into) the('.page-head .figure').textContent = main.name in sums ? rupees(sums[main.name]!) : ''
