@@ -69,6 +69,8 @@ interface SharedTerms {
   done?: string
   /** Prints receipts: `saved` right after a save, instead of a notice, and `again` for one document of a saved payment. */
   paper?: { saved: (payment: SavedPayment) => unknown; again: (id: number, group: number) => unknown }
+  /** Called when a payment is refused. */
+  refused?: () => unknown
 }
 
 /** How a single document of a kind is paid. */
@@ -141,7 +143,7 @@ interface PopupParts {
   savedNotice: [title: string, text?: string]
   /** Returns what the user has typed, when the save button is pressed. */
   readTyped: () => TypedPayment
-  /** Called after each save, also a refused one; when a saved payment was taken back, with that payment's id. */
+  /** Called after each save; when a saved payment was taken back, with that payment's id. */
   changed: (takenBackId?: number) => unknown
 }
 
@@ -172,7 +174,7 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
     }
     const { success, why, group, says, title = terms.unsaved ?? 'Not Saved' } = await send()
     if (!success) {
-      changed() // the documents may have been paid at another counter
+      terms.refused?.()
       return refuse(title, why || 'The server gave no reason.', 'error')
     }
     closeModal(modal)

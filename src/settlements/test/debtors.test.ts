@@ -125,7 +125,7 @@ test('an unanswered list keeps its rows, and a receipt whose answer got lost is 
   await page.keyboard.press('Enter')
   await page.waitForFunction(() => !document.querySelector('.swal2-popup'))
   await page.waitForFunction(() => document.activeElement?.closest('#paymentModal'))
-  await page.keyboard.press('Escape') // the list still has the old amount
+  await page.keyboard.press('Escape') // the list is read again, and the cursor is still on the bill
   await page.waitForFunction(() => !document.querySelector('.modal.show'))
   await page.keyboard.press('Enter')
   await page.waitForFunction(() => document.activeElement?.id === 'modal_cash')
