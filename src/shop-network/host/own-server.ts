@@ -164,6 +164,8 @@ export function openOwnServer(around: Around): OwnServer {
       const own = await open()
       const { files, record, pack, database, program, change } = own
       const noteFailure = (error: Error) => logLine(files, 'setup', `start failed: ${error.message}`)
+      /** Nivra ends, or the user has retired the Shop Server while it was still trying to start. */
+      const isOver = () => isEnding || config.role().mode !== 'server'
       try {
         const kept = record()
         if (!kept?.live) return
@@ -173,13 +175,13 @@ export function openOwnServer(around: Around): OwnServer {
         if (version) change({ pack_version: version })
         // On a PC that was just switched on, the network may not be there yet, and a database that was cut off takes long to be whole again.
         for (const part of [database, program]) {
-          if (isEnding) return
+          if (isOver()) return
           await part.start().catch(error => {
             noteFailure(error)
-            if (!isEnding) return part.startAgain()
+            if (!isOver()) return part.startAgain()
           })
         }
-        if (!isEnding) startBesides(own)
+        if (!isOver()) startBesides(own)
       } catch (error) {
         noteFailure(error as Error)
       }
