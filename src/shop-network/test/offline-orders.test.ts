@@ -173,10 +173,7 @@ test('at the counter a bill can be kept, printed and converted with keys alone',
   await press(page, 'Enter')
   await text('Received is more than the bill total')
   await page.click('#offlineCash', { clickCount: 3 })
-  await page.keyboard.type('600/-')
-  await press(page, 'Enter')
-  await text('Enter an amount')
-  await page.keyboard.type('600')
+  await page.keyboard.type('600/-') // as people write ₹ 600
   await press(page, 'Enter')
   await text('SO/ASHARAO/26-27/01')
   await press(page, 'Enter') // onto paper
