@@ -42,6 +42,20 @@ test('the next page has its products at once, however slow the server is; change
   expect(await till.wrong()).toEqual([])
 })
 
+test('on a new PC, a name that is typed fast waits for the products', async () => {
+  const { page, host } = await openTill()
+  await page.waitForNetworkIdle()
+  const { ask } = host
+  host.ask = (name, asked, ...from) => ask(name, name === 'get-cached-data' ? 'none' : asked, ...from)
+  const answer = holdBack(host, name => name === 'readAndKeep')
+  await page.reload()
+  await page.click('#productSearch')
+  await page.keyboard.type('maggi', { delay: 5 })
+  await new Promise(done => setTimeout(done, 300)) // a scanner would be done
+  answer()
+  await page.waitForSelector('#productDropdown ::-p-text(Maggi)')
+})
+
 test.each(['goods that wait for the customer', 'a product that waits for its quantity'])('late settings leave %s as they are', async left => {
   const till = await openTill()
   const { page, host } = till

@@ -77,7 +77,10 @@ export function scannedGoods(bill: Bill, { box, clear, pick, say, anyStock }: Ar
     /** Tells scanned codes from names that were typed as fast. */
     goods: {
       name: (code: string) => find().scanned(code)?.prod_name,
-      isName: (typed: string, text: string) => find().search(text).length > 0 || (/\D/.test(typed) && typed !== text),
+      isName(typed: string, text: string) {
+        const isUnknown = bill.catalogue.products.length === 0 // on a new PC the goods come a moment later, and the search waits for them
+        return find().search(text).length > 0 || (/\D/.test(typed) && (typed !== text || isUnknown))
+      },
     },
   }
 }
