@@ -1,6 +1,7 @@
 // What the lines of a journal choose from: the ledgers, and the parties, employees and students that a reference belongs to.
 import { employeeChoices, sharedNames } from '../../masters/rules/employee.ts'
 import { ask, must, type Unanswered } from '../../toolkit/page/ask.ts'
+import { isOld } from '../../toolkit/page/old.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Ledger, SavedJournalLine } from '../operations.ts'
 import { ledgersLike } from '../rules/journal.ts'
@@ -10,17 +11,24 @@ export type JournalChoices = ReturnType<typeof journalChoices>
 
 /**
  * Returns a function that reads a list once. If the list can't be read, the user is told, and the next call reads it again. A server that doesn't know the list
- * isn't asked again: the list is empty. `name`: as in "The ledgers".
+ * isn't asked again: the list is empty. `name`: as in "The ledgers". Call the function with true for what the list lacks: another PC may have entered it since.
  */
 function readOnce<Row>(name: string, read: () => Promise<Row[]>) {
   let reading: Promise<Row[]> | undefined
-  return () =>
-    (reading ??= read().catch((error: Unanswered) => {
+  let readAt = 0
+  return (isLacking = false) => {
+    if (isLacking && isOld(readAt)) reading = undefined
+    if (!reading) readAt = Date.now()
+    return (reading ??= read().catch((error: Unanswered) => {
       ui.toast(`${name} could not be read`, 'error', error.message)
-      if (error.isUnknown) return []
+      if (error.isUnknown) {
+        readAt = Number.POSITIVE_INFINITY
+        return []
+      }
       reading = undefined
       throw error
     }))
+  }
 }
 
 /** Reads the employees. Where the server sends bare names, and several are the same, the phone numbers follow them. */
@@ -51,7 +59,10 @@ export function journalChoices() {
     load,
     areLoaded: () => ledgers.length > 0,
     /** Returns the ledgers that match the typed text, or a promise of them while they are being read. */
-    like: (typed: string) => (ledgers.length > 0 ? ledgersLike(ledgers, typed) : load().then(() => ledgersLike(ledgers, typed))),
+    like(typed: string) {
+      const found = ledgersLike(ledgers, typed)
+      return found.length > 0 ? found : load(true).then(() => ledgersLike(ledgers, typed))
+    },
     /** Returns the ledger with exactly this name; undefined when there is none, or several. */
     named(typed: string) {
       const same = ledgers.filter(({ name }) => name.toLowerCase() === typed.trim().toLowerCase())

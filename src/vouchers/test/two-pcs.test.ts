@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { twoMinutesLater } from '../../test/moving-clock.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 
@@ -30,4 +31,14 @@ test.each([
   await save()
   await page.locator('.swal2-popup ::-p-text(Save mine)').click()
   await expect.poll(now).not.toBe('Corrected elsewhere')
+})
+
+test('a journal that has stood open finds the customer whom another PC has entered since', async () => {
+  const { page, cloud } = await openScreen('journal_entry')
+  await page.waitForNetworkIdle()
+  await cloud.books().insert('cus_mas', { cus_name: 'Zubin Traders', cus_cat: 0 })
+  await twoMinutesLater(page)
+  await page.click('.ledger')
+  await page.keyboard.type('zubin')
+  await page.waitForSelector('#ledgerList ::-p-text(Zubin Traders)')
 })
