@@ -39,9 +39,14 @@ export async function exitForm(exit?: Exit) {
   const now = today(new Date())
   const notice = noticeDays(boot.settings)
   const items = clearanceOf(exit?.clearance, boot.settings)
-  let read: () => ExitForm
+  /** The exit as it is stored when it is saved: another PC may have changed it since it was listed. */
+  let stored: Exit | undefined
   let ticks: HTMLInputElement[] = []
-  const clearance = () => items.map(({ task }, place) => ({ task, done: ticks[place]!.checked ? 1 : 0 }))
+  const clearance = () =>
+    items.map(({ task, done }, place) => {
+      const isLeft = ticks[place]!.checked === (done === 1)
+      return { task, done: isLeft ? (clearanceOf(stored?.clearance, boot.settings).find(one => one.task === task)?.done ?? done) : 1 - done }
+    })
   const before = JSON.stringify(items.map(({ done }) => done === 1))
 
   const sent = await popupForm<ExitForm>({
@@ -74,7 +79,6 @@ export async function exitForm(exit?: Exit) {
     values: exit ?? { exit_type: 'resignation', status: '1', resign_date: now, notice_days: notice },
     note: html`Harlo records the settlement. Pay it through NIVRA Payroll (salary payment) and recover advances in NIVRA so the books stay correct.`,
     placed(form, popup) {
-      read = form.collect
       popup.classList.add('exit-form')
       the('.row', popup)
         .querySelector('[name=exit_interview]')!
@@ -184,7 +188,8 @@ export async function exitForm(exit?: Exit) {
         return !(await ui.ask({ title: 'Please confirm', text: 'Some clearance items are not ticked. Mark as settled anyway?', yes: 'Yes', no: 'No' }))
       },
     ],
-    save: () => ask('harloExitSave', { ...read(), clearance: clearance(), id: exit?.id ?? 0 }),
+    ...(exit && { now: async () => (stored = (await must('harloExitList')).find(({ id }) => id === exit.id)) }),
+    save: record => ask('harloExitSave', { ...record, clearance: clearance(), id: exit?.id ?? 0 }),
     saved: 'Exit saved',
   })
   if (sent) await refreshBoot()
