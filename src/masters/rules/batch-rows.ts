@@ -48,7 +48,8 @@ export function batchRows(
 }
 
 const prices = { MRP: 'mrp', CP: 'cp', RP: 'ret_sel_price', WP: 'wh_sel_price', DP: 'dis_sel_price' } as const
-const rupees = (price: unknown) => (price === null || price === undefined || price === '' ? '-' : Math.round(Number(price)))
+/** Returns whole rupees. A price that was never entered arrives as 0, and shows as "-". */
+const rupees = (price: number) => (price ? Math.round(price) : '-')
 
 /** Returns the headings above the offered rows: model or variant, and the prices. */
 export const batchHead = (field: BatchField) =>

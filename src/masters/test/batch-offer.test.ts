@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import { openTill } from '../../billing/test/till.ts'
 import type { Batch, Product } from '../operations.ts'
-import { batchRows } from '../rules/batch-rows.ts'
+import { batchLine, batchRows } from '../rules/batch-rows.ts'
 
 const product = (id: number, model_name: string, variant: string, ledg_stat = 0) =>
   ({ id, brand_name: 'Nandi', category: 'Rice', model_name, variant, ledg_stat }) as Product
@@ -19,6 +19,11 @@ test.each([
   const found = batchRows(values, field, filled, products, id => batches[id] as Batch[] | undefined)
   expect(found.rows.map(({ value, of }) => (of ? `${value} ${of.batch.id}` : value))).toEqual(shown)
   expect(found.waiting).toEqual(waiting)
+})
+
+test('of an offered batch, a price that was never entered shows as "-", not as 0', () => {
+  const batch = { mrp: 0, cp: 19.6, ret_sel_price: 0, wh_sel_price: 0, dis_sel_price: 0 } as Batch
+  expect(batchLine('Sona', 'model_name', { product: products[0]!, batch }).text).toContain('<span>-</span><span>20</span><span>-</span>')
 })
 
 test('a chosen batch fills the form of a new product, all but its barcode', async () => {
