@@ -71,6 +71,9 @@ const [LOOKS, LONG_LOOKS] = [16, 40]
 /** True when the queue says that a job doesn't print. Some printers always say that they are offline: `isTrusted`. */
 const stops = (status: string, isTrusted: boolean) => /error|paperout|paused|blocked|userintervention/i.test(status) || (!isTrusted && /offline/i.test(status))
 
+/** What users read when the system doesn't say whether their labels were printed. */
+const labelsUnconfirmed = 'The labels were sent to the printer but it did not confirm in time.'
+
 const notPrinted = (status: string) =>
   `Job reached the printer but did not print - status: ${status}. Check paper/labels, ribbon and that the printer is powered on, then clear its queue.`
 
@@ -148,7 +151,8 @@ export function openPrinters(spooler: Spooler = usual()): Printers {
         try {
           return await follow(await spooler.queue(file, printer, how), how)
         } catch (error) {
-          return { outcome: error instanceof Unconfirmed ? 'waits' : 'refused', why: (error as Error).message }
+          const mayCome = error instanceof Unconfirmed
+          return { outcome: mayCome ? 'waits' : 'refused', why: mayCome && how.isLong ? labelsUnconfirmed : (error as Error).message }
         }
       })
     },

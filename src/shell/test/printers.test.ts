@@ -95,6 +95,7 @@ test('a queue gets one job after the other, and other queues do not wait for it;
   spooler.queue = async () => Promise.reject(new Unconfirmed('Raw print timed out'))
   const unknown = await send('4', 'Counter')
   expect([unknown, await withdraw(unknown)]).toEqual([{ outcome: 'waits', why: 'Raw print timed out' }, 'waits'])
+  expect(await send('labels', 'Counter', { isLong: true })).toEqual({ outcome: 'waits', why: expect.stringContaining('did not confirm in time') })
   spooler.queue = async () => Promise.reject(new Error('no such printer'))
   expect(await send('5', 'Counter')).toEqual({ outcome: 'refused', why: 'no such printer' })
 })
