@@ -34,18 +34,21 @@ test('a class is set up from its first student to its fees, and billed only once
     await page.waitForFunction(text => !document.querySelector('.swal2-popup')?.textContent?.includes(text), {}, text)
   }
 
-  // A student from another state stays so, whatever is corrected here.
+  // A student from another state stays so, whatever is corrected here, and so does the phone number that another PC has corrected meanwhile.
   await choose({ classSelect: 'Class 6', batchSelect: '2026-27' })
   await page.waitForSelector('#studentRows tr[data-rk]')
   const [far] = await db.query<{ id: number; cus_name: string }>('SELECT id, cus_name FROM cus_mas WHERE cus_cat = 3 AND tax_type = 1')
+  await db.update('cus_mas', { id: far!.id }, { cus_phone: '9845099999' })
   await page.hover(`[data-rk="student:${far!.id}"]`)
   await page.locator(`[data-rk="student:${far!.id}"] ::-p-text(Edit)`).click()
+  await page.waitForSelector('#cus_name:focus')
   await page.click('#father_name', { clickCount: 3 })
   await page.keyboard.type('Joseph')
   await press(page, 'Alt+S')
   await page.waitForFunction(() => (document.querySelector('#studentCancel') as HTMLElement).hidden)
-  expect((await db.query('SELECT father_name, tax_type, batch_id FROM cus_mas WHERE id = ?', far!.id))[0]).toEqual({
+  expect((await db.query('SELECT father_name, cus_phone, tax_type, batch_id FROM cus_mas WHERE id = ?', far!.id))[0]).toEqual({
     father_name: 'Joseph',
+    cus_phone: '9845099999',
     tax_type: 1,
     batch_id: 2,
   })

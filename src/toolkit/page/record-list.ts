@@ -81,10 +81,7 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
       {
         name: 'edit',
         label: 'Edit',
-        async act(row) {
-          if (await mayReplace(element)) open(row)
-          form.focus()
-        },
+        act: row => keysWaitFor(edit(row)),
       },
       { name: 'delete', label: 'Delete', look: 'danger', act: remove },
     ],
@@ -97,6 +94,17 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
   function refused(title: string, why: string) {
     void reload()
     return ui.alert(title, why, 'error')
+  }
+
+  /** Opens a saved record in the form. The list is read again first: saving what it said before would undo what another PC has changed since. */
+  async function edit({ id }: R) {
+    if (await mayReplace(element)) {
+      if (!(await ui.busy('Opening…', reload))) return
+      const record = list.rows().find(other => other.id === id)
+      if (!record) return ui.toast('This record no longer exists', 'warning')
+      open(record)
+    }
+    form.focus()
   }
 
   async function remove(row: R) {
