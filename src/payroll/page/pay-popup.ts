@@ -87,6 +87,8 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
     /** Lists the payments of one day's wages. After the user has corrected one, the list opens again. */
     async history(row: WagesDue, payroll_date: string) {
       const { emp_id, emp_name } = row
+      const record = ({ id }: StoredPayment) => `payment:${id}`
+      let begins: string | undefined
       for (;;) {
         let chosen: StoredPayment | undefined
         let isAnew = false
@@ -111,7 +113,7 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
           about: html`<p class="muted">Net wages <b>₹ ${money(now.total)}</b> · paid <b>₹ ${money(now.paid)}</b> · pending <b>₹ ${money(Math.max(now.pending, 0))}</b></p>`,
           list: {
             bodyId: 'payHistoryRows',
-            record: ({ id }) => `payment:${id}`,
+            record,
             number: false,
             columns: [
               {
@@ -145,10 +147,12 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
             empty: payments ? 'No payments for this payroll date' : why?.isUnknown ? why.message : 'Couldn’t load the payments: the server did not respond.',
           },
           open: { label: 'Edit', act: edit },
+          begins,
           entries: payments ?? [],
           buttons: payments || why?.isUnknown ? [] : [{ id: 'payHistoryRetry', label: 'Retry', main: true, act: () => (isAnew = true) }],
         })
         if (!chosen && !isAnew) break
+        begins = chosen && record(chosen)
         if (chosen) await correct(row, payroll_date, chosen, now.pending)
       }
       closed(emp_id)

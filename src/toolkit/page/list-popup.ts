@@ -28,6 +28,8 @@ interface ListPopup<Row> {
   list: Omit<ListTableOptions<Row>, 'into'>
   /** What Enter does with a row. */
   open?: ListCursorOptions<Row>['open']
+  /** The key of the record on which the cursor begins; by default the first one. */
+  begins?: string
   /** The rows, or the promise of them while they are read. */
   entries: readonly Entry<Row>[] | Promise<readonly Entry<Row>[]>
   buttons?: PopupButton[]
@@ -35,7 +37,7 @@ interface ListPopup<Row> {
 }
 
 /** Opens a pop-up with a list and buttons, and resolves when the pop-up has closed. `entries`: the rows of the list, or a promise of them. */
-export async function listPopup<Row>({ id, title, wide, about, note, list: listed, open, entries, buttons = [], opened }: ListPopup<Row>) {
+export async function listPopup<Row>({ id, title, wide, about, note, list: listed, open, begins, entries, buttons = [], opened }: ListPopup<Row>) {
   const modal = Object.assign(document.createElement('div'), { className: 'modal', id, tabIndex: -1 })
   modal.innerHTML = html`<div class="modal-dialog ${wide ? 'modal-xl' : 'modal-lg'} modal-dialog-scrollable"><div class="modal-content">
     <div class="modal-header"><h2 class="modal-title">${title}</h2><button type="button" class="btn-close" data-bs-dismiss="modal" aria-label="Close" tabindex="-1"></button></div>
@@ -57,7 +59,7 @@ export async function listPopup<Row>({ id, title, wide, about, note, list: liste
   const main = buttons.find(({ main }) => main)
   if (main) the(`#${main.id}`, modal).focus()
   opened?.(list, cursor)
-  void list.ready().then(() => document.activeElement === modal && cursor.markRow())
+  void list.ready().then(() => document.activeElement === modal && cursor.markRow(begins))
   await closed
   cursor.removeKeys()
   modal.remove()
