@@ -18,7 +18,10 @@ function build() {
   let before: Element | null = null
   element.addEventListener('show.bs.offcanvas', () => void (before = document.activeElement))
   element.addEventListener('shown.bs.offcanvas', () => frame.contentWindow!.focus())
-  element.addEventListener('hidden.bs.offcanvas', () => before instanceof HTMLElement && focusQuietly(before))
+  element.addEventListener('hidden.bs.offcanvas', () => {
+    frame.blur() // or the keys would still go to Settings, where the screen had no cursor before
+    if (before instanceof HTMLElement) focusQuietly(before)
+  })
   frame.addEventListener('load', () => {
     element.classList.add('loaded')
     frame.contentWindow!.focus()

@@ -20,6 +20,7 @@ test('a setting that is found and changed in the panel over a bill holds for the
     await page.keyboard.press('Escape')
     await page.waitForSelector('.settings-panel', { hidden: true })
   }
+  await page.evaluate(() => (document.activeElement as HTMLElement).blur())
   const panel = await openPanel()
   await read(panel)
   await panel.type('#settingsSearch', 'free quality')
@@ -31,6 +32,7 @@ test('a setting that is found and changed in the panel over a bill holds for the
   await panel.focus('#free_qty_enabled')
   await page.keyboard.press('Enter')
   await close()
+  expect(await page.evaluate(() => document.activeElement!.tagName)).toBe('BODY') // the keys go to the bill again
   expect(await openPanel()).toBe(panel) // with what was entered
   await panel.click('#saveBtn')
   await told(panel, 'Settings saved')
