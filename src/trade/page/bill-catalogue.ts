@@ -1,14 +1,13 @@
 // The catalogue of a bill: the products, batches and parties that can be put on it.
 import { latest } from '../../toolkit/page/latest.ts'
+import { sparingly } from '../../toolkit/page/old.ts'
 import type { Catalogue } from '../operations.ts'
 import type { BillState } from '../rules/bill-state.ts'
 import { catalogueOfAssets } from './bill-head.ts'
 import type { Side } from './side.ts'
 
-/** For goods that this PC doesn't know, the server is asked at most once in so many milliseconds: most are mistyped. */
+/** For goods that this PC doesn't know, the server is asked at most once in so many milliseconds. */
 const AGAIN_MS = 30_000
-/** The user waits no longer than this for the answer. */
-const PATIENCE_MS = 3000
 
 /**
  * Returns an object that holds a bill's catalogue. `now`: the catalogue, empty until you call `set` or `renew`. `changed` is called after each new catalogue.
@@ -41,8 +40,7 @@ export function billCatalogue(source: Side<object, unknown>['catalogue'], stateO
         return false
       },
     )
-  let renewing: Promise<unknown> | undefined
-  let renewedAt = Number.NEGATIVE_INFINITY
+  const renewSparingly = sparingly(renew, AGAIN_MS)
 
   return {
     get now() {
@@ -54,12 +52,7 @@ export function billCatalogue(source: Side<object, unknown>['catalogue'], stateO
     lookUp: <Found>(look: () => Found): Found | Promise<Found> => (isThere ? look() : arrived.then(look)),
     /** Looks again for goods that `lookUp` hasn't found, after it has read those that other counters have entered since. */
     async lookAgain<Found>(look: () => Found): Promise<Found> {
-      if (!renewing && performance.now() - renewedAt >= AGAIN_MS)
-        renewing = renew().then(() => {
-          renewedAt = performance.now()
-          renewing = undefined
-        })
-      await Promise.race([renewing, new Promise(late => setTimeout(late, PATIENCE_MS))])
+      await renewSparingly()
       return look()
     },
   }

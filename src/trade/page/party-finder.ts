@@ -1,10 +1,11 @@
 // Finds a bill's customer or supplier, also one who was entered at another desk since the bill began.
 import type { Party } from '../../masters/operations.ts'
 import { must } from '../../toolkit/page/ask.ts'
+import { sparingly } from '../../toolkit/page/old.ts'
 import { nameMatch, nameSort } from '../../toolkit/rules/names.ts'
 import type { Bill } from './bill.ts'
 
-/** The server is asked at most once in so many milliseconds: most names that nobody has are new ones. */
+/** For names that this PC doesn't know, the server is asked at most once in so many milliseconds. */
 const AGAIN_MS = 10_000
 /** Begins like a name. Digits may be a code that is being scanned. */
 const isName = /^\s*\p{L}.{2}/u
@@ -14,30 +15,19 @@ const isName = /^\s*\p{L}.{2}/u
  * list, and returns a promise.
  */
 export function partyFinder(bill: Pick<Bill, 'catalogue' | 'setCatalogue' | 'lookUp' | 'lookAgain' | 'side'>) {
-  let reading: Promise<unknown> | undefined
-  let readAt = Number.NEGATIVE_INFINITY
-
   function find(typed: string) {
     const fits = ({ cus_name, cus_phone }: Party) => nameMatch(cus_name, typed) || (cus_phone ?? '').includes(typed)
     return nameSort(bill.catalogue.customers.filter(fits), party => party.cus_name, typed)
   }
-  async function read() {
-    try {
-      const customers = await must('getPartyList', bill.side.buys ? 1 : 0)
-      if (customers.length > 0) bill.setCatalogue({ ...bill.catalogue, customers })
-    } catch (error) {
-      console.error(error) // those that this PC knows are still offered
-    }
-    readAt = performance.now()
-    reading = undefined
-  }
+  const renewParties = sparingly(async () => {
+    const customers = await must('getPartyList', bill.side.buys ? 1 : 0)
+    if (customers.length > 0) bill.setCatalogue({ ...bill.catalogue, customers })
+  }, AGAIN_MS)
+
   return (typed: string): Party[] | Promise<Party[]> => {
     const found = bill.lookUp(() => find(typed))
-    if (found instanceof Promise) return found
-    if (found.length > 0 || !isName.test(typed)) return found
+    if (found instanceof Promise || found.length > 0 || !isName.test(typed)) return found
     if (bill.side.fees) return bill.lookAgain(() => find(typed)) // the list of parties has no classes
-    if (!reading && performance.now() - readAt < AGAIN_MS) return found
-    reading ??= read()
-    return reading.then(() => find(typed))
+    return renewParties().then(() => find(typed))
   }
 }

@@ -1,34 +1,30 @@
 // What the lines of a journal choose from: the ledgers, and the parties, employees and students that a reference belongs to.
 import { employeeChoices, sharedNames } from '../../masters/rules/employee.ts'
 import { ask, must, type Unanswered } from '../../toolkit/page/ask.ts'
-import { isOld } from '../../toolkit/page/old.ts'
+import { sparingly } from '../../toolkit/page/old.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Ledger, SavedJournalLine } from '../operations.ts'
 import { ledgersLike } from '../rules/journal.ts'
 import type { HeadReference } from '../rules/references.ts'
 
+/** For ledgers that the page doesn't know, the server is asked at most once in so many milliseconds. */
+const AGAIN_MS = 30_000
+
 export type JournalChoices = ReturnType<typeof journalChoices>
 
 /**
  * Returns a function that reads a list once. If the list can't be read, the user is told, and the next call reads it again. A server that doesn't know the list
- * isn't asked again: the list is empty. `name`: as in "The ledgers". Call the function with true for what the list lacks: another PC may have entered it since.
+ * isn't asked again: the list is empty. `name`: as in "The ledgers".
  */
 function readOnce<Row>(name: string, read: () => Promise<Row[]>) {
   let reading: Promise<Row[]> | undefined
-  let readAt = 0
-  return (isLacking = false) => {
-    if (isLacking && isOld(readAt)) reading = undefined
-    if (!reading) readAt = Date.now()
-    return (reading ??= read().catch((error: Unanswered) => {
+  return () =>
+    (reading ??= read().catch((error: Unanswered) => {
       ui.toast(`${name} could not be read`, 'error', error.message)
-      if (error.isUnknown) {
-        readAt = Number.POSITIVE_INFINITY
-        return []
-      }
+      if (error.isUnknown) return []
       reading = undefined
       throw error
     }))
-  }
 }
 
 /** Reads the employees. Where the server sends bare names, and several are the same, the phone numbers follow them. */
@@ -45,10 +41,12 @@ async function readEmployees() {
  */
 export function journalChoices() {
   let ledgers: (Ledger & { low: string })[] = []
-  const load = readOnce('The ledgers', async () => {
+  async function read() {
     ledgers = (await must('jvLedgers')).map(ledger => ({ ...ledger, low: `${ledger.name} ${ledger.group}`.toLowerCase() }))
     return ledgers
-  })
+  }
+  const load = readOnce('The ledgers', read)
+  const renew = sparingly(read, AGAIN_MS)
   const owned = {
     employee: readOnce('The employees', readEmployees),
     student: readOnce('The students', () => must('jvStudents')),
@@ -58,10 +56,12 @@ export function journalChoices() {
   return {
     load,
     areLoaded: () => ledgers.length > 0,
-    /** Returns the ledgers that match the typed text, or a promise of them while they are being read. */
+    /** Returns the ledgers that match the typed text, or a promise of them where the server must be asked: another PC may have entered one since. */
     like(typed: string) {
-      const found = ledgersLike(ledgers, typed)
-      return found.length > 0 ? found : load(true).then(() => ledgersLike(ledgers, typed))
+      const find = () => ledgersLike(ledgers, typed)
+      if (ledgers.length === 0) return load().then(find)
+      const found = find()
+      return found.length > 0 ? found : renew().then(find)
     },
     /** Returns the ledger with exactly this name; undefined when there is none, or several. */
     named(typed: string) {
