@@ -1,26 +1,12 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { practiceCloud } from '../../../practice-cloud/cloud.ts'
+import { holdBack } from '../../test/hold-back.ts'
 import { movingClock, twoMinutesLater } from '../../test/moving-clock.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 import { otherCloud } from '../../test/system.ts'
 import { addDays, startYear, today } from '../../toolkit/rules/calendar.ts'
 import { openCounter } from './counter.ts'
-
-/** Holds back the next answer of an operation until `arrive` is called. `asked` waits until the page has asked for it. */
-function holdBack({ host }: Pick<Awaited<ReturnType<typeof openCounter>>, 'host'>, operation: string) {
-  const { ask } = host
-  let arrive = () => {}
-  let isAsked = false
-  const late = new Promise<void>(done => void (arrive = done))
-  host.ask = async (name, ...given) => {
-    if (name !== operation || isAsked) return ask(name, ...given)
-    isAsked = true
-    await late
-    return ask(name, ...given)
-  }
-  return { asked: () => expect.poll(() => isAsked).toBe(true), arrive }
-}
 
 test('an order can be sent to the kitchen, and continued and billed at another counter; each ticket has only the new dishes', async () => {
   const one = await openCounter()
