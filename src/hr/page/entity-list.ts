@@ -61,7 +61,7 @@ export async function editEntity<Name extends EntityName>(
     fields: fieldsWith(fields, values).map(field => ({ ...field, ...(offered(field) && { options: offered(field) }) }) as typeof field),
     values,
     checks: checks as unknown as Check<Row>[] | undefined,
-    ...(id && { now: async () => (await entityRows(name, { id }))[0] as Row | undefined }),
+    ...(id && { now: async () => ((await entityRows(name, { id })) as unknown as Row[]).find(one => one.id === id) }), // not every server knows this filter
     save: record => ask('harloSave', { entity: name, row: { ...record, ...sentInstead?.(record as unknown as RowOf<Name>), id }, sent_as }),
     saved: `${word} saved`,
     ...(id &&
