@@ -25,12 +25,12 @@ const readEmployees = () =>
     throw error
   })
 
-/** Fills a list with these parties. Whoever was chosen stays. */
+/** Fills a list with these parties. Whoever was chosen stays, and so does what the user is typing, which setting the list's `value` would end. */
 function fill(select: string, first: string, parties: { id: number; name: string }[]) {
   const list = the<HTMLSelectElement>(select)
-  const { value } = list
-  list.innerHTML = html`<option value="">${first}</option>${parties.map(({ id, name }) => html`<option value="${id}">${name}</option>`)}`.text
-  if (value) list.value = value
+  const chosen = Number(list.value)
+  const options = parties.map(({ id, name }) => html`<option value="${id}"${id === chosen && html` selected`}>${name}</option>`)
+  list.innerHTML = html`<option value="">${first}</option>${options}`.text
 }
 const fillCustomers = (customers: readonly FoundParty[]) =>
   fill(
