@@ -218,6 +218,8 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
     rows.show({ count: view.visible.length, pageStarts: view.pageStarts, isLong: isLong() }, place, stays)
   }
 
+  /** True while the list is empty because it could not be read: a sum of 0 would read as if there were no records. */
+  let isUnread = false
   let footed = ''
   /** Writes the foot only if it differs: the browser would lay it out again, and a list is drawn at every change. */
   function putFoot({ text }: Markup) {
@@ -225,10 +227,10 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
     footed = text
   }
   function drawFoot(part: BuiltPart) {
-    if (options.foot && !wanted.stays) return putFoot(options.foot(view.found))
-    putFoot(markup.foot(view, part, options.belowSums?.(view.found)))
+    if (options.foot && !wanted.stays) return putFoot(isUnread ? html`` : options.foot(view.found))
+    putFoot(isUnread ? html`` : markup.foot(view, part, options.belowSums?.(view.found)))
     table.classList.toggle('footed', footed !== '')
-    options.summed?.(view.sums)
+    options.summed?.(isUnread ? {} : view.sums)
   }
 
   /** Works out again which rows are visible, after a change of what is wanted. */
@@ -254,16 +256,15 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
 
   function show(changed: readonly Entry<Row>[], { anew = false, empty: says = usual() }: { anew?: boolean; empty?: string } = {}) {
     isKnown = true
+    isUnread = false
     nothing = says
     find({ entries: [...changed], ...(anew && { opened: new Set<string>() }) }, !anew)
     checkFields(view.records, wanted.columns, title !== '')
   }
   function showUnread(why: string) {
     nothing = why ? `${notRead.replace(/\.$/, '')}. ${why}` : notRead
+    isUnread = wanted.entries.length === 0
     draw()
-    if (wanted.entries.length > 0) return
-    putFoot(html``) // a sum of 0 would read as if there were no records
-    options.summed?.({})
   }
   const reading = listReading<Row>({
     begin() {
