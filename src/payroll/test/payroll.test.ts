@@ -53,8 +53,11 @@ test('the wages of a day are corrected, ticked and paid by keys alone, and a par
   await keys('Enter')
   await page.waitForSelector('#modal_cash:focus') // what is typed now replaces the refused amount
   await page.keyboard.type('400')
+  cloud.misbehave('updatePayrollPayment', 'lost', 1)
   await keys('Alt+S')
-  await page.waitForSelector('[data-rk="pay:2"] .warn')
+  await page.waitForSelector('.swal2-popup ::-p-text(Not saved)')
+  await page.waitForSelector('[data-rk="pay:2"] .warn') // the list behind shows what was saved all the same
+  await keys('Enter', 'Alt+S')
   expect((await paid()).find(({ emp_id }) => emp_id === 2)?.in_cash).toBe(400)
   await page.waitForSelector('#payHistoryRows .current')
   await keys('Delete')

@@ -69,7 +69,7 @@ interface SharedTerms {
   done?: string
   /** Prints receipts: `saved` right after a save, instead of a notice, and `again` for one document of a saved payment. */
   paper?: { saved: (payment: SavedPayment) => unknown; again: (id: number, group: number) => unknown }
-  /** Called when a payment is refused. */
+  /** Called when a payment is refused; without it the pop-up's `changed`. */
   refused?: () => unknown
 }
 
@@ -143,7 +143,7 @@ interface PopupParts {
   savedNotice: [title: string, text?: string]
   /** Returns what the user has typed, when the save button is pressed. */
   readTyped: () => TypedPayment
-  /** Called after each save; when a saved payment was taken back, with that payment's id. */
+  /** Called after each save, and when one is refused without `refused`; when a saved payment was taken back, with that payment's id. */
   changed: (takenBackId?: number) => unknown
 }
 
@@ -174,7 +174,7 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
     }
     const { success, why, group, says, title = terms.unsaved ?? 'Not Saved' } = await send()
     if (!success) {
-      terms.refused?.()
+      ;(terms.refused ?? changed)() // the documents may have been paid at another counter
       return refuse(title, why || 'The server gave no reason.', 'error')
     }
     closeModal(modal)
