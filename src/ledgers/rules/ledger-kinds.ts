@@ -24,6 +24,8 @@ export interface LedgerRef {
   held?: HeldEntries
   /** Reads the entries for a period, where `held` has only those of the page. */
   readHeld?: (period: Period) => Promise<HeldEntries>
+  /** Set for capital and reserves: the first day of the statement that led here. See `keepsEarnings`. */
+  since?: Day
   /** The ledger and period from which `held` was taken. */
   within?: { ledger: LedgerRef; period: Period }
 }
@@ -67,6 +69,12 @@ export function asksFor({ id, kind, categ }: LedgerRef, { from, to }: Period): [
   const { operation, sent } = kinds[kind]
   return [operation, { ...asked, isCustomer: 0, categ, [sent]: 1 }]
 }
+
+/**
+ * True for the ledgers of capital and reserves. For a day within a year, the server's opening balance of these has what the year earned until then, which isn't
+ * the owners' yet. So their entries are read from the statement's first day (`since`), and the balance of a later day is added up from them.
+ */
+export const keepsEarnings = ({ kind }: LedgerRef) => kind === 'invest' || kind === 'surplus'
 
 /** True when the profit or loss of the year before belongs to this ledger: the owners' capital, or in a company (`ownerType` 3) the reserves. */
 export const takesResult = ({ kind }: LedgerRef, ownerType: number) => (ownerType === 3 ? kind === 'surplus' : ownerType > 0 && kind === 'invest')

@@ -36,6 +36,22 @@ test('both sides of the statements are equal; Enter opens the ledger at the curs
   expect(await page.$eval('#sectionBS', section => section.checkVisibility())).toBe(true)
 })
 
+test('the owners’ capital closes with the same balance from whichever day of the year its entries are shown', async () => {
+  const { page } = await openScreen('combined')
+  await drawn(page)
+  await page.click('#sectionBS tr.opens ::-p-text(Asha Rao)')
+  const closing = async (from: string) => {
+    await page.waitForSelector(`#bsVoucherRegisterBody tr ::-p-text(${from})`)
+    return page.$eval('#bsVoucherClosingBalanceCredit', cell => cell.textContent)
+  }
+  const whole = await closing('01 Apr 2026')
+  await page.$eval('#sectionBsVoucherRegisterFrom', box => {
+    ;(box as HTMLInputElement).value = '2026-10-01' // the year has earned something by then
+    box.dispatchEvent(new Event('change'))
+  })
+  expect(await closing('01 Oct 2026')).toBe(whole)
+})
+
 test('after a press on a tab or button, the keys walk through the ledgers, and Enter opens one; other income opens, too', async () => {
   const { page } = await openScreen('combined')
   await drawn(page)
