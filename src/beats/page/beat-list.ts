@@ -48,9 +48,9 @@ export function beatList(into: HTMLElement, office: Office) {
     const text = 'It stops appearing in schedules. Past visits, orders and collections stay in the reports.'
     if (!(await ui.ask({ title: `Delete beat "${beat_name}"?`, text, yes: 'Delete', no: 'Cancel', loses: true }))) return
     const { success, message } = await ui.busy('Deleting...', () => ask('beatDelete', { id }))
-    if (!success) return ui.alert('Not done', message, 'error')
-    ui.toast('Beat deleted')
-    await anew()
+    if (success) ui.toast('Beat deleted')
+    else await ui.alert('Not done', message, 'error')
+    await anew() // without an answer it may be deleted all the same
   }
 
   const open = (beat: BeatRow) => (manager ? editor.open(beat.id) : view(beat))

@@ -65,8 +65,8 @@ export function photosOf(day: DayState) {
       })
       if (!isUnwanted) return
       const answer = await ui.busy('Deleting...', () => ask('beatPhotoDelete', { id }))
-      if (!answer.success) return notDone(answer.message)
-      await day.load()
+      if (!answer.success) await notDone(answer.message)
+      await day.load() // without an answer it may be deleted all the same
     },
   }
 }

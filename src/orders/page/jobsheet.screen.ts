@@ -159,10 +159,11 @@ const remove = once(async () => {
   const question = { title: 'Are you sure?', text: 'Do you really want to delete this job sheet?', yes: 'Yes, delete it', no: 'Cancel', loses: true }
   if (!(await ui.ask(question))) return
   const { success } = await ui.busy('Deleting...', () => ask('deleteJobSheet', id))
-  if (!success) return ui.alert('Failed', 'Could not delete this job sheet.', 'error')
-  ui.toast('Deleted')
-  begin()
-  await reload()
+  if (success) {
+    ui.toast('Deleted')
+    begin()
+  } else await ui.alert('Failed', 'Could not delete this job sheet.', 'error')
+  await reload() // without an answer it may be deleted all the same
 })
 
 /** Prints the slip with what is in the boxes, also with changes that aren't saved yet. */

@@ -87,9 +87,9 @@ async function removeType(type_id: number) {
   const { user_type_name } = people.types.find(({ id }) => id === type_id)!
   if (!(await ui.ask({ title: `Remove user type "${user_type_name}"?`, yes: 'Remove', no: 'Cancel', loses: true }))) return
   const { success, message } = await ui.busy('Removing…', () => ask('orgUserTypeDelete', { type_id }))
-  if (!success) return failed('Could not remove', message)
-  notice('User type removed')
-  await load()
+  if (success) notice('User type removed')
+  else await failed('Could not remove', message)
+  await load() // without an answer it may be removed all the same
 }
 
 async function moveUser(user: OrgUser, list: HTMLSelectElement) {

@@ -65,9 +65,9 @@ export function menuImages() {
     const text = `Remove the background image of "${category}"?`
     if (!(await ui.ask({ title: 'Remove image?', text, yes: 'Yes, remove', no: 'No', loses: true }))) return
     const { success, message } = await ui.busy('Removing…', () => ask('saveMenuCategoryImage', { category, remove: true }))
-    if (!success) return ui.alert('Could not remove', message, 'error')
-    ui.toast('Image removed', 'success', '', 1800)
-    await read()
+    if (success) ui.toast('Image removed', 'success', '', 1800)
+    else await ui.alert('Could not remove', message, 'error')
+    await read() // without an answer it may be removed all the same
   })
 
   the('#categories').addEventListener('click', ({ target }) => {

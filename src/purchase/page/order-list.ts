@@ -75,9 +75,9 @@ export async function openPoList(editing: () => number | null) {
       const question = { title: 'Delete Purchase Order?', about: `${po_num} ${cus_name}`, text, yes: 'Yes, Delete', no: 'Cancel', loses: true }
       if (!(await ui.ask(question))) return
       const { success, message } = await ui.busy('Deleting…', () => ask('poDelete', { poId: id }))
-      if (!success) return ui.alert('Not Deleted', message, 'error')
-      if (id === editing()) go('po_order')
-      else await load()
+      if (!success) await ui.alert('Not Deleted', message, 'error')
+      if (success && id === editing()) go('po_order')
+      else await load() // without an answer it may be deleted all the same
     })
 
   const edit = ({ id }: PurchaseOrderRow) => guardEditDelete(() => go('po_order', { edit: id }))

@@ -244,9 +244,9 @@ async function remove({ id, class_name, prod_name }: ClassFee) {
   const about = `${class_name}, ${prod_name}`
   if (!(await ui.ask({ title: 'Are you sure?', about, text: 'This fee assignment will be removed', yes: 'Yes, delete', no: 'Cancel', loses: true }))) return
   const { success, message } = await ui.busy('Deleting...', () => ask('deleteClassFeeMapping', id))
-  if (!success) return ui.alert('Failed', message || 'Could not delete', 'error')
-  ui.toast('Deleted', 'success', '', 1200)
-  await load()
+  if (success) ui.toast('Deleted', 'success', '', 1200)
+  else await ui.alert('Failed', message || 'Could not delete', 'error')
+  await load() // without an answer it may be deleted all the same
 }
 
 await needed(Promise.all([fillChoice('class'), fillChoice('batch')]))
