@@ -151,7 +151,9 @@ const add = once(() => keysWaitFor(addChosen(), { ignoresRepeat: true }))
 whenScanned(search, async code => {
   choice.close()
   const found = finder.scanned(code) ?? (await unlessRefused(must('getProductByBarcode', code)))
-  const product = products.find(({ id }) => id === found?.id)
+  const listed = () => products.find(({ id }) => id === found?.id)
+  if (found && !listed()) await loadProducts() // another PC has entered it since
+  const product = listed()
   choice.choose(product)
   if (product) quantity.focus()
   else await ui.alert('Product Not Found', `No product found for barcode: ${code}`, 'error')
