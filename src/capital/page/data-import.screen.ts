@@ -1,6 +1,7 @@
 // A plain page for openings of all kinds, typed or from a workbook. Most kinds also have a list of their own, to which Opening Balances leads.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { openingList } from '../../toolkit/page/opening-list.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -47,7 +48,7 @@ const { head, name: field, boxes, sheet } = kind ? kindsOfImport[kind] : { head:
 const { template } = kind ? requests[kind] : {}
 const isOpen = await mayEnter()
 const nameOf = (record: ImportedRecord) => String(record[field] ?? '')
-const untyped = () => ui.alert('Select type first')
+const untyped = () => tellFault({ title: 'Select type first', at: '#importType' })
 
 const page = openingList<ImportedRecord, 'debit' | 'credit' | 'amount', OpeningImportRow, ImportLine>({
   title: 'Data Import',
