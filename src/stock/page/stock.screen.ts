@@ -11,7 +11,7 @@ import { plainNumber, roundQuantity } from '../../toolkit/rules/inr.ts'
 import { parseCurrency } from '../../toolkit/rules/read-amount.ts'
 import { replacesOthers } from '../../trade/page/changed-elsewhere.ts'
 import type { StockEntry, UsedProduct } from '../operations.ts'
-import { type EntryRow, entryRows, overdrawn, type UnansweredUse, usedInDay } from '../rules/entries.ts'
+import { correctedByOthers, type EntryRow, entryRows, overdrawn, type UnansweredUse, usedInDay } from '../rules/entries.ts'
 import { stockPane, stockTab } from './stock-tab.ts'
 
 const number = (text: string) => parseCurrency(text, true)
@@ -65,6 +65,11 @@ async function saveEntries() {
     return must('saveStockRow', { id: row.entry?.id ?? null, prod_id: String(row.prod_id), qty: number(qty), amt: number(amt), date: entry.day() })
   }
   const rows = typed.map(([row]) => row)
+  if (entries) {
+    const saved = await ui.busy('Please wait...', () => must('getStockEntriesByDate', entry.day()))
+    const isOthers = ([row, { qty, amt }]: (typeof typed)[number]) => correctedByOthers(row.entry, { qty: number(qty), stock_amt: number(amt) }, saved)
+    if (typed.some(isOthers) && !(await replacesOthers('Stock Entry'))) return
+  }
   if (await entry.saveRows(rows, write, 'Stock saved successfully')) entries = undefined
   await (entries ? editEntries() : entry.load())
 }

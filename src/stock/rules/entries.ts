@@ -24,6 +24,13 @@ export function entryRows(products: readonly StockedProduct[], entries: readonly
   ]
 }
 
+type Correction = Pick<StockEntry, 'qty' | 'stock_amt'>
+/** True when another PC has corrected an entry since it was read: what is `saved` is neither that entry (`was`) nor what the user has typed (`mine`). */
+export function correctedByOthers(was: StockEntry | undefined, mine: Correction, saved: readonly StockEntry[]) {
+  const now = saved.find(({ id }) => id === was?.id)
+  return now !== undefined && [was!, mine].every(({ qty, stock_amt }) => qty !== now.qty || stock_amt !== now.stock_amt)
+}
+
 const dust = 1e-9
 
 /** A save of the day's use that got no answer: the quantity typed, and what the day's total would be with it. */

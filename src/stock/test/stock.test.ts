@@ -6,6 +6,7 @@ import { movingClock } from '../../test/moving-clock.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
+import { correctedByOthers } from '../rules/entries.ts'
 
 const day = today(new Date())
 const until = (page: Page, says: string) => page.waitForFunction(text => document.body.textContent!.includes(text), {}, says)
@@ -214,4 +215,12 @@ test('after a save without a quantity the cursor is in the first box for one', a
   await page.waitForSelector('.swal2-confirm')
   await press(page, 'Enter')
   await page.waitForFunction(() => document.activeElement?.matches('[data-box=qty]'))
+})
+
+test('a correction asks only when another PC has corrected the same entry to something else', () => {
+  const entry = { id: 4, prod_id: 8, prod_name: 'Salt', qty: 12, stock_amt: 20, stock_date: day }
+  const mine = { qty: 7, stock_amt: 20 }
+  const asks = (qty: number) => correctedByOthers(entry, mine, [{ ...entry, qty }])
+  expect([asks(12), asks(7), asks(9)]).toEqual([false, false, true])
+  expect(correctedByOthers(undefined, mine, [entry])).toBe(false) // a new entry
 })
