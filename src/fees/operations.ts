@@ -5,7 +5,7 @@ import type { Transport } from '../billing/rules/sales-invoice.ts'
 import type { StockedProduct, Student } from '../masters/operations.ts'
 import { type GroupPaymentData, readReceipt, readReceiptOfMany } from '../settlements/operations.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type Accepted, type ApiReply, accepted, both, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, accepted, both, local, read, refused, refusedOrLost, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type {
   AccountsHeader,
   Catalogue,
@@ -145,7 +145,7 @@ export const fees = {
   getInvoiceReportedu: read<FeeReportRow[], Partial<FeeReportFilter>>('getInvoiceReportedu_desk', { patience: 120_000, otherwise: [] }),
   getCustomersBySearchedu: read<FoundStudent[], string>('getCustomersBySearchedu_desk', { send: q => ({ q }), otherwise: [] }),
   /** The bill stays and is marked as cancelled. */
-  markInvoiceDeletededu: write<Accepted, { invoiceId: number }>('markInvoiceDeletededu_desk', { answer: () => ({ success: true }), otherwise: refused }),
+  markInvoiceDeletededu: write<Accepted, { invoiceId: number }>('markInvoiceDeletededu_desk', { answer: () => ({ success: true }), otherwise: refusedOrLost }),
 
   /** Saves how a fee bill is paid, and posts the payment to its accounts. */
   saveFeeAccounts: local<PaymentAnswer, SalePayment>('write', message => ({ success: false, title: 'Accounts Not Saved', message })),

@@ -1,7 +1,7 @@
 // What HR asks of the server: about employees, their days, pay and papers, and what they request.
 
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type Accepted, accepted, aside, both, cached, document, type Local, local, read, refused, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, accepted, aside, both, cached, document, type Local, local, read, refused, refusedOrLost, write } from '../toolkit/rules/operations.ts'
 import type { Allocation, OwnAsset } from './rules/assets.ts'
 import type { Muster, OwnMonth, Register } from './rules/attendance.ts'
 import type { Boot, HrEmployee } from './rules/boot.ts'
@@ -272,14 +272,14 @@ export interface Decision {
   remarks: string
 }
 
-const answer = { done: both, answer: accepted, otherwise: refused }
+const answer = { done: both, answer: accepted, otherwise: refusedOrLost }
 /** Makes the row of a write whose answer also has a count, such as `updated`. */
 const counting = <Name extends string, Args>(name: Name, endpoint: string) => {
   const counted = (said: Accepted, count = 0) => ({ ...said, [name]: count }) as Accepted & Record<Name, number>
   return write<Accepted & Record<Name, number>, Args, { data: Record<Name, number> }>(endpoint, {
     done: both,
     answer: reply => counted(accepted(reply), reply.data?.[name]),
-    otherwise: message => counted(refused(message)),
+    otherwise: (message, reply) => counted(refusedOrLost(message, reply)),
   })
 }
 const list = { done: both, otherwise: [] }
@@ -390,7 +390,7 @@ export const hr = {
   harloLetterIssue: write<LetterMade, LetterFor & { subject: string; body: string }, { data: { id: number; letter_no: string } }>('harloLetterIssue_desk', {
     done: both,
     answer: ({ data }) => ({ success: true, ...data }),
-    otherwise: message => ({ success: false, message, id: 0, letter_no: '' }),
+    otherwise: (message, reply) => ({ ...refusedOrLost(message, reply), id: 0, letter_no: '' }),
   }),
 
   harloExitList: read<Exit[]>('harloExitList_desk', list),

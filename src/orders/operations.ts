@@ -3,7 +3,7 @@
 import type { SavedInvoice } from '../billing/operations.ts'
 import type { Transport } from '../billing/rules/sales-invoice.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type Accepted, type ApiReply, accepted, both, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, accepted, both, local, read, refused, refusedOrLost, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type { SavedLine } from '../trade/operations.ts'
 import type { ChallanRecord, ProformaRecord } from './rules/from-bill.ts'
 import type { OrderRecord } from './rules/order.ts'
@@ -255,7 +255,7 @@ export const orders = {
   markDCDeleted: write<Accepted, { invoiceId: number }>('markDCDeleted_desk', {
     done: succeeded,
     answer: () => ({ success: true }),
-    otherwise: message => refused(message || 'Failed to delete DC'),
+    otherwise: (message, reply) => refusedOrLost(message || 'Failed to delete DC', reply),
   }),
 
   'generate-performa-invoice': write<({ success: true } & MadeProforma) | { success: false; message: string }, ProformaRecord, { data: MadeProforma }>(
@@ -277,7 +277,7 @@ export const orders = {
   markPerformaDeleted: write<Accepted, { invoiceId: number; checktable?: number }>('markPerformaDeleted_desk', {
     send: asked => ({ ...ofSales, ...asked }),
     answer: () => ({ success: true }),
-    otherwise: refused,
+    otherwise: refusedOrLost,
   }),
 
   getJobSheets: read<JobSheetRow[], { fromDate: Day; toDate: Day; search: string }>('getJobSheets_desk', { otherwise: [] }),
@@ -310,7 +310,7 @@ export const orders = {
       }),
     },
   ),
-  soCancel: write<Accepted, { soMasId: number }>('soCancel_desk', { done: both, answer: accepted, otherwise: refused }),
+  soCancel: write<Accepted, { soMasId: number }>('soCancel_desk', { done: both, answer: accepted, otherwise: refusedOrLost }),
   soGet: read<SavedOrder | null, { soMasId: number }>('soGet_desk', { done: both, otherwise: null }),
   soNextNumber: read<string, { soDate: Day }>('soNextNumber_desk', { done: both, otherwise: '' }),
   getSalesOrderReport: read<OrderRow[], OrderFilter>('getSalesOrderReport_desk', { otherwise: [] }),
@@ -326,7 +326,7 @@ export const orders = {
     answer: ({ data }) => ({ ...data, success: true }),
     otherwise: (message, reply) => ({ success: false, message: whyUnsaved(message, reply) || 'Failed to save route' }),
   }),
-  routeDelete: write<Accepted, { routeId: number }>('routeDelete_desk', { done: both, answer: accepted, otherwise: refused }),
+  routeDelete: write<Accepted, { routeId: number }>('routeDelete_desk', { done: both, answer: accepted, otherwise: refusedOrLost }),
   /** The servers of map tiles: the beginnings of their addresses, in the order in which they are tried. */
   mapTiles: local<string[]>('read', []),
   findPlaces: { ...local<FoundPlace[], string>('cached', []), keeps: 3600_000 },

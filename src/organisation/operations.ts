@@ -1,6 +1,6 @@
 // What screens ask the host for about the company itself: its record, banks, godowns, financial years and users, and the password for edits and deletions.
 import type { FinancialYear } from '../core/operations.ts'
-import { type Accepted, type ApiReply, accepted, cached, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, accepted, cached, local, read, refused, refusedOrLost, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type { Numbering } from './rules/numbering.ts'
 import type { LoginChanges, LoginRow, ToldLogin } from './rules/portal-login.ts'
 import type { Taxpayer } from './rules/taxpayer.ts'
@@ -106,7 +106,7 @@ const kept = {
 }
 
 /** The parts of a write whose answer only says whether it was done. */
-const done = { done: ({ success }: ApiReply) => success === true, answer: accepted, otherwise: refused }
+const done = { done: ({ success }: ApiReply) => success === true, answer: accepted, otherwise: refusedOrLost }
 
 export interface Years {
   years: FinancialYear[]
@@ -127,7 +127,7 @@ export interface YearList extends Accepted {
 const years = {
   done: ({ success }: ApiReply) => success === true,
   answer: ({ message, data }: ApiReply & { data: Years }): YearList => ({ success: true, message, data }),
-  otherwise: refused as (message: string) => YearList,
+  otherwise: refusedOrLost as (message: string, reply: ApiReply) => YearList,
 }
 
 /** A user of the company. `username` is the User ID for the login. */
@@ -190,6 +190,7 @@ const managed = <Data>() => ({
   answer: ({ message, data, id }: ApiReply) => ({ success: true, message, data, id }) as Managed<Data>,
   otherwise: refused as (message: string) => Managed<Data>,
 })
+const managing = <Data>() => ({ ...managed<Data>(), otherwise: refusedOrLost as (message: string, reply: ApiReply) => Managed<Data> })
 
 export interface ToldLogins {
   /** A row for each organisation; a single one may come without the list. */
@@ -224,7 +225,7 @@ export const organisation = {
   deleteOrgBank: write<SaveAnswer & { used?: boolean }, number, { used?: boolean }>('deleteOrgBank_desk', {
     send: bank_id => ({ bank_id }),
     answer: kept.answer,
-    otherwise: (error, { used }) => ({ success: false, error, used: used === true }),
+    otherwise: (error, reply) => ({ ...kept.otherwise(error, reply), used: reply.used === true }),
   }),
 
   getGodowns: read<Godown[], number>('getGodowns_desk', { send: org_id => ({ org_id }), otherwise: [] }),
@@ -238,7 +239,7 @@ export const organisation = {
   getUsersForGodownMap: read<GodownMapUser[]>('getUsersForGodownMap_desk', { otherwise: [] }),
   mapUserGodown: write<SaveAnswer, { target_user_id: number; godown_id: number }>('mapUserGodown_desk', kept),
 
-  getFyMaster: read<YearList, void, { data: Years & MayManage }>('getFyMaster_desk', years),
+  getFyMaster: read<YearList, void, { data: Years & MayManage }>('getFyMaster_desk', { ...years, otherwise: refused as (message: string) => YearList }),
   addFy: write<YearList, { start_year: number; make_active: boolean }, { data: Years & AddedYear }>('addFy_desk', years),
   setActiveFy: write<YearList, { id: number }, { data: Years }>('setActiveFy_desk', years),
   /** The active financial year, for screens that limit their dates by it. They have no limit when it is unknown ({}). */
@@ -252,16 +253,16 @@ export const organisation = {
   /** Changes a user. An empty password keeps the old one. */
   orgUsersUpdate: write<Accepted, UserToSave & { target_user_id: number }>('orgUsersUpdate_desk', done),
   orgUserMapType: write<Accepted, { target_user_id: number; new_user_type: number }>('orgUserMapType_desk', done),
-  orgUserTypeCreate: write<Managed, { type_name: string }, { id: number }>('orgUserTypeCreate_desk', managed()),
+  orgUserTypeCreate: write<Managed, { type_name: string }, { id: number }>('orgUserTypeCreate_desk', managing()),
   orgUserTypeDelete: write<Accepted, { type_id: number }>('orgUserTypeDelete_desk', done),
   orgAuditorLockGet: read<Managed<Lock>, void, { data: Lock }>('orgAuditorLockGet_desk', managed()),
-  orgAuditorLockSet: write<Managed<Lock>, boolean, { data: Lock }>('orgAuditorLockSet_desk', { ...managed(), send: locked => ({ locked }) }),
+  orgAuditorLockSet: write<Managed<Lock>, boolean, { data: Lock }>('orgAuditorLockSet_desk', { ...managing(), send: locked => ({ locked }) }),
   /** Reads what users of a type see. Without a type the server chooses one. */
   accessPermGet: read<Managed<PermissionSet>, number | undefined, { data: PermissionSet }>('accessPermGet_desk', {
     ...managed(),
     send: target_type => ({ target_type }),
   }),
-  accessPermSave: write<Managed<PermissionSet>, PermissionsToSave, { data: PermissionSet }>('accessPermSave_desk', managed()),
+  accessPermSave: write<Managed<PermissionSet>, PermissionsToSave, { data: PermissionSet }>('accessPermSave_desk', managing()),
 
   /** Reads which logins to the tax portals are stored, with their user names but without passwords. */
   getGstPortalCreds: cached<Accepted & { data: LoginRow[] }, void, ToldLogins>('getGstPortalCreds_desk', {
@@ -275,7 +276,7 @@ export const organisation = {
     invalidates: ['getGstPortalCreds'],
     done: ({ success }) => success === true,
     answer: reply => ({ success: true, message: reply.message, data: loginsIn(reply) }),
-    otherwise: message => ({ success: false, message, data: [] }),
+    otherwise: (message, reply) => ({ ...refusedOrLost(message, reply), data: [] }),
   }),
 
   getEditDeletePasswordStatus: read<Accepted & { isSet?: boolean }, void, { isSet: boolean }>('getEditDeletePasswordStatus_desk', {
@@ -283,7 +284,7 @@ export const organisation = {
     answer: ({ isSet }) => ({ success: true, isSet }),
     otherwise: { success: false },
   }),
-  sendEditDeletePasswordOtp: write<Accepted>('sendEditDeletePasswordOtp_desk', done),
+  sendEditDeletePasswordOtp: write<Accepted>('sendEditDeletePasswordOtp_desk', { ...done, otherwise: refused }),
   setEditDeletePassword: write<Accepted, { otp: string; newPassword: string }>('setEditDeletePassword_desk', done),
   /** Checks the password for edits and deletions. Without any answer the call fails, so that a lost connection doesn't count as a wrong password. */
   verifyEditDeletePassword: read<PasswordAnswer, { password: string }, { notSet?: boolean }>('verifyEditDeletePassword_desk', {

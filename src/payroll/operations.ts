@@ -1,7 +1,7 @@
 // Operations for wages, dues to the state, and the staff app's attendance.
 import type { WagesDue } from '../books/payroll.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type Accepted, type ApiReply, accepted, aside, local, read, refused, type Tells, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, accepted, aside, local, read, refused, refusedOrLost, type Tells, write } from '../toolkit/rules/operations.ts'
 import type { Schedule } from './rules/schedule.ts'
 import type { WageHint } from './rules/suggested.ts'
 import type { StoredWages, WageRow } from './rules/wages.ts'
@@ -167,8 +167,7 @@ export interface MonthDay {
 }
 
 const isDone = ({ success }: ApiReply) => success === true
-const told = (message: string, reply: ApiReply) => refused(whyUnsaved(message, reply))
-const written = { done: isDone, answer: accepted, otherwise: told }
+const written = { done: isDone, answer: accepted, otherwise: refusedOrLost }
 const listed = { done: isDone, otherwise: [] }
 
 export const payroll = {

@@ -1,7 +1,7 @@
 // What screens ask the host for about amounts that are owed to the company or by it, and the receipts and payments that settle these.
 import type { FoundParty } from '../masters/operations.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type Accepted, type ApiReply, read, refused, type Tells, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, read, refusedOrLost, type Tells, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type { Received } from '../toolkit/rules/received.ts'
 import type { PendingBill } from '../trade/operations.ts'
 
@@ -247,7 +247,7 @@ export const settlements = {
   saveCreditorFullSettlement: write<Accepted, CreditorSettlement>('saveFullSettlementCreditor_desk', {
     done: ({ success }) => success === true,
     answer: () => ({ success: true }),
-    otherwise: (message, reply) => refused(whyUnsaved(message, reply)),
+    otherwise: refusedOrLost,
   }),
   saveOtherReceivableFullSettlement: payment<IncomeSettlement>('saveOtherReceivableFullSettlement_desk', sent => sent),
 
@@ -266,7 +266,7 @@ export const settlements = {
     {
       done: ({ success }) => success === true,
       answer: ({ data }) => ({ success: true, data }),
-      otherwise: (message, reply) => refused(whyUnsaved(message, reply)),
+      otherwise: refusedOrLost,
     },
   ),
 

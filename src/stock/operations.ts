@@ -15,6 +15,7 @@ import {
   local,
   read,
   refused,
+  refusedOrLost,
   unrefused,
   whyUnsaved,
   write,
@@ -218,7 +219,7 @@ export interface StockReportNewData {
 }
 
 const succeeded = ({ success }: ApiReply) => success === true
-const saves = { done: both, answer: accepted, otherwise: refused }
+const saves = { done: both, answer: accepted, otherwise: refusedOrLost }
 const noLow: LowStock = { success: false, enabled: false, limits: {}, alerts: [] }
 
 /** A batch of bags, with its figures as the texts that were typed. */
@@ -334,7 +335,7 @@ export const stock = {
     {
       done: succeeded,
       answer: ({ message, data }) => ({ success: true, message, data }),
-      otherwise: (message, reply) => refused(whyUnsaved(message, reply)),
+      otherwise: refusedOrLost,
     },
   ),
 

@@ -2,7 +2,7 @@
 
 import type { Party, Student } from '../masters/operations.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type Accepted, type ApiReply, accepted, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, accepted, local, read, refused, refusedOrLost, write } from '../toolkit/rules/operations.ts'
 import type { PlannedFee, PlannedStudent } from './rules/fee-plan.ts'
 
 export interface AcademicYear {
@@ -113,7 +113,7 @@ export interface ClassPlan {
   })[]
 }
 
-const done = { answer: accepted, otherwise: (message: string, reply: ApiReply): Accepted => refused(whyUnsaved(message, reply)) }
+const done = { answer: accepted, otherwise: refusedOrLost }
 const byId = (id: number) => ({ id })
 const listed = { otherwise: [] }
 /** The operations of a short list of names, such as classes. When the server doesn't answer, a name counts as in use, so that it isn't deleted. */

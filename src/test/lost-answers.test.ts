@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest'
+import { core } from '../core/operations.ts'
+import { hr } from '../hr/operations.ts'
+import { organisation } from '../organisation/operations.ts'
+import type { Operation } from '../toolkit/rules/operations.ts'
+
+test('in HR and Settings, a save without an answer isn’t called undone: the user reads that it may have been done', () => {
+  const lost = { success: false, message: 'Network error' }
+  const saves: [string, Operation][] = Object.entries({ ...hr, ...organisation, saveSettings: core.saveSettings })
+  const silent = saves.filter(
+    ([, { at, effect, otherwise }]) =>
+      at === 'cloud' &&
+      effect === 'write' &&
+      !JSON.stringify(typeof otherwise === 'function' ? otherwise(lost.message, lost) : otherwise).includes('may have been done'),
+  )
+  expect(silent.map(([name]) => name)).toEqual(['sendEditDeletePasswordOtp']) // a second OTP does no harm
+})
