@@ -34,6 +34,9 @@ interface Tab {
   draw: (at: At) => unknown
 }
 
+/** Returns the name of a control, by which it is found after it has been drawn again. */
+const nameOf = (control: Element) => control.id || control.getAttribute('aria-label') || control.getAttribute('title')
+
 const viewNow = (): View => Object.fromEntries(new URLSearchParams(location.search))
 const addressOf = (view: View) => {
   const fields = Object.entries(view).flatMap(([name, value]) => (value ? [[name, value]] : []))
@@ -79,7 +82,7 @@ export function hrScreen({ tabs, field = 'tab', tabIfUnknown, keeps = [] }: Scre
 
   function swap() {
     const at = document.activeElement
-    const had = at instanceof HTMLElement && at.id && places.some(place => place.contains(at)) ? at.id : undefined
+    const had = at && places.some(place => place.contains(at)) && nameOf(at)
     for (const [which, fresh] of coming.entries()) {
       places[which]!.hidden = true // otherwise the browser would lay it out again when it loses the cursor
       places[which]!.remove()
@@ -87,7 +90,10 @@ export function hrScreen({ tabs, field = 'tab', tabIfUnknown, keeps = [] }: Scre
     }
     places = coming
     coming = []
-    const again = had && document.getElementById(had)
+    if (!had) return
+    // Rows may have buttons of the same name, so only the first line is searched. After a date the keys walk the list.
+    const tools = [...places[0]!.querySelectorAll<HTMLElement>('button, select')]
+    const again = document.getElementById(had) ?? tools.find(control => nameOf(control) === had)
     if (again) focusQuietly(again)
   }
 

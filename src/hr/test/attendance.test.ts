@@ -160,4 +160,11 @@ test('shifts rotate in the order in which they were ticked', async () => {
       .at(0),
   )
   expect(await planned.jsonValue()).toBe([...Array(7).fill('NIG'), ...Array(7).fill('GEN')].join(' '))
+
+  await page.focus('[title=Next]')
+  for (const days of [7, 14]) {
+    await press(page, 'Enter') // the cursor stays on the button, so that the next press goes on
+    await page.waitForFunction(from => location.search === `?from=${from}`, {}, addDays(now, days))
+    await page.waitForSelector('[title=Next]:focus')
+  }
 })
