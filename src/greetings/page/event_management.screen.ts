@@ -31,7 +31,7 @@ teamPage({
 })
 
 let month = monthStart(now)
-/** The day that was chosen last: the cursor stays there when its panel closes. */
+/** The day that was chosen last: the cursor stays there when its panel closes, and a new greeting begins with it. */
 let chosen = now
 let held = new Map<Day, Greeting[]>()
 /** Why the month's greetings couldn't be read; '' when they were. */
@@ -148,7 +148,7 @@ function form(event: Greeting) {
     await load()
     select(event_date, id)
   }
-  openEventForm({ ...event, event_date: event.event_date || panel.openDay() || now }, saved, load)
+  openEventForm({ ...event, event_date: event.event_date || chosen }, saved, load)
 }
 function turn(by: number) {
   month = turnedTo(month, by)

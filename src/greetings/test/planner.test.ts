@@ -34,6 +34,11 @@ test('the team makes a greeting of a festival, drops its photos on it, and every
   await page.waitForSelector('#dayPanel[hidden]')
   await page.waitForSelector('#calGrid [data-day="2026-11-08"]:focus')
   await says('#monthList', 'Your event · Festival · 📷 2')
+  await page.keyboard.press('n')
+  await page.waitForSelector('#fTitle:focus')
+  expect(await page.$eval('#fDate', box => (box as HTMLInputElement).value)).toBe('2026-11-08') // where the cursor was, and not today
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('#fTitle', { hidden: true })
 
   cloud.misbehave('event_list', 'refuse')
   await page.click('#nextMonth')
