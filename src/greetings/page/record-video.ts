@@ -1,6 +1,7 @@
 // Makes a greeting's video on a PC that can't make it picture by picture: plays the uploaded video once, and records it in its frame with its sound.
 import { frameDrawer } from './compose.ts'
 import type { VideoJob } from './encode-video.ts'
+import { aspectRatio } from './frame-view.ts'
 import type { VideoFile } from './make-video.ts'
 import type { Report } from './making.ts'
 
@@ -26,6 +27,14 @@ function soundOf(player: HTMLVideoElement) {
   } catch (error) {
     console.error('event video: no audio', error)
   }
+}
+
+/** True when a recording has pictures. On a busy PC the browser may have kept only the sound. */
+async function hasPictures(file: Blob) {
+  const address = URL.createObjectURL(file)
+  const ratio = await aspectRatio(address, 'video')
+  URL.revokeObjectURL(address)
+  return ratio > 0
 }
 
 /** Plays a whole video, and returns its recording in the frame. Undefined when `givenUp` was aborted. Throws when this PC can't record the video. */
@@ -96,7 +105,9 @@ export async function recordVideo({ video, layers }: VideoJob, report: Report, g
     await stopped
     if (givenUp.aborted) return
     report({ title: 'Saving…', about: '', percent: 100 })
-    return { file: new Blob(pieces, { type: type.split(';')[0] }), ext: ext! }
+    const file = new Blob(pieces, { type: type.split(';')[0] })
+    if (!(await hasPictures(file))) throw new Error('This computer was too busy to record the video. Close other programs, and try again')
+    return { file, ext: ext! }
   } finally {
     clearInterval(timer)
     player.pause()

@@ -110,6 +110,23 @@ test('a video is saved whole, with the frame around it and its own sound', async
   expect([await sound.getCodec(), Math.round(await sound.computeDuration())]).toEqual(['aac', 2])
 })
 
+test('a recording that has only sound is not saved', async () => {
+  const { page, origin, desktop } = await openScreen('login')
+  await page.evaluateOnNewDocument(() => {
+    VideoEncoder.isConfigSupported = async config => ({ supported: false, config }) // so the video is recorded while it plays
+    window.MediaRecorder = class extends MediaRecorder {
+      constructor(stream: MediaStream, how?: MediaRecorderOptions) {
+        super(new MediaStream(stream.getAudioTracks()), how) // a PC that is too busy leaves the pictures out
+      }
+    }
+  })
+  await page.goto(`${origin}/customer_events?id=2`)
+  await page.waitForSelector('.greet-stage video')
+  await page.click('#greetSave')
+  await page.waitForSelector('.say-toast.error ::-p-text(too busy)', { timeout: 100_000 })
+  expect(desktop.asked).toEqual([])
+})
+
 test('a frame comes in two layers for a video, and tells what moves; one that fails holds up none', async () => {
   const { host, hidden, windows } = await openScreen('login')
   const render = async (options: FrameOptions) => arrived(await host.ask('eventsRenderFrame', options, windows.main)).answer as RenderedFrame
