@@ -438,7 +438,7 @@ export const rights: Record<Exclude<Endpoint, `${HrRequest}_desk`>, Right> = {
   getPerMasForExpense_desk: 'expense',
   searchParticular_desk: 'expense',
   searchSpecial_desk: 'expense',
-  getExpenseById_desk: ['expense', 'other_income', 'journal_entry'],
+  getExpenseById_desk: ['expense', 'other_income', 'journal_entry', 'unmapped_particulars'],
   getOtherIncomeById_desk: ['expense', 'other_income', 'journal_entry'],
   getIncomeTypes_desk: ['expense', 'other_income', 'journal_entry'],
   jvGet_desk: ['expense', 'other_income', 'journal_entry'],

@@ -43,18 +43,18 @@ const cursor = listCursor(list, { open: { label: 'Map', act: map } })
 
 const load = () => list.read(must('getUnmappedExpenses'))
 
-/** Maps an expense to a head. Also true when only the server's answer got lost: the expense is then no longer listed. */
-async function isMapped(asked: { exp_id: number; per_id: number; p_name: string }) {
-  if ((await ask('mapExpenseParticular', asked)).success) return true
-  const left = await must('getUnmappedExpenses').catch(() => undefined)
-  return left !== undefined && !left.some(({ id }) => id === asked.exp_id)
-}
+/** Maps an expense to a head. Also true when only the server's answer got lost: the expense then has this head. */
+const isMapped = async (asked: { exp_id: number; per_id: number; p_name: string }) =>
+  (await ask('mapExpenseParticular', asked)).success || (await ask('getExpenseById', asked.exp_id))?.per_sub_id === asked.per_id
 
 the('form', modal).addEventListener('submit', async event => {
   event.preventDefault()
   if (!choice.value) return tellFault({ title: 'Please select a Particular', at: choice })
   const sent = { exp_id: Number(the<HTMLInputElement>('#map_exp_id').value), per_id: Number(choice.value), p_name: choice.selectedOptions[0]!.text }
-  if (!(await ui.busy('Please wait...', () => isMapped(sent)))) return ui.alert('Error while mapping', '', 'error')
+  if (!(await ui.busy('Please wait...', () => isMapped(sent)))) {
+    void load() // another PC may have mapped it
+    return ui.alert('Error while mapping', '', 'error')
+  }
   ui.toast('Mapped Successfully', 'success', '', 1200)
   closeModal(modal)
   await load()

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
+import type { Page as Window } from '../../shell/windows.ts'
 import { openScreen } from '../../test/open-screen.ts'
 
 test('a new ledger head gets an expense that had none, and can then not be deleted', async () => {
@@ -35,4 +36,17 @@ test('a new ledger head gets an expense that had none, and can then not be delet
   await page.locator(`#list tr[data-id="${head!.id}"] [data-action=delete]`).click()
   await page.locator('.swal2-confirm').click()
   await page.waitForSelector('.swal2-popup ::-p-text(This ledger is used)')
+})
+
+test('an expense that another PC has mapped meanwhile is not said to be mapped as chosen here', async () => {
+  const { page, host, windows } = await openScreen('unmapped_particulars')
+  await page.locator('[data-action=map]').click()
+  await page.waitForSelector('#mapModal.show')
+  const [here, there] = await page.$$eval('#per_select option:not([value=""])', all => all.map(option => option.value))
+  const exp_id = Number(await page.$eval('#map_exp_id', box => (box as HTMLInputElement).value))
+  await host.ask('mapExpenseParticular', { exp_id, per_id: Number(there), p_name: '' }, windows.main as Window)
+  await page.select('#per_select', here!)
+  await page.locator('#mapModal .btn-primary').click()
+  await page.waitForSelector('.swal2-popup ::-p-text(Error while mapping)')
+  await page.waitForFunction(() => document.querySelector('#unmappedTable')!.textContent!.includes('No Unmapped Records'))
 })
