@@ -298,9 +298,10 @@ export function paymentPopup(profile: PaymentProfile) {
   /** Offers the party's advances, and returns them; undefined when there may be some that could not be read. A server that says no has none. */
   async function offerAdvances() {
     const opened = due!
+    const { party } = opened
     const read = unlessRefused(profile.advances(opened))
     const open = await read.then(list => list ?? []).catch(() => undefined)
-    if (due !== opened) return open
+    if (due !== opened || due.party !== party) return open // a walk-in customer gets a name while he pays
     if (open) advances.offer(profile.autoAdvance ? withUsed(open, opened) : open)
     else advances.tellUnread()
     return open
