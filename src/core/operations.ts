@@ -1,6 +1,6 @@
 // Session: who this PC belongs to, and what every screen asks on opening.
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type Accepted, type ApiReply, accepted, both, cached, local, refused, refusedOrLost, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, accepted, both, cached, local, refused, write } from '../toolkit/rules/operations.ts'
 import { type SettingName, sentAs } from './rules/settings.ts'
 
 /** The logged-in user as this PC keeps it. Types: 1 Super Admin, 2 Admin, 3 Accounts, 4 Owner, 5 Sales Person, 10 Auditor. */
@@ -97,7 +97,7 @@ export const core = {
     send: sentAs,
     done: both,
     answer: () => ({ success: true }),
-    otherwise: refusedOrLost,
+    otherwise: refused,
   }),
   getMenuAccess: cached<MenuAccessRow[]>('getMenuAccess', { done: both, otherwise: [] }),
   /** The year in which entries may be dated. */

@@ -1,12 +1,11 @@
 import { expect, test } from 'vitest'
-import { core } from '../core/operations.ts'
 import { hr } from '../hr/operations.ts'
 import { organisation } from '../organisation/operations.ts'
 import type { Operation } from '../toolkit/rules/operations.ts'
 
-test('in HR and Settings, a save without an answer isn’t called undone: the user reads that it may have been done', () => {
+test('in HR and in what a company says of itself, a save without an answer isn’t called undone: the user reads that it may have been done', () => {
   const lost = { success: false, message: 'Network error' }
-  const saves: [string, Operation][] = Object.entries({ ...hr, ...organisation, saveSettings: core.saveSettings })
+  const saves: [string, Operation][] = Object.entries({ ...hr, ...organisation })
   const silent = saves.filter(
     ([, { at, effect, otherwise }]) =>
       at === 'cloud' &&

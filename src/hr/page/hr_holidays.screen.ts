@@ -272,10 +272,11 @@ const draw = (name: 'year' | 'month' | 'list') => async (at: At) => {
     <span class="files head-tools"></span>${can('hr') && html`<button type="button" class="btn btn-primary" id="addHoliday" data-kbd="new">Add holiday</button>`}`.text
   for (const box of tools.querySelectorAll<HTMLSelectElement>('[data-turns]'))
     box.addEventListener('change', () => void screen.turn({ [box.dataset.turns!]: box.value }))
+  let next = `${monthText(year, month)}-01` as Day // two quick presses go on twice
   for (const button of tools.querySelectorAll<HTMLElement>('[data-by]'))
     button.addEventListener('click', () => {
       const by = Number(button.dataset.by)
-      const next = addMonths(`${monthText(year, month)}-01`, name === 'month' ? by : by * 12)
+      next = addMonths(next, name === 'month' ? by : by * 12)
       void screen.turn({ year: next.slice(0, 4), ...(name === 'month' && { m: String(Number(next.slice(5, 7))) }) })
     })
 

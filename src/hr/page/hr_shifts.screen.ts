@@ -28,8 +28,12 @@ async function drawRoster({ into, tools, view, isOver }: At) {
     <button type="button" class="icon-btn" title="Next" data-by="7"><i class="bi bi-chevron-right"></i></button><span class="files head-tools"></span>
     ${can('mgr') && html`<button type="button" class="btn btn-primary" id="assign" data-kbd="new">Assign / rotate shifts</button>`}`.text
   whenSet(the<HTMLInputElement>('[type=date]', tools), from => screen.turn({ from }))
+  let from = first // two quick presses go two weeks on
   for (const button of tools.querySelectorAll<HTMLElement>('[data-by]'))
-    button.addEventListener('click', () => void screen.turn({ from: addDays(first, Number(button.dataset.by)) }))
+    button.addEventListener('click', () => {
+      from = addDays(from, Number(button.dataset.by))
+      void screen.turn({ from })
+    })
   tools.querySelector('#assign')?.addEventListener('click', async () => void ((await rosterForm(first, last)) && (await screen.reload())))
 
   into.innerHTML =
