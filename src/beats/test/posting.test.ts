@@ -73,11 +73,11 @@ test('collected money is posted only once when the answer got lost, and what no 
 })
 
 test('money that is collected on 1 April, before the new financial year is added, is posted on the last day that takes entries', async () => {
-  const { page, db, id, claim, open, said } = await collected()
+  const { page, origin, db, id, claim, open, said } = await collected()
   const { from: coll_date } = financialYear(startYear(today(new Date())) + 1)
   await db.update('beat_collection', { id }, { coll_date })
   await movingClock(page)(`${coll_date}T18:00+05:30`)
-  await page.reload()
+  await page.goto(`${origin}/beat?tab=coll`) // a reload could come before the browser has noted the tab
   await open()
   expect(await page.$eval('#fs_date', date => (date as HTMLInputElement).value)).toBe(addDays(coll_date, -1))
   await press(page, 'Alt+S')
