@@ -190,7 +190,8 @@ const managed = <Data>() => ({
   answer: ({ message, data, id }: ApiReply) => ({ success: true, message, data, id }) as Managed<Data>,
   otherwise: refused as (message: string) => Managed<Data>,
 })
-const managing = <Data>() => ({ ...managed<Data>(), otherwise: refusedOrLost as (message: string, reply: ApiReply) => Managed<Data> })
+/** The same for writes, which may have been done although no reply came. */
+const managedWrite = <Data>() => ({ ...managed<Data>(), otherwise: refusedOrLost as (message: string, reply: ApiReply) => Managed<Data> })
 
 export interface ToldLogins {
   /** A row for each organisation; a single one may come without the list. */
@@ -253,16 +254,16 @@ export const organisation = {
   /** Changes a user. An empty password keeps the old one. */
   orgUsersUpdate: write<Accepted, UserToSave & { target_user_id: number }>('orgUsersUpdate_desk', done),
   orgUserMapType: write<Accepted, { target_user_id: number; new_user_type: number }>('orgUserMapType_desk', done),
-  orgUserTypeCreate: write<Managed, { type_name: string }, { id: number }>('orgUserTypeCreate_desk', managing()),
+  orgUserTypeCreate: write<Managed, { type_name: string }, { id: number }>('orgUserTypeCreate_desk', managedWrite()),
   orgUserTypeDelete: write<Accepted, { type_id: number }>('orgUserTypeDelete_desk', done),
   orgAuditorLockGet: read<Managed<Lock>, void, { data: Lock }>('orgAuditorLockGet_desk', managed()),
-  orgAuditorLockSet: write<Managed<Lock>, boolean, { data: Lock }>('orgAuditorLockSet_desk', { ...managing(), send: locked => ({ locked }) }),
+  orgAuditorLockSet: write<Managed<Lock>, boolean, { data: Lock }>('orgAuditorLockSet_desk', { ...managedWrite(), send: locked => ({ locked }) }),
   /** Reads what users of a type see. Without a type the server chooses one. */
   accessPermGet: read<Managed<PermissionSet>, number | undefined, { data: PermissionSet }>('accessPermGet_desk', {
     ...managed(),
     send: target_type => ({ target_type }),
   }),
-  accessPermSave: write<Managed<PermissionSet>, PermissionsToSave, { data: PermissionSet }>('accessPermSave_desk', managing()),
+  accessPermSave: write<Managed<PermissionSet>, PermissionsToSave, { data: PermissionSet }>('accessPermSave_desk', managedWrite()),
 
   /** Reads which logins to the tax portals are stored, with their user names but without passwords. */
   getGstPortalCreds: cached<Accepted & { data: LoginRow[] }, void, ToldLogins>('getGstPortalCreds_desk', {

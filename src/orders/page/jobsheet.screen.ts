@@ -140,7 +140,8 @@ const save = once(async () => {
   const answer = await ui.busy('Saving job sheet...', async () => {
     if (job.id) {
       const now = await ask('getJobSheetById', job.id)
-      if (now) saved = withOthersChanges(job, opened!, now)
+      if (!now) return { success: false as const, error: 'The saved job sheet could not be read. Please try again.' }
+      saved = withOthersChanges(job, opened!, now)
       return ask('updateJobSheet', saved)
     }
     const added = await ask('addJobSheet', job)

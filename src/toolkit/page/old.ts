@@ -8,7 +8,7 @@ const PATIENCE_MS = 3000
  * Returns a function that reads a list again. Call it when the user looks for something that isn't in the list: another counter may have entered it since. Most
  * such texts are mistyped or new, so the server is asked at most once in `pauseMs`. An answer that takes long is there for the next look.
  */
-export function sparingly(read: () => Promise<unknown>, pauseMs: number) {
+export function sparingly(read: () => Promise<unknown>, pauseMs = 30_000) {
   let askedAt = Number.NEGATIVE_INFINITY
   let answered: Promise<unknown> = Promise.resolve()
   return () => {

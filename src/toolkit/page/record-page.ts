@@ -218,6 +218,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
   async function keepingOthersChanges(entry: Saved) {
     if (!editing || options.read || !isOld(openedAt)) return entry
     const now = await readAgain(editing.id)
+    if (now === null) throw new Unanswered('The saved record could not be read. Please try again.') // else another PC's changes would be lost
     return now ? withOthersChanges(entry, editing, now) : entry
   }
   const send = formSaver(form, async (entry, isNew: boolean) => options.save(await keepingOthersChanges(entry), isNew))

@@ -6,9 +6,6 @@ import type { BillState } from '../rules/bill-state.ts'
 import { catalogueOfAssets } from './bill-head.ts'
 import type { Side } from './side.ts'
 
-/** For goods that this PC doesn't know, the server is asked at most once in so many milliseconds. */
-const AGAIN_MS = 30_000
-
 /**
  * Returns an object that holds a bill's catalogue. `now`: the catalogue, empty until you call `set` or `renew`. `changed` is called after each new catalogue.
  */
@@ -40,7 +37,7 @@ export function billCatalogue(source: Side<object, unknown>['catalogue'], stateO
         return false
       },
     )
-  const renewSparingly = sparingly(renew, AGAIN_MS)
+  const renewSparingly = sparingly(renew)
 
   return {
     get now() {

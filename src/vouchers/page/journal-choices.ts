@@ -7,9 +7,6 @@ import type { Ledger, SavedJournalLine } from '../operations.ts'
 import { ledgersLike } from '../rules/journal.ts'
 import type { HeadReference } from '../rules/references.ts'
 
-/** For ledgers that the page doesn't know, the server is asked at most once in so many milliseconds. */
-const AGAIN_MS = 30_000
-
 export type JournalChoices = ReturnType<typeof journalChoices>
 
 /**
@@ -46,7 +43,7 @@ export function journalChoices() {
     return ledgers
   }
   const load = readOnce('The ledgers', read)
-  const renew = sparingly(read, AGAIN_MS)
+  const renew = sparingly(read)
   const owned = {
     employee: readOnce('The employees', readEmployees),
     student: readOnce('The students', () => must('jvStudents')),
