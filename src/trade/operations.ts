@@ -345,6 +345,8 @@ export type PaymentAnswer =
       used?: number
       /** The bill is paid, though not by this. */
       isOver?: true
+      /** How the bill is settled by now, if another PC has changed that since the payment was opened. */
+      now?: OldInvoiceDetails
     }
 
 /** The answer for a new record; without an id when it wasn't saved. */

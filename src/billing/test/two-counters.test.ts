@@ -105,3 +105,30 @@ test('of two corrections at the same moment one is saved, with its stock; the ot
   const answer = await ask('generateInvoice_desk', { data: { ...data, before: unpaid } })
   expect(answer).toMatchObject({ success: false, message: expect.stringContaining('at the same moment') })
 })
+
+test.each([30, 210])(
+  'a corrected bill of which another counter takes ₹ %s while its payment is open is paid with that money, at its new total',
+  async in_cash => {
+    const { db, host, must } = await openTill()
+    const { saveSale, savePayment } = openSaves()
+    const credit = (in_credit: number) => ({ split: { in_cash: 0, in_bank: 0, in_credit } })
+    const made = await saveSale(host, aSale(1001, [[1, 2, 100]]))
+    if (!made.success) throw new Error(made.message)
+    const { invoiceId, number } = made
+    await savePayment(host, { ...aPayment(aSale(1001, [[1, 2, 100]]).bill, credit(210)), invoiceId, number })
+    const sale = aSale(1001, [[1, 1, 100]], invoiceId)
+    const corrected = await saveSale(host, sale)
+    const found = (corrected.success && corrected.old?.old_det) || null
+    const [accounts] = await db.query<{ id: number }>('SELECT id FROM acc_mas WHERE inv_id = ?', invoiceId)
+    const received = { acc_id: accounts!.id, cus_id: 1001, in_cash, in_bank: 0, discount: 0, entry_date: day, group_id: null, org_bank_id: 0 }
+    await must('saveDebtorPayment_desk', received)
+
+    const answer = await savePayment(host, { ...aPayment(sale.bill, credit(105)), invoiceId, number, found })
+    const now = (!answer.success && answer.now?.old_det) || null
+    expect(now).toMatchObject({ in_cash, in_credit: 210 - in_cash })
+    const paid = Math.min(in_cash, 105)
+    const money = { split: { in_cash: paid, in_bank: 0, in_credit: 105 - paid }, keeps: { in_cash: in_cash - paid, in_bank: 0 } }
+    expect(await savePayment(host, { ...aPayment(sale.bill, money), invoiceId, number, found: now })).toMatchObject({ success: true })
+    expect(await disagreements(db)).toEqual([])
+  },
+)

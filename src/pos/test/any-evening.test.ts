@@ -291,9 +291,9 @@ test.each([1, 2, 3, 18])('after a random evening each dish is cooked once and bi
     async function pay(): Promise<void> {
       const { id, found } = due!
       const paid = async () => host.pay({ ...aPayment(sales.get(id)!, {}), invoiceId: id, number: String(id), found })
-      const answer = await paid().catch((error: Error) => ({ success: error.message.includes('in another window'), message: error.message }))
+      const answer = await paid().catch((error: Error) => ({ success: false, message: error.message }))
       say('is paid for bill', id, 'message' in answer ? answer.message : '')
-      if (answer.success || 'isOver' in answer) {
+      if (answer.success || 'isOver' in answer || 'now' in answer) {
         due = undefined
         await ask(pos.posHoldPaid, { bill_id: id }, null)
       } else if (isCut) {

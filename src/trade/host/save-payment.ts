@@ -17,7 +17,12 @@ import { balanceDeltas, changesById, holdings, type Posted } from '../rules/bala
 import type { Money, OlderBills } from '../rules/money.ts'
 import { isInBothWays, receivedIn, type Split, sameMoney, usedLater, usedWords, withAdvance, withHeader } from '../rules/money-split.ts'
 
-const paidMeanwhile = 'This bill was paid in another window meanwhile. Please open it again.'
+const paidMeanwhile = (now: OldInvoiceDetails): PaymentAnswer => ({
+  success: false,
+  title: 'Paid Elsewhere',
+  message: 'This bill was paid on another PC meanwhile. The amounts are as it is paid now: please check them, and save again.',
+  now,
+})
 
 const nothing: Received = { in_cash: 0, in_bank: 0 }
 
@@ -82,8 +87,7 @@ export function paymentArrived(record: Saving, { mark, is }: Noted) {
 }
 
 /**
- * Books how a saved bill is paid. Returns what the customer owes on all other bills, or why the payment failed. Throws a `Refusal` when another PC has changed
- * the payment. `isChanged`: another PC has changed the bill since. Then only a payment that was already begun is completed.
+ * Books how a saved bill is paid. Returns what the customer owes on all other bills, or why the payment failed. `isChanged`: another PC has changed the bill since. Then only a payment that was already begun is completed.
  */
 export async function savePayment(cloud: UserCloud, record: Saving, asked: SalePayment, kind: Money, isChanged = false): Promise<PaymentAnswer> {
   const payment: Paying = { ...asked, ...kind }
@@ -93,7 +97,7 @@ export async function savePayment(cloud: UserCloud, record: Saving, asked: SaleP
   payment.taxType = old.party_tax_type ?? payment.taxType
   if (!isChanged && !old.deleted && onlyCreditWasPaid(record.now.own.known, old, payment.total)) {
     const seen = paymentText({ old_det: asked.found ?? null })
-    if (seen !== paymentText(old)) throw new Refusal(paidMeanwhile)
+    if (seen !== paymentText(old)) return paidMeanwhile(old)
     keep(record, { known: seen })
   }
   const isPaid = await tellPayment(record, kind, old)
@@ -103,7 +107,7 @@ export async function savePayment(cloud: UserCloud, record: Saving, asked: SaleP
     return { success: false, title: 'Accounts Not Saved', message: `${usedWords(used)} At least that much must stay an advance.`, used }
   const notOwed = await whyNotOwed(cloud, payment, old)
   if (notOwed) return { success: false, title: 'Accounts Not Saved', message: notOwed, cleared: receivedIn(old.cleared) }
-  if (!payment.advances && compareMoney(payment.applied, old.adv_inv_amt) !== 0) throw new Refusal(paidMeanwhile)
+  if (!payment.advances && compareMoney(payment.applied, old.adv_inv_amt) !== 0) return paidMeanwhile(old)
   const advances = payment.advances ? await advancesLeft(cloud, record, payment, old) : []
   keep(record, { payment: asked, isPaid: undefined, known: record.now.own.known ?? paymentText(old) })
 

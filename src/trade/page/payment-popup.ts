@@ -309,8 +309,8 @@ export function paymentPopup(profile: PaymentProfile) {
 
   const openings: ((due: Due, closed: Promise<void>) => void)[] = []
 
-  /** Opens the popup for a saved document, and resolves when it has closed. */
-  async function show(now: Due) {
+  /** Fills the popup for a saved document. `split`: how that is paid, where it is known already. Returns the party's advances, as `offerAdvances` does. */
+  async function begin(now: Due, split?: Typed) {
     const { party, old } = now
     due = { ...now, cleared: isOthers(now) || !old?.settlementAmount ? 0 : receivedIn(old.settlementAmount) }
     if (old && !staysTyped) due.used = usedLater(old)
@@ -325,15 +325,20 @@ export function paymentPopup(profile: PaymentProfile) {
       BankRef.set(bank, old.old_det.bank_ref_no)
     }
     buttons.showFor(due)
-    const given = known
-    known = undefined
-    amounts.begin(usedBefore(now), given?.split)
+    amounts.begin(usedBefore(now), split)
     showBefore(old ?? {})
     showNotes()
-    const offered = offerAdvances()
     readDebt().catch(console.error) // asked again when it matters
+    return { offered: offerAdvances() }
+  }
+
+  /** Opens the popup for a saved document, and resolves when it has closed. */
+  async function show(now: Due) {
+    const given = known
+    known = undefined
+    const { offered } = await begin(now, given?.split)
     const closed = openModal(modal, { stays: true })
-    for (const tell of openings) tell(due, closed)
+    for (const tell of openings) tell(due!, closed)
     if (given && performance.now() < given.aloneUntil) void finishAlone(given.split, offered)
     await closed
   }
@@ -357,6 +362,11 @@ export function paymentPopup(profile: PaymentProfile) {
 
   return {
     show,
+    /** Fills the open popup again, once another PC has changed how the document is settled. `old`: how it is settled now; the rest is on credit. */
+    async beginAnew(old: OldInvoiceDetails) {
+      const { in_cash: cash, in_bank: bank } = receivedBefore(old)
+      await begin({ ...due!, old }, { cash, bank, credit: 0 })
+    },
     offer: buttons.offer,
     /**
      * Fills the boxes with `split` when the pop-up next opens. `alone`: the payment is then saved without the user, if nothing is left to decide and the pop-up

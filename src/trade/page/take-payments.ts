@@ -49,10 +49,11 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
       found: due.old?.old_det ?? null,
     })
     if (!answer.success) {
-      const { title, message, isOver, cleared, used } = answer
+      const { title, message, isOver, cleared, used, now } = answer
       if (cleared !== undefined) due.cleared = cleared
       if (used !== undefined) due.used = used
-      await ui.alert(title, message, isOver ? 'info' : 'error')
+      if (now) await popup.beginAnew(now)
+      await ui.alert(title, message, isOver || now ? 'info' : 'error')
       return isOver === true
     }
     publish({ __lastOldBalance: answer.oldBalance ?? 0 })
