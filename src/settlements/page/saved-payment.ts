@@ -3,8 +3,9 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { compareMoney, money, sumOf } from '../../toolkit/rules/inr.ts'
 import type { Received } from '../../toolkit/rules/received.ts'
+import { replacesOthers } from '../../trade/page/changed-elsewhere.ts'
 import { isInBothWays, receivedIn } from '../../trade/rules/money-split.ts'
-import type { GroupPaymentData, SettlementGroupData } from '../operations.ts'
+import type { Group, GroupPaymentData, SettlementGroupData } from '../operations.ts'
 import { dateLine, type OpenEntry, openBills, openNow } from '../rules/pending.ts'
 import type { payOnePopup } from './pay-one.ts'
 import type { paySeveralPopup } from './pay-several.ts'
@@ -40,6 +41,19 @@ async function waysOf({ savedOne }: PendingKind, group_id: number, { in_cash, in
     if (compareMoney(receivedIn(sum), total_amount) === 0) return sum
   }
 }
+
+/** A saved payment as a text, without what other payments change. */
+const textOf = (saved: object) => JSON.stringify(saved, (field, value) => (field === 'original_credit' ? undefined : value))
+
+/** Returns the `mayReplace` of a payment that was `opened`. `read` reads it again. */
+const replacing =
+  <Data extends object>(opened: Data, read: () => Promise<Group<Data>>) =>
+  async () => {
+    const { data, isGone } = await read()
+    if (data) return textOf(data) === textOf(opened) || replacesOthers('Payment')
+    await ui.alert('Not Saved', isGone ? 'This payment was taken back meanwhile.' : 'The saved payment could not be read. Please try again.', 'error')
+    return false
+  }
 
 interface Around {
   /** The documents that are open now. */
@@ -79,7 +93,8 @@ export async function openNamedPayment(kind: PendingKind, { rows, payOne, paySev
     const number = row?.title || data.inv_num || (await numberIn(group_id, id))
     const name = await nameOf(whose, data.per_sub_id ? number : undefined)
     const saved = { ...data, entry_date: data.other_date || data.entry_date, group_id }
-    return payOne(kind, { id, number, name, party: whose, due: data.original_credit }, saved)
+    const mayReplace = replacing(data, () => kind.savedOne(group_id, named))
+    return payOne({ ...kind, mayReplace }, { id, number, name, party: whose, due: data.original_credit }, saved)
   }
 
   async function openSettlement(group_id: number) {
@@ -104,7 +119,8 @@ export async function openNamedPayment(kind: PendingKind, { rows, payOne, paySev
     const others = openBills(rows, party, kind.dateLabel).filter(({ id }) => !ids.includes(id))
     const name = await nameOf(party, data.per_sub_id ? settled[0]?.number : undefined)
     // `says` is about a single document
-    return paySeveral.open({ ...kind, says: undefined }, { name, party }, [...settled, ...others], { ...data, group_id })
+    const mayReplace = replacing(data, () => kind.groupPayment(group_id))
+    return paySeveral.open({ ...kind, says: undefined, mayReplace }, { name, party }, [...settled, ...others], { ...data, group_id })
   }
 
   /** Asks whether a set-off is taken back, which opens both sides again. It can't be corrected. */

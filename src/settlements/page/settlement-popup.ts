@@ -71,6 +71,8 @@ interface SharedTerms {
   paper?: { saved: (payment: SavedPayment) => unknown; again: (id: number, group: number) => unknown }
   /** Called when a payment is refused; without it the pop-up's `changed`. */
   refused?: () => unknown
+  /** For a saved payment: false when another PC has taken it back since it was opened, or has changed it and the user doesn't want to replace that. */
+  mayReplace?: () => Promise<boolean>
 }
 
 /** How a single document of a kind is paid. */
@@ -172,6 +174,7 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
       const text = `₹${extra.toFixed(2)} more than the ${beyond} will be added to the customer's advance. Do you want to continue?`
       if (!(await ui.ask({ title: 'Extra Amount Found', text, yes: 'Yes, Continue', no }))) return
     }
+    if (terms.mayReplace && !(await terms.mayReplace())) return
     const { success, why, group, says, title = terms.unsaved ?? 'Not Saved' } = await send()
     if (!success) {
       ;(terms.refused ?? changed)() // the documents may have been paid at another counter
