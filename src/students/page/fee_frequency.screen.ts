@@ -40,7 +40,7 @@ const list = listTable<Fee>({
   search: the<HTMLInputElement>('#feeSearch'),
   record: ({ id }) => `fee:${id}`,
   columns: [
-    { name: 'prod_name', head: 'Fee' },
+    { name: 'prod_name', head: 'Fee', wide: true },
     { name: 'freq', head: 'Frequency', ...boxes.column('freq') },
     { name: 'descr', head: 'Description', rest: true, ...boxes.column('descr') },
     {

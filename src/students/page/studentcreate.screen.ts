@@ -23,15 +23,15 @@ const columns = (gst: boolean): Column<Student>[] => [
   { name: 'father_name', head: 'Father’s Name' },
   { name: 'cus_phone', head: 'Phone' },
   { name: 'cus_addr', head: 'Address' },
-  ...(gst ? [{ name: 'gst_num', head: 'GSTIN' }] : []),
-  { name: 'cus_email', head: 'E-mail' },
+  ...(gst ? ([{ name: 'gst_num', head: 'GSTIN', spare: true }] satisfies Column<Student>[]) : []),
+  { name: 'cus_email', head: 'E-mail', spare: true },
   ...(gst
-    ? [
-        { name: 'cus_pan', head: 'PAN' },
-        { name: 'p_class', head: 'Potentiality' },
-        { name: 'state_code', head: 'Code' },
-        { name: 'state_name', head: 'State' },
-      ]
+    ? ([
+        { name: 'cus_pan', head: 'PAN', spare: true },
+        { name: 'p_class', head: 'Potentiality', spare: true },
+        { name: 'state_code', head: 'Code', spare: true },
+        { name: 'state_name', head: 'State', spare: true },
+      ] satisfies Column<Student>[])
     : []),
 ]
 
