@@ -263,7 +263,8 @@ const stockLedger = async (db: Database, name: string, debit: number): Promise<L
 export async function allLedgers(db: Database, span: Required<Span>): Promise<Ledger[]> {
   const { opening, closing } = await openingAndClosingStock(db, span)
   const stock = opening || closing ? [await stockLedger(db, 'Stock', closing)] : []
-  return [...(await balancesWith(db, span)), ...(await results(db, span)), ...stock]
+  const year = (await years(db)).find(({ from_dt, to_dt }) => from_dt <= span.to && span.to <= to_dt)
+  return [...(await balancesWith(db, { from: year?.from_dt ?? span.from, to: span.to })), ...(await results(db, span)), ...stock]
 }
 
 /**

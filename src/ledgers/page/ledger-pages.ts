@@ -6,6 +6,7 @@
 //   pages.openLedger(ledger)
 import { ignoreSecondClick } from '../../toolkit/page/double-tap.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import type { Day } from '../../toolkit/rules/calendar.ts'
 import { roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import { type ScreenName, screens } from '../../toolkit/rules/screens.ts'
 import type { BankBalance, Period, StatementRow } from '../operations.ts'
@@ -24,6 +25,8 @@ export interface LedgerProfile {
   keyOf: KeyOf
   /** Returns the period that is chosen on the screen. */
   period: () => Promise<Period> | Period
+  /** Returns the day from which capital and reserves are added up, where that isn't the first day of `period`. See `keepsEarnings`. */
+  since?: () => Day
   /** The company's bank accounts, where the screen shows the row "Cash at Bank" with them. */
   banks?: () => readonly BankBalance[]
   /** The period that decides which parties are listed behind Debtors and Creditors: that of the ledger page, or that of the screen. */
@@ -124,7 +127,7 @@ export function ledgerPages(profile: LedgerProfile) {
   /** Returns the ledger with what its pages need: its id, where the screen's own rows have none, and for capital and reserves the screen's first day. */
   async function identified(ledger: LedgerRef): Promise<LedgerRef> {
     const found = profile.findsByName ? await withLedgerId(ledger) : ledger
-    return keepsEarnings(found) ? { since: (await profile.period()).from, ...found } : found
+    return keepsEarnings(found) ? { since: profile.since?.() ?? (await profile.period()).from, ...found } : found
   }
 
   async function openMonths(ledger: LedgerRef) {

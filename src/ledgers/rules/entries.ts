@@ -122,6 +122,13 @@ export function cutToPeriod({ opening = 0, lines }: Pick<Account, 'opening' | 'l
   }
 }
 
+/** Returns the server's reply with only the entries of a period. Earlier entries become part of the opening balance. */
+export function repliedWithin(answer: LedgerTransactions, period: Period): LedgerTransactions {
+  const { opening, lines, debit, credit } = cutToPeriod(accountOf(answer), period)
+  const [debitRows, creditRows] = [onSide(lines, 'debit'), onSide(lines, 'credit')]
+  return broughtDown({ ...answer, opening, debitRows, creditRows, debitTotal: debit, creditTotal: credit, maxTotal: Math.max(debit, credit) }, period)
+}
+
 /** Works out a period's account from entries that the page holds. */
 export const heldWithin = ({ lines, noOpening }: HeldEntries, period: Period): Account => ({
   ...cutToPeriod({ lines }, period),

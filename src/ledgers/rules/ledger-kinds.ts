@@ -24,7 +24,7 @@ export interface LedgerRef {
   held?: HeldEntries
   /** Reads the entries for a period, where `held` has only those of the page. */
   readHeld?: (period: Period) => Promise<HeldEntries>
-  /** Set for capital and reserves: the first day of the statement that led here. See `keepsEarnings`. */
+  /** For capital and reserves: the first day of the statement or year that led here. See `keepsEarnings`. */
   since?: Day
   /** The ledger and period from which `held` was taken. */
   within?: { ledger: LedgerRef; period: Period }
