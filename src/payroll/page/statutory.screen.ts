@@ -22,7 +22,7 @@ type Row = Nature & { stored?: DueLine }
 show(html`<div class="page-head"><h1 id="dueTitle">${titleOf(GST)}</h1>
     <div class="head-boxes"><label for="pay_date">Date</label><input type="date" class="form-control" id="pay_date" data-no-unsaved>
       <label for="statutory_id">Head</label><select class="form-select" id="statutory_id" data-no-search="true" data-no-unsaved></select></div></div>
-  <div class="filters" hidden></div><section class="report-list grid" id="dueLines"></section>`)
+  <div class="filters" hidden></div><section class="report-list grid few" id="dueLines"></section>`)
 const date = the<HTMLInputElement>('#pay_date')
 const head = the<HTMLSelectElement>('#statutory_id')
 const saveButton = () => the<HTMLButtonElement>('#saveDueBtn')
