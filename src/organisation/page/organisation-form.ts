@@ -41,7 +41,7 @@ export const organisationFields: readonly Field<Boxes>[] = [
   { name: 'state_code', id: 'org_state_code', label: 'State', kind: 'choice', start: 0, options: [{ value: '', text: 'Select State' }] },
   { name: 'org_phone', label: 'Phone' },
   { name: 'org_email', label: 'E-mail', wide: 6 },
-  { name: 'org_gst', label: 'GSTIN', wide: 5 },
+  { name: 'org_gst', label: 'GSTIN', wide: 6 },
   {
     name: 'org_gst_type',
     label: 'GST Registration',
@@ -51,7 +51,7 @@ export const organisationFields: readonly Field<Boxes>[] = [
       { value: 'composition', text: 'Composition' },
     ],
   },
-  { name: 'org_pan', label: 'PAN', wide: 4 },
+  { name: 'org_pan', label: 'PAN' },
   { name: 'comp_inv', label: 'Prefix', longest: 10 },
   { name: 'inv_no_prefix_off', label: '', kind: 'switch' },
   numberBox('inv_start_from', 'Last Invoice No.', 6),
