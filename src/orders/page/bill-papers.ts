@@ -17,7 +17,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { addBillAction, makeMain } from '../../trade/page/bill-actions.ts'
 import { withNamedAssets } from '../../trade/page/named-assets.ts'
 import { openers, openSaved } from '../../trade/page/open-saved.ts'
-import { NotYet, needSavable, waitForLines } from '../../trade/page/save-bill.ts'
+import { NotYet, needSavable, tellNotYet, waitForLines } from '../../trade/page/save-bill.ts'
 import { challanOf, proformaOf } from '../rules/from-bill.ts'
 import { isChallanInclusive, isProformaInclusive, type Made, paperAsBill, printedAs } from '../rules/saved-paper.ts'
 import { loadOrder, toBeBilled } from './load-order.ts'
@@ -27,13 +27,17 @@ async function recordFor(bill: SaleBill, name: string) {
   await waitForLines(bill as never)
   try {
     if (!bill.now.party || bill.now.lines.length === 0)
-      throw new NotYet('Incomplete', `Select a ${bill.side.words.party.toLowerCase()} and add at least one item to generate a ${name}.`)
-    if (!bill.now.date) throw new NotYet('Incomplete', 'Enter the date.')
+      throw new NotYet(
+        'Incomplete',
+        `Select a ${bill.side.words.party.toLowerCase()} and add at least one item to generate a ${name}.`,
+        bill.now.party ? bill.view.product : bill.view.party,
+      )
+    if (!bill.now.date) throw new NotYet('Incomplete', 'Enter the date.', '#invoiceDate')
     needSavable(bill as never)
     return await bill.beforeSave.run(bill.side.record(bill))
   } catch (error) {
     if (!(error instanceof NotYet)) throw error
-    await ui.alert(error.title, error.message)
+    await tellNotYet(error)
   }
 }
 

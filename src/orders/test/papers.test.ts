@@ -32,6 +32,7 @@ test('the lines of a bill can be saved as a challan; saved again, they correct i
   const { page, party, add, told, payloads, sent, printed, host } = await openCounter()
   await press(page, 'Alt+d')
   expect(await told()).toBe('Incomplete: Select a customer and add at least one item to generate a DC.')
+  await page.waitForSelector('#customerSearch:focus')
   await party('Walk')
   await page.type('#walkinPhone', '9845012345')
   await add('Tata Salt', 3)

@@ -12,15 +12,19 @@ import type { Bill, SavedSale } from './bill.ts'
 import { changedSince, comesTo, replacesOthers } from './changed-elsewhere.ts'
 import { mayUpdate } from './may-update.ts'
 
-/** Thrown before a save: something must be entered first. */
+/** Thrown before a save: something must be entered first. `at`: the selector of the box for it. */
 export class NotYet extends Error {
   constructor(
     readonly title: string,
     message: string,
+    readonly at?: string,
   ) {
     super(message)
   }
 }
+
+/** Tells the user what must be entered, and puts the cursor there. */
+export const tellNotYet = ({ title, message, at }: NotYet) => tellFault({ title, text: message, ...(at && { at }) })
 
 const asked = new WeakSet<Bill>()
 const isWanted = async (bill: Bill) => (await bill.arriving) !== false && (await mayUpdate(bill)) && (await bill.wanted.run(true)) && isComplete(bill.now)
@@ -59,7 +63,7 @@ async function saveNow(bill: Bill) {
     saved = await save(bill)
     if (saved) await bill.saved.run(saved)
   } catch (error) {
-    if (error instanceof NotYet) return await ui.alert(error.title, error.message).then(() => false)
+    if (error instanceof NotYet) return await tellNotYet(error)
     console.error(error)
     await ui.alert(saved ? `The ${name(bill)} is saved` : 'Not Saved', (error as Error).message, 'error')
   } finally {
@@ -81,10 +85,14 @@ export function needSavable(bill: Bill) {
   if (![overallDiscount, ...lines.flatMap(({ qty, free_qty, prod_price }) => [qty, free_qty, prod_price])].every(isBookable))
     throw new NotYet('Invalid Amount', 'A quantity, a price or the discount is below 0, or larger than can be booked.')
   const empty = !bill.side.payments && lines.find(({ qty }) => qty === 0)
-  if (empty) throw new NotYet('Check Quantity', `Enter a quantity for ${empty.prod_name}.`)
-  if (bill.totals().rounded < 0) throw new NotYet('Discount Too High', `The discount is more than the ${name(bill)} comes to.`)
+  if (empty) throw new NotYet('Check Quantity', `Enter a quantity for ${empty.prod_name}.`, `[data-index="${lines.indexOf(empty)}"][data-field=qty]`)
+  if (bill.totals().rounded < 0) throw new NotYet('Discount Too High', `The discount is more than the ${name(bill)} comes to.`, '#overallDiscountInput')
   if (savedId && startYear(savedDate) !== startYear(date))
-    throw new NotYet('Cannot Update', `This ${name(bill)} belongs to the financial year ${yearLabel(startYear(savedDate))}, and its date must stay in it.`)
+    throw new NotYet(
+      'Cannot Update',
+      `This ${name(bill)} belongs to the financial year ${yearLabel(startYear(savedDate))}, and its date must stay in it.`,
+      '#invoiceDate',
+    )
 }
 
 /** False when another counter has changed the bill since it was opened here, and the user doesn't want to replace that. */
