@@ -16,6 +16,6 @@ show(html`<div class="page-head"><h1>${screens.gst_filings_main.title}</h1></div
   const screen = name as ScreenName
   return (
     isBuilt(screen) &&
-    html`<a class="sheet report-card-link" href="/${screen}"><span class="r-title">${screens[screen].title}</span><span class="r-desc">${says}</span></a>`
+    html`<a class="sheet report-card-link" href="/${screen}" data-kbd-autofocus><span class="r-title">${screens[screen].title}</span><span class="r-desc">${says}</span></a>`
   )
 })}</div>`)

@@ -1,4 +1,5 @@
-// Puts the cursor into a screen's first box when the screen opens, unless the screen has put it somewhere itself.
+// Puts the cursor into a screen's first box when the screen opens, unless the screen has put it somewhere itself. `data-kbd-autofocus` marks another box, or a
+// button or link on screens without boxes.
 import { focusQuietly, rendered, usable } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -56,7 +57,7 @@ export function installOpeningFocus() {
     focusQuietly(box)
   }
   const opened = () => {
-    watch(boxes, focus)
+    watch(`${boxes}, [data-kbd-autofocus]`, focus)
     watchAttribute('hidden', focus) // some screens draw their boxes first and show them later
   }
   document.readyState === 'complete' ? opened() : window.addEventListener('load', opened)

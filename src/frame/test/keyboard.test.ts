@@ -140,6 +140,11 @@ test('the rail shows the keys again once a slow answer is there', async () => {
   await page.waitForSelector('.sc-row[data-key="Alt+N"]')
 })
 
+test('on a page of cards without boxes, the cursor is put onto the first card', async () => {
+  const { page } = await openScreen('gst_filings_main')
+  await page.waitForSelector('[href="/gstr1_filing"]:focus')
+})
+
 test('the cursor is put into the first box, also when the boxes are drawn late, and shown later still', async () => {
   const { page } = await openScreen('late')
   await page.evaluate(() => dispatchEvent(new Event('answered')))

@@ -20,7 +20,7 @@ import { type At, hrScreen } from './screen.ts'
 const figure = (caption: string, value: number, way: Way, { look, more }: { look?: 'bad' | 'warn' | undefined; more?: string | false } = {}) => {
   const address = addressOf(way)
   const inside = html`${caption}<b class="${value > 0 && look}">${value}${more && html`<small class="warn">${more}</small>`}</b>`
-  return address ? html`<a href="${address}">${inside}</a>` : html`<div>${inside}</div>`
+  return address ? html`<a href="${address}" data-kbd-autofocus>${inside}</a>` : html`<div>${inside}</div>`
 }
 
 const figures = ({ kpi }: Dashboard) =>

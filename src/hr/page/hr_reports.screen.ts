@@ -149,7 +149,7 @@ function drawCatalogue({ into }: At) {
   into.innerHTML = html`<div class="asks">${Object.entries(reports).map(
     ([name, { title, icon, about, right }]) =>
       can(right) &&
-      html`<button type="button" class="sheet ask" data-report="${name}"><i class="bi ${icon}"></i><b>${title}</b><small class="muted">${about}</small></button>`,
+      html`<button type="button" class="sheet ask" data-report="${name}" data-kbd-autofocus><i class="bi ${icon}"></i><b>${title}</b><small class="muted">${about}</small></button>`,
   )}</div>`.text
   the('.asks', into).addEventListener('click', ({ target }) => {
     const r = (target as Element).closest<HTMLElement>('[data-report]')?.dataset.report

@@ -85,8 +85,9 @@ const row = ({ id, emp_name = '', attend_status, score, feedback }: Enrolment) =
     <td><input type="number" step="any" class="form-control" name="score" aria-label="Score of ${emp_name}" value="${score}" data-no-unsaved></td>
     <td><input class="form-control" name="feedback" aria-label="Feedback on ${emp_name}" value="${feedback}" autocomplete="off" data-no-unsaved></td></tr>`
 
+/** The cursor begins on the open programme: in the first box, a key typed too early would change somebody's status. */
 const programme = ({ id, title, start_date, mode, status }: Training, shown: boolean) =>
-  html`<li><a href="?t=${id}" data-t="${id}" aria-current="${shown}"><i class="bi bi-mortarboard"></i><span><b>${title}</b><br><span class="muted">${[dayText(start_date), modeOf(mode)].filter(Boolean).join(' · ')}</span></span>${trainingPill(status)}</a></li>`
+  html`<li><a href="?t=${id}" data-t="${id}" aria-current="${shown}"${shown && html` data-kbd-autofocus`}><i class="bi bi-mortarboard"></i><span><b>${title}</b><br><span class="muted">${[dayText(start_date), modeOf(mode)].filter(Boolean).join(' · ')}</span></span>${trainingPill(status)}</a></li>`
 
 function one(training: Training, there: readonly Enrolment[]) {
   const { title, trainer, descr } = training
@@ -143,7 +144,6 @@ async function keep(box: HTMLInputElement) {
 }
 
 if (can('hr')) {
-  document.body.dataset.kbdNofocus = '' // a key typed too early must not change somebody's status
   addEventListener('pagehide', () => {
     const typed = document.activeElement as HTMLInputElement | null
     if (typed?.matches('.enrolled input') && typed.value !== typed.defaultValue) void keep(typed) // the box reports no change when a key leads away
