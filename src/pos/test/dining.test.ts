@@ -130,7 +130,7 @@ test('an order that comes back without one of its dishes isn’t billed from its
 })
 
 test('orders that guests make by phone are added to their bill; one that arrives while the bill is made stops it; the bill ends their PIN', async () => {
-  const { page, tap, lines, answer, tapOn, pick, serve, says, bar, db, payCash, tickets, text, origin } = await openRestaurant()
+  const { page, tap, lines, answer, tapOn, pick, serve, says, bar, db, payCash, tickets, text, origin, cloud } = await openRestaurant()
   await tapOn('G4')
   await serve('Suresh')
   await page.keyboard.press('F3')
@@ -143,7 +143,11 @@ test('orders that guests make by phone are added to their bill; one that arrives
   const table_id = (await db.find('dining_table_mas', { table_name: 'G4' }))[0]!.id
   const order = (prod_id: number, qty: number) => db.transaction(db => orderAtTable(db, { table_id, pin }, [{ prod_id, qty }]))
   await order(1, 5)
-  await page.click('.floor [title=Refresh]')
+  await tapOn('G4') // this counter doesn't know of their order yet
+  cloud.misbehave('readQrVisitOrder_desk', 'drop', 1)
+  await answer('Close Table')
+  await page.waitForSelector('.swal2-popup ::-p-text(Could not close)')
+  await answer('OK')
   await expect.poll(() => says('G4')).toBe(`Occupied · A | 2 seats | G4 | ₹473 | PIN ${pin} · 1 new item`)
 
   await tapOn('G4')
