@@ -1,9 +1,10 @@
 // The page for the restaurant's tables, by area, in the order in which the counter shows them.
-import { ask } from '../../toolkit/page/ask.ts'
+import { ask, mustPatiently, unlessRefused } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { lacks } from '../../toolkit/page/lacks.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
+import { needed } from '../../toolkit/page/needed.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -175,10 +176,9 @@ for (const name of names) {
   })
 }
 
-await ui.busy('Please wait...', async () => {
-  const [settings] = await Promise.all([ask('readDineInSettings'), readAreas(), readTables()])
-  tableMaster.isManager = settings.role.manager
-  for (const name of names) Object.assign(the(`#${switches[name].id}`), { checked: settings[name] !== false, disabled: !tableMaster.isManager })
-  for (const button of document.querySelectorAll<HTMLElement>('[data-managers], .new-one')) button.hidden = !tableMaster.isManager
-  tableMaster.draw()
-})
+const read = Promise.all([unlessRefused(mustPatiently('readDineInSettings')), readAreas(), readTables()])
+const [settings] = await needed(ui.busy('Please wait...', () => read))
+tableMaster.isManager = settings?.role.manager ?? false
+for (const name of names) Object.assign(the(`#${switches[name].id}`), { checked: settings?.[name] !== false, disabled: !tableMaster.isManager })
+for (const button of document.querySelectorAll<HTMLElement>('[data-managers], .new-one')) button.hidden = !tableMaster.isManager
+tableMaster.draw()
