@@ -1,6 +1,7 @@
 // Fills a purchase with the lines of an order, at the ordered rates. The order is completed when the purchase is saved.
-import { ask } from '../../toolkit/page/ask.ts'
+import { mustPatiently, type Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { tellNotLoaded } from '../../toolkit/page/needed.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { fillBill, kinds } from '../../trade/page/fill-bill.ts'
@@ -10,12 +11,13 @@ import './purchase-order.css'
 
 /** Fills the purchase with the lines of the order `poId`, at the ordered prices. Tells the user what is missing. Saving the purchase completes the order. */
 export async function purchaseOfOrder(bill: PurchaseBill, poId: number) {
+  bill.change({ origins: { purchaseOrder: poId } }) // the saved purchase completes the order, also when its lines had to be entered by hand
+
+  const order = await mustPatiently('poGet', { poId }).catch((error: Unanswered) => void tellNotLoaded('The purchase order', error))
+  if (order === undefined) return
   const address = new URL(location.href)
   address.searchParams.delete('fromPo') // after a reload the page is an empty purchase
   history.replaceState(history.state, '', address)
-  bill.change({ origins: { purchaseOrder: poId } }) // the saved purchase completes the order, also when its lines had to be entered by hand
-
-  const order = await ask('poGet', { poId })
   if (!order) return ui.alert('Purchase Order not found', 'It may have been deleted.', 'error')
   if (bill.now.salesType === 1) return ui.alert('Asset Purchase', 'Switch to normal Purchase to convert a Purchase Order.')
   const { missing } = await fillBill(bill as never, kinds.purchaseOrder, {
