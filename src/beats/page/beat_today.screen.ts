@@ -161,9 +161,9 @@ const does: Record<Does, (call: Call) => unknown> = {
 async function undo(title: string, text: string, yes: string, wait: string, work: () => Promise<{ success: boolean; message?: string }>, done?: string) {
   if (!(await ui.ask({ title, text, yes, no: 'No', loses: true }))) return
   const { success, message } = await ui.busy(wait, work)
-  if (!success) return notDone(message)
-  if (done) ui.toast(done)
-  await day.load()
+  if (!success) await notDone(message)
+  else if (done) ui.toast(done)
+  await day.load() // without an answer it may be done all the same
 }
 
 the('#shop').addEventListener('click', ({ target }) => {

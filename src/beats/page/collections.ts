@@ -36,9 +36,9 @@ export function collections(into: HTMLElement, office: Office) {
   /** Changes one row on the server, and reads the list again. */
   async function change(work: () => Promise<{ success: boolean; message?: string }>, done = '') {
     const { success, message } = await ui.busy(wait, work)
-    if (!success) return ui.alert('Not done', message, 'error')
-    if (done) ui.toast(done)
-    await changed()
+    if (!success) await ui.alert('Not done', message, 'error')
+    else if (done) ui.toast(done)
+    await changed() // without an answer it may be done all the same
   }
   async function markPosted({ id }: Pick<CollectionRow, 'id'>) {
     const text = 'Only if this receipt is already entered in Amount Pending / Advance. Nothing is saved to the accounts by this.'

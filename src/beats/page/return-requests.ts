@@ -26,9 +26,9 @@ export function returnRequests(into: HTMLElement, office: Office) {
   async function set({ id }: ReturnRequestRow, ret_stat: number, note: string | undefined) {
     if (note === undefined) return
     const { success, message } = await ui.busy('Saving...', () => ask('beatReturnSetStatus', { id, ret_stat, proc_note: note }))
-    if (!success) return ui.alert('Not done', message, 'error')
+    if (!success) await ui.alert('Not done', message, 'error')
     office.countWaiting()
-    await page.load()
+    await page.load() // without an answer it may be done all the same
   }
   const is = (code: number) => (row: ReturnRequestRow) => row.ret_stat === code
   const actions: RowAction<ReturnRequestRow>[] = [

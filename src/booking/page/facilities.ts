@@ -122,11 +122,12 @@ export function showFacilities(desk: Desk) {
     await openModal(modal)
   })
 
-  async function changed(says: string) {
-    closeModal(modal)
+  /** Reads the facilities again, also when `saved` is missing: without an answer the change may be there all the same. */
+  async function follow(saved: object | undefined, says: string) {
+    if (saved) closeModal(modal)
     await desk.renew()
     draw()
-    ui.toast(says)
+    if (saved) ui.toast(says)
   }
   const save = once(async () => {
     const fac_name = name.value.trim()
@@ -135,11 +136,11 @@ export function showFacilities(desk: Desk) {
     if (!editing.prod_id || !bill.value.trim())
       return tellFault({ title: 'Bill as', text: 'Select the product / service used to bill this facility.', at: bill })
     const facility = { ...editing, fac_name, rate_day: Number(rate.value) }
-    if (await saveOrAlert('Saving...', () => ask('hotelFacilitySave', facility))) await changed(`${fac_name} saved`)
+    await follow(await saveOrAlert('Saving...', () => ask('hotelFacilitySave', facility)), `${fac_name} saved`)
   })
   const remove = once(async () => {
     if (!(await ui.ask({ title: 'Delete facility?', text: 'Existing bookings keep it.', yes: 'Delete', no: 'Cancel', loses: true }))) return
-    if (await saveOrAlert('Deleting...', () => ask('hotelFacilityDelete', editing.id))) await changed('Facility deleted')
+    await follow(await saveOrAlert('Deleting...', () => ask('hotelFacilityDelete', editing.id)), 'Facility deleted')
   })
 
   form.addEventListener('submit', event => {

@@ -126,9 +126,9 @@ document.querySelector('#addLedgerBtn')?.addEventListener('click', async () => {
   const p_name = await ui.name({ title: 'New Expense', label: 'Expense name', missing: 'Enter expense name' })
   if (!p_name) return
   const { success, message } = await ui.busy('Please wait...', () => ask('addExpenseLedger', { p_name }))
-  if (!success) return ui.alert('Error', message || '', 'error')
-  ui.toast('Added', 'success', '', 1200)
-  await page.load()
+  if (success) ui.toast('Added', 'success', '', 1200)
+  else await ui.alert('Error', message || '', 'error')
+  await page.load() // without an answer it may be there all the same
 })
 the('#importType').addEventListener('change', ({ target }) => location.assign(`/data-import?type=${(target as HTMLSelectElement).value}`))
 await Promise.all([openingDate.placed(), page.load()])

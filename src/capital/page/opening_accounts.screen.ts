@@ -135,9 +135,9 @@ const page = openingList<OpeningLedger, 'amount' | 'side', LedgerItem>({
 /** Sends a change, and reads the list again. What was typed in other rows stays. */
 async function changed(cover: string, send: () => Promise<Accepted>, [refused, orElse]: readonly [title: string, text: string], done?: string) {
   const { success, message } = await ui.busy(cover, send)
-  if (!success) return ui.alert(refused, message || orElse, 'error')
-  if (done) ui.toast(done, 'success', '', 1200)
-  await page.load()
+  if (!success) await ui.alert(refused, message || orElse, 'error')
+  else if (done) ui.toast(done, 'success', '', 1200)
+  await page.load() // without an answer it may be done all the same
 }
 
 async function showEntries(ledger: OpeningLedger) {

@@ -179,7 +179,10 @@ const save = once(async () => {
     descr: box('descr').value,
   }
   const { success, message } = await ui.busy('Saving...', () => ask('saveOpeningInvest', sent))
-  if (!success) return ui.alert('Not saved', message || 'Could not save the opening.', 'error')
+  if (!success) {
+    await ui.alert('Not saved', message || 'Could not save the opening.', 'error')
+    return load() // without an answer it may be saved all the same
+  }
   ui.toast(message === 'No change' ? 'No change' : 'Saved', 'success', '', 1200)
   begin()
   await load()

@@ -63,16 +63,22 @@ export function areasPopup() {
     if (tables > 0) return ui.alert(`${area_name} has ${counted(tables, 'table')}`, 'Move those tables to another area or delete them first.', 'info')
     if (!(await ui.ask({ title: `Delete ${area_name}?`, yes: 'Yes, Delete', no: 'Cancel', loses: true }))) return
     const { success, message, data = [] } = await ui.busy('Deleting…', () => ask('removeDiningArea', { id }))
-    if (!success) return ui.alert('Could not delete', message, 'error')
-    tableMaster.areas = data
-    if (editing?.id === id) edit()
+    if (success) {
+      tableMaster.areas = data
+      ui.toast('Area deleted')
+    } else {
+      await ui.alert('Could not delete', message, 'error')
+      await readAreas() // without an answer it may be deleted all the same
+    }
+    if (success && editing?.id === id) edit()
     else draw()
-    ui.toast('Area deleted')
   })
 
   formOf(modal).addEventListener('submit', async event => {
     event.preventDefault()
-    if (tableMaster.isManager && (await saveArea(boxes, editing?.id))) edit()
+    if (!tableMaster.isManager) return
+    if (await saveArea(boxes, editing?.id)) edit()
+    else void readAreas().then(draw) // without an answer it may be saved all the same
   })
   the('#cancelArea').addEventListener('click', () => edit())
   the('#areaList').addEventListener('click', ({ target }) => {

@@ -60,7 +60,10 @@ export function tableForm() {
     if (!(await form.approved(boxes))) return
     const table = { ...boxes, table_name: boxes.table_name.trim(), seats: seatsOf(boxes.seats), sort_order: Math.trunc(boxes.sort_order) || 0 }
     const { success, message } = await ui.busy('Saving…', () => ask('storeDiningTable', { ...table, ...(editing && { id: editing.id }) }))
-    if (!success) return ui.alert('Could not save', message, 'error')
+    if (!success) {
+      void readTables() // without an answer it may be saved all the same
+      return ui.alert('Could not save', message, 'error')
+    }
     closeModal(modal)
     ui.toast(editing ? 'Table updated' : 'Table added')
     await readAreas()
@@ -76,10 +79,10 @@ export function tableForm() {
     const text = 'It will no longer appear on the floor plan.'
     if (!(await ui.ask({ title: `Delete ${table_name}?`, text, yes: 'Yes, Delete', no: 'Cancel', loses: true }))) return
     const { success, message } = await ui.busy('Deleting…', () => ask('removeDiningTable', { id }))
-    if (!success) return ui.alert('Could not delete', message, 'error')
+    if (success) ui.toast('Table deleted')
+    else await ui.alert('Could not delete', message, 'error')
     closeModal(modal)
-    ui.toast('Table deleted')
-    await readTables()
+    await readTables() // without an answer it may be deleted all the same
   })
   the('#deleteTable').addEventListener('click', () => void remove())
 

@@ -18,7 +18,10 @@ async function whyKept(id: number) {
   if (await must('checkPurchaseReturnExists', id)) return 'Purchase Return already mapped to this Purchase. Contact admin to delete.'
 }
 
-/** Asks the user whether to cancel a saved purchase. Returns true when the purchase is cancelled. Otherwise returns undefined, and the user knows why. */
+/**
+ * Asks the user whether to cancel a saved purchase, and cancels it. Returns true when the server was asked: without an answer the purchase may be cancelled all
+ * the same. Returns undefined when it stays, and the user knows why.
+ */
 export async function cancelPurchase({ id: invoiceId, inv_num, cus_name }: Pick<PurchaseReportRow, 'id' | 'inv_num' | 'cus_name'>) {
   let held: AtPortals
   try {
@@ -36,7 +39,7 @@ export async function cancelPurchase({ id: invoiceId, inv_num, cus_name }: Pick<
   const question = { title: 'Are you sure?', about: `${inv_num} ${cus_name}`, text, yes: 'Yes, delete it', no: 'Cancel', loses: true }
   if (!(await ui.ask(question))) return
   const { success, message } = await ui.busy('Deleting…', () => ask('markPurchaseDeleted', { invoiceId }))
-  if (!success) return void (await ui.alert('Failed!', html`Error deleting invoice.<br><small>${message}</small>`, 'error'))
-  ui.toast('Deleted!', 'success', 'Purchase deleted successfully.')
+  if (success) ui.toast('Deleted!', 'success', 'Purchase deleted successfully.')
+  else await ui.alert('Failed!', html`Error deleting invoice.<br><small>${message}</small>`, 'error')
   return true
 }
