@@ -78,7 +78,10 @@ export async function openCandidate(candidate: Candidate, board: Board): Promise
   }
   async function sent(send: () => Promise<{ success: boolean; message?: string }>, said: string) {
     const { success, message } = await ui.busy('Please wait…', send)
-    if (!success) return ui.alert('Not done', message || 'Please try again.', 'error')
+    if (!success) {
+      hasChanged = true // without an answer it may be done all the same
+      return ui.alert('Not done', message || 'Please try again.', 'error')
+    }
     ui.toast(said)
     refresh()
   }
@@ -115,5 +118,5 @@ export async function openCandidate(candidate: Candidate, board: Board): Promise
   the('.modal-footer :is(.btn-primary, .btn)', popup).focus()
   await closed
   popup.remove()
-  return next ? Boolean(await next()) : hasChanged
+  return Boolean(await next?.()) || hasChanged
 }

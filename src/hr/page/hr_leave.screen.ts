@@ -71,10 +71,10 @@ const listed = (isOwn: boolean) => async (at: At) => {
           const about = `${emp_name}, ${dayText(from_date)}`
           if (!(await ui.ask({ title: 'Please confirm', about, text: 'Cancel this leave?', yes: 'Cancel leave', no: 'No', loses: true }))) return
           const { success, message } = await ui.busy('Please wait…', () => ask('harloLeaveCancel', { id }))
-          if (!success) return ui.alert('Not cancelled', message || 'Please try again.', 'error')
-          ui.toast('Leave cancelled')
+          if (success) ui.toast('Leave cancelled')
+          else await ui.alert('Not cancelled', message || 'Please try again.', 'error')
           void refreshBadges()
-          await read()
+          await read() // without an answer it may be cancelled all the same
         },
       },
     ],

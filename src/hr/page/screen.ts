@@ -11,9 +11,11 @@ import { Unanswered } from '../../toolkit/page/ask.ts'
 import { focusQuietly, leaveBox } from '../../toolkit/page/controls.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { lifetime } from '../../toolkit/page/lifetime.ts'
-import { mayGo } from '../../toolkit/page/unsaved.ts'
+import { afterFailedForm } from '../../toolkit/page/record-popup.ts'
+import { isUnsaved, mayGo } from '../../toolkit/page/unsaved.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { readAhead } from './first-read.ts'
+import { refreshBoot } from './harlo.ts'
 
 /** The fields of the page's address: "tab", "ym", "dept". */
 export type View = Record<string, string | undefined>
@@ -165,6 +167,10 @@ export function hrScreen({ tabs, field = 'tab', tabIfUnknown, keeps = [] }: Scre
       event.stopPropagation()
     })
   }
+  afterFailedForm(async () => {
+    await refreshBoot()
+    if (!isUnsaved()) await draw()
+  })
   void draw()
   return { reload: () => draw(true), turn: changes => to({ ...viewNow(), ...changes }, true) }
 }

@@ -187,6 +187,19 @@ test('two people can edit a department: what only one of them has changed stays'
   await page.waitForSelector('.record-popup', { hidden: true })
   const [saved] = await db.find('department_mas', { id })
   expect([saved!.dept_code, saved!.descr]).toEqual(['NEW', expect.stringContaining('Ground floor.')])
+
+  // Whoever gives up after a lost answer sees that it was saved all the same.
+  await page.locator('tr[data-rk^="department:"]').click()
+  await page.waitForSelector('.record-popup [name=descr]')
+  await page.type('.record-popup [name=descr]', 'Two doors. ')
+  cloud.misbehave('harloSave_desk', 'lost', 1)
+  await press(page, 'Control+Enter')
+  await says(page, 'Not saved')
+  await press(page, 'Enter')
+  await press(page, 'Escape')
+  await says(page, 'Close without saving?')
+  await press(page, 'Y')
+  await page.waitForSelector('tr[data-rk^="department:"] ::-p-text(Two doors.)')
 })
 
 test('after a new salary revision the user is asked to change the profile, which payroll uses', async () => {
