@@ -1,7 +1,7 @@
 // What screens ask the host for about the owners' capital, loans, deposits, reserve funds, and the balances with which a company's books open.
 import type { InvestOpening } from '../books/openings.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { keptNames, type NameAnswer, type NameRow } from '../toolkit/rules/name-master.ts'
+import { changedNames, keptNames, type NameAnswer, type NameRow } from '../toolkit/rules/name-master.ts'
 import { type Accepted, type ApiReply, accepted, local, read, refused, refusedOrLost, type Tells, unrefused, write } from '../toolkit/rules/operations.ts'
 import type { MoneySplit, VoucherAnswer } from '../vouchers/operations.ts'
 
@@ -236,7 +236,7 @@ const listed = <Fields extends keyof ImportedRecord>(endpoint: string) =>
   read<(ImportedRecord & Required<Pick<ImportedRecord, Fields>>)[]>(endpoint, { done: unrefused, otherwise: [] })
 /** Reads a list of names, with what the user may do with it. A change (`namesAfter`) answers with the whole new list. */
 const names = <List>(endpoint: string) => read<NameAnswer<List>, void, { data: List & { can_manage: boolean; can_delete: boolean } }>(endpoint, keptNames)
-const namesAfter = <List, Args>(endpoint: string) => write<NameAnswer<List>, Args, { data: List & { id: number; revived: boolean } }>(endpoint, keptNames)
+const namesAfter = <List, Args>(endpoint: string) => write<NameAnswer<List>, Args, { data: List & { id: number; revived: boolean } }>(endpoint, changedNames)
 
 export interface OwnersEntries {
   investment: Investment

@@ -1,6 +1,6 @@
 // What screens ask the host for about parties, products, fixed assets, employees and taxes.
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { keptNames, type NameAnswer, type NameRow } from '../toolkit/rules/name-master.ts'
+import { changedNames, keptNames, type NameAnswer, type NameRow } from '../toolkit/rules/name-master.ts'
 import { type Accepted, type ApiReply, accepted, local, read, refused, refusedOrLost, unrefused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type { SheetCell } from '../toolkit/rules/sheet-import.ts'
 
@@ -491,12 +491,12 @@ export const masters = {
   getEmployeeJobData: read<JobAnswer, void, ToldJobs>('getEmployeeJobData', jobLists),
   /** Saves an employee's designation, department and type. For a new employee `emp_id` is 0, and the phone number says who it is. */
   saveEmployeeJob: write<Accepted, { emp_id: number; phone: string; desig_id: number; dept_id: number; emp_type: string }>('saveEmployeeJob', staff),
-  saveEmpDesignation: write<JobAnswer, { id: number; name: string }, Partial<ToldJobs>>('saveEmpDesignation', keptNames),
-  deleteEmpDesignation: write<JobAnswer, { id: number }, Partial<ToldJobs>>('deleteEmpDesignation', keptNames),
-  saveEmpDepartment: write<JobAnswer, { id: number; name: string }, Partial<ToldJobs>>('saveEmpDepartment', keptNames),
-  deleteEmpDepartment: write<JobAnswer, { id: number }, Partial<ToldJobs>>('deleteEmpDepartment', keptNames),
-  saveEmpType: write<JobAnswer, { id: number; name: string }, Partial<ToldJobs>>('saveEmpType', keptNames),
-  deleteEmpType: write<JobAnswer, { id: number }, Partial<ToldJobs>>('deleteEmpType', keptNames),
+  saveEmpDesignation: write<JobAnswer, { id: number; name: string }, Partial<ToldJobs>>('saveEmpDesignation', changedNames),
+  deleteEmpDesignation: write<JobAnswer, { id: number }, Partial<ToldJobs>>('deleteEmpDesignation', changedNames),
+  saveEmpDepartment: write<JobAnswer, { id: number; name: string }, Partial<ToldJobs>>('saveEmpDepartment', changedNames),
+  deleteEmpDepartment: write<JobAnswer, { id: number }, Partial<ToldJobs>>('deleteEmpDepartment', changedNames),
+  saveEmpType: write<JobAnswer, { id: number; name: string }, Partial<ToldJobs>>('saveEmpType', changedNames),
+  deleteEmpType: write<JobAnswer, { id: number }, Partial<ToldJobs>>('deleteEmpType', changedNames),
 
   getUoms: read<Uom[]>('getUoms_desk', { otherwise: [] }),
   /** The active rates. */
@@ -507,7 +507,7 @@ export const masters = {
     'getTaxMaster_desk',
     keptNames,
   ),
-  saveTax: write<TaxAnswer, { id?: number; tax_name: string; tax_val: string }, ToldTaxes>('saveTax_desk', keptNames),
-  setTaxActive: write<TaxAnswer, { id: number; active: boolean }, ToldTaxes>('setTaxActive_desk', keptNames),
-  deleteTax: write<TaxAnswer, { id: number }, ToldTaxes>('deleteTax_desk', keptNames),
+  saveTax: write<TaxAnswer, { id?: number; tax_name: string; tax_val: string }, ToldTaxes>('saveTax_desk', changedNames),
+  setTaxActive: write<TaxAnswer, { id: number; active: boolean }, ToldTaxes>('setTaxActive_desk', changedNames),
+  deleteTax: write<TaxAnswer, { id: number }, ToldTaxes>('deleteTax_desk', changedNames),
 }

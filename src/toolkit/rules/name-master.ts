@@ -1,6 +1,6 @@
 // Rules for lists of names that users keep themselves: when two names are the same, what may be done with one, and what is said about it.
 import { counted } from './counted.ts'
-import { type ApiReply, both } from './operations.ts'
+import { type ApiReply, both, whyUnsaved } from './operations.ts'
 
 export interface NameRow {
   id: number
@@ -29,6 +29,8 @@ export const keptNames = {
   // biome-ignore lint/suspicious/noExplicitAny: as above
   otherwise: (message: string): NameAnswer<any> => ({ success: false, message, data: null }),
 }
+/** The same for changes, which may have been made although no reply came. */
+export const changedNames = { ...keptNames, otherwise: (message: string, reply: ApiReply) => keptNames.otherwise(whyUnsaved(message, reply)) }
 
 /** A typed name with single blanks, and none around it. */
 export const plainName = (typed: string) => typed.trim().replace(/\s+/g, ' ')
