@@ -196,8 +196,12 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
       const question = { title: `Take back this ${word}?`, text: takeBackText(word, entry, now), yes: 'Yes, take it back', no: 'No, keep it', loses: true }
       if (!(await ui.ask(question))) return
       const { success, why } = await send()
-      if (!success) return refuse('Not Saved', why || 'The server gave no reason.', 'error')
-      if (await readEffect()) return refuse('Not Taken Back', `The server has kept this ${word} as it was.`, 'error')
+      if (!success) {
+        changed() // without an answer it may be taken back all the same
+        return refuse('Not Saved', why || 'The server gave no reason.', 'error')
+      }
+      const isKept = await readEffect().catch(() => undefined) // without an answer the server is believed
+      if (isKept) return refuse('Not Taken Back', `The server has kept this ${word} as it was.`, 'error')
     }
     closeModal(modal)
     ui.toast(`The ${word} is taken back`, 'success', '', 1500)
