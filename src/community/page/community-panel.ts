@@ -303,8 +303,8 @@ const acts: Record<string, (bill: BillDetail) => unknown> = {
 // ---- friends and requests
 
 async function answer(id: number, action: 'accept' | 'reject') {
-  if (!(await exchange.answer(id, action))) return
-  void ui.toast(action === 'accept' ? "You're now connected 🎉 — added to your customers automatically" : 'Request rejected', 'success')
+  if (await exchange.answer(id, action))
+    void ui.toast(action === 'accept' ? "You're now connected 🎉 — added to your customers automatically" : 'Request rejected', 'success')
   await readPartners()
   drawFriends()
   recount()

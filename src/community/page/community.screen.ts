@@ -202,8 +202,7 @@ async function readLinks() {
 // ---- what can be done
 
 async function answer(id: number, action: 'accept' | 'reject') {
-  if (!(await exchange.answer(id, action))) return
-  void ui.toast(action === 'accept' ? 'Partner added' : 'Request rejected', 'success')
+  if (await exchange.answer(id, action)) void ui.toast(action === 'accept' ? 'Partner added' : 'Request rejected', 'success')
   await readPartners()
 }
 
@@ -215,9 +214,9 @@ async function remove({ id, name }: Partner) {
     no: 'Cancel',
     loses: true,
   }
-  if (!(await ui.ask(sure)) || !(await exchange.revoke(id))) return
-  void ui.toast('Removed', 'success')
-  await readPartners()
+  if (!(await ui.ask(sure))) return
+  if (await exchange.revoke(id)) void ui.toast('Removed', 'success')
+  await readPartners() // without an answer the partner may be removed all the same
 }
 
 async function request({ secure_code, org_name }: DirectoryEntry) {

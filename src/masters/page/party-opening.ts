@@ -99,9 +99,9 @@ export function partyOpening(prefix: string, side: PartySide, isStudent = false)
     button.disabled = true
     const { success, message } = await ask('deletePartyOpening', { cus_id: party, side: of })
     button.disabled = false
-    if (!success) return ui.alert('Cannot delete', message || 'Could not delete the opening balance.', 'error')
-    ui.toast('Opening deleted', 'success', 'Enter the new opening amount if needed.', 1600)
-    await read()
+    if (success) ui.toast('Opening deleted', 'success', 'Enter the new opening amount if needed.', 1600)
+    else await ui.alert('Cannot delete', message || 'Could not delete the opening balance.', 'error')
+    await read() // without an answer it may be deleted all the same
     box('debit')?.focus()
   }
 

@@ -116,7 +116,10 @@ async function activate(id: number) {
   })
   if (!sure) return
   const reply = await during('Changing active year…', () => ask('setActiveFy', { id }))
-  if (!reply.success) return ui.alert('Could not change', reply.message, 'error')
+  if (!reply.success) {
+    await ui.alert('Could not change', reply.message, 'error')
+    return load() // without an answer it may be changed all the same
+  }
   changed(reply, id, `FY ${year.fy} is now active`)
 }
 

@@ -98,12 +98,12 @@ async function moveUser(user: OrgUser, list: HTMLSelectElement) {
   const text = html`<b>${fullName(user) || user.username}</b> → <b>${list.selectedOptions[0]!.text}</b><br><small>The user will need to log in again.</small>`
   if (!(await ui.ask({ title: 'Change user type?', text, yes: 'Yes, change', no: 'Cancel' }))) return back()
   const { success, message } = await ui.busy('Saving…', () => ask('orgUserMapType', { target_user_id: user.id, new_user_type: Number(list.value) }))
-  if (!success) {
+  if (success) notice('User type updated')
+  else {
     back()
-    return failed('Could not change user type', message)
+    await failed('Could not change user type', message)
   }
-  notice('User type updated')
-  await load()
+  await load() // without an answer it may be changed all the same
 }
 
 const lock = () => the<HTMLInputElement>('#usrAuditorLock')
@@ -126,7 +126,10 @@ async function setLock() {
   if (!(await ui.ask({ ...lockWords[wanted ? 'on' : 'off'], no: 'Cancel' }))) return void (lock().checked = !wanted)
   const { success, message, data } = await ui.busy('Saving…', () => ask('orgAuditorLockSet', wanted))
   lock().checked = success ? (data?.locked ?? wanted) : !wanted
-  if (!success) return failed('Could not update', message)
+  if (!success) {
+    await failed('Could not update', message)
+    return showLock() // without an answer it may be changed all the same
+  }
   notice(lock().checked ? 'Auditor login locked' : 'Auditor login unlocked')
 }
 

@@ -100,7 +100,7 @@ const bringIn = once(async () => {
   const { success, message } = await ask('importAttendanceFromFirebase').finally(() => (importButton.disabled = false))
   if (success) ui.toast('Imported', 'success', message)
   else await ui.alert('Not imported', message || 'Import failed', 'error')
-  if (success) void load()
+  void load() // without an answer some may be imported all the same
 })
 importButton.addEventListener('click', bringIn)
 date.addEventListener('change', () => void load())

@@ -1,5 +1,5 @@
 // Payroll has two tabs: the wages of a day, and their payments.
-import { ask, must } from '../../toolkit/page/ask.ts'
+import { askPatiently, must } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { onDemand } from '../../toolkit/page/lifetime.ts'
@@ -72,7 +72,7 @@ function markDay() {
     chip.classList.toggle('current', chip.dataset.day === paymentDate.value && section === 'payment')
 }
 async function loadPendingDates() {
-  open = await ask('payrollPendingDates')
+  open = await askPatiently('payrollPendingDates')
   the('#stillToPay').hidden = open.length === 0
   the('#payDays').innerHTML = html`${open
     .slice(0, 12)
