@@ -4,6 +4,7 @@ import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { tellFault } from '../../toolkit/page/fault.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { latest } from '../../toolkit/page/latest.ts'
 import { lifetime } from '../../toolkit/page/lifetime.ts'
 import { listBoxes } from '../../toolkit/page/list-boxes.ts'
 import { type ListTable, listTable } from '../../toolkit/page/list-table.ts'
@@ -173,11 +174,13 @@ const asked = () => ({
 })
 
 /** Names the students without a batch: they are on no fee sheet, and would never be billed. */
-async function showWithoutBatch() {
-  const others = await ask('getStudentsByBatch', { class_id: idOf('class'), batch_id: 0 })
-  const names = few(others.map(({ cus_name, roll_no }) => `${cus_name} (Roll No. ${roll_no})`))
-  the('#withoutBatch').textContent = names && `Not on any sheet, for they have no batch yet: ${names}.`
-}
+const showWithoutBatch = latest(
+  () => ask('getStudentsByBatch', { class_id: idOf('class'), batch_id: 0 }),
+  others => {
+    const names = few(others.map(({ cus_name, roll_no }) => `${cus_name} (Roll No. ${roll_no})`))
+    the('#withoutBatch').textContent = names && `Not on any sheet, for they have no batch yet: ${names}.`
+  },
+)
 
 /** Reads the fees and the students of the chosen class and batch. */
 function readSheet() {
