@@ -39,16 +39,18 @@ function take(now: Boot) {
 }
 
 /**
- * Reads `boot` again. Call this after employees, lists, logins or settings have changed. If the server can't be read, the user is told, and `boot` stays as it
- * was.
+ * Reads `boot` again. Call this after employees, lists, logins or settings have changed. If the server can't be read, the user is told, `boot` stays as it was,
+ * and this returns false.
  */
 export async function refreshBoot() {
   await ask('hrAnew')
   try {
     take((await must('harloBoot'))!)
+    return true
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
     ui.toast('Something went wrong', 'error', error.message, 5200)
+    return false
   }
 }
 

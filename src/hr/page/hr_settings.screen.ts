@@ -7,6 +7,7 @@ import { once } from '../../toolkit/page/once.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { withOthersChanges } from '../../toolkit/rules/others-changes.ts'
 import type { Login, UserType } from '../operations.ts'
 import { roles } from '../rules/roles.ts'
 import { exitTasks, listIn, NO_END, type OnboardTask, onboardTasks, onboardText, settingFields, slabs, type TaxSlab } from '../rules/settings.ts'
@@ -14,21 +15,33 @@ import { boot, can, employee, employeeOptions, refreshBoot } from './harlo.ts'
 import { type At, hrScreen } from './screen.ts'
 import './settings.css'
 
-/** Saves the settings of a tab. After a refusal the typed values stay. */
-async function keep(settings: Record<string, string>, said = 'Settings saved') {
-  const { success, message } = await ui.busy('Saving…', () => ask('harloSettingsSave', { settings }))
-  if (!success) return ui.alert('Not saved', message || 'Please try again.', 'error')
-  await refreshBoot()
-  ui.toast(said)
+interface More {
+  /** The boxes with a single value, which are filled in here. */
+  boxes?: ReturnType<typeof plain>
+  /** The message after the save. */
+  said?: string
+  note?: string
 }
 
-/** Draws a form with its button. `read` returns the settings to save. */
-function card({ into }: At, title: string, body: Markup, read: () => Record<string, string>, { said, note }: { said?: string; note?: string } = {}) {
+/** Draws a form with its button. `read` returns the settings to save. What another PC has changed meanwhile stays, in settings that the user left as they were. */
+function card({ into }: At, title: string, body: Markup, read: () => Record<string, string>, { boxes, said = 'Settings saved', note }: More = {}) {
   into.innerHTML =
-    html`<form class="sheet setting" autocomplete="off" novalidate><div class="card-head"><h2>${title}</h2><button class="btn btn-primary" data-hint="ALT+S">Save</button></div>
+    html`<form class="sheet setting" autocomplete="off" novalidate><div class="card-head"><h2>${title}</h2><button class="btn btn-primary" id="saveSettings" data-hint="ALT+S">Save</button></div>
     <div class="inner">${body}${note && html`<p class="muted">${note}</p>`}</div></form>`.text
   const form = the<HTMLFormElement>('form', into)
-  const save = once(async () => keep(read(), said))
+  boxes?.put(boot.settings as Record<string, string>)
+  const begun = read()
+  const save = once(async () => {
+    const typed = read()
+    const settings = () => withOthersChanges(typed, begun, boot.settings)
+    const answer = await ui.busy('Saving…', async () => (await refreshBoot()) && ask('harloSettingsSave', { settings: settings() }))
+    if (!answer) return // the user was told why
+    const { success, message } = answer
+    if (!success) return ui.alert('Not saved', message || 'Please try again.', 'error')
+    await refreshBoot()
+    await screen.reload()
+    ui.toast(said)
+  })
   form.addEventListener('submit', event => {
     event.preventDefault()
     void save()
@@ -49,8 +62,7 @@ function textsOf(form: ReturnType<typeof plain>) {
 function drawTime(at: At) {
   const form = plain(settingFields.time)
   const note = 'Every so many late marks in a month cost half a payable day; 0 costs nothing. The notice period is for employees without one of their own.'
-  card(at, 'Attendance & leave', form.markup, () => textsOf(form), { note })
-  form.put(boot.settings as Record<string, string>)
+  card(at, 'Attendance & leave', form.markup, () => textsOf(form), { boxes: form, note })
 }
 
 const slabRow = ({ from, to, amt }: TaxSlab) =>
@@ -68,8 +80,7 @@ function drawStatutory(at: At) {
       const [from, to, amt] = [...row.querySelectorAll('input')].map(({ value }) => value)
       return { from: from!, to: to || String(NO_END + 1), amt: amt! }
     })
-  card(at, 'Statutory', html`${form.markup}${table}`, () => ({ ...textsOf(form), pt_slabs: JSON.stringify(slabs(typed())) }))
-  form.put(boot.settings as Record<string, string>)
+  card(at, 'Statutory', html`${form.markup}${table}`, () => ({ ...textsOf(form), pt_slabs: JSON.stringify(slabs(typed())) }), { boxes: form })
   const body = the<HTMLTableSectionElement>('.slabs tbody', at.into)
   the('#addSlab', at.into).addEventListener('click', () => {
     body.insertAdjacentHTML('beforeend', slabRow({ from: 0, to: NO_END + 1, amt: 0 }).text)
