@@ -200,6 +200,7 @@ async function adjust(emp_id: number, { lt_id, year, opening, adjusted }: LeaveB
       { name: 'remarks', label: 'Remarks', wide: 12, longest: 200 },
     ],
     values: { opening, adjusted },
+    now: async () => (await must('harloLeaveBalance', { emp_id })).find(now => now.lt_id === lt_id && now.year === year),
     save: changes => ask('harloLeaveBalanceAdjust', { emp_id, lt_id, year, ...changes }),
     saved: 'Leave balance updated',
   })

@@ -9,6 +9,8 @@ import { type Field, recordForm } from '../../toolkit/page/record-form.ts'
 import { hidePassword } from '../../toolkit/page/secret-box.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { refused } from '../../toolkit/rules/operations.ts'
+import { withOthersChanges } from '../../toolkit/rules/others-changes.ts'
 import { trimmed } from '../../toolkit/rules/record-fields.ts'
 import type { OrgUser, People, UserToSave } from '../operations.ts'
 import { userFault } from '../rules/user.ts'
@@ -55,6 +57,8 @@ ${form.line('f_name', 'l_name', 'mobile', 'email_id')}${form.line('username', 'p
 export function userForm(reload: () => Promise<unknown>) {
   let people: People = { users: [], types: [], me: { id: 0 } }
   let editing: OrgUser | undefined
+  /** The same user as the form was filled with. */
+  let opened: OrgUser | undefined
   const box = <E extends HTMLElement = HTMLInputElement>(id: string) => the<E>(`#${id}`)
 
   /** Fills the list of user types, and chooses the one with the id `held`. */
@@ -65,7 +69,7 @@ export function userForm(reload: () => Promise<unknown>) {
   }
 
   function show(user?: OrgUser) {
-    editing = user
+    editing = opened = user
     const words = modes[user ? 'edit' : 'create']
     form.reset()
     if (user) form.put(user)
@@ -98,9 +102,13 @@ export function userForm(reload: () => Promise<unknown>) {
     const fault = faultOf(user)
     if (fault) return tellFault({ title: fault.title, at: form.box(fault.field) })
     const { done, failed } = modes[editing ? 'edit' : 'create']
-    const { success, message } = await ui.busy('Saving…', () =>
-      editing ? ask('orgUsersUpdate', { ...user, target_user_id: editing.id }) : ask('orgUsersCreate', user),
-    )
+    const before = opened
+    const { success, message } = await ui.busy('Saving…', async () => {
+      if (!before) return ask('orgUsersCreate', user)
+      await reload() // another PC may have changed the user since
+      if (!editing) return refused('This user no longer exists.')
+      return ask('orgUsersUpdate', { ...withOthersChanges(typed(), before, editing), target_user_id: before.id })
+    })
     if (!success) return ui.alert(failed, message, 'error')
     ui.toast(done, 'success', '', 1100)
     show()

@@ -79,12 +79,20 @@ async function load() {
   count()
 }
 
-/** Saves these settings. Whether a fee has one already is read again: an earlier try may have saved it without an answer. A second one would bill it twice. */
+/**
+ * Saves these settings. Whether a fee has one already is read again: an earlier try may have saved it without an answer. A second one would bill it twice. A
+ * setting that the user left as it was stays as another PC has changed it since.
+ */
 async function send(rows: Omit<FeeFrequency, 'id'>[]) {
-  const saved = new Map((await must('getProductFrequencies')).map(({ id, prod_id }) => [prod_id, id]))
+  const saved = new Map((await must('getProductFrequencies')).map(row => [row.prod_id, row]))
+  const typed = new Set(boxes.typed().map(([{ id }]) => id))
   return ask(
     'saveProductFrequencies',
-    rows.map(row => ({ ...row, id: saved.get(row.prod_id) ?? null })),
+    rows.map(row => {
+      const now = saved.get(row.prod_id)
+      const kept = now && !typed.has(row.prod_id) && { freq_id: now.freq_id, descr: now.descr ?? '' }
+      return { ...row, ...kept, id: now?.id ?? null }
+    }),
   )
 }
 

@@ -4,6 +4,7 @@
 //   await batches()   // resolves when the pop-up has closed
 import { type Column, rowInWords } from '../rules/columns.ts'
 import { html } from '../rules/html.ts'
+import { withOthersChanges } from '../rules/others-changes.ts'
 import { addElement, the } from './dom.ts'
 import { type Fault, tellFault } from './fault.ts'
 import { along, focusFlow, formStops } from './focus-flow.ts'
@@ -11,6 +12,7 @@ import { addKeys } from './keys.ts'
 import { listCursor } from './list-cursor.ts'
 import { listTable } from './list-table.ts'
 import { isOpen, topModal } from './modals.ts'
+import { isOld } from './old.ts'
 import { once } from './once.ts'
 import { openModal } from './open-modal.ts'
 import type { Editor } from './record-page.ts'
@@ -59,12 +61,16 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
   form.placed?.()
   const element = the<HTMLFormElement>(`#${id}Form`, root)
   let editing: R | undefined
+  let openedAt = 0
+  let begun: Entry
 
   /** Puts a record into the form, or empties it for a new one. */
   function open(record?: R) {
     editing = record
+    openedAt = Date.now()
     if (record) form.fill(record)
     else form.reset()
+    begun = form.collect()
     the('.form-title', element).textContent = record ? `Edit ${word}` : adds
     the(`#${id}Save`, root).textContent = `${record ? 'Update' : 'Add'} ${word}`
     the(`#${id}Cancel`, root).hidden = !record
@@ -127,15 +133,27 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
     await Promise.all([reload(), options.changed?.()])
   }
 
+  /** Returns what is to be saved of a record that was open for a while. Undefined when it can't be read again: the user was told. */
+  async function keepingOthersChanges(entry: Entry) {
+    if (!editing || !isOld(openedAt)) return entry
+    if (!(await reload())) return
+    const now = list.rows().find(({ id }) => id === editing!.id)
+    return now ? withOthersChanges(entry, begun as object, now) : entry
+  }
   async function saveNow() {
     const lack = options.lacks?.()
     if (lack) return tellFault(lack)
     const entry = form.collect()
     if (!(await form.approved(entry))) return
     const isNew = editing === undefined
-    const answer = await ui.busy('Please wait...', () => options.save(entry, editing))
+    const answer = await ui.busy('Please wait...', async () => {
+      const now = await keepingOthersChanges(entry)
+      return now === undefined ? undefined : options.save(now, editing)
+    })
+    if (answer === undefined) return
     if (answer !== true) return refused('Not Saved', answer)
     open()
+    if (isNew && search) search.value = '' // it would hide the new record
     ui.toast(isNew ? 'Added' : 'Updated', 'success', `${word} ${isNew ? 'added' : 'updated'} successfully`, 1300)
     void Promise.all([reload(), options.changed?.()])
     form.focus()
