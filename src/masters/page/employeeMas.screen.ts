@@ -107,9 +107,8 @@ const page: RecordPage<Employee> = recordPage<Employee, Entered>({
   form: {
     ...form,
     fill(employee) {
-      const { desig_id, dept_id, emp_type = '' } = jobOf(employee.id) ?? {}
-      offerJobs(emp_type)
-      form.fill({ ...employee, desig_id, dept_id, emp_type })
+      offerJobs((employee as Entered).emp_type)
+      form.fill(employee as Entered)
     },
     reset() {
       offerJobs()
@@ -136,6 +135,10 @@ const page: RecordPage<Employee> = recordPage<Employee, Entered>({
     jobs = data ?? jobs
     offerJobs(form.box('emp_type').value)
     return employees
+  },
+  async whole(employee): Promise<Entered> {
+    const { desig_id = 0, dept_id = 0, emp_type = '' } = jobOf(employee.id) ?? {}
+    return { ...employee, desig_id, dept_id, emp_type }
   },
   async save({ id: _id, desig_id, dept_id, emp_type, ...typed }, isNew) {
     const employee = { emp_name: typed.emp_name.trim(), phone: typed.phone.trim(), address: typed.address.trim() }
