@@ -7,6 +7,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { type ListBox, listBoxes } from '../../toolkit/page/list-boxes.ts'
 import { type ListTable, listTable } from '../../toolkit/page/list-table.ts'
 import { needed } from '../../toolkit/page/needed.ts'
+import { isOld } from '../../toolkit/page/old.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
@@ -92,8 +93,8 @@ function section(title: string, own: readonly Row[]): Entry<Row>[] {
   })
   return own.length > 0 ? [new Line<Row>('head', title), ...own, new Line<Row>('sum', 'Total', sums)] : []
 }
-function place(found: readonly Row[]) {
-  boxes.clear()
+function place(found: readonly Row[], isAgain = false) {
+  if (!isAgain) boxes.clear()
   rows = isGst() ? [...found.filter(isFirst), ...found.filter(row => !isFirst(row))] : found
   the('#dueTitle').textContent = titleOf(head.value)
   the('#dueHint').textContent = isGst() ? hint : ''
@@ -114,9 +115,11 @@ function place(found: readonly Row[]) {
 
 /** The head whose lines were read last. */
 let lastHead = ''
+let readAt = Date.now()
 const entry = dayEntry<Row[]>({
   key: () => (date.value && head.value ? `${date.value} ${head.value}` : ''),
   async read() {
+    readAt = Date.now()
     const key = { date: date.value, statutory_id: head.value }
     const both = Promise.all([must('getNatureSupplies', key.statutory_id), must('getStatutoryData', key)])
     // For another day there is no message: it would take the cursor from a date that is half typed.
@@ -124,7 +127,7 @@ const entry = dayEntry<Row[]>({
     lastHead = key.statutory_id
     return natures.map(row => ({ ...row, stored: stored.find(({ nature_id }) => nature_id === row.id) }))
   },
-  show: found => place(found ?? []),
+  show: (found, isAgain) => place(found ?? [], isAgain),
   unread(why) {
     place([])
     list.showUnread(why)
@@ -139,6 +142,7 @@ const entry = dayEntry<Row[]>({
 
 const save = entry.saveHandler(async key => {
   if (!key) return tellFault({ title: 'Select date', at: date })
+  if (isOld(readAt) && !(await ui.busy('Please wait...', entry.load))) return // another PC may have changed lines that the user left as they were
   const asked = { date: date.value, statutory_id: head.value }
   const lines = typed()
   const due = { ...asked, net: dueOf(head.value, lines).toFixed(2), subData: lines.map(line => lineOf(head.value, line)) }
