@@ -103,7 +103,10 @@ export function entityList<Name extends EntityName>(
   const mayEdit = can(edits) && can('write')
   /** Opens a record's form. */
   const edit = async (row?: RowOf<Name>) => {
-    if (await editEntity(name, row, { startValues, sentInstead, choices, ...(note && { note }) })) await Promise.all([show(), changed?.()])
+    if (await editEntity(name, row, { startValues, sentInstead, choices, ...(note && { note }) })) {
+      if (!row && options.search) options.search.value = '' // it would hide the new record
+      await Promise.all([show(), changed?.()])
+    }
     list.goOn(row && `${name}:${(row as unknown as Row).id}`)
   }
   const list = openingList<Row>({

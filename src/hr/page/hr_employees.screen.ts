@@ -83,6 +83,8 @@ function cardsOf({ into }: At, search: HTMLInputElement) {
 async function add() {
   const id = await editEmployee()
   if (!id) return
+  filter = '' // it would hide the new employee
+  the<HTMLInputElement>('#staffFilter').value = ''
   await screen.reload()
   await offerChecklist(id)
 }
@@ -124,7 +126,12 @@ async function draw(at: At) {
     show(ofTab.filter(({ dept_id }) => dept.value === '' || String(dept_id) === dept.value))
     showCounts()
   }
-  dept.addEventListener('change', draw)
+  dept.addEventListener('change', () => {
+    const address = new URL(location.href)
+    address.searchParams.set('dept', dept.value)
+    history.replaceState(null, '', address) // the department stays when the page is drawn again, such as after a change of an employee
+    draw()
+  })
   draw() // shows the known list at once, and the new one when it has arrived
   const fresh = await must('harloEmployees')
   if (JSON.stringify(fresh) !== JSON.stringify(boot.employees)) await ask('hrAnew') // or the next page would offer the old list

@@ -171,6 +171,17 @@ export function hrScreen({ tabs, field = 'tab', tabIfUnknown, keeps = [] }: Scre
     await refreshBoot()
     if (!isUnsaved()) await draw()
   })
+  /** Draws the open tab again. What its list is searched for stays. */
+  async function reload() {
+    const searches = () => places.flatMap(place => [...place.querySelectorAll<HTMLInputElement>('[type=search]')])
+    const typed = searches().map(({ value }) => value)
+    await draw(true)
+    for (const [place, box] of searches().entries()) {
+      if (!typed[place]) continue
+      box.value = typed[place]
+      box.dispatchEvent(new Event('input', { bubbles: true }))
+    }
+  }
   void draw()
-  return { reload: () => draw(true), turn: changes => to({ ...viewNow(), ...changes }, true) }
+  return { reload, turn: changes => to({ ...viewNow(), ...changes }, true) }
 }
