@@ -43,8 +43,8 @@ function offers({ into, tools, view }: At, text: string, form: () => Promise<boo
 const flow = (page: string) =>
   html`<p class="muted">Flow: employee requests → manager / HR approves in Harlo → HR pays in NIVRA (${page}) so accounts are booked → HR marks it paid here.</p>`
 
-async function markClaim({ id }: Claim) {
-  const sent = await popupForm<{ paid_on: string; paid_ref: string }>({
+const markClaim = ({ id }: Claim) =>
+  popupForm<{ paid_on: string; paid_ref: string }>({
     title: 'Mark claim paid',
     icon: 'bi-check2-circle',
     fields: [
@@ -56,12 +56,10 @@ async function markClaim({ id }: Claim) {
     save: paid => ask('harloClaimMarkPaid', { id, ...paid }),
     saved: 'Claim marked paid',
   })
-  if (sent) await screen.reload()
-}
 
 async function linkAdvance({ id, emp_id, emp_name, amount }: AdvanceRequest) {
   const advances = await must('harloEmpAdvances', { emp_id })
-  const sent = await popupForm<{ adv_pay_id: string }>({
+  return popupForm<{ adv_pay_id: string }>({
     title: 'Link the NIVRA advance',
     icon: 'bi-link-45deg',
     about: html`<p>Pick the advance you entered in NIVRA (Advance → Employee) for <b>${emp_name}</b> — ${rupees(amount)}.</p>`,
@@ -84,15 +82,14 @@ async function linkAdvance({ id, emp_id, emp_name, amount }: AdvanceRequest) {
     save: linked => ask('harloAdvReqLink', { id, ...linked }),
     saved: 'Advance marked paid',
   })
-  if (sent) await screen.reload()
 }
 
-/** Returns HR's actions for an approved request: open the page that pays it, and mark it as paid. */
-const paying = <R extends { status: number }>(tab: string, label: string, mark: (row: R) => unknown): RowAction<R>[] => {
+/** Returns HR's actions for an approved request: open the page that pays it, and mark it as paid, after which `changed` is called. */
+const paying = <R extends { status: number }>(tab: string, label: string, mark: (row: R) => Promise<unknown>, changed: () => unknown): RowAction<R>[] => {
   const when = ({ status }: R) => can('hr') && status === 1
   return [
     { name: 'pay', label, when, act: () => screen.turn({ tab, st: undefined }) },
-    { name: 'paid', label: 'Mark paid', when, act: mark },
+    { name: 'paid', label: 'Mark paid', when, act: async row => void ((await mark(row)) && (await changed())) },
   ]
 }
 
@@ -104,36 +101,38 @@ const requestList = <R extends Claim | AdvanceRequest>(
 
 async function drawClaims(at: At) {
   const status = offers(at, 'New claim', claimForm, 'Expense')
+  const read = (): Promise<unknown> => list.read(must('harloClaimList', { status }))
   const list = requestList<Claim>(at, {
     title: 'Expense claims',
     record: ({ id }) => `claim:${id}`,
     columns: [personColumn, ...columnsOf('claim'), moneyStatusColumn()],
     actions: [
       { name: 'bill', label: 'Bill', says: 'Open the bill', when: ({ bill_file }) => bill_file !== '', act: ({ id }) => openFile('claim', id) },
-      ...decisions('claim', () => screen.reload()),
-      ...paying<Claim>('nivraexp', 'Pay via NIVRA Expense', markClaim),
+      ...decisions('claim', read),
+      ...paying<Claim>('nivraexp', 'Pay via NIVRA Expense', markClaim, read),
       {
         name: 'edit',
         label: 'Edit',
         when: ({ status, emp_id }) => status === 0 && emp_id === boot.me?.emp_id,
-        act: async claim => void ((await claimForm(claim)) && (await screen.reload())),
+        act: async claim => void ((await claimForm(claim)) && (await read())),
       },
     ],
     empty: 'No expense claims',
   })
-  await list.read(must('harloClaimList', { status }))
+  await read()
 }
 
 async function drawRequests(at: At) {
   const status = offers(at, 'Request advance', advanceForm, 'Advance → Employee')
+  const read = (): Promise<unknown> => list.read(must('harloAdvReqList', { status }))
   const list = requestList<AdvanceRequest>(at, {
     title: 'Advance requests',
     record: ({ id }) => `advance-request:${id}`,
     columns: [personColumn, ...columnsOf('advance'), moneyStatusColumn()],
-    actions: [...decisions('advance', () => screen.reload()), ...paying<AdvanceRequest>('nivraadv', 'Pay via NIVRA Advance', linkAdvance)],
+    actions: [...decisions('advance', read), ...paying<AdvanceRequest>('nivraadv', 'Pay via NIVRA Advance', linkAdvance, read)],
     empty: 'No advance requests',
   })
-  await list.read(must('harloAdvReqList', { status }))
+  await read()
 }
 
 /** Draws the advances that employees still have to pay back: everybody's, or the user's own. */

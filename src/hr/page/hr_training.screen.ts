@@ -110,7 +110,7 @@ async function draw(at: At) {
     async () => void ((await editEntity('training', {}, { startValues: { status: 'planned', start_date: today(new Date()) } })) && (await screen.reload())),
   )
   const all = await entityRows('training')
-  const shown = view.t ? all.find(({ id }) => String(id) === view.t) : all[0]
+  const shown = all.find(({ id }) => String(id) === view.t) ?? all[0]
   const there = shown ? await entityRows('training_emp', { training_id: shown.id }) : []
   if (isOver()) return
   into.innerHTML = html`<div class="fills side-by-side"><section class="sheet"><div class="card-head"><h2>Programmes</h2></div>${
