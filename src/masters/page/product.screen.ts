@@ -94,6 +94,8 @@ const page: RecordPage<Product> = recordPage<Product, ProductToSave>({
   },
   gate: async action => ((await holds) ? guardEditDelete(action) : location.reload()), // when the company's settings have changed, the screen begins anew
   load: async () => keep(await freshProducts()),
+  // With the names that these switches are sent by, another PC's change of them is seen.
+  whole: async product => Object.assign({ manufacture: product.manufacture_stat, is_ecommerce: product.ecom_stat }, product),
   async save(product) {
     if (!(await holds)) return 'The company’s settings have changed. Please open this screen again.'
     saved = await form.save(product)
