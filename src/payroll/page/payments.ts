@@ -9,6 +9,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { onDemand } from '../../toolkit/page/lifetime.ts'
 import { listBoxes } from '../../toolkit/page/list-boxes.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
+import { isOld } from '../../toolkit/page/old.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -88,7 +89,11 @@ export function wagePayments({
   const isTicked = (row: WagesDue) => open(row) > 0 && ticks.textsOf(row).tick !== ''
   const selected = () => rows.filter(isTicked)
 
-  const pay = (row: WagesDue) => popup().pay(row, dayOf)
+  async function pay({ emp_id }: WagesDue) {
+    await keysWaitFor(renewed())
+    const now = rows.find(row => row.emp_id === emp_id)
+    return now && open(now) > 0 ? popup().pay(now, dayOf) : backTo(emp_id)
+  }
   const edit = (row: WagesDue) => popup().history(row, dayOf)
   const list = listTable<WagesDue>({
     into,
@@ -142,7 +147,11 @@ export function wagePayments({
   let reading: Promise<unknown> = Promise.resolve()
   /** Reads the chosen day, or reads it again. */
   const load = () => (reading = read())
+  let readAt = Date.now()
+  /** Reads the list again if that was a while ago: another PC may have paid wages meanwhile. */
+  const renewed = () => (isOld(readAt) ? load() : reading)
   async function read() {
+    readAt = Date.now()
     const day = date.value
     if (day !== dayOf) rows = []
     const answer = day ? must('getPayrollPaymentList', { date: day }) : Promise.resolve([])
@@ -176,7 +185,7 @@ export function wagePayments({
 
   /** Pays all ticked employees, after asking how. */
   const payAll = once(async () => {
-    await reading
+    await keysWaitFor(renewed())
     const chosen = selected()
     if (chosen.length === 0) return ui.alert('Select employees', 'Tick the employees to pay (Space on a row), then Pay Selected.', 'info')
     const payroll_date = dayOf
