@@ -27,7 +27,7 @@ async function edited(as = 1) {
 const org = 'SELECT * FROM org_mas WHERE del_flag = 0 ORDER BY id'
 const banks = 'SELECT id, org_bank_name, org_bank_branch_name, bank_active FROM org_bank WHERE del_flag = 0'
 
-test('a changed bank account and a new one are saved, and the rest of the record stays', async () => {
+test('a changed bank account and a new one are saved, and the rest stays, also an account that another PC has changed meanwhile', async () => {
   const { page, cloud } = await edited()
   await cloud.books().update('org_mas', { id: 1 }, { org_gst_type: 'composition', hide_org_print: 1, rc_start_pattern: 'RC/7' })
   await page.reload()
@@ -36,6 +36,7 @@ test('a changed bank account and a new one are saved, and the rest of the record
   await page.waitForFunction(() => document.querySelectorAll('#bankContainer .record-card').length === 3)
   await page.waitForSelector('.swal2-popup', { hidden: true })
   const [before] = await cloud.books().query(org)
+  await cloud.books().update('org_bank', { id: 3 }, { org_bank_branch_name: 'Gokulam' })
   await retype(page, '#bankContainer .record-card:nth-child(2) [name=org_bank_branch_name]', 'Jayalakshmipuram')
   await page.click('#addBankBtn')
   const words = ['Shree Lakshmi', 'Savings', 'Karnataka Bank', '0712500101', 'Mysuru', 'KARB0000712']
@@ -54,7 +55,7 @@ test('a changed bank account and a new one are saved, and the rest of the record
   expect((await cloud.books().query(banks)).map(bank => Object.values(bank))).toEqual([
     [1, 'State Bank of India', 'Mysuru Main', 1],
     [2, 'Canara Bank', 'Jayalakshmipuram', 0],
-    [3, 'HDFC Bank', 'Vijayanagar', 0],
+    [3, 'HDFC Bank', 'Gokulam', 0],
     [4, 'Karnataka Bank', 'Mysuru', 0],
   ])
 })
