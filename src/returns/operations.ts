@@ -145,6 +145,8 @@ export interface ReturnSaved {
   isShort?: true
   /** The id of the return that these bills have already. The new one wasn't saved, as it would have replaced that. */
   standing?: number
+  /** True when another PC has changed the return since it was `opened`: it wasn't saved. */
+  isChanged?: true
   sales_rt_id?: number
   old_cgst?: number
   old_sgst?: number
@@ -181,6 +183,8 @@ export interface ReturnToSave {
   asked: ReturnRecord
   /** True when the server doesn't count what came back before. It finds a return by its bills, and keeps one at most for the same bills. */
   isByBills?: boolean
+  /** The saved return as the page has opened it; undefined when the user wants to replace whatever is there by now. */
+  opened?: SavedReturn
 }
 
 /** A header in the list; those of one return share a `group_id`. */

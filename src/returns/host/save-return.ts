@@ -108,6 +108,10 @@ const contentOfSaved = (saved: SavedReturn | null) =>
 /** Returns a refund's amounts as one text, to tell whether it has arrived. */
 const refundText = (refund?: Refund | null) => (refund ? JSON.stringify([refund.in_cash, refund.in_bank, refund.in_credit].map(roundMoney)) : '')
 
+/** True when the lines or the refund of a return aren't as they were when it was `opened`. Not every list of returns tells the refund. */
+const isChanged = (opened: SavedReturn, now: SavedReturn | null) =>
+  contentOfSaved(opened) !== contentOfSaved(now) || (opened.acc !== undefined && refundText(opened.acc) !== refundText(now?.acc))
+
 /**
  * Notes which taxes of a return the ledgers have: those that it had at its last refund, and none before the first one. `saved`: the return as the server has
  * it.
@@ -158,9 +162,14 @@ export function returnSaver(name: keyof typeof kinds) {
   }
 
   /** Writes the lines of a return, unless more would come back than the bills had, or too little is in stock. */
-  async function save(cloud: UserCloud, record: Saving, { party, goods, asked, isByBills }: Omit<ReturnToSave, 'kind' | 'draft'>): Promise<ReturnSaved> {
+  async function save(
+    cloud: UserCloud,
+    record: Saving,
+    { party, goods, asked, isByBills, opened }: Omit<ReturnToSave, 'kind' | 'draft'>,
+  ): Promise<ReturnSaved> {
     const before = await readStanding(cloud, asked.edit_id ?? record.now.id)
     if (asked.edit_id && !before) return refused('This return no longer exists')
+    if (opened && !record.isBegun() && isChanged(opened, before)) return { success: false, isChanged: true }
     const [standing] = before || !isByBills ? [] : await kind.like(cloud, asked)
     if (standing) {
       const why = await whyNotJoined(cloud, standing, asked)
