@@ -4,6 +4,8 @@ import { savesBesidePortals } from '../../billing/page/at-portals.ts'
 import { notifyCustomer } from '../../billing/page/notify-customer.ts'
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { salesPage } from '../../billing/page/sales-page.ts'
+import { heldAtPortals } from '../../billing/rules/at-portals.ts'
+import { registeredAs } from '../../billing/rules/saved-sale.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys, type KeyRow } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
@@ -50,7 +52,13 @@ function showChallan(bill: SaleBill) {
 }
 
 salesPage.on(({ bill, payment, settings, refresh }) => {
-  bill.wanted.on(async () => bill.now.savedId === null || savesBesidePortals(bill.now.registered))
+  bill.wanted.on(async () => {
+    const { savedId, registered } = bill.now
+    if (savedId === null) return true
+    const saved = await bill.side.read(savedId).catch(() => null) // another PC may have registered it meanwhile
+    const told = saved && registeredAs(saved)
+    return savesBesidePortals(told && heldAtPortals(told) ? told : registered)
+  })
   const { e_way_bill_enabled: hasEway, e_invoice_enabled: hasEinvoice } = settings
   const makesEway = hasEway && hasPortals
   publishLive({ isEWayBillEnabled: { get: () => hasEway }, isEInvoiceEnabled: { get: () => hasEinvoice } })
