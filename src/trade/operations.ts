@@ -324,6 +324,8 @@ export interface SalePayment {
   bankRef?: string
   /** How it was paid when the page opened it; another PC may have paid it since. */
   found?: Split | null
+  /** True when the bill is no longer there, for not every server tells the host. */
+  isGone?: boolean
 }
 
 /** What the page gets when it has asked to book a payment. */

@@ -94,6 +94,7 @@ export async function savePayment(cloud: UserCloud, record: Saving, asked: SaleP
   if (record.now.own.known === undefined && asked.found !== undefined) keep(record, { known: paymentText({ old_det: asked.found }) })
   const { invoiceId, cus_id, keeps, accounts } = payment
   let old = await before(cloud, record, payment)
+  if (asked.isGone) old.deleted ??= { ...old }
   payment.taxType = old.party_tax_type ?? payment.taxType
   if (!isChanged && !old.deleted && onlyCreditWasPaid(record.now.own.known, old, payment.total)) {
     const seen = paymentText({ old_det: asked.found ?? null })

@@ -18,12 +18,12 @@ export const replacesOthers = (document: string, there = '') =>
   })
 
 /**
- * Returns a saved bill as the server has it, if another PC has changed it since it was opened here. Undefined if not, and for a new bill. Throws when the bill
- * can't be read.
+ * Returns a saved bill as the server has it, if another PC has changed it since it was opened here. Undefined if not, and for a new bill; null when it is
+ * no longer there. Throws when the bill can't be read.
  */
 export async function changedSince(bill: Bill) {
   const { now, side } = bill
   if (now.savedId === null || !now.found) return
   const saved = await side.read(now.savedId)
-  if (saved && side.fromSaved(saved, bill).found !== now.found) return saved
+  if (!saved || side.fromSaved(saved, bill).found !== now.found) return saved
 }

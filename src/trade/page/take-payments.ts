@@ -47,6 +47,7 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
       applied: advances.applied,
       advances: advances.parts,
       found: due.old?.old_det ?? null,
+      isGone: there === null,
     })
     if (!answer.success) {
       const { title, message, isOver, cleared, used, now } = answer
