@@ -119,7 +119,12 @@ export function savedReceipt<Asked extends Receipt, Answer>(
       word,
       screen,
       id: ({ group_id }) => group_id || null,
-      before: (cloud, asked) => owedBefore(cloud, open, asked, documents(asked)),
+      async before(cloud, asked) {
+        const owed = await owedBefore(cloud, open, asked, documents(asked))
+        // Some servers would book a bill that another PC has settled meanwhile once more, as an advance.
+        if (owed?.found.own === 0 && documents(asked).some(Boolean) && amountOf(asked) > 0) throw new Refusal('Nothing is pending here any more.')
+        return owed
+      },
       form: asked => {
         if (asked.origins) return JSON.stringify(Object.values(asked.origins).map(({ id }) => id))
         return asked.payments ? [asked.type, asked.cus_id_par ?? asked.cus_id] : documents(asked) // another amount pays other documents
