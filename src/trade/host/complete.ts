@@ -65,6 +65,7 @@ export const completing =
     if (payment && !isPaid) {
       const answer = await kind.pay(cloud, record, payment, isChanged)
       if (answer.success) return { success: true }
+      if (answer.now) return { success: true, opens: { edit: invoiceId, pay: 1 } }
       return answer.isOver ? { success: true, message: answer.message } : answer
     }
     await kind.finish(cloud, record)
