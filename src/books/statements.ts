@@ -218,8 +218,13 @@ export async function ownerType(db: Database) {
 /** True for a private limited company, which keeps what it earns as reserves. Elsewhere that is the owners' capital. */
 export const isCompany = async (db: Database) => (await ownerType(db)) === 3
 
-/** The balance sheet's ledgers with the owners' capital: all that they brought in, and what was earned before the span. */
-async function balancesWith(db: Database, { from, to }: Required<Span>, lastYear?: NetResult) {
+/** Returns the first day of the year to which a span's last day belongs, or of the span where there is no such year. */
+const yearBegins = async (db: Database, { from, to }: Required<Span>) =>
+  (await years(db)).find(({ from_dt, to_dt }) => from_dt <= to && to <= to_dt)?.from_dt ?? from
+
+/** The balance sheet's ledgers with the owners' capital: all that they brought in, and what was earned before the year. */
+async function balancesWith(db: Database, span: Required<Span>, lastYear?: NetResult) {
+  const [from, to] = [await yearBegins(db, span), span.to]
   const earnings = await earnedBefore(db, from, to, lastYear)
   const all = await balances(db, to)
   const keeps = await isCompany(db)
@@ -263,18 +268,19 @@ const stockLedger = async (db: Database, name: string, debit: number): Promise<L
 export async function allLedgers(db: Database, span: Required<Span>): Promise<Ledger[]> {
   const { opening, closing } = await openingAndClosingStock(db, span)
   const stock = opening || closing ? [await stockLedger(db, 'Stock', closing)] : []
-  const year = (await years(db)).find(({ from_dt, to_dt }) => from_dt <= span.to && span.to <= to_dt)
-  return [...(await balancesWith(db, { from: year?.from_dt ?? span.from, to: span.to })), ...(await results(db, span)), ...stock]
+  return [...(await balancesWith(db, span)), ...(await results(db, span)), ...stock]
 }
 
 /**
  * Returns all ledgers and the opening stock, with debit and credit equal. Ledgers of the balance sheet have their balance at the end of the period. Others have
- * the sum of the period. `lastYear`: last year's result, if the screen has worked it out.
+ * the sum of the period, and "Profit & Loss A/c" has what the year earned before it. `lastYear`: last year's result, if the screen has worked it out.
  */
 export async function trialBalance(db: Database, { from, to }: Required<Span>, lastYear?: NetResult): Promise<Ledger[]> {
-  const carried = await balancesWith(db, { from, to }, lastYear)
+  const begins = await yearBegins(db, { from, to })
+  const earlier = from === begins ? 0 : roundMoney((await earnedBefore(db, from, to, lastYear)) - (await earnedBefore(db, begins, to, lastYear)))
   return [
-    ...carried,
+    ...(await balancesWith(db, { from, to }, lastYear)),
+    { kind: 'head' as const, id: 0, name: 'Profit & Loss A/c', isDebit: false, debit: -earlier, group: await groupAs(db, 'capital'), sort: 3 },
     ...(await results(db, { from, to })),
     await stockLedger(db, 'Opening Stock', (await openingAndClosingStock(db, { from, to })).opening),
   ].filter(isOpen)

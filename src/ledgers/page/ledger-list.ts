@@ -4,7 +4,7 @@ import { type ListTableOptions, listTable } from '../../toolkit/page/list-table.
 import { html } from '../../toolkit/rules/html.ts'
 import { type Entry, Line } from '../../toolkit/rules/list-lines.ts'
 import type { Period, StatementRow } from '../operations.ts'
-import { byCategory, type Category } from '../rules/ledger-kinds.ts'
+import { byCategory, type Category, hasLedger } from '../rules/ledger-kinds.ts'
 import { briefPeriod } from '../rules/sheets.ts'
 import './ledgers.css'
 
@@ -18,7 +18,8 @@ interface LedgerListOptions extends Pick<ListTableOptions<StatementRow>, 'into' 
 }
 
 /** Puts a list of ledgers into the element `into`. Call `show` to fill it. */
-export function ledgerList({ into, open, openCategory, search, period, ...options }: LedgerListOptions) {
+export function ledgerList({ into, open: openLedger, openCategory, search, period, ...options }: LedgerListOptions) {
+  const open = (row: StatementRow) => (hasLedger(row) ? openLedger(row) : undefined)
   const places = new Map<StatementRow, number>()
   const folded = new Set<number>()
   let rows: readonly StatementRow[] = []
@@ -31,7 +32,7 @@ export function ledgerList({ into, open, openCategory, search, period, ...option
     record: row => `ledger:${places.get(row)}`,
     grows: true,
     empty: 'No ledgers in this period',
-    look: () => 'opens',
+    look: row => hasLedger(row) && 'opens',
   })
   const cursor = listCursor(list, {
     active: () => !into.closest('[hidden]'),

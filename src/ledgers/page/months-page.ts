@@ -5,7 +5,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { Line as ListLine } from '../../toolkit/rules/list-lines.ts'
 import type { Period } from '../operations.ts'
 import { type Bucket, bucketsOf, closingOf, type KnownBalance } from '../rules/entries.ts'
-import { keepsEarnings, type LedgerRef } from '../rules/ledger-kinds.ts'
+import type { LedgerRef } from '../rules/ledger-kinds.ts'
 import { shortName } from '../rules/names.ts'
 import { balanceMarkup } from '../rules/sheets.ts'
 import { amountColumn, balanceColumn } from './ledger-columns.ts'
@@ -49,7 +49,7 @@ export function monthsPage({ period: periodNow, periodChosen, openEntries, back 
       ({ from, to, before }) =>
       () => {
         const { period, isNominal } = shown
-        const known = { day: nearest(period.from, from, to), balance: before, counts: keepsEarnings(ledger) }
+        const known = { day: nearest(period.from, from, to), balance: before }
         return openEntries({ ...ledger, unusedOn: period.to }, { from, to }, isNominal ? undefined : known)
       },
     enterLabel: 'Open entries',

@@ -81,7 +81,8 @@ export async function readLedger(ledger: LedgerRef, period: Period, advances?: r
     )
   }
   if (!keepsEarnings(ledger)) return broughtDown(await must(operation, asked), period)
-  const from = ledger.since && ledger.since < period.from ? ledger.since : period.from
+  const year = yearOf(await must('getFinancialYears'), period.from)
+  const from = year ? periodOf(year).from : period.from
   const answer = await must(operation, { ...asked, from, pl: takesResult(ledger, await ownerType()) ? await previousResult(period.to) : '' })
   return from === period.from ? answer : repliedWithin(answer, period)
 }

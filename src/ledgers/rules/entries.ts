@@ -139,13 +139,11 @@ export const heldWithin = ({ lines, noOpening }: HeldEntries, period: Period): A
 export interface KnownBalance {
   day: Day
   balance: number
-  /** It counts also when the server sends an opening balance: for owners that one includes what the present year earned before the month. */
-  counts?: boolean
 }
 
 /** Returns the opening balance of an account: the server's own, or else worked out from what is `known`. Without both, 0 comes back. */
 export function openingFrom({ opening, lines }: Account, known?: KnownBalance) {
-  if (!known || (opening !== undefined && !known.counts)) return opening ?? 0
+  if (!known || opening !== undefined) return opening ?? 0
   return roundMoney(known.balance - signed(lines.filter(line => dayOf(line) < known.day)))
 }
 

@@ -93,9 +93,7 @@ test('a ledger begins with the balance brought down, and each month begins with 
   const may = accountOf(ledger([entry('2026-05-03', 100), entry('2026-05-20', 500)]))
   const known = { day: '2026-05-15', balance: 2_100 }
   expect(openingFrom(may, known)).toBe(2_000)
-  // The server's own counts, except for the owners' capital, where it has this year's earnings in it.
-  const carried = { ...may, opening: 700 }
-  expect([openingFrom(carried, known), openingFrom(carried, { ...known, counts: true })]).toEqual([700, 2_000])
+  expect(openingFrom({ ...may, opening: 700 }, known)).toBe(700) // the server's own counts
 })
 
 test('an advance that no bill has used is left out of what its party owes; a server may send nothing when there is none', () => {
