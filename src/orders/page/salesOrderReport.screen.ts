@@ -1,7 +1,7 @@
 // The list of sales orders, with their routes and whether they are open, billed or cancelled.
 import { customerFilter } from '../../masters/page/customer-filter.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
-import { ask, must } from '../../toolkit/page/ask.ts'
+import { ask, askPatiently, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { listPopup } from '../../toolkit/page/list-popup.ts'
@@ -23,7 +23,7 @@ const states: Record<number, { text: string; look: string }> = {
 }
 const stateOf = ({ del_flag }: OrderRow) => states[del_flag] ?? { text: 'Cancelled', look: 'off' }
 
-const routes = await ask('routeList')
+const routes = await askPatiently('routeList')
 const routeChoice = choiceFilter({
   id: 'routeFilter',
   says: 'Route',

@@ -1,5 +1,5 @@
 // Fills a new order with products that run low, at their last prices, and picks the supplier who delivered last.
-import { ask } from '../../toolkit/page/ask.ts'
+import { askPatiently } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { lowStockOrder, restocking } from '../rules/restocking.ts'
 import type { PurchaseOrder } from './purchase-order.ts'
@@ -24,7 +24,7 @@ export async function orderLowStock(bill: PurchaseOrder) {
   const picks = takePicks()
   if (picks.length === 0) return
   const { products, customers } = bill.catalogue
-  const last = await ask('poLastSuppliers', { prodIds: picks.map(({ prod_id }) => Number(prod_id)).filter(id => id > 0) })
+  const last = await askPatiently('poLastSuppliers', { prodIds: picks.map(({ prod_id }) => Number(prod_id)).filter(id => id > 0) })
   const { supplier, entries, says } = restocking(picks, last, products, customers)
   if (supplier) await bill.setParty(supplier)
   for (const entry of entries) await bill.addLine(entry)

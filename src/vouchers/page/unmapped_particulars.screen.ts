@@ -1,5 +1,5 @@
 // Lists expenses that were saved without a ledger head, and lets the user choose one.
-import { ask, must } from '../../toolkit/page/ask.ts'
+import { ask, askPatiently, must } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { tellFault } from '../../toolkit/page/fault.ts'
 import { listCursor } from '../../toolkit/page/list-cursor.ts'
@@ -18,7 +18,7 @@ const modal = the('#mapModal')
 const choice = the<HTMLSelectElement>('#per_select')
 
 async function map({ id, exp_descr }: UnmappedExpense) {
-  const heads = await ask('getActiveParticulars')
+  const heads = await askPatiently('getActiveParticulars')
   the<HTMLInputElement>('#map_exp_id').value = String(id)
   the('#mapTitle').textContent = exp_descr || 'Expense'
   choice.innerHTML = html`<option value="">Select</option>${heads.map(({ id, p_name }) => html`<option value="${id}">${p_name}</option>`)}`.text
