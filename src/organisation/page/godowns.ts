@@ -46,12 +46,18 @@ function godownCards() {
     removed: () => void showUsers(),
   })
 
+  /** Returns the id of a saved godown with this name that has no card: an earlier try has saved it without an answer. Null when there is none. */
+  async function arrived({ godown_name }: Pick<Godown, 'godown_name'>) {
+    const saved = await listGodowns().catch(() => [])
+    return saved.find(one => one.godown_name === godown_name && !list.list().some(({ id }) => id === one.id))?.id ?? null
+  }
   const save = once(async (card: Card<Godown>) => {
     const godown = trimmed(card.form.collect())
     if (!godown.godown_name) return tellFault({ title: 'Missing Name', text: 'Godown name is required', at: card.form.box('godown_name') })
-    const saved: SaveAnswer & { godown_id?: number } = await ui.busy('Saving…', () =>
-      card.id === null ? ask('addGodown', { ...godown, org_id: org_id! }) : ask('updateGodown', { ...godown, id: card.id }),
-    )
+    const saved: SaveAnswer & { godown_id?: number } = await ui.busy('Saving…', async () => {
+      card.id ??= await arrived(godown)
+      return card.id === null ? ask('addGodown', { ...godown, org_id: org_id! }) : ask('updateGodown', { ...godown, id: card.id })
+    })
     if (!saved.success) return failed(saved.error, 'Failed to save godown')
     card.id ??= saved.godown_id!
     nameButton(card)

@@ -158,12 +158,20 @@ test('godowns and their users are saved at once; schools have neither godowns no
   await answer(page, 'Missing Name')
   await page.waitForSelector('.record-card:nth-child(2) [name=godown_name]:focus')
   await page.keyboard.type(' Bannimantap Yard ')
-  await page.keyboard.down('Alt')
-  await page.keyboard.press('s') // the godown's own save, not the organisation's
-  await page.keyboard.up('Alt')
+  const save = async () => {
+    await page.keyboard.down('Alt')
+    await page.keyboard.press('s') // the godown's own save, not the organisation's
+    await page.keyboard.up('Alt')
+  }
+  cloud.misbehave('addGodown_desk', 'lost', 1)
+  await save()
+  await answer(page, 'It may have been done all the same')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+  await save()
   await told(page, 'Godown saved')
-  const [, yard] = await cloud.books().query<{ id: number; godown_name: string }>('SELECT id, godown_name FROM godown_mas ORDER BY id')
+  const [, yard, ...others] = await cloud.books().query<{ id: number; godown_name: string }>('SELECT id, godown_name FROM godown_mas ORDER BY id')
   expect(yard!.godown_name).toBe('Bannimantap Yard')
+  expect(others).toEqual([])
 
   await page.click('[data-part=userGodowns]')
   await page.waitForSelector(`[data-user="5"] [value="${yard!.id}"]`)
