@@ -103,11 +103,13 @@ export function entityList<Name extends EntityName>(
   const mayEdit = can(edits) && can('write')
   /** Opens a record's form. */
   const edit = async (row?: RowOf<Name>) => {
+    const known = new Set(list.rows().map(({ id }) => id))
     if (await editEntity(name, row, { startValues, sentInstead, choices, ...(note && { note }) })) {
       if (!row && options.search) options.search.value = '' // it would hide the new record
       await Promise.all([show(), changed?.()])
     }
-    list.goOn(row && `${name}:${(row as unknown as Row).id}`)
+    const { id } = (row as Row | undefined) ?? list.rows().find(({ id }) => !known.has(id)) ?? {}
+    list.goOn(id ? `${name}:${id}` : undefined)
   }
   const list = openingList<Row>({
     ...(options as object),

@@ -222,8 +222,16 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     return now ? withOthersChanges(entry, editing, now) : entry
   }
   const send = formSaver(form, async (entry, isNew: boolean) => options.save(await keepingOthersChanges(entry), isNew))
+  const keys = () => tabs.lists.flatMap(list => list.rows().map(row => [list.record(row), Number(row.id)] as const))
+  /** Returns the newest record that isn't among the `known` ones; undefined when there is none. */
+  const addedTo = (known: ReadonlySet<string>) =>
+    keys()
+      .filter(([key]) => !known.has(key))
+      .sort(([, id], [, other]) => other - id)[0]?.[0]
+
   async function saveNow() {
     const isNew = !editing
+    const known = new Set(keys().map(([key]) => key))
     const sent = await send(isNew)
     if (!sent) return
     const { entry, outcome } = sent
@@ -241,7 +249,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
       return openForm()
     }
     await reload()
-    openList(changed)
+    openList(changed ?? (options.searchedFirst ? undefined : addedTo(known)))
     dropTypedAhead()
   }
   /**
