@@ -145,6 +145,14 @@ test('on a page of cards without boxes, the cursor is put onto the first card', 
   await page.waitForSelector('[href="/gstr1_filing"]:focus')
 })
 
+test('after a message that a key has brought, the cursor is back in its box, and not on the button of that key', async () => {
+  const { page } = await openScreen('jobsheet')
+  await page.waitForSelector('#job_date:focus')
+  await press(page, 'Alt+p')
+  await page.locator('.swal2-confirm').click()
+  await page.waitForSelector('#job_date:focus')
+})
+
 test('the cursor is put into the first box, also when the boxes are drawn late, and shown later still', async () => {
   const { page } = await openScreen('late')
   await page.evaluate(() => dispatchEvent(new Event('answered')))

@@ -66,10 +66,23 @@ const pressed = ['button', 'submit', 'reset', 'checkbox', 'radio', 'file', 'imag
 const typedInto = (element: HTMLElement) =>
   element instanceof HTMLInputElement ? !pressed.includes(element.type) : element instanceof HTMLTextAreaElement || element instanceof HTMLSelectElement
 
+/** The button that a key has pressed, and where the cursor was before. */
+let pressedLast: { button: HTMLElement; from: Element | null } | undefined
+
+/** Returns where the cursor belongs after a pop-up or message that opens now: where it is, or where it was before a key pressed the button that has it. */
+export function placeToReturn() {
+  const here = document.activeElement
+  const from = pressedLast?.button === here ? pressedLast?.from : here
+  return from === document.body || (from instanceof HTMLElement && usable(from)) ? from : here
+}
+
 /** Uses a control as a user does: goes into a box, opens the calendar of a date, presses anything else. */
 export function useControl(control: HTMLElement) {
   if (!typedInto(control)) {
+    const from = document.activeElement
+    if (from !== control) pressedLast = { button: control, from }
     control.focus({ preventScroll: true })
+    control.addEventListener('blur', () => (pressedLast = undefined), { once: true })
     control.click()
     return
   }

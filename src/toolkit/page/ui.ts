@@ -2,7 +2,7 @@
 import type { SweetAlertIcon, SweetAlertOptions } from 'sweetalert2'
 import { escaped, html, type Markup } from '../rules/html.ts'
 import { explained } from '../rules/operations.ts'
-import { focusQuietly } from './controls.ts'
+import { focusQuietly, placeToReturn } from './controls.ts'
 import { the } from './dom.ts'
 import { ignoreSecondClick } from './double-tap.ts'
 import { addKeys, toFocus } from './keys.ts'
@@ -74,7 +74,7 @@ const labels = ['confirmButtonText', 'cancelButtonText', 'denyButtonText', 'inpu
 async function open<T>(swal: Kit, { title, ...options }: SweetAlertOptions) {
   for (const label of labels) if (options[label]) options[label] = escaped(options[label])
   isCareful = options.focusCancel ?? false
-  const cursor = document.activeElement
+  const cursor = placeToReturn()
   const target = topModal() ?? document.body // a modal keeps the focus inside itself
   const answered = swal.fire<T>({ ...look, target, titleText: title, ...options } as SweetAlertOptions) // names stand in titles, too: as text
   ignoreSecondClick()
