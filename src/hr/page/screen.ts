@@ -84,7 +84,7 @@ export function hrScreen({ tabs, field = 'tab', tabIfUnknown, keeps = [] }: Scre
 
   function swap() {
     const at = document.activeElement
-    const had = at && places.some(place => place.contains(at)) && nameOf(at)
+    const isHere = at !== null && places.some(place => place.contains(at))
     for (const [which, fresh] of coming.entries()) {
       places[which]!.hidden = true // otherwise the browser would lay it out again when it loses the cursor
       places[which]!.remove()
@@ -92,10 +92,13 @@ export function hrScreen({ tabs, field = 'tab', tabIfUnknown, keeps = [] }: Scre
     }
     places = coming
     coming = []
-    if (!had) return
-    // Rows may have buttons of the same name, so only the first line is searched. After a date the keys walk the list.
+    if (!isHere) return
+    const had = nameOf(at)
+    // Rows may have buttons of the same name, so only the first line is searched. After a date the keys walk the list. A card that is gone leads to the first.
     const tools = [...places[0]!.querySelectorAll<HTMLElement>('button, select')]
-    const again = document.getElementById(had) ?? tools.find(control => nameOf(control) === had)
+    const same = had && (document.getElementById(had) ?? tools.find(control => nameOf(control) === had))
+    const isCard = at.matches('a, button, [data-kbd-autofocus]') && !at.closest('tr')
+    const again = same || (isCard && document.querySelector<HTMLElement>('#page [data-kbd-autofocus]'))
     if (again) focusQuietly(again)
   }
 
