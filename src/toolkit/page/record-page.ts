@@ -249,7 +249,8 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
       return openForm()
     }
     await reload()
-    openList(changed ?? (options.searchedFirst ? undefined : addedTo(known)))
+    const opensAtNew = !options.searchedFirst && !options.listed // groups stay folded
+    openList(changed ?? (opensAtNew ? addedTo(known) : undefined))
     dropTypedAhead()
   }
   /**
