@@ -46,6 +46,9 @@ export function guestChoice(wizard: Stepped, desk: Desk, { chosen, openAdvances 
     showGuest()
     chosen()
   }
+  const empty = () => {
+    for (const field of Object.keys(newGuest)) input(`guest_${field}`).value = ''
+  }
   function choose(which: 'known' | 'new') {
     for (const tab of part.querySelectorAll<HTMLElement>('[data-guest]')) tab.classList.toggle('active', tab.dataset.guest === which)
     find.hidden = which === 'new'
@@ -55,6 +58,7 @@ export function guestChoice(wizard: Stepped, desk: Desk, { chosen, openAdvances 
     const { cus } = wizard.now
     choose('known')
     picker.settle('')
+    empty()
     the('.guest-find').hidden = cus !== null
     const card = the('#guestCard')
     card.hidden = cus === null
@@ -84,13 +88,15 @@ export function guestChoice(wizard: Stepped, desk: Desk, { chosen, openAdvances 
     eager: true,
     best: true,
     tabTakes: true,
-    enter: () => isUnknown && enterGuest(find.value.trim()),
+    enter: () => isUnknown && enterGuest({ anew: true }),
   })
-  function enterGuest(name: string) {
+  /** Shows the boxes for a new guest. They keep what was typed there before, unless it is `anew`. */
+  function enterGuest({ anew = false } = {}) {
+    if (anew) empty()
+    const name = find.value.trim()
     picker.close()
     choose('new')
-    for (const field of Object.keys(newGuest)) input(`guest_${field}`).value = ''
-    input('guest_cus_name').value = name
+    input('guest_cus_name').value ||= name
     input(name ? 'guest_cus_phone' : 'guest_cus_name').focus()
   }
   const saveGuest = once(async () => {
@@ -107,10 +113,11 @@ export function guestChoice(wizard: Stepped, desk: Desk, { chosen, openAdvances 
     if (await ui.ask({ title: 'Customer exists', text, yes: 'Use this customer', no: 'Cancel' })) pick(desk.guest(existing.id) ?? existing)
   })
   the('#saveGuestBtn').addEventListener('click', () => void saveGuest())
+  the('#newGuest').addEventListener('input', () => wizard.change({ ...wizard.now, dirty: true })) // so that leaving asks first
   part.addEventListener('click', ({ target }) => {
     const pressed = (target as Element).closest<HTMLElement>('button')
     const which = pressed?.dataset.guest
-    if (which === 'new') return enterGuest(find.value.trim())
+    if (which === 'new') return enterGuest()
     if (which) {
       choose('known')
       find.focus()
