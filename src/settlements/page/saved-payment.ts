@@ -46,14 +46,16 @@ async function waysOf({ savedOne }: PendingKind, group_id: number, { in_cash, in
 const textOf = (saved: object) => JSON.stringify(saved, (field, value) => (field === 'original_credit' ? undefined : value))
 
 /** Returns the `mayReplace` of a payment that was `opened`. `read` reads it again. */
-const replacing =
-  <Data extends object>(opened: Data, read: () => Promise<Group<Data>>) =>
-  async () => {
+function replacing<Data extends object>(opened: Data, read: () => Promise<Group<Data>>) {
+  let mayBeOwn = false
+  return async () => {
     const { data, isGone } = await read()
-    if (data) return textOf(data) === textOf(opened) || replacesOthers('Payment')
+    // After the first try, what has changed may be this page's own: its answer can get lost.
+    if (data) return (mayBeOwn ||= textOf(data) === textOf(opened) || (await replacesOthers('Payment')))
     await ui.alert('Not Saved', isGone ? 'This payment was taken back meanwhile.' : 'The saved payment could not be read. Please try again.', 'error')
     return false
   }
+}
 
 interface Around {
   /** The documents that are open now. */

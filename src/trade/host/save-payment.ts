@@ -87,7 +87,8 @@ export function paymentArrived(record: Saving, { mark, is }: Noted) {
 }
 
 /**
- * Books how a saved bill is paid. Returns what the customer owes on all other bills, or why the payment failed. `isChanged`: another PC has changed the bill since. Then only a payment that was already begun is completed.
+ * Books how a saved bill is paid. Returns what the customer owes on all other bills, or why the payment failed. `isChanged`: another PC has changed the bill
+ * since. Then only a payment that was already begun is completed.
  */
 export async function savePayment(cloud: UserCloud, record: Saving, asked: SalePayment, kind: Money, isChanged = false): Promise<PaymentAnswer> {
   const payment: Paying = { ...asked, ...kind }
