@@ -113,7 +113,7 @@ export const datesOf = ({ from_date, to_date }: Pick<LeaveRequest, 'from_date' |
   [...new Set([dayText(from_date), dayText(to_date)])].join(between)
 /** Returns a leave in one line: "Casual leave · 24/12/2026 – 26/12/2026 · 3d". */
 export const inBrief = (leave: WaitingLeave) => `${leave.lt_name} · ${datesOf(leave, ' – ')} · ${leave.days}d`
-const halves = ['', '1st half', '2nd half']
+const halves = ['', ' (1st half)', ' (2nd half)']
 /** True when the employee is on leave that day, or has asked for it. */
 export const isAway = ({ from_date, to_date, status }: LeaveRequest, day: string) => from_date <= day && day <= to_date && (status === 1 || isOpen({ status }))
 
@@ -144,8 +144,8 @@ const leave: RequestKind<LeaveRequest> = {
       head: 'Dates',
       kind: 'date',
       show: request =>
-        html`<span class="dates">${datesOf(request, '\u00a0→ ')}</span>${halves[request.half_day] && html` <small class="muted">(${halves[request.half_day]})</small>`}`,
-      words: request => datesOf(request),
+        html`<span class="dates">${datesOf(request, '\u00a0→ ')}</span><small class="muted">${halves[request.half_day]}</small>`,
+      words: request => datesOf(request) + (halves[request.half_day] ?? ''),
     },
     { name: 'days', head: 'Days', kind: 'count' },
     { name: 'reason', head: 'Reason', rest: true },

@@ -18,7 +18,7 @@ import { rupees } from '../../toolkit/rules/inr.ts'
 import { recordsOf } from '../../toolkit/rules/list-lines.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
 import { whenScanned } from '../../trade/page/scanner.ts'
-import { quantityText, round2, shownRupees } from '../rules/quantities.ts'
+import { quantityText, round2, shownRupees, unitOf } from '../rules/quantities.ts'
 import {
   brandCsv,
   brandDocument,
@@ -153,6 +153,7 @@ const productColumns: Column<StockRow>[] = [
     sum: true,
     show: row => html`<span class="${row.closing_qty < 0 && 'bad'}">${quantityText(row.closing_qty, row)}</span>`,
   },
+  { name: 'uom', head: 'Unit', value: unitOf, fileOnly: true },
   { name: 'overflow_qty', head: 'Overflow', kind: 'count', sum: true, show: row => overflowLook(row.overflow_qty, quantityText(row.overflow_qty, row)) },
   ...closing,
 ]

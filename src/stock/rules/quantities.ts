@@ -10,11 +10,17 @@ export const roundRupees = (amount: number) => Math.round(amount) + 0
 /** Whole rupees with grouped digits. */
 export const shownRupees = (amount: number) => grouped(roundRupees(amount))
 
+const isLoose = ({ loose_stat, loose_count }: LooseUnits) => loose_stat === 1 && loose_count > 0
+/** Returns the unit in which a product's stock is counted. */
+export const unitOf = (units: LooseUnits) => (isLoose(units) ? units.sales_uom_name || 'Pcs' : (units.uom ?? ''))
+
 /** Returns a quantity with its unit: "12.5 Kg". Goods that are sold loose are counted in pieces, and also in boxes: "30 Pcs (2Box 6Pcs)". */
-export function quantityText(quantity: number, { uom, loose_stat, loose_count, sales_uom_name }: LooseUnits) {
+export function quantityText(quantity: number, units: LooseUnits) {
   const qty = round2(quantity)
-  if (!(loose_stat === 1 && loose_count > 0)) return `${qty} ${uom ?? ''}`.trim()
-  const [box, piece] = [uom || 'Box', sales_uom_name || 'Pcs']
+  const piece = unitOf(units)
+  if (!isLoose(units)) return `${qty} ${piece}`.trim()
+  const { uom, loose_count } = units
+  const box = uom || 'Box'
   const size = Math.abs(qty)
   const boxes = Math.floor(size / loose_count)
   const rest = Number((size - boxes * loose_count).toFixed(4))
