@@ -7,7 +7,7 @@ import { listCursor } from '../../toolkit/page/list-cursor.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { today } from '../../toolkit/rules/calendar.ts'
+import { formatDisplayDate, today } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { AttendanceDay } from '../operations.ts'
 import { monthAttended, monthText } from '../rules/attendance.ts'
@@ -38,6 +38,7 @@ const list = listTable<AttendanceDay>({
   into: the('#attendance'),
   title: 'Attendance',
   tools: the('.head-tools'),
+  about: () => formatDisplayDate(date.value),
   bodyId: 'attendanceRows',
   record: ({ employeeId }) => `staff:${employeeId}`,
   grows: true,

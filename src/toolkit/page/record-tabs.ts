@@ -6,6 +6,7 @@ import { addKeys } from './keys.ts'
 import { listCursor } from './list-cursor.ts'
 import { type ListTableOptions, listTable } from './list-table.ts'
 import type { RecordPageOptions } from './record-page.ts'
+import { periodIn } from './report-filters.ts'
 import type { RowAction } from './row-menu.ts'
 
 /** What a tab with a list shows, and the ids by which others find its pane, its search box (`search`) and its rows (`body`). */
@@ -40,7 +41,7 @@ export interface ListTool {
  * does. Call `refresh` whenever this or another tab is opened.
  */
 function listPane<R>(
-  { pane, search: searchId, body, shows: holds, file, sheet }: ListPane<R>,
+  { pane, search: searchId, body, shows: holds, file, sheet, boxes }: ListPane<R>,
   link: HTMLElement,
   options: Omit<ListTableOptions<R>, 'into' | 'tools' | 'file' | 'bodyId' | 'search'>,
   pressed?: { label: string; act: (record: R) => unknown },
@@ -48,7 +49,8 @@ function listPane<R>(
   const section = the(`#${pane}`)
   const search = the<HTMLInputElement>(`#${searchId}`)
   const tools = search.nextElementSibling as HTMLElement
-  const list = listTable<R>({ ...options, tools, file, into: section, bodyId: body, search })
+  const about = boxes && (() => periodIn(the(`[data-boxes="${pane}"]`)))
+  const list = listTable<R>({ ...options, tools, about, file, into: section, bodyId: body, search })
   const cursor = listCursor(list, { active: () => !section.hidden, leave: () => link.focus(), open: pressed })
   function addTool({ key, label, title = '', act }: ListTool) {
     const button = Object.assign(document.createElement('button'), { type: 'button', className: 'btn btn-quiet brings-in', textContent: label, title })

@@ -1,4 +1,5 @@
 // The boxes above a report, which say what it is read for. Each has the name of its field in the request.
+import { formatDisplayDate } from '../rules/calendar.ts'
 import { html, type Markup } from '../rules/html.ts'
 import { nameMatch } from '../rules/names.ts'
 import { the } from './dom.ts'
@@ -11,6 +12,13 @@ export interface ReportFilter<Value> {
   /** Called once the box is on the page. `changed` reads the report again. */
   placed?(changed: () => unknown): void
   value(): Value
+}
+
+/** Returns the period in the date boxes of an element, for the head of a file: "01 Apr 2026 to 24 Dec 2026". Where there is a single box, returns its day. */
+export function periodIn(above: Element) {
+  const [from = '', to] = [...above.querySelectorAll<HTMLInputElement>('[type=date]')].map(({ value }) => formatDisplayDate(value))
+  if (from && to) return `${from} to ${to}`
+  return to ? `Up to ${to}` : from && to === '' ? `From ${from}` : from
 }
 
 /** Returns a date box for a report. Its value is a day, or an empty text. `begins`: the day at first. */

@@ -7,7 +7,6 @@
 //     list: { columns, record: ({ id }) => `sales:${id}`, empty: 'No invoices found' },
 //   })
 
-import { formatDisplayDate } from '../rules/calendar.ts'
 import { hasGst } from '../rules/fields.ts'
 import { html, type Markup } from '../rules/html.ts'
 import { rupees } from '../rules/inr.ts'
@@ -19,7 +18,7 @@ import { addKeys } from './keys.ts'
 import { leaveBoxes } from './leave-boxes.ts'
 import { type ListCursorOptions, listCursor } from './list-cursor.ts'
 import { type ListTableOptions, listTable } from './list-table.ts'
-import type { ReportFilter } from './report-filters.ts'
+import { periodIn, type ReportFilter } from './report-filters.ts'
 import './report-page.css'
 
 export interface ReportPageOptions<Row, Asked> {
@@ -89,13 +88,7 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
     ...listed,
     title,
     tools: ownFiles || into ? tools : the('.head-tools'),
-    about: () => {
-      if (options.about) return options.about()
-      const [from = '', to] = [...whole.querySelectorAll<HTMLInputElement>('.filters [type=date]')].map(({ value }) => formatDisplayDate(value))
-      if (from && to) return `${from} to ${to}`
-      // Where the report has a single date, `to` is undefined.
-      return to ? `Up to ${to}` : from && to === '' ? `From ${from}` : from
-    },
+    about: options.about ?? (() => periodIn(the('.filters', whole))),
     into: the('.report-list', whole),
     search: readsSearch ? undefined : search,
     hidesTax,

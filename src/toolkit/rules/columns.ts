@@ -74,10 +74,12 @@ export function cellText<Row>(column: Column<Row>, row: Row) {
   return column.kind === 'amount' ? money(value) : column.kind === 'date' ? formatDisplayDate(value) : String(value)
 }
 
-/** Returns the text of a cell for files: what the page shows, without markup. Of an amount or count, only the number is returned. */
+/** Returns the text of a cell for files: what the page shows, without markup. Of an amount or count, only the number is returned, unless the cell is empty. */
 export function writtenText<Row>(column: Column<Row>, row: Row) {
-  const shown = !column.words && !column.value && !isFigure(column) && column.show?.(row)
-  return shown ? (typeof shown === 'string' ? shown : lineText(shown)) : cellText(column, row)
+  const shown = column.words ? undefined : column.show?.(row)
+  const text = typeof shown === 'object' ? lineText(shown) : shown
+  if (isFigure(column)) return text === '' ? '' : cellText(column, row)
+  return (column.value ? undefined : text) ?? cellText(column, row)
 }
 
 /** What a cell shows. */
