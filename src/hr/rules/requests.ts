@@ -143,8 +143,7 @@ const leave: RequestKind<LeaveRequest> = {
       name: 'from_date',
       head: 'Dates',
       kind: 'date',
-      show: request =>
-        html`<span class="dates">${datesOf(request, '\u00a0→ ')}</span><small class="muted">${halves[request.half_day]}</small>`,
+      show: request => html`<span class="dates">${datesOf(request, '\u00a0→ ')}</span><small class="muted">${halves[request.half_day]}</small>`,
       words: request => datesOf(request) + (halves[request.half_day] ?? ''),
     },
     { name: 'days', head: 'Days', kind: 'count' },
