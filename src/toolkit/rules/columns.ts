@@ -77,9 +77,9 @@ export function cellText<Row>(column: Column<Row>, row: Row) {
 /** Returns the text of a cell for files: what the page shows, without markup. Of an amount or count, only the number is returned, unless the cell is empty. */
 export function writtenText<Row>(column: Column<Row>, row: Row) {
   const shown = column.words ? undefined : column.show?.(row)
-  const text = typeof shown === 'object' ? lineText(shown) : shown
-  if (isFigure(column)) return text === '' ? '' : cellText(column, row)
-  return (column.value ? undefined : text) ?? cellText(column, row)
+  const text = typeof shown === 'object' ? shown.text : shown
+  if (isFigure(column)) return text === '' ? '' : cellText(column, row) // a box to type in is markup, but has no text
+  return (column.value ? undefined : typeof shown === 'object' ? lineText(shown) : shown) ?? cellText(column, row)
 }
 
 /** What a cell shows. */
