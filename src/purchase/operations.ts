@@ -202,9 +202,9 @@ export interface PurchaseNumbers {
 
 type Sold = 'ret_sel_price' | 'dis_sel_price' | 'wh_sel_price'
 type BoughtBatch = Partial<BatchRow> & Pick<BatchRow, 'batch_id' | 'prod_id' | 'barcode' | 'cp' | 'prod_price' | 'mrp'>
-/** What servers send as products, batches and suppliers. Without products the reply counts as failed, and not as an empty list. */
+/** What servers send as products, batches and suppliers. */
 export interface TellsShelf {
-  data: { products: (Omit<Product, Sold> & Partial<Pick<Product, Sold>>)[] | null; batches: BoughtBatch[]; customers: Party[] }
+  data: { products: (Omit<Product, Sold> & Partial<Pick<Product, Sold>>)[]; batches: BoughtBatch[]; customers: Party[] }
 }
 const shelf = { ...lists({ products: [], customers: [] }), otherwise: { products: [], batches: [], customers: [] } }
 
