@@ -95,7 +95,7 @@ async function reload() {
 
 /** All customers but students. */
 const readParties = async () => (await must('getCustomers')).filter(({ cus_cat }) => cus_cat !== student)
-let parties = await choicesOf('The customers', readParties())
+let parties: Awaited<ReturnType<typeof readParties>> = []
 const offerParties = () =>
   form.setOptions('cus_id', [
     { value: '', text: 'Select Customer' },
@@ -231,6 +231,8 @@ addKeys([
   { key: 'Escape', when: () => !topModal() && document.activeElement !== document.body, act: () => leaveBox(document.activeElement) },
 ])
 
+begin()
+parties = await choicesOf('The customers', readParties())
 offerParties()
 renewChoices(form.box('cus_id') as HTMLSelectElement, () =>
   readParties().then(now => {
@@ -238,7 +240,6 @@ renewChoices(form.box('cus_id') as HTMLSelectElement, () =>
     offerParties()
   }, console.error),
 )
-begin()
 await reload()
 const named = Number(new URLSearchParams(location.search).get('edit'))
 if (named) await open(named)

@@ -54,6 +54,15 @@ test('a repair job can be entered for a new customer, found again, and printed a
   await page.waitForFunction(() => !document.querySelector<HTMLInputElement>('#naration')!.value.includes('Called'))
 })
 
+test('what is typed while the customers are read stays', async () => {
+  const { page, cloud } = await openScreen('contra')
+  cloud.misbehave('getCustomers_desk', 'slow', 1)
+  await page.goto(new URL('jobsheet', page.url()).href)
+  await page.type('#compliant', 'No sound')
+  await page.waitForSelector('#jobTableBody tr[data-rk]')
+  expect(await page.$eval('#compliant', box => (box as HTMLInputElement).value)).toBe('No sound')
+})
+
 test('a slip is as high with empty fields as with filled ones', () => {
   const job = { job_num: 'JOB/1', job_date: '2026-08-22', finished_date: '', customer: { cus_name: 'A & B' }, mobile_no: '', IMEI_no: '', mobile_name: '' }
   const { text } = buildJobSheetHtml({ ...job, compliant: '', naration: '', amt: 1234.5, created_usr: null }, { org: { org_name: 'Shop' } })
