@@ -172,16 +172,17 @@ export function hrScreen({ tabs, field = 'tab', tabIfUnknown, keeps = [] }: Scre
   }
   afterFailedForm(async () => {
     await refreshBoot()
-    if (!isUnsaved()) await draw()
+    if (!isUnsaved()) await reload()
   })
   /** Draws the open tab again. What its list is searched for stays. */
   async function reload() {
     const searches = () => places.flatMap(place => [...place.querySelectorAll<HTMLInputElement>('[type=search]')])
-    const typed = searches().map(({ value }) => value)
+    const before = searches()
     await draw(true)
     for (const [place, box] of searches().entries()) {
-      if (!typed[place]) continue
-      box.value = typed[place]
+      const typed = before[place]?.value // also what was typed during the drawing
+      if (!typed) continue
+      box.value = typed
       box.dispatchEvent(new Event('input', { bubbles: true }))
     }
   }
