@@ -83,9 +83,8 @@ function cardsOf({ into }: At, search: HTMLInputElement) {
 async function add() {
   const id = await editEmployee()
   if (!id) return
-  filter = '' // it would hide the new employee
-  the<HTMLInputElement>('#staffFilter').value = ''
-  await screen.reload()
+  filter = '' // it would hide the new employee, and so would a department
+  await screen.turn({ dept: undefined })
   await offerChecklist(id)
 }
 
