@@ -46,8 +46,8 @@ export async function markForm({ emp_id, emp_name }: Pick<DayRow, 'emp_id' | 'em
       form.box('status').addEventListener('change', () => void (keeps.checked = times.some(({ value }) => value !== '')))
     },
     async now() {
-      const { punches } = (await must('harloMyAttendance', { ym: date.slice(0, 7), emp_id }))!
-      const now = punches.find(({ att_date }) => att_date === date)
+      const { rows } = (await must('harloAttendanceDay', { date, dept_id: '' }))!
+      const now = rows.find(row => row.emp_id === emp_id)
       return now && { clock_in: clock(now.clock_in), clock_out: clock(now.clock_out) } // the employee may have clocked in since
     },
     save: mark => ask('harloAttendanceMark', { emp_id, date, ...mark }),
