@@ -90,7 +90,7 @@ export function wagePayments({
   const selected = () => rows.filter(isTicked)
 
   async function pay({ emp_id }: WagesDue) {
-    await keysWaitFor(renewed())
+    if (!(await keysWaitFor(isCurrent()))) return
     const now = rows.find(row => row.emp_id === emp_id)
     return now && open(now) > 0 ? popup().pay(now, dayOf) : backTo(emp_id)
   }
@@ -147,16 +147,21 @@ export function wagePayments({
   let reading: Promise<unknown> = Promise.resolve()
   /** Reads the chosen day, or reads it again. */
   const load = () => (reading = read())
-  let readAt = Date.now()
-  /** Reads the list again if that was a while ago: another PC may have paid wages meanwhile. */
-  const renewed = () => (isOld(readAt) ? load() : reading)
+  let readAt = 0
+  /** Reads the list again if that was a while ago: another PC may have paid wages meanwhile. False when it can't be read; the user was told. */
+  async function isCurrent() {
+    await reading
+    if (isOld(readAt)) await load()
+    return !isOld(readAt)
+  }
   async function read() {
-    readAt = Date.now()
+    readAt = 0
     const day = date.value
     if (day !== dayOf) rows = []
     const answer = day ? must('getPayrollPaymentList', { date: day }) : Promise.resolve([])
-    if (!(await list.read(answer, { orNone: true }))) return
+    if (!(await list.read(answer, { orNone: day !== dayOf }))) return
     rows = await answer
+    readAt = Date.now()
     shared = sharedNames(rows)
     dayOf = day
     // Ticks stay only on employees who can be paid for this day, too.
@@ -185,7 +190,7 @@ export function wagePayments({
 
   /** Pays all ticked employees, after asking how. */
   const payAll = once(async () => {
-    await keysWaitFor(renewed())
+    if (!(await keysWaitFor(isCurrent()))) return
     const chosen = selected()
     if (chosen.length === 0) return ui.alert('Select employees', 'Tick the employees to pay (Space on a row), then Pay Selected.', 'info')
     const payroll_date = dayOf
