@@ -174,10 +174,11 @@ export function hrScreen({ tabs, field = 'tab', tabIfUnknown, keeps = [] }: Scre
     await refreshBoot()
     if (!isUnsaved()) await reload()
   })
-  /** Draws the open tab again. What its list is searched for stays. */
+  /** Draws the open tab again. What its list is searched for stays, and so does the marked row. */
   async function reload() {
     const searches = () => places.flatMap(place => [...place.querySelectorAll<HTMLInputElement>('[type=search]')])
     const before = searches()
+    const marked = places[1]!.querySelector<HTMLElement>('tr.current')?.dataset.rk
     await draw(true)
     for (const [place, box] of searches().entries()) {
       const typed = before[place]?.value // also what was typed during the drawing
@@ -185,6 +186,10 @@ export function hrScreen({ tabs, field = 'tab', tabIfUnknown, keeps = [] }: Scre
       box.value = typed
       box.dispatchEvent(new Event('input', { bubbles: true }))
     }
+    const row = marked && places[1]!.querySelector(`tr[data-rk="${CSS.escape(marked)}"]`)
+    if (!row) return
+    row.classList.add('current')
+    row.scrollIntoView({ block: 'nearest' })
   }
   void draw()
   return { reload, turn: changes => to({ ...viewNow(), ...changes }, true) }
