@@ -63,7 +63,8 @@ export function leaveBox(box: Element | null) {
 }
 
 const pressed = ['button', 'submit', 'reset', 'checkbox', 'radio', 'file', 'image', 'color', 'range']
-const typedInto = (element: HTMLElement) =>
+/** True for a box that is typed into or chosen from; false for buttons and ticks. */
+export const typedInto = (element: HTMLElement) =>
   element instanceof HTMLInputElement ? !pressed.includes(element.type) : element instanceof HTMLTextAreaElement || element instanceof HTMLSelectElement
 
 /** The button that a key has pressed, and where the cursor was before. */

@@ -1,7 +1,7 @@
 // Keeps what is typed while the page is at work: it is meant for what comes of that, and not for what is still on the screen. The keys wait, and are then
 // pressed again in their order and at their times, which tell a scanner from a person. All code that holds keys shares one queue, for a key that is pressed
 // again may itself begin what the next ones are meant for.
-import { usable } from './controls.ts'
+import { focusQuietly, typedInto, usable } from './controls.ts'
 import { keyName } from './key-name.ts'
 import { addKeys, toFocus } from './keys.ts'
 import { atEnd } from './lifetime.ts'
@@ -14,7 +14,10 @@ const bounce = 30
 /** For so many milliseconds after a save, a combination such as Alt+S is still meant for what it has saved. */
 const again = 1000
 
-/** Ends the waiting, and presses the kept keys where the cursor is by then; `false` drops them, because nothing has come of the work. */
+/**
+ * Ends the waiting, and presses the kept keys where the cursor is by then, or in the boxes that the user has clicked meanwhile. `false` drops them, because
+ * nothing has come of the work.
+ */
 export type TypeOn = (isWanted?: boolean) => void
 
 interface Holder {
@@ -25,6 +28,10 @@ interface Holder {
 }
 const holders = new Set<Holder>()
 const waiting: KeyboardEvent[] = []
+/** The box that the user has clicked while keys wait, until he types there. */
+let clicked: HTMLElement | undefined
+/** The boxes that were clicked so, by the first key that was typed there. */
+const places = new WeakMap<KeyboardEvent, HTMLElement>()
 /** The last key that had an effect. */
 let last = { name: '', at: 0 }
 /** When that key has ended a step: pressed again before this time, it has no effect. */
@@ -52,13 +59,16 @@ function hear(event: KeyboardEvent) {
   if (event.timeStamp - cutAt < rest) return cut([event])
   if (event.timeStamp - unreadAt < rest) return leadNowhere(event)
   const isHeld = holders.size > 0 ? [...holders].some(({ waits }) => waits(event)) : waiting.length > 0
-  if (isHeld) return void waiting.push(event)
-  return counts(event) ? false : undefined
+  if (!isHeld) return counts(event) ? false : undefined
+  if (clicked && clicked === document.activeElement) places.set(event, clicked)
+  clicked = undefined
+  waiting.push(event)
 }
 addKeys([{ key: '*', layer: 'held', act: hear }])
 addEventListener(
   'pointerdown',
-  () => {
+  ({ target }) => {
+    clicked = holders.size > 0 && typedInto(target as HTMLElement) ? (target as HTMLElement) : undefined
     last.name = ''
     cutAt = unreadAt = Number.NEGATIVE_INFINITY
   },
@@ -82,6 +92,7 @@ export function holdKeys({
   ignoresRepeat = false,
 }: Partial<Holder> & { ignoresRepeat?: boolean } = {}): TypeOn {
   const holder = { waits, outlastsMessages }
+  if (holders.size === 0) clicked = undefined
   holders.add(holder)
   return (isWanted = true) => {
     if (!holders.delete(holder)) return
@@ -140,9 +151,12 @@ async function pressOn() {
   if (isPressing) return
   isPressing = true
   await aMoment()
+  const cursor = document.activeElement as HTMLElement
+  const goTo = (box: HTMLElement | undefined) => box && box !== document.activeElement && usable(box) && focusQuietly(box)
   let text = ''
   while (waiting.length > 0 && holders.size === 0) {
     const event = waiting.shift()!
+    goTo(places.get(event))
     if (!counts(event)) continue
     text += press(event)
     if (isCharacter(event) && waiting[0] && isCharacter(waiting[0]) && waiting[0].timeStamp - event.timeStamp < pace) continue
@@ -150,6 +164,7 @@ async function pressOn() {
     text = ''
     if (!isCharacter(event)) await aMoment()
   }
+  if (clicked) goTo(cursor)
   isPressing = false
 }
 
