@@ -51,6 +51,32 @@ test('the fees of a class are planned student by student, and the plan is there 
   expect(await page.$eval('#classSelect', select => (select as HTMLSelectElement).value)).toBe(String(class_id))
 })
 
+test('a plan that has stood open keeps what another PC has saved for other students meanwhile', async () => {
+  const { page, cloud } = await openScreen('join_student', { company: 'NIVRA4' })
+  const other = await openScreen('join_student', { company: 'NIVRA4', cloud })
+  const pages = [other.page, page]
+  for (const one of pages) {
+    await one.waitForFunction(() => (document.querySelector('#classSelect') as HTMLSelectElement).options.length > 1)
+    await one.select('#periodSelect', '1')
+    await one.select('#yearSelect', '2')
+    await one.select('#classSelect', '3')
+    await one.waitForSelector('#planRows [data-total]')
+  }
+  for (const [at, one] of pages.entries()) {
+    await one.bringToFront()
+    await one.type(`#planRows tr:nth-child(${at + 1}) [data-box=note]`, `Note ${at + 1}`)
+    await press(one, 'Alt+S')
+    await one.waitForSelector('.swal2-popup ::-p-text(Save Join Student?)')
+    await one.click('.swal2-confirm')
+    await one.waitForSelector('::-p-text(Saved Successfully)')
+  }
+  expect(await page.$$eval('#planRows [data-box=note]', boxes => boxes.slice(0, 3).map(box => (box as HTMLInputElement).value))).toEqual([
+    'Note 1',
+    'Note 2',
+    '',
+  ])
+})
+
 test('choices that are typed ahead count while an earlier plan is still being read', async () => {
   const { page, cloud } = await openScreen('join_student', { company: 'NIVRA4' })
   await page.waitForFunction(() => (document.querySelector('#classSelect') as HTMLSelectElement).options.length > 1)
