@@ -30,10 +30,12 @@ function card({ into }: At, title: string, body: Markup, read: () => Record<stri
     <div class="inner">${body}${note && html`<p class="muted">${note}</p>`}</div></form>`.text
   const form = the<HTMLFormElement>('form', into)
   boxes?.put(boot.settings as Record<string, string>)
-  const begun = read()
+  const [opened, begun] = [boot.settings, read()]
+  /** The settings that another PC has changed. The others are saved as the boxes show them, also where a setting was empty and its box shows the usual value. */
+  const changed = () => Object.fromEntries(Object.entries(boot.settings).filter(([name, value]) => value !== opened[name as keyof typeof opened]))
   const save = once(async () => {
     const typed = read()
-    const settings = () => withOthersChanges(typed, begun, boot.settings)
+    const settings = () => withOthersChanges(typed, begun, changed())
     const answer = await ui.busy('Saving…', async () => (await refreshBoot()) && ask('harloSettingsSave', { settings: settings() }))
     if (!answer) return // the user was told why
     const { success, message } = answer
