@@ -5,6 +5,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { lacks } from '../../toolkit/page/lacks.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { needed } from '../../toolkit/page/needed.ts'
+import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -168,8 +169,9 @@ for (const name of names) {
   box.addEventListener('change', async () => {
     const on = box.checked
     box.disabled = true
-    const { success, message } = await ask('storeDineInSettings', { [name]: on })
+    const { success, message } = await keysWaitFor(ask('storeDineInSettings', { [name]: on }))
     box.disabled = false
+    if (document.activeElement === document.body) box.focus() // it loses the cursor when it is disabled
     if (success) return ui.toast(switches[name].says(on))
     box.checked = !on
     await ui.alert('Could not save', message, 'error')
