@@ -153,6 +153,19 @@ test('after a message that a key has brought, the cursor is back in its box, and
   await page.waitForSelector('#job_date:focus')
 })
 
+test('a question that comes while the user writes isn’t answered by his text', async () => {
+  const { page } = await openScreen('jobsheet')
+  await page.waitForSelector('#job_date:focus')
+  const askToLeave = () => page.evaluate(() => void (window as unknown as { logout: () => void }).logout())
+  await askToLeave() // messages are loaded with the first one
+  await page.locator('.swal2-cancel').click()
+  await page.waitForFunction(() => !document.querySelector('.swal2-popup'))
+  await page.locator('#compliant').click()
+  await page.keyboard.press('o')
+  await Promise.all([askToLeave(), page.keyboard.type('n any day', { delay: 30 })])
+  expect(await page.$('.swal2-popup')).not.toBeNull()
+})
+
 test('the cursor is put into the first box, also when the boxes are drawn late, and shown later still', async () => {
   const { page } = await openScreen('late')
   await page.evaluate(() => dispatchEvent(new Event('answered')))

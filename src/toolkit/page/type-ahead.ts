@@ -36,10 +36,14 @@ const places = new WeakMap<KeyboardEvent, HTMLElement>()
 let last = { name: '', at: 0 }
 /** When that key has ended a step: pressed again before this time, it has no effect. */
 let endedAt = 0
+/** When the last key was pressed, if it has written into a box. */
+let wroteAt = Number.NEGATIVE_INFINITY
 /** When a message has interrupted the typing, or the last key after that came. */
 let cutAt = Number.NEGATIVE_INFINITY
 /** When a message came that the user hasn't read yet, or the last key after that. */
 let unreadAt = Number.NEGATIVE_INFINITY
+
+const textBox = 'input:not([type=checkbox], [type=radio]), textarea, [contenteditable]'
 
 /** Keys that never wait: those held down with others, and the window's own. */
 const leftAlone = ['Control', 'Alt', 'Shift', 'Meta', 'AltGraph', 'F5', 'F11']
@@ -51,6 +55,7 @@ function counts(event: KeyboardEvent) {
   if (/^(Enter|Escape)$/.test(name) && last.name.includes('+') && event.timeStamp < endedAt) return true // only impatient: Alt+S after it is still a repeat
   last = { name, at: event.timeStamp }
   endedAt = 0
+  wroteAt = isCharacter(event) && !isAsking() && document.activeElement?.matches(textBox) ? event.timeStamp : Number.NEGATIVE_INFINITY
   return true
 }
 
@@ -70,7 +75,7 @@ addEventListener(
   ({ target }) => {
     clicked = holders.size > 0 && typedInto(target as HTMLElement) ? (target as HTMLElement) : undefined
     last.name = ''
-    cutAt = unreadAt = Number.NEGATIVE_INFINITY
+    cutAt = unreadAt = wroteAt = Number.NEGATIVE_INFINITY
   },
   true,
 )
@@ -226,6 +231,9 @@ function forgetKeys() {
 
 /** Call it before a message that may come while the user types without looking: no key answers the message before there was a pause. Scanners still work. */
 export const awaitRest = () => void (unreadAt = performance.now())
+
+/** Does the same if the user is writing into a box now: a message that comes by itself would be answered by the next "y", "n" or blank of his text. */
+export const awaitRestOfText = () => void (performance.now() - wroteAt < rest && awaitRest())
 
 function leadNowhere(event: KeyboardEvent) {
   unreadAt = event.timeStamp

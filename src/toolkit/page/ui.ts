@@ -7,7 +7,7 @@ import { the } from './dom.ts'
 import { ignoreSecondClick } from './double-tap.ts'
 import { addKeys, toFocus } from './keys.ts'
 import { topModal } from './modals.ts'
-import { areKeysHeld, holdKeys, isAsking, withoutKeys } from './type-ahead.ts'
+import { areKeysHeld, awaitRestOfText, holdKeys, isAsking, withoutKeys } from './type-ahead.ts'
 
 type Kit = typeof import('sweetalert2').default
 let loaded: Promise<Kit> | undefined
@@ -26,6 +26,7 @@ async function asking() {
     return await kit()
   } finally {
     typeOn(false)
+    awaitRestOfText()
   }
 }
 
