@@ -215,11 +215,16 @@ const save = once(async () => {
   try {
     // Another PC may have saved the plan since it was read, or an earlier try without an answer: there is one plan for a class, year and period.
     const now = await must('getStudentsByClass', asked())
-    const theirs = new Map((now.data as Named[]).map(planned).map(student => [student.student_id, student]))
-    const isOurs = (student: PlannedStudent) => !student.student_id || asRead.get(student.student_id) !== JSON.stringify(student)
-    const here = students.map(student => (isOurs(student) ? student : { ...student, ...theirs.get(student.student_id), student_name: student.student_name }))
+    const pupils = (now.data as Named[]).map(planned).filter(({ student_id }) => student_id) // those only typed have no id to be known by
+    const theirs = new Map(pupils.map(student => [student.student_id, student]))
+    const isOurs = (student: PlannedStudent) => asRead.get(student.student_id) !== JSON.stringify(student)
+    const here = students.map(student => {
+      const saved = theirs.get(student.student_id)
+      if (!saved) return student
+      return isOurs(student) ? { ...student, edu_stud_id: saved.edu_stud_id } : { ...saved, student_name: student.student_name }
+    })
     for (const { student_id } of students) theirs.delete(student_id)
-    const all = [...here, ...[...theirs.values()].filter(({ student_id }) => student_id)]
+    const all = [...here, ...theirs.values()]
     if (JSON.stringify(all) !== JSON.stringify(students)) {
       students = all
       draw()
