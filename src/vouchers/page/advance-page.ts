@@ -215,8 +215,7 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
 
   showType(party.type())
   setToday('adv_date')
-  await party.listed()
+  await (forBooking ? keysWaitFor(party.listed().then(chooseGuest)) : party.listed()) // an amount that is typed meanwhile isn't for the date
   await page.reload()
-  if (forBooking && editing === null) chooseGuest()
   await page.openNamed(async open => open())
 }

@@ -73,3 +73,13 @@ test('an advance that an overpaid supplier has shows his name when a ledger open
   await page.goto(page.url().replace('home', `advance?edit=${id}`))
   await page.waitForFunction(name => (document.querySelector('#adv_name') as HTMLInputElement | null)?.value === name, {}, supplier!.cus_name)
 })
+
+test('an amount typed before the guest of a booking is chosen isn’t taken for the date', async () => {
+  const { page, cloud, origin } = await openScreen('login', { company: 'NIVRA3' })
+  cloud.misbehave('getCustomersadvance_desk', 'slow')
+  await page.goto(`${origin}/advance?type=13&cus=1008&cusName=Fathima+Begum&from=booking`)
+  await page.waitForFunction(() => document.activeElement?.id === 'adv_date')
+  await page.keyboard.type('1500')
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#adv_amt')!.value.replace(',', '') === '1500')
+  expect(await page.$eval('#adv_date', box => (box as HTMLInputElement).value)).toBe(today(new Date()))
+})
