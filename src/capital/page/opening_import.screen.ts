@@ -98,7 +98,7 @@ const page = openingList<OpeningParty, 'debit' | 'credit', PartyItem, PartyLine>
   figures(parties, items) {
     const { debit, credit } = totalsOf(items)
     const opened = parties.filter(hasOpening).length
-    return html`<b>${grouped(parties.length)}</b> parties · <b>${grouped(opened)}</b> with an opening · <b>${grouped(items.length)}</b> entered:
+    return html`<b>${grouped(parties.length)}</b> ${parties.length === 1 ? 'party' : 'parties'} · <b>${grouped(opened)}</b> with an opening · <b>${grouped(items.length)}</b> entered:
       Debit <b>₹${money(debit)}</b> · Credit <b>₹${money(credit)}</b>`
   },
   stops: openingDate.isMissing,
