@@ -1,5 +1,6 @@
 // The plan of what each student of a class pays in a period. A plan posts nothing.
 import { roundMoney } from '../../toolkit/rules/inr.ts'
+import { withOthersChanges, withOthersRows } from '../../toolkit/rules/others-changes.ts'
 import { partOf, percentOf } from './fee-sheet.ts'
 
 export interface PlannedFee {
@@ -22,6 +23,15 @@ export interface PlannedStudent {
 }
 
 export const newFee = (): PlannedFee => ({ detail_id: 0, product_id: 0, product_name: '', amount: 0 })
+export const newStudent = (): PlannedStudent => ({
+  edu_stud_id: 0,
+  student_id: 0,
+  student_name: '',
+  fees: [newFee()],
+  concession_amt: 0,
+  concession_per: 0,
+  note: '',
+})
 export const grossOf = ({ fees }: Pick<PlannedStudent, 'fees'>) => roundMoney(fees.reduce((sum, { amount }) => sum + (Number(amount) || 0), 0))
 
 /**
@@ -51,3 +61,15 @@ export const copyFirstToAll = ([first, ...others]: readonly PlannedStudent[]): P
         }),
       ]
     : []
+
+/**
+ * Returns the students to save: as they were `typed`, with the fees, concessions and notes that another PC has changed meanwhile where the user has left them
+ * as they were. `before`: the plan as it was opened. `now`: the plan as the server has it.
+ */
+export function withOthersPlan(typed: readonly PlannedStudent[], before: readonly PlannedStudent[], now: readonly PlannedStudent[]): PlannedStudent[] {
+  const keyOf = ({ student_id, student_name }: PlannedStudent) => student_id || `typed ${student_name.trim()}`
+  return withOthersRows({ typed, before, now }, keyOf, newStudent(), (student, was, is) => ({
+    ...withOthersChanges(student, was, is),
+    fees: withOthersRows({ typed: student.fees, before: was.fees, now: is.fees }, ({ product_id }) => product_id, newFee()),
+  }))
+}

@@ -3,7 +3,7 @@ import type { Student } from '../../masters/operations.ts'
 import { student } from '../../masters/rules/party.ts'
 import { studentLike } from '../../masters/rules/student.ts'
 import { templateOf } from '../../toolkit/rules/sheet-import.ts'
-import { concessionOf, copyFirstToAll, newFee, type PlannedStudent } from '../rules/fee-plan.ts'
+import { concessionOf, copyFirstToAll, newFee, newStudent, type PlannedStudent, withOthersPlan } from '../rules/fee-plan.ts'
 import { concessionTexts, sumsOf, toBill } from '../rules/fee-sheet.ts'
 import { studentLines, studentSheet } from '../rules/student-sheet.ts'
 
@@ -96,4 +96,24 @@ test('a plan copied to other students has new lines, and the students keep their
     concession_amt: 250,
     fees: [{ detail_id: 0, product_id: 1, amount: 1000 }],
   })
+})
+
+test('a plan that two PCs change keeps what both have typed', () => {
+  const fee = (product_id: number, amount: number | string, detail_id = 0) => ({ ...newFee(), product_id, amount, detail_id })
+  const asha = plannedFor(0, { fees: [fee(1, 1000, 1), fee(1, 1000, 2), fee(2, 50, 3)] })
+  const ravi = { ...newStudent(), student_id: 8 }
+  const [gone, typed] = ['Left', 'Meena'].map(student_name => ({ ...newStudent(), student_name, fees: [fee(1, 900)] }))
+  const here = [{ ...asha, note: 'staff', fees: [fee(1, '1100', 1), fee(1, 1000, 2), fee(4, '70')] }, { ...ravi, fees: [fee(1, '800')] }, gone!, typed!]
+  const there = [
+    { ...asha, concession_amt: 250, fees: [fee(1, 1000, 11), fee(1, 1200, 12), fee(2, 50, 13), fee(3, 60, 14)] },
+    { ...ravi, edu_stud_id: 2, fees: [fee(1, 700, 15)] },
+    { ...typed!, edu_stud_id: 3 }, // an earlier try has saved her, though its answer was lost
+    { ...newStudent(), student_name: 'Joseph', edu_stud_id: 4 },
+  ]
+  expect(withOthersPlan(here, [asha, ravi, gone!], there)).toEqual([
+    { ...asha, note: 'staff', concession_amt: 250, fees: [fee(1, '1100', 11), fee(1, 1200, 12), fee(4, '70'), fee(3, 60, 14)] },
+    { ...ravi, edu_stud_id: 2, fees: [fee(1, '800', 15)] },
+    { ...typed!, edu_stud_id: 3 },
+    there[3],
+  ])
 })
