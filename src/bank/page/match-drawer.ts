@@ -8,6 +8,7 @@ import { topModal } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { goFrom } from '../../toolkit/page/return-trip.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
+import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { compareMoney, money, roundMoney } from '../../toolkit/rules/inr.ts'
@@ -177,28 +178,24 @@ export function matchDrawer({
     const left = roundMoney(line.remaining - totalOf(chosen))
     if (!(await ui.ask({ title: 'Confirm Match', text: question(chosen, left, now), yes: 'Yes, Match', no: 'Cancel' }))) return
     const stored = line
-    const answer = await ask(
-      'matchLines',
-      chosen.map(pick => newMatch(stored, pick, 'manual', new Date())),
-    )
-    tell(answer, left > 0 ? 'Partially matched — saved' : 'Transaction matched successfully')
+    const matches = chosen.map(pick => newMatch(stored, pick, 'manual', new Date()))
+    tell(stored, await keysWaitFor(ask('matchLines', matches)), left > 0 ? 'Partially matched — saved' : 'Transaction matched successfully')
   })
-  function tell(answer: Matched, text: string) {
+  function tell(matched: LineNow, answer: Matched, text: string) {
     if (!answer.success) return void ui.alert('Failed', answer.message || 'Unable to update record', 'error')
     if (answer.untold) void ui.alert('Saved Locally', 'Match saved on this PC, but the server could not be updated. It will retry automatically next time.')
     else ui.toast('Matched!', 'success', text, 1500)
-    const matched = line!
-    close(false)
+    closeSaved(matched)
     changed(answer, matched, true)
   }
 
   const unmatch = once(async (text: string | Markup, own: Allocation[]) => {
     if (!(await ui.ask({ title: 'Unmatch?', text, yes: 'Yes, Unmatch', no: 'Cancel', loses: true }))) return
     const flagged = own.flatMap(({ key }) => (known().now.entryByKey(key)?.bucket === 'matched' ? key : []))
-    const answer = await ask('unmatchLines', { ids: own.map(({ id }) => id), flagged })
-    if (!answer.success) return ui.alert('Unmatch Failed', answer.message, 'error')
     const open = line!
-    close(false)
+    const answer = await keysWaitFor(ask('unmatchLines', { ids: own.map(({ id }) => id), flagged }))
+    if (!answer.success) return ui.alert('Unmatch Failed', answer.message, 'error')
+    closeSaved(open)
     changed(answer, open, false)
   })
 
@@ -209,6 +206,9 @@ export function matchDrawer({
     drawer.hidden = true
     if (left && isLeft) closed(left)
   }
+
+  /** Closes the drawer after a save of this line, unless the user has closed it meanwhile, or opened another line. */
+  const closeSaved = ({ id }: LineNow) => void (line?.id === id && close(false))
 
   drawer.addEventListener('click', ({ target }) => {
     const button = (target as Element).closest('button')

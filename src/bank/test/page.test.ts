@@ -53,6 +53,7 @@ test('an accountant uploads the statement, matches most of it in one go and the 
   await page.keyboard.press('Enter')
   await page.waitForSelector('.swal2-popup ::-p-text(Partial:)')
   await page.keyboard.press('Enter')
+  await page.keyboard.press('Escape') // while it is being saved
   await page.waitForFunction(() => document.querySelector('[data-state=partial] b')!.textContent === '1')
   await page.click('[data-state=open]')
   await page.keyboard.press('End')
