@@ -172,14 +172,14 @@ export function hrScreen({ tabs, field = 'tab', tabIfUnknown, keeps = [] }: Scre
   }
   afterFailedForm(async () => {
     await refreshBoot()
-    if (!isUnsaved()) await reload()
+    if (!isUnsaved()) await reload(false) // a list from `boot` is drawn at once, and only where it can be seen
   })
   /** Draws the open tab again. What its list is searched for stays, and so does the marked row. */
-  async function reload() {
+  async function reload(stays = true) {
     const searches = () => places.flatMap(place => [...place.querySelectorAll<HTMLInputElement>('[type=search]')])
     const before = searches()
     const marked = places[1]!.querySelector<HTMLElement>('tr.current')?.dataset.rk
-    await draw(true)
+    await draw(stays)
     for (const [place, box] of searches().entries()) {
       const typed = before[place]?.value // also what was typed during the drawing
       if (!typed) continue
@@ -192,5 +192,5 @@ export function hrScreen({ tabs, field = 'tab', tabIfUnknown, keeps = [] }: Scre
     row.scrollIntoView({ block: 'nearest' })
   }
   void draw()
-  return { reload, turn: changes => to({ ...viewNow(), ...changes }, true) }
+  return { reload: () => reload(), turn: changes => to({ ...viewNow(), ...changes }, true) }
 }
