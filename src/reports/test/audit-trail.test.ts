@@ -84,6 +84,8 @@ test('an auditor finds the changes of a contra, sees two versions side by side, 
   await page.$eval('#fromDate', box => ((box as HTMLInputElement).value = '2026-12-01'))
   await page.focus('#fromDate')
   await press(page, 'Enter')
+  expect(await page.evaluate(() => document.activeElement?.id)).toBe('toDate')
+  await press(page, 'Enter')
   await page.waitForSelector('#auditSummary ::-p-text(01-12-2026 to)')
   await page.type('#auditSearch', 'week 51')
   await press(page, 'Enter')
