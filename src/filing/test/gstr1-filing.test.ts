@@ -59,7 +59,7 @@ test('a month is uploaded, refused, uploaded again and filed, and shows so where
   await press('#declare')
   await press('#btnFile')
   await says('.swal2-popup', 'Your books have changed since the upload', 'A filed return cannot be changed.')
-  await page.keyboard.press('Enter') // the cursor is on Cancel
+  await key(page, 'Enter') // the cursor is on Cancel
   await page.waitForFunction(() => !document.querySelector('.swal2-popup'))
   expect(asked('gstr1File_desk')).toEqual([])
   await press('#btnFile')

@@ -239,7 +239,7 @@ test('a bill has no return when the server sends null or an empty one', () => {
 async function told(page: Page) {
   await page.waitForSelector('.swal2-confirm', { visible: true })
   const said = await page.$$eval('.swal2-title, .swal2-html-container', parts => parts.map(part => part.textContent!.trim()).join(': '))
-  await page.keyboard.press('Enter')
+  await press(page, 'Enter')
   await page.waitForFunction(() => !document.querySelector('.swal2-container'))
   return said
 }

@@ -130,7 +130,7 @@ test('goods go back under warranty; the return is found in its list, corrected, 
   await box.type(`${most + 1}`)
   await page.waitForSelector('.swal2-confirm', { visible: true })
   expect(await page.$eval('.swal2-container', box => box.textContent)).toContain(`Only ${most} in stock from this purchase`)
-  await page.keyboard.press('Enter')
+  await press(page, 'Enter')
   await page.waitForSelector('.swal2-container', { hidden: true })
   await page.type('#warrantyNarration', 'Dead on arrival')
   await press(page, 'Alt+g')

@@ -1,6 +1,7 @@
 import type { Page as Tab } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
+import { press } from '../../test/press.ts'
 
 const isDirty = (page: Tab) => page.evaluate(() => (window as unknown as { __unsavedGuardIsDirty(): boolean }).__unsavedGuardIsDirty())
 const title = async (page: Tab) => {
@@ -8,7 +9,7 @@ const title = async (page: Tab) => {
   return page.$eval('.swal2-title', title => title.textContent)
 }
 const answer = async (page: Tab, key: 'n' | 'y') => {
-  await page.keyboard.press(key)
+  await press(page, key)
   if (key === 'n') await page.waitForSelector('.swal2-popup', { hidden: true })
 }
 
@@ -99,7 +100,7 @@ test('the window closes only after Yes, and the host learns when the user stays'
   expect(await isDirty(page)).toBe(true)
   await page.close({ runBeforeUnload: true })
   await title(page)
-  await page.keyboard.press('y').catch(() => {}) // gone before it answers
+  await press(page, 'y').catch(() => {}) // gone before it answers
   await windows.closed
 })
 
