@@ -335,7 +335,7 @@ test.each([
     await alt(page, 'B')
     await page.$eval('#fromDate', (box, from) => ((box as HTMLInputElement).value = from) && box.dispatchEvent(new Event('change')), from)
     await open(page, list, 'Capital')
-    await shown(page, 'Closing Balance')
+    await page.waitForSelector('#bsVoucherClosingBalanceCredit')
     return text(page, '#bsVoucherClosingBalanceCredit')
   }
   expect(await closing('2026-10-01')).toBe(await closing('2026-04-01')) // something is earned between these days
