@@ -4,6 +4,7 @@ import { putBeside } from '../../toolkit/page/beside.ts'
 import { focusQuietly, takeTyped } from '../../toolkit/page/controls.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { addKeys, toFocus } from '../../toolkit/page/keys.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { BillingItem } from '../rules/line.ts'
 import { calculated, type Operator, operators } from '../rules/quantity.ts'
@@ -12,7 +13,7 @@ import type { Bill } from './bill.ts'
 /** The button beside the box of a quantity. */
 export const calculatorButton = html`<button type="button" class="calculate" tabindex="-1" title="Qty calculator (+ − × ÷)">+</button>`
 
-const markup = html`<div class="quantity-calculator" popover="manual"><header><span>Qty: <b></b></span><button type="button" class="btn-close" tabindex="-1" title="Close (Esc)"></button></header>
+const markup = html`<div class="quantity-calculator" hidden><header><span>Qty: <b></b></span><button type="button" class="btn-close" tabindex="-1" title="Close (Esc)"></button></header>
   <input class="form-control amount" inputmode="decimal" autocomplete="off" placeholder="Enter number" data-keep-zero data-no-unsaved>
   <div>${Object.entries(operators).map(([key, { sign, says }]) => html`<button type="button" class="btn btn-quiet" data-operator="${key}" title="${says}" tabindex="-1">${sign}</button>`)}</div>
   <p class="bad"></p><small class="muted">Keys: + - * /  ·  Esc to close</small></div>`
@@ -37,13 +38,13 @@ export function showQuantityCalculator(bill: Bill) {
     takeTyped()
     line = bill.now.lines[Number(the('[data-field=qty]', button.parentElement!).dataset.index)]
     if (!box.contains(document.activeElement)) before = document.activeElement
-    box.showPopover()
+    box.hidden = false
     begin()
     putBeside(box, button, { side: 'middle', above: true })
   }
   function close() {
     line = undefined
-    box.hidePopover()
+    box.hidden = true
     if (before instanceof HTMLElement) focusQuietly(before)
   }
   function apply(operator: Operator) {
@@ -67,7 +68,7 @@ export function showQuantityCalculator(bill: Bill) {
     {
       key: '*',
       layer: 'popup',
-      when: () => line !== undefined,
+      when: () => line !== undefined && !topModal(),
       act({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) {
         if (key === 'Escape') return close()
         if (!box.contains(document.activeElement) || ctrlKey || altKey || metaKey) return false
