@@ -31,7 +31,7 @@ export function barcodePart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line'>, 
   let isPreview = false
   /** True while the form shows a saved batch. */
   let isSaved = false
-  /** The automatic barcode on labels that were printed before the batch was saved. */
+  /** The barcode on labels that were printed before the batch was saved. */
   let codeOnLabels = ''
 
   /** Returns the typed batch, for its label. While a barcode is still being fetched, the batch has none. */
@@ -56,9 +56,8 @@ export function barcodePart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line'>, 
   async function printLabels() {
     const batch = label()
     const forcePdf = the<HTMLInputElement>(`#${prefix}printViaPdfCheckbox`).checked
-    const isPreviewed = isPreview && !isSaved
     const printed = await (await labelPrinting()).printBarcodeBatch(batch, the<HTMLInputElement>(`#${prefix}printCopies`).value, { forcePdf })
-    if (isPreviewed && printed?.success) codeOnLabels = batch.barcode ?? ''
+    if (printed?.success) codeOnLabels = batch.barcode ?? ''
   }
 
   const showCode = latest(
@@ -132,7 +131,7 @@ export function barcodePart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line'>, 
       for (const { id } of modes) mode(id).disabled = locked
       ;(the(`#${prefix}regenerate`) as HTMLButtonElement).disabled = locked
     },
-    /** Returns the automatic barcode on labels that were printed before the batch was saved; empty without any. The saved batch may have got another one. */
+    /** Returns the barcode on labels that were printed before the batch was saved; empty without any. The saved batch may have got another one. */
     codeOnLabels: () => codeOnLabels,
     /**
      * Returns the barcode to send. An automatic one is sent only for a saved batch, because some servers give barcodes only to new batches. Those get theirs

@@ -100,7 +100,7 @@ export function productPopup({ facts, products, saved, unsaved, more, existing }
     made = row
     const onLabels = form.codeOnLabels()
     if (onLabels && row.barcode && row.barcode !== onLabels)
-      await ui.alert('Print the Labels Again', `Another counter was faster with ${onLabels}. ${row.prod_name} has the barcode ${row.barcode}.`)
+      await ui.alert('Print the Labels Again', `The labels say ${onLabels}, but ${row.prod_name} has the barcode ${row.barcode}.`)
     if (now !== 'new' || isOnce) closeModal(modal)
     else if (facts.severalBatches) addBatch(row)
     else {

@@ -182,5 +182,5 @@ test('whoever printed labels with a barcode that another counter took first is t
   await page.waitForSelector('.swal2-popup', { hidden: true })
   await db.update('prod_batch', { prod_id: 8 }, { barcode, barcode_type: 'auto' })
   await press('saveProductBtn')
-  await page.waitForSelector(`.swal2-popup ::-p-text(Another counter was faster with ${barcode})`)
+  await page.waitForSelector(`.swal2-popup ::-p-text(The labels say ${barcode})`)
 })
