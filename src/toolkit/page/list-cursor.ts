@@ -23,6 +23,8 @@ export interface ListCursorOptions<Row> {
   past?: () => void
   /** After the last row the first one follows, and the last one before the first. */
   isRing?: boolean
+  /** From a button, Up and Down lead only to the rows of the same group. */
+  staysInGroup?: boolean
   /** The search box from which Enter and ↓ lead into the list. */
   search?: HTMLInputElement
   /** What Enter does with a row; without it Enter leads to the row's buttons. */
@@ -36,7 +38,7 @@ export interface ListCursorOptions<Row> {
 
 /** Lets the arrows, Enter, Esc, Home and End walk through a list. Returns functions that mark a row, return the marked group, and remove the keys. */
 export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions<Row>) {
-  const { leave, past, isRing, search, open, foldsInPlace } = options
+  const { leave, past, isRing, staysInGroup, search, open, foldsInPlace } = options
   const modal = list.into.closest<HTMLElement>('.modal') ?? undefined
   const active = () => topModal() === modal && (options.active?.() ?? true)
   const { rows, current, buttons, pointed, point, mark, markButton } = marksIn(list.body)
@@ -47,33 +49,40 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     mark(head.ariaExpanded === 'true' ? list.beside(head, 1) : head)
   }
 
+  /** The row that is `by` rows from this one. In a ring, the first row follows the last one. */
+  const besideIn = (row: HTMLElement, by: number) => list.beside(row, by) ?? (isRing && Math.abs(by) === 1 ? endRow(-by) : undefined)
+
   /** Moves from a group's last record to the first one of the next group, or back. */
   function leaveGroup(head: HTMLElement, by: number) {
+    const next = by > 0 ? head : besideIn(head, -1)
+    if (!next) return mark(head)
+    // The only group of a ring follows itself.
+    if (next.ariaExpanded === 'true') return mark(list.beside(next, 1))
+    if (keyOf(next) === undefined) return mark(next)
     const own = keyOf(head)!
-    const next = keyOf(by > 0 ? head : list.beside(head, -1))
-    if (next === undefined) return mark(head)
-    enter(next)
-    if (by < 0) mark(list.beside(list.body.querySelector<HTMLElement>(`[data-fold="${CSS.escape(own)}"]`)!, -1))
+    enter(keyOf(next)!)
+    if (by < 0) mark(besideIn(list.body.querySelector<HTMLElement>(`[data-fold="${CSS.escape(own)}"]`)!, -1))
   }
 
   function step(by: number) {
     const now = current()
     if (!now) return mark(rows()[0])
     if (foldsInPlace) return mark(nextInPlace(list, now, by, pointed() !== undefined, foldsInPlace === 'ends'))
-    const next = list.beside(now, by)
-    if (next && keyOf(next) !== undefined && keyOf(now) === undefined && list.searched() === '') return leaveGroup(next, Math.sign(by))
+    const next = besideIn(now, by)
+    const leavesGroup = next && keyOf(next) !== undefined && keyOf(now) === undefined
+    if (leavesGroup && staysInGroup && pointed()) return mark(now)
+    if (leavesGroup && list.searched() === '') return leaveGroup(next, Math.sign(by))
     if (next) return mark(next)
-    if (isRing && Math.abs(by) === 1) return markEnd(-by)
     const out = by > 0 ? past : leave
     if (!out) return
     mark(undefined)
     out()
   }
 
-  /** Moves to the last row of the list, or to the first when `by` is below 0; also to a row that isn't built yet. */
-  function markEnd(by: number) {
+  /** The last row of the list, or the first when `by` is below 0; also one that isn't built yet. */
+  function endRow(by: number) {
     const now = rows()[0]
-    mark(now && (list.beside(now, by * farthest) ?? now))
+    return now && (list.beside(now, by * farthest) ?? now)
   }
 
   /** Moves from a record to the head of its group. */
@@ -97,8 +106,8 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     ArrowUp: () => step(-1),
     PageDown: () => step(leap),
     PageUp: () => current() && list.beside(current()!, -1) && step(-leap),
-    Home: () => markEnd(-1),
-    End: () => markEnd(1),
+    Home: () => mark(endRow(-1)),
+    End: () => mark(endRow(1)),
     ArrowRight() {
       const all = buttons()
       if (all.length === 0) return scroll(1)

@@ -3,7 +3,7 @@ import type { Markup } from '../rules/html.ts'
 import { grouped } from '../rules/inr.ts'
 import { the } from './dom.ts'
 import { addKeys } from './keys.ts'
-import { listCursor } from './list-cursor.ts'
+import { type ListCursorOptions, listCursor } from './list-cursor.ts'
 import { type ListTableOptions, listTable } from './list-table.ts'
 import type { RecordPageOptions } from './record-page.ts'
 import { periodIn } from './report-filters.ts'
@@ -26,6 +26,8 @@ export interface ListPane<R> {
   sheet?: { template: () => unknown; bringIn: () => unknown }
   /** Boxes that narrow the list, at the end of the first line. */
   boxes?: Markup
+  /** How its keys differ from those of other lists. Where it is no ring, ↑ leads from the first row to the tab. */
+  keys?: Pick<ListCursorOptions<R>, 'isRing' | 'staysInGroup'>
 }
 
 /** A button of a list, with its key. */
@@ -41,7 +43,7 @@ export interface ListTool {
  * does. Call `refresh` whenever this or another tab is opened.
  */
 function listPane<R>(
-  { pane, search: searchId, body, shows: holds, file, sheet, boxes }: ListPane<R>,
+  { pane, search: searchId, body, shows: holds, file, sheet, boxes, keys }: ListPane<R>,
   link: HTMLElement,
   options: Omit<ListTableOptions<R>, 'into' | 'tools' | 'file' | 'bodyId' | 'search'>,
   pressed?: { label: string; act: (record: R) => unknown },
@@ -51,7 +53,7 @@ function listPane<R>(
   const tools = search.nextElementSibling as HTMLElement
   const about = boxes && (() => periodIn(the(`[data-boxes="${pane}"]`)))
   const list = listTable<R>({ ...options, tools, about, file, into: section, bodyId: body, search })
-  const cursor = listCursor(list, { active: () => !section.hidden, leave: () => link.focus(), open: pressed })
+  const cursor = listCursor(list, { active: () => !section.hidden, leave: () => link.focus(), open: pressed, ...keys })
   function addTool({ key, label, title = '', act }: ListTool) {
     const button = Object.assign(document.createElement('button'), { type: 'button', className: 'btn btn-quiet brings-in', textContent: label, title })
     button.addEventListener('click', act)

@@ -235,7 +235,7 @@ const page = voucherPage<ExpenseRow, Expense, Expense>({
   },
   date: 'exp_date',
   form,
-  lists: [{ tab: 'List', pane: 'list', search: 'expenseSearch', body: 'expenseTableBody', boxes: period.markup }],
+  lists: [{ tab: 'List', pane: 'list', search: 'expenseSearch', body: 'expenseTableBody', boxes: period.markup, keys: { isRing: true, staysInGroup: true } }],
   list: {
     columns: [
       { name: 'exp_descr', head: 'Description', wide: true },

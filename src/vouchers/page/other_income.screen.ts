@@ -181,7 +181,7 @@ const page = voucherPage<OtherIncome & { id: number }, OtherIncome, OtherIncome>
   },
   date: 'other_date',
   form,
-  lists: [{ tab: 'OTHER INCOME LIST', pane: 'listIncome', search: 'incomeSearch', body: 'incomeTableBody' }],
+  lists: [{ tab: 'OTHER INCOME LIST', pane: 'listIncome', search: 'incomeSearch', body: 'incomeTableBody', keys: { isRing: true } }],
   list: {
     columns: [
       { name: 'income_name', head: 'Income', wide: true, second: ({ other_cus_name }) => other_cus_name },

@@ -6,7 +6,7 @@ import { rebook } from '../../books/balances.ts'
 import { writeSplit } from '../../books/money.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
-import { today } from '../../toolkit/rules/calendar.ts'
+import { addDays, today } from '../../toolkit/rules/calendar.ts'
 import { percentOf } from '../rules/expense.ts'
 
 /** True when the form is empty again, ready for the next expense. */
@@ -107,6 +107,23 @@ test('an advance is offered under the present name of its ledger, and not for an
   expect(await offered('Repairs & Maintenance')).toBeUndefined()
   await db.update('adv_pay', { id: second }, { cus_id: 0 })
   expect(await offered('Repairs & Maintenance')).toBe(second)
+})
+
+test('the keys lead round the list, from the last day to the first and back; from a button they stay within the day', async () => {
+  const { page } = await openScreen('expense')
+  await page.locator('[data-pane=list]').click()
+  await page.locator('#from_date').fill(addDays(today(new Date()), -60))
+  await page.waitForFunction(() => document.querySelectorAll('#list [data-fold]').length > 2)
+  await page.evaluate(() => (document.activeElement as HTMLElement).blur())
+  /** Returns the place of the open day, counted from the last one (-1). */
+  const openDay = () => page.$$eval('#list [data-fold]', days => days.findIndex(day => day.ariaExpanded === 'true') - days.length)
+  const first = -(await page.$$eval('#list [data-fold]', days => days.length))
+  const days: number[] = []
+  for (const keys of [['ArrowDown', 'ArrowUp', 'Enter', 'End'], ['ArrowDown'], ['ArrowUp'], ['ArrowRight', 'ArrowDown']]) {
+    for (const key of keys) await press(page, key)
+    days.push(await openDay())
+  }
+  expect(days).toEqual([-1, first, -1, -1])
 })
 
 test('a corrected expense stays paid in cash, and keeps its GST after its rate was switched off', async () => {
