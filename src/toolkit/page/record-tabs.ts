@@ -28,6 +28,8 @@ export interface ListPane<R> {
   boxes?: Markup
   /** How its keys differ from those of other lists. Where it is no ring, ↑ leads from the first row to the tab. */
   keys?: Pick<ListCursorOptions<R>, 'isRing' | 'staysInGroup'>
+  /** Enter on a row edits its record. Otherwise it leads to the row's buttons. */
+  enterEdits?: true
 }
 
 /** A button of a list, with its key. */
@@ -145,7 +147,7 @@ export function recordTabs<R extends { id?: number | string }, Saved>(
       pane,
       tabs.find(({ dataset }) => dataset.pane === pane.pane)!,
       { ...options.list, title: options.lists.length > 1 ? pane.tab : title, empty: texts.empty, actions },
-      searchedFirst && { label: 'Edit', act: usual[0].act },
+      searchedFirst || pane.enterEdits ? { label: 'Edit', act: usual[0].act } : undefined,
     ),
   )
   const entriesOf = ({ holds }: (typeof panes)[number], records: readonly R[]) => listed(holds ? records.filter(holds) : records)
