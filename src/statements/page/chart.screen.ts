@@ -12,6 +12,7 @@ import {
   type ChartPeriod,
   type ChartSubject,
   type Choices,
+  firstLines,
   largestAndOthers,
   quantity,
   type StateRow,
@@ -102,7 +103,7 @@ interface Figure {
   /** The text on a bar or a slice. */
   label?: (value: number) => string
   ticks?: (value: number) => string
-  /** Leaves out names that have no room. */
+  /** Leaves out names that have no room, and the end of long ones. */
   isSmall?: boolean
 }
 
@@ -130,7 +131,15 @@ function chart(style: Style, { names, values, told, label, ticks = quantity, isS
       scales: round
         ? {}
         : {
-            x: { grid: { display: false }, ticks: { maxRotation: 0, autoSkip: flat || isSmall, font: { size: 11 } } },
+            x: {
+              grid: { display: false },
+              ticks: {
+                maxRotation: 0,
+                autoSkip: flat || isSmall,
+                font: { size: 11 },
+                ...(isSmall && { callback: place => firstLines([names[Number(place)]!].flat()) }),
+              },
+            },
             y: { beginAtZero: true, border: { display: false }, ticks: { maxTicksLimit: 5, callback: value => ticks(Number(value)) } },
           },
     },

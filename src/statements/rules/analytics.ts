@@ -33,9 +33,8 @@ export interface StateRow {
 }
 
 const LINE = 12
-const LINES = 3
 
-/** Returns a name as up to three lines of at most 12 characters each. A longer word isn't cut. When the name doesn't fit, the third line ends with "…". */
+/** Returns a name as lines of at most 12 characters each. A longer word isn't cut. */
 export function wrapLabel(name: string | null | undefined) {
   const lines: string[] = []
   for (const word of (name ?? '').split(' ')) {
@@ -43,9 +42,11 @@ export function wrapLabel(name: string | null | undefined) {
     if (line !== undefined && line.length + 1 + word.length <= LINE) lines[lines.length - 1] = `${line} ${word}`
     else lines.push(word)
   }
-  const kept = lines.map(line => line.trim()).filter((line, place) => line || place === 0)
-  return kept.length > LINES ? [...kept.slice(0, LINES - 1), `${kept[LINES - 1]}…`] : kept
+  return lines.map(line => line.trim()).filter((line, place) => line || place === 0)
 }
+
+/** Returns the first three lines of a name, with "…" when there are more: a small chart has no room for them. */
+export const firstLines = (lines: readonly string[]) => (lines.length > 3 ? [...lines.slice(0, 2), `${lines[2]}…`] : [...lines])
 
 const grouped = new Intl.NumberFormat('en-IN')
 /** 1234567 → "12,34,567" */

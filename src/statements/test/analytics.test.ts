@@ -7,7 +7,7 @@ import { averages, centreOf, glows, largestAndOthers, type Outlines, shares, tic
 test('names in charts have lines of 12 characters, and amounts are shortened', () => {
   const names = ['Fresh Farm Vegetables', 'Supercalifragi', 'Tea and Milk', '', null]
   expect(names.map(wrapLabel)).toEqual([['Fresh Farm', 'Vegetables'], ['Supercalifragi'], ['Tea and Milk'], [''], ['']])
-  expect(wrapLabel('Sri Venkateshwara Wholesale Provisions & Sons')).toEqual(['Sri', 'Venkateshwara', 'Wholesale…'])
+  expect(wrapLabel('Lizol Citrus Floor Cleaner 975 ml')).toEqual(['Lizol Citrus', 'Floor', 'Cleaner 975', 'ml'])
   expect([0, 950, 1000, 12_345, 250_000].map(value => shortAmount(value))).toEqual(['', '950', '1.0K', '12.3K', '2.5L'])
   expect([99_960, -4_50_000, 1_23_45_678].map(value => shortAmount(value))).toEqual(['1.0L', '-4.5L', '1.2Cr'])
   expect([0, 950, 12_345, 250_000].map(tickText)).toEqual(['0', '950', '12K', '2.5L'])
