@@ -15,29 +15,29 @@ import { can } from './harlo.ts'
 const EVERY_MS = 60_000
 /** The first read waits, so that the page's own requests go first. */
 const REST_MS = 600
-/** The field of session storage with the last figures, so that the next page shows them at once. */
-const LAST = 'hrBadges'
+/** The field of session storage with what was read last, so that the next page shows it at once. */
+const LAST = 'hrNews'
 
-let told: readonly Notification[] = []
+interface News {
+  /** How many requests wait for the user's decision. */
+  waiting: number
+  notices: readonly Notification[]
+}
+let news: News = { waiting: 0, notices: [] }
 const isUnread = ({ is_read }: Notification) => is_read === 0
 
-interface Badges {
-  unread: number
-  waiting: number
-}
-function show({ unread, waiting }: Badges) {
-  setBadge('ntDot', unread)
-  for (const badge of ['apDot', 'navApBdg']) if (document.getElementById(badge)) setBadge(badge, waiting)
+function show(now: News) {
+  news = now
+  setBadge('ntDot', now.notices.filter(isUnread).length)
+  for (const badge of ['apDot', 'navApBdg']) if (document.getElementById(badge)) setBadge(badge, now.waiting)
 }
 
-/** Reads how many notifications are unread and how many requests wait, and shows both on the badges. If that fails, the old figures stay. */
+/** Reads the notifications and how many requests wait, and shows their numbers on the badges. If that fails, the old figures stay. */
 export async function refreshBadges() {
   try {
-    const [waiting, list] = await Promise.all([can('mgr') ? must('harloApprovals').then(now => now?.count ?? 0) : 0, must('harloNotifList')])
-    told = list
-    const badges: Badges = { unread: told.filter(isUnread).length, waiting }
-    show(badges)
-    sessionStorage.setItem(LAST, JSON.stringify(badges))
+    const [waiting, notices] = await Promise.all([can('mgr') ? must('harloApprovals').then(now => now?.count ?? 0) : 0, must('harloNotifList')])
+    show({ waiting, notices })
+    sessionStorage.setItem(LAST, JSON.stringify(news))
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
   }
@@ -68,7 +68,7 @@ function open() {
   drawer = addElement(html`<aside class="drawer" aria-label="Notifications"><header><h2><i class="bi bi-bell"></i> Notifications</h2>
     ${can('hr') && html`<button type="button" class="btn btn-row" data-does="announce">Announce</button>`}<button type="button" class="btn btn-row" data-does="all">Mark all read</button>
     <button type="button" class="btn-close" title="Close (Esc)"></button></header>
-    ${told.length > 0 ? html`<ul>${told.map(line)}</ul>` : html`<p class="void"><i class="bi bi-bell"></i>You're all caught up</p>`}</aside>`)
+    ${news.notices.length > 0 ? html`<ul>${news.notices.map(line)}</ul>` : html`<p class="void"><i class="bi bi-bell"></i>You're all caught up</p>`}</aside>`)
   the('#btnNotif').ariaExpanded = 'true'
   drawer.addEventListener('click', ({ target }) => {
     const button = (target as Element).closest('button')
@@ -76,7 +76,7 @@ function open() {
     close()
     if (button.dataset.does === 'announce') return void announce()
     if (button.dataset.does === 'all') return void read({ all: 1 })
-    const notice = told.find(({ id }) => String(id) === button.dataset.id)
+    const notice = news.notices.find(({ id }) => String(id) === button.dataset.id)
     if (!notice) return
     const place = placeOf(notice.ref_type, can('mgr'))
     void read({ id: notice.id }).then(() => place && isBuilt(place) && go(place))
