@@ -203,7 +203,7 @@ export function partyForm({
       fetchTaxpayer({ gstin: form.box('gst_num'), boxes: { name, address, pin, city, pan }, next: next! })
       form.box('st_id').addEventListener('change', () => {
         beforeGstin = undefined
-        setTaxType(ourState(), stateOf(form.collect())?.st_code)
+        if (!pupil) setTaxType(ourState(), stateOf(form.collect())?.st_code) // a student is taught here, wherever his home is
       })
       return { gst: gst(), school }
     },

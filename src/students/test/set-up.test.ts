@@ -153,7 +153,7 @@ test('a class is set up from its first student to its fees, and billed only once
   await page.waitForSelector('#assigned ::-p-text(Class 5)')
 })
 
-test('a student who leaves the school is taken off his class, so that he isn’t billed with it', async () => {
+test('a student who leaves the school is taken off his class, so that he isn’t billed with it; a home in another state doesn’t change his tax', async () => {
   const { page, cloud, origin } = await openScreen('login', { company: 'NIVRA4' })
   const db = cloud.books('NIVRA4')
   const [pupil] = await db.query<{ id: number; class_id: number }>("SELECT id, class_id FROM cus_mas WHERE cus_cat = 3 AND cus_name = 'Aarav Rao'")
@@ -163,9 +163,13 @@ test('a student who leaves the school is taken off his class, so that he isn’t
   await page.focus('[data-for=class_id]')
   await page.keyboard.type('Select')
   await page.keyboard.press('Enter')
+  await page.focus('[data-for=state_id]')
+  await page.keyboard.type('Kerala')
+  await page.keyboard.press('Enter')
   await press(page, 'Alt+S')
   await page.waitForSelector('.say-toast ::-p-text(Student Updated)')
-  expect(await db.query('SELECT class_id FROM cus_mas WHERE id = ?', pupil!.id)).toEqual([{ class_id: 0 }])
+  const saved = await db.query('SELECT class_id, state_name, tax_type FROM cus_mas WHERE id = ?', pupil!.id)
+  expect(saved).toEqual([{ class_id: 0, state_name: 'Kerala', tax_type: 0 }])
 })
 
 test('students from a workbook are imported once, without an error, when the button is pressed twice', async () => {
