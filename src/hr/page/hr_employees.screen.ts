@@ -83,7 +83,7 @@ function cardsOf({ into }: At, search: HTMLInputElement) {
 async function add() {
   const id = await editEmployee()
   if (!id) return
-  filter = '' // it would hide the new employee, and so would a department
+  filter = the<HTMLInputElement>('#staffFilter').value = '' // it would hide the new employee, and so would a department
   await screen.turn({ dept: undefined })
   await offerChecklist(id)
 }

@@ -11,6 +11,7 @@ import { Unanswered } from '../../toolkit/page/ask.ts'
 import { focusQuietly, leaveBox } from '../../toolkit/page/controls.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { lifetime } from '../../toolkit/page/lifetime.ts'
+import { keepFilters } from '../../toolkit/page/list-filter.ts'
 import { afterFailedForm } from '../../toolkit/page/record-popup.ts'
 import { isUnsaved, mayGo } from '../../toolkit/page/unsaved.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
@@ -88,7 +89,7 @@ export function hrScreen({ tabs, field = 'tab', tabIfUnknown, keeps = [] }: Scre
     for (const [which, fresh] of coming.entries()) {
       places[which]!.hidden = true // otherwise the browser would lay it out again when it loses the cursor
       places[which]!.remove()
-      fresh.hidden = false
+      fresh.style.display = ''
     }
     places = coming
     coming = []
@@ -114,7 +115,7 @@ export function hrScreen({ tabs, field = 'tab', tabIfUnknown, keeps = [] }: Scre
     for (const unfinished of coming) unfinished.remove()
     coming = places.map(place => {
       const fresh = place.cloneNode(false) as HTMLElement // a drawing that is still under way for the last view goes on in an element that nobody sees
-      fresh.hidden = stays
+      if (stays) fresh.style.display = 'none' // a list in an element with `hidden` has no rows
       place.before(fresh)
       return fresh
     })
@@ -142,7 +143,7 @@ export function hrScreen({ tabs, field = 'tab', tabIfUnknown, keeps = [] }: Scre
     shown = addressOf(view)
     history.pushState(null, '', shown)
     await readAhead() // the request leaves before the page is busy drawing
-    await draw(stays)
+    await (stays ? reload() : draw())
   }
   addEventListener('popstate', async () => {
     if (await mayGo()) {
@@ -172,14 +173,16 @@ export function hrScreen({ tabs, field = 'tab', tabIfUnknown, keeps = [] }: Scre
   }
   afterFailedForm(async () => {
     await refreshBoot()
-    if (!isUnsaved()) await reload(false) // a list from `boot` is drawn at once, and only where it can be seen
+    if (!isUnsaved()) await reload()
   })
-  /** Draws the open tab again. What its list is searched for stays, and so does the marked row. */
-  async function reload(stays = true) {
+  /** Draws the open tab again. What its list is searched for and filtered by stays, and so does the marked row. */
+  async function reload() {
     const searches = () => places.flatMap(place => [...place.querySelectorAll<HTMLInputElement>('[type=search]')])
     const before = searches()
     const marked = places[1]!.querySelector<HTMLElement>('tr.current')?.dataset.rk
-    await draw(stays)
+    const filterAgain = keepFilters()
+    await draw(true)
+    filterAgain()
     for (const [place, box] of searches().entries()) {
       const typed = before[place]?.value // also what was typed during the drawing
       if (!typed) continue
@@ -192,5 +195,5 @@ export function hrScreen({ tabs, field = 'tab', tabIfUnknown, keeps = [] }: Scre
     row.scrollIntoView({ block: 'nearest' })
   }
   void draw()
-  return { reload: () => reload(), turn: changes => to({ ...viewNow(), ...changes }, true) }
+  return { reload, turn: changes => to({ ...viewNow(), ...changes }, true) }
 }

@@ -136,15 +136,35 @@ export function setFilter(list: AnyList, changed: Partial<Filter>) {
   return learn(list)
 }
 
+/** Returns the conditions without those on columns that the list doesn't have. */
+function possible(list: AnyList, conditions: readonly Condition[]) {
+  const names = list.columns().map(({ name }) => name)
+  return conditions.filter(({ field }) => field === '' || isDetail(field) || names.includes(field))
+}
+
 /** Applies the filter again when the list has other records or columns. A condition on a column that is gone is dropped. */
 function follow(list: AnyList) {
   const { conditions, notes } = filterOf(list)
   const before = seen.get(list)
   if (!before || conditions.length + notes.length === 0) return
-  const names = list.columns().map(({ name }) => name)
-  if (before.columns !== list.columns())
-    void setFilter(list, { conditions: conditions.filter(({ field }) => field === '' || isDetail(field) || names.includes(field)) })
+  if (before.columns !== list.columns()) void setFilter(list, { conditions: possible(list, conditions) })
   else if (before.rows !== list.rows()) void learn(list)
+}
+
+/**
+ * For pages that build their lists anew. Call this before, and the returned function when the new lists are on the page: it filters each of them as the old list
+ * of the same title was filtered, also when its period is another one.
+ */
+export function keepFilters() {
+  const nameOf = ({ title }: AnyList) => title.replace(/ \S*\d\S*$/, '') // "Muster 2026-12"
+  const before = new Map(arrangedLists().map(list => [nameOf(list), filterOf(list)]))
+  return () => {
+    for (const list of lists.filter(({ into }) => into.checkVisibility())) {
+      const filter = before.get(nameOf(list))
+      if (filter) void setFilter(list, { ...filter, conditions: possible(list, filter.conditions) })
+    }
+    drawBar()
+  }
 }
 
 /** Filters all visible lists again, after a change of `config`. */
