@@ -97,7 +97,12 @@ test('a purchase gets a number from the company, keeps the supplier’s paper, a
   writeFileSync(paper, '%PDF-1.4')
   vi.stubEnv('OPENAI_API_KEY', '')
   await (await chooser).accept([paper])
-  await page.waitForSelector('#previewInvoiceBtn', { visible: true })
+  await page.click('#previewInvoiceBtn')
+  await page.waitForSelector('#filePreview.show')
+  await page.click('#filePreview iframe') // its PDF has the keys
+  await page.waitForFunction(() => document.activeElement!.id === 'filePreview')
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('#filePreview', { hidden: true })
   await till.setting('show_mrp_in_search_enabled', '1', { isLate: true }) // on another PC: this page is put right
   await twoMinutesLater(page)
   await page.evaluate(() => void (document.querySelector<HTMLElement>('#page .page-head')!.dataset.old = ''))

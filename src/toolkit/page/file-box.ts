@@ -48,7 +48,11 @@ async function preview() {
   )
   const modal = the('#filePreview')
   if (!isPdf) modal.addEventListener('click', () => closeModal(modal), { once: true })
+  /** A click into the PDF gives its frame the keys, and Esc would no longer close the pop-up: the pop-up takes them back. */
+  const takeKeys = () => setTimeout(() => modal.contains(document.activeElement) && modal.focus())
+  addEventListener('blur', takeKeys)
   await openModal(modal)
+  removeEventListener('blur', takeKeys)
   modal.remove()
   URL.revokeObjectURL(address)
 }
