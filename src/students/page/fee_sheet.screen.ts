@@ -140,7 +140,7 @@ function build() {
     )
 }
 
-/** Copies a box of the first student into all others, also into those that a search hides. */
+/** Copies a box of the first student into all rows, also into those that a search hides. A concession is worked out anew in each row, the first one included. */
 function copyDown(name: string) {
   const { boxes } = sheet!
   const [first] = pupils
@@ -148,16 +148,15 @@ function copyDown(name: string) {
   const text = boxes.textsOf(first)[name] ?? ''
   const figure = Number(text.replaceAll(',', '')) || 0
   const gross = (pupil: Classmate) => sumsOf(boxes.textsOf(pupil), fees).gross
-  const others = pupils.slice(1)
-  for (const { id } of others) {
+  for (const { id } of pupils) {
     if (name === 'per') inRupees.delete(id)
     if (name === 'amt') inRupees.add(id)
   }
   if (name === 'amt') {
     // Each student keeps the copied amount, even if it is more than his fees.
-    boxes.keep(others, pupil => ({ amt: text, per: percentOf(gross(pupil), figure) ? percentOf(gross(pupil), figure).toFixed(2) : '' }))
-  } else if (name === 'per') boxes.keep(others, pupil => ({ per: text, amt: figure ? partOf(gross(pupil), figure).toFixed(2) : '' }))
-  else boxes.putAll(others, name, () => text)
+    boxes.keep(pupils, pupil => ({ amt: text, per: percentOf(gross(pupil), figure) ? percentOf(gross(pupil), figure).toFixed(2) : '' }))
+  } else if (name === 'per') boxes.keep(pupils, pupil => ({ per: text, amt: figure ? partOf(gross(pupil), figure).toFixed(2) : '' }))
+  else boxes.putAll(pupils, name, () => text)
   ui.toast('Copied to all rows', 'success', '', 900)
 }
 the('#feeSheet').addEventListener('click', ({ target }) => {
