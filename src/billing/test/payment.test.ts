@@ -275,6 +275,8 @@ test('advances can be used automatically, for as much as cash and bank leave ope
   await till.page.reload()
   await bill(till, 'Sharada', 10)
   await expect.poll(() => till.text('#creditInput')).toBe('128.00')
+  await till.press('d')
+  expect(await till.text('#advanceApply')).toBe('') // the whole amount in cash leaves nothing open
   await till.enter({ cash: 200 })
   expect([await till.text('#advanceApply'), await till.text('#creditInput')]).toEqual(['88.00', '0.00'])
   await till.pay()
