@@ -201,7 +201,7 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
       call('gstr2bSaved', { ret_period: own.period, with_data: true }),
     ])
     if (visit !== own) return
-    if (session.success) log.show(session.history)
+    if (session.success) log.show(session.history ?? [])
     if (!success || !saved) return
     own.saved = saved
     if (data) return showStatement(data as Gstr2bJson, 'Saved copy')
@@ -242,7 +242,7 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
       if (!reply.success) {
         // The login may have ended on another page.
         const session = await connection.refresh(own.period)
-        if (session.success && visit === own) log.show(session.history)
+        if (session.success && visit === own) log.show(session.history ?? [])
         return showError(reply, 'GSTR-2B not downloaded')
       }
       void log.refresh()
