@@ -3,7 +3,7 @@ import { practicePassword } from '../../../practice-cloud/logins.ts'
 import { openScreen } from '../../test/open-screen.ts'
 
 test('an owner stores the login for both tax portals, and its password is never sent back', async () => {
-  const { page, cloud } = await openScreen('organisation', { as: 4 })
+  const { page, cloud, origin } = await openScreen('login', { as: 4 })
   const told = (text: string) => page.waitForSelector(`::-p-text(${text})`, { visible: true })
   const openPane = async () => {
     await page.locator('#editOnlyOrg').click()
@@ -11,7 +11,7 @@ test('an owner stores the login for both tax portals, and its password is never 
     await page.locator('[data-part=gstPortalLogins]').click()
   }
   cloud.misbehave('getGstPortalCreds_desk', 404, 1)
-  await page.reload()
+  await page.goto(`${origin}/organisation`)
   await openPane()
   await page.waitForSelector('#gpcEwbStatus ::-p-text(doesn’t offer this)') // nobody knows whether one is stored
   await page.reload()
