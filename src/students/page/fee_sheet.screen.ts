@@ -176,7 +176,8 @@ const asked = () => ({
 const showWithoutBatch = latest(
   () => ask('getStudentsByBatch', { class_id: idOf('class'), batch_id: 0 }),
   others => {
-    const names = few(others.map(({ cus_name, roll_no }) => `${cus_name} (Roll No. ${roll_no})`))
+    const isWholeClass = others.some(({ id }) => pupils.some(pupil => pupil.id === id)) // some servers may list it when no batch is named
+    const names = isWholeClass ? '' : few(others.map(({ cus_name, roll_no }) => `${cus_name} (Roll No. ${roll_no})`))
     the('#withoutBatch').textContent = names && `Not on any sheet, for they have no batch yet: ${names}.`
   },
 )
