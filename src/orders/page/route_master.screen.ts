@@ -1,6 +1,7 @@
 // Delivery routes: their list, the stops of the open route in the order of travel, and a map of them.
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { firstUsable } from '../../toolkit/page/controls.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { tellFault } from '../../toolkit/page/fault.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -217,6 +218,10 @@ function addLocation() {
   the('.stop-line:last-child [data-field=loc_name]', table).focus()
 }
 
+/** Puts the cursor back into the table, which is drawn anew: on this control of a location, or where that is gone on the nearest name. */
+const returnTo = (index: number, control = '[data-field]') =>
+  firstUsable([`[data-index="${index}"] ${control}`, `[data-index="${index}"] [data-field]`, '.stop-line:last-child [data-field]', '#addLocationBtn'])!.focus()
+
 function move(index: number, by: number) {
   const [one, other] = [route.locations[index], route.locations[index + by]]
   if (!one || !other) return
@@ -224,6 +229,7 @@ function move(index: number, by: number) {
   if (picking === index) picking = index + by
   else if (picking === index + by) picking = index
   drawLocations()
+  returnTo(index + by, by < 0 ? '[data-up]' : '[data-down]')
   drawMap()
 }
 
@@ -234,6 +240,7 @@ async function removeLocation(index: number) {
   change({ locations: route.locations.toSpliced(index, 1) })
   if (typeof picking === 'number' && picking >= index) picking = picking === index ? undefined : picking - 1
   pick(picking)
+  returnTo(index)
   drawMap()
 }
 
