@@ -189,7 +189,7 @@ const pages = {
   proforma: { title: 'Proformas', kind: 'report', group: 'Reports', menu: 77, sorts: true },
   purchasereport: { title: 'Purchases', kind: 'report', group: 'Reports', menu: 25, sorts: true },
   purchase_return_report: { title: 'Purchase Returns', kind: 'report', group: 'Reports', menu: 78, sorts: true },
-  advance_report: { title: 'Advances', kind: 'report', group: 'Reports', menu: 79, sorts: true },
+  advance_report: { title: 'Advance Pending Report', kind: 'report', group: 'Reports', menu: 79, sorts: true },
   chart: { title: 'Analytics', kind: 'report', group: 'Reports', menu: 80 },
   ratio_analysis: { title: 'Ratios', kind: 'report', group: 'Reports', menu: 81 },
   audit_trail: { title: 'Audit Trail', kind: 'report', group: 'Reports', menu: 82 },
