@@ -119,7 +119,7 @@ export const godownPane: Pane = {
   id: 'godowns',
   label: 'Godowns',
   notInEducation: true,
-  markup: html`<p class="muted" id="godownHint">Save the organisation first; then open it from the list to keep its godowns here.</p>
+  markup: html`<p class="muted" id="godownHint">Open a saved organisation from the list to keep its godowns here. <span class="needs-saved"></span></p>
 <div id="godownContainer" class="record-cards"></div>
 <button type="button" class="btn btn-quiet" id="addGodownBtn"><i class="bi bi-plus-lg"></i> Godown</button>`,
   begin() {
@@ -142,7 +142,7 @@ export const userGodownPane: Pane = {
   label: 'Assign Users to Godown',
   notInEducation: true,
   only: [superAdmin],
-  markup: html`<p class="muted" id="userMapHint">Save the organisation first; then open it from the list to say who works from which godown.</p>
+  markup: html`<p class="muted" id="userMapHint">Open a saved organisation from the list to say who works from which godown. <span class="needs-saved"></span></p>
 <table class="list" id="userMapTable"><thead><tr><th>User</th><th>User type</th><th>Works from</th></tr></thead><tbody id="userMapBody"></tbody></table>`,
   begin() {
     the('#userMapBody').addEventListener('change', ({ target }) => void assign(target as HTMLSelectElement))

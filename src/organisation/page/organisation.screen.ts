@@ -31,15 +31,28 @@ let first: Promise<readonly WholeOrganisation[]> | undefined = needed(must('getO
 let listed: readonly WholeOrganisation[] = []
 let editing: WholeOrganisation | undefined
 
-/** Shows above the form what is edited. An empty form offers to edit the only organisation, for most companies come to do that. */
+/** Opens the company's only organisation in the form. The user stays on the tab that he came for. */
+async function editOnly() {
+  const tab = document.querySelector<HTMLElement>('.subtabs [aria-selected=true]:not(:first-child)')
+  await page.edit(listed[0]!)
+  if (!editing) return
+  tab?.click()
+  tab?.focus()
+}
+
+/**
+ * Shows above the form what is edited. While the form is empty, it offers to edit the only organisation, for most companies come to do that. So do the tabs that
+ * need a saved one.
+ */
 function showHint() {
-  const [org, ...others] = listed
-  const offer =
-    org &&
-    others.length === 0 &&
-    html`This form adds another organisation. <button type="button" class="btn btn-row" id="editOnlyOrg">Edit ${org.org_name}</button>`
-  the('#formHint').innerHTML = html`${editing ? `Editing "${editing.org_name}". Godowns & user mapping save immediately below.` : offer}`.text
-  document.querySelector('#editOnlyOrg')?.addEventListener('click', () => void guardEditDelete(() => page.edit(org!)))
+  const isOnly = !editing && listed.length === 1
+  const offer = isOnly && html`<button type="button" class="btn btn-row" data-edit-only>Edit ${listed[0]!.org_name}</button>`
+  const form = editing
+    ? `Editing "${editing.org_name}". Godowns & user mapping save immediately below.`
+    : offer && html`This form adds another organisation. ${offer}`
+  the('#formHint').innerHTML = html`${form}`.text
+  for (const place of document.querySelectorAll('.needs-saved')) place.innerHTML = html`${offer}`.text
+  for (const button of document.querySelectorAll('[data-edit-only]')) button.addEventListener('click', () => void guardEditDelete(editOnly))
 }
 
 /** Makes the hint and the other tabs follow the organisation in the form. */

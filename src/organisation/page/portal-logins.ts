@@ -79,7 +79,7 @@ export const portalLoginPane: Pane = {
   label: 'E-Way / E-Invoice Login',
   only: guardians,
   notInEducation: true,
-  markup: html`<p class="muted" id="gpcHint">Save the organisation first: its logins are stored with it.</p><div id="gpcBody" hidden>
+  markup: html`<p class="muted" id="gpcHint">Open a saved organisation from the list to store its logins here. <span class="needs-saved"></span></p><div id="gpcBody" hidden>
 <section class="form-section">${head('ewb', 'The login for programs, which the e-way bill portal gives you. E-way bills are then made without asking for it.')}<div>${fields('ewb')}</div></section>
 <section class="form-section">${head('einv', 'The same for the portal where invoices are registered.')}<div>
 <div class="form-check"><input class="form-check-input" type="checkbox" id="gpcEinvSame"><label for="gpcEinvSame">Use the e-way bill login for e-invoices too</label></div>

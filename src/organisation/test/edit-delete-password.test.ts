@@ -58,9 +58,9 @@ test('an owner sets the password with the mailed one-time password, and changes 
 
 test('nothing is changed or deleted while the settings can’t be read', async () => {
   const { page, cloud } = await openScreen('organisation')
-  await page.waitForSelector('#editOnlyOrg')
+  await page.waitForSelector('#formHint button')
   cloud.misbehave('getSettings', 'refuse')
-  await page.click('#editOnlyOrg')
+  await page.click('#formHint button')
   await answer(page, 'Unable to load settings')
   expect(await page.$eval('#org_id', box => (box as HTMLInputElement).value)).toBe('')
 })

@@ -24,7 +24,7 @@ test('on its first day a shop enters its bank and a product, and sells it by a s
   await page.waitForFunction(() => location.pathname === '/home')
 
   await page.goto(`${origin}/organisation`)
-  await page.locator('#editOnlyOrg').click()
+  await page.locator('#formHint button').click()
   await page.waitForSelector('#formHint ::-p-text(Editing)')
   await page.click('#addBankBtn')
   for (const word of ['Meena Soaps', 'Current', 'Karnataka Bank', '0712500101', 'Mysuru', 'KARB0000712']) {

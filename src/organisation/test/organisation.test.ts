@@ -19,7 +19,7 @@ async function retype(page: Page, selector: string, text: string) {
 /** Opens the master with the company's record in the form. */
 async function edited(as = 1) {
   const opened = await openScreen('organisation', { as })
-  await opened.page.locator('#editOnlyOrg').click()
+  await opened.page.locator('#formHint button').click()
   await opened.page.waitForFunction(() => document.querySelectorAll('#bankContainer .record-card').length === 3)
   await opened.page.waitForSelector('.swal2-popup', { hidden: true })
   return opened
@@ -31,7 +31,7 @@ test('a changed bank account and a new one are saved, and the rest stays, also a
   const { page, cloud } = await edited()
   await cloud.books().update('org_mas', { id: 1 }, { org_gst_type: 'composition', hide_org_print: 1, rc_start_pattern: 'RC/7' })
   await page.reload()
-  await page.locator('#editOnlyOrg').click()
+  await page.locator('#formHint button').click()
   await page.waitForSelector('#org_gst_type_hint', { visible: true })
   await page.waitForFunction(() => document.querySelectorAll('#bankContainer .record-card').length === 3)
   await page.waitForSelector('.swal2-popup', { hidden: true })
@@ -83,9 +83,9 @@ test('a bank account in use can’t be deleted, and an unused one is deleted at 
 test('an organisation that can’t be read is not opened for changes', async () => {
   const { page, cloud } = await openScreen('organisation')
   const before = await cloud.books().query(org)
-  await page.waitForSelector('#editOnlyOrg')
+  await page.waitForSelector('#formHint button')
   cloud.misbehave('getOrganisationById_desk', 'html')
-  await page.click('#editOnlyOrg')
+  await page.click('#formHint button')
   await answer(page, 'Network error')
   expect([await value(page, '#org_id'), await page.$eval('#saveOrganisationBtn', button => button.textContent)]).toEqual(['', 'Add Organisation'])
   expect(await cloud.books().query(org)).toEqual(before)
@@ -96,7 +96,7 @@ test('an organisation that can’t be read is not opened for changes', async () 
 
 test('a new organisation is sent with its logo as a file, after PAN, document numbers and PIN were checked', async () => {
   const { page, cloud, folder } = await openScreen('organisation')
-  await page.waitForSelector('#editOnlyOrg')
+  await page.waitForSelector('#formHint button')
   await page.type('#org_name', 'Shree Lakshmi Exports')
   for (const [list, option] of [
     ['ownership_type', '2'],
@@ -143,7 +143,7 @@ test('a GSTIN decides the state also when the list of states can’t be read', a
   const { page, cloud, origin } = await openScreen('login')
   cloud.misbehave('getStates_desk', 'refuse')
   await page.goto(`${origin}/organisation`)
-  await page.waitForSelector('#editOnlyOrg')
+  await page.waitForSelector('#formHint button')
   await page.type('#org_gst', '33ABCPL1234F1Z5')
   await page.waitForSelector('#org_state_hint', { visible: true })
   expect(await page.evaluate('OrgState.get()')).toBe(33)

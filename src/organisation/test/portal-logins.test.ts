@@ -6,9 +6,8 @@ test('an owner stores the login for both tax portals, and its password is never 
   const { page, cloud, origin } = await openScreen('login', { as: 4 })
   const told = (text: string) => page.waitForSelector(`::-p-text(${text})`, { visible: true })
   const openPane = async () => {
-    await page.locator('#editOnlyOrg').click()
-    await told('Editing')
     await page.locator('[data-part=gstPortalLogins]').click()
+    await page.locator('#gpcHint button').click()
   }
   cloud.misbehave('getGstPortalCreds_desk', 404, 1)
   await page.goto(`${origin}/organisation`)
