@@ -1,7 +1,7 @@
 // Adds the buttons and keys that export a list as a workbook, as a PDF, or as a file for a chat. Under a filter they export what it leaves.
 import { createdLine, readCreated } from '../../toolkit/page/created-lines.ts'
 import { addKeys, pressKey } from '../../toolkit/page/keys.ts'
-import { arrangedLists, filteredLists, filterReady, filterText, isFree, shownLists } from '../../toolkit/page/list-filter.ts'
+import { arrangedLists, filteredLists, filterReady, filterText, isFree, shownLists, sumsOf } from '../../toolkit/page/list-filter.ts'
 import { type AnyList, whenListed } from '../../toolkit/page/list-table.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -18,6 +18,13 @@ const isFiltered = (list: AnyList) => filteredLists().includes(list)
 
 /** True on HR's screens, whose files have names of their own. */
 const isHr = () => screenAt(document.body.dataset.screen!)?.hr !== undefined
+
+/** Returns the sums for the foot of a list's file. A filtered list without sums or totals of its own gets those that the filter's bar shows. */
+function sumsFor(list: AnyList) {
+  const sums = list.sums()
+  if (!isFiltered(list) || Object.keys(sums).length > 0 || list.found().length > list.count()) return sums
+  return Object.fromEntries(sumsOf(list).flatMap(({ name, sum }) => (sum === 0 ? [] : [[name, sum]])))
+}
 
 /** How many milliseconds a file waits to learn when its records were made. Then it is made without. */
 const createdPatience = 3000
@@ -37,7 +44,7 @@ async function exportList(list: AnyList, way: Way) {
       columns: list.columns(),
       hidesTax: list.hidesTax?.(),
       found,
-      sums: list.sums(),
+      sums: sumsFor(list),
       belowSums: list.belowSums?.(found),
       about: [list.about?.() ?? '', ...about],
       isFiltered: isFiltered(list),

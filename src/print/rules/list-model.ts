@@ -15,6 +15,7 @@ export interface ListToExport<Row> {
   hidesTax?: boolean
   /** The records that the filter leaves, with the lines between them. */
   found: readonly Entry<Row>[]
+  /** By column, for the last row. */
   sums: Record<string, number>
   /** A line below the sums. */
   belowSums?: Markup
@@ -104,9 +105,9 @@ export function listModel<Row>({
       })),
     ]
   })
-  const summed = shown.findIndex(({ sum }) => sum)
+  const summed = shown.findIndex(({ name }) => name in sums)
   if (summed >= 0) {
-    const total = (column: Column<Row>) => (column.sum ? figure(column as never, sums[column.name] ?? 0) : '')
+    const total = (column: Column<Row>) => (column.name in sums ? figure(column as never, sums[column.name]!) : '')
     rows.push({ kind: 'total', cells: [{ text: 'Total', span: summed + 1 }, ...shown.slice(summed).map((column, at) => cell(total(column), summed + at))] })
   }
 

@@ -90,7 +90,9 @@ test('a list’s file has all that the list shows: groups, second lines, details
 
 test('a figure that the page leaves empty is empty in the file, too; one in a box is there', () => {
   const debit: Column<Bill> = { name: 'sum', head: 'Debit', kind: 'amount', show: ({ sum }) => (sum > 100 ? html`<input value="${sum}">` : '') }
-  expect(lines(listModel({ title: 'Bills', columns: [debit], found: bills, sums: {}, about: [], isFiltered: false }))).toEqual(['1 | 1,500.00', '2 | '])
+  const file = (sums: Record<string, number>) => lines(listModel({ title: 'Bills', columns: [debit], found: bills, sums, about: [], isFiltered: false }))
+  expect(file({})).toEqual(['1 | 1,500.00', '2 | '])
+  expect(file({ sum: 1520.5 }).at(-1)).toBe('Total | 1,520.50') // as a filter gives it to a list without sums
 })
 
 test('a list’s file leaves out the columns of taxes while the page hides them', () => {

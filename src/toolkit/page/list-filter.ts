@@ -199,16 +199,16 @@ export function filterText(list: AnyList): [conditions: string, details: string]
 const isUnsummable = (head: string) => /rate|price|mrp|%|disc|balance/i.test(head)
 
 /**
- * Returns the sums of a list's amount columns, each with its heading, also of columns that the list itself doesn't sum. Adds up only the records that search
+ * Returns the sums of a list's amount columns, each with its name and heading, also of columns that the list itself doesn't sum. Adds up only the records that search
  * and filter have found, without cancelled ones.
  */
-export function sumsOf(list: AnyList): { head: string; sum: number }[] {
+export function sumsOf(list: AnyList): { name: string; head: string; sum: number }[] {
   const sums = list.sums()
   const counted = recordsOf(list.found()).filter(row => !list.whyOff(row))
   return list
     .columns()
     .filter(({ name, head, kind, fileOnly }) => kind === 'amount' && !fileOnly && (name in sums || !isUnsummable(head)))
-    .map(column => ({ head: column.head, sum: sums[column.name] ?? sumOf(counted.map(row => cellAmount(column, row))) }))
+    .map(column => ({ name: column.name, head: column.head, sum: sums[column.name] ?? sumOf(counted.map(row => cellAmount(column, row))) }))
 }
 
 // ---- the bar
