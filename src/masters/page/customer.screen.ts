@@ -22,7 +22,7 @@ const columns = ({ gst, school }: { gst: boolean; school: boolean }): Column<Par
       ]
     : []),
   { name: 'cus_phone', head: 'Phone' },
-  { name: 'cus_addr', head: 'Address' },
+  { name: 'cus_addr', head: 'Address', wide: true },
   ...(gst ? [{ name: 'gst_num', head: 'GSTIN', headId: 'gstHeadSales' }] : []),
   { name: 'cus_email', head: 'E-mail', spare: true },
   ...(gst
