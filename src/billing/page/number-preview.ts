@@ -16,8 +16,8 @@ export function previewNumber(bill: SaleBill) {
 
   async function next() {
     const { salesType, estimate, party, date } = bill.now
-    if (salesType === 1) return ask('getlastinvoicenumberblock')
     if (estimate) return ask('getlastestimateinvoicenumber')
+    if (salesType === 1) return ask('getlastinvoicenumberblock')
     const usual = isOff ? await ask('getlastinvoicenumber') : ''
     if (!hasPartySeries || (isOff && !party)) return usual
     const { invoiceNumber, b2cSeriesOn } = await ask('getlastinvoicenumberforparty', { cusId: party?.id ?? null, invDate: date })

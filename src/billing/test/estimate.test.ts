@@ -13,6 +13,12 @@ test('an estimate has its own number, and no GST on new lines; it opens again as
   }
   const until = (selector: string, says: string) =>
     page.waitForFunction((box, part) => document.querySelector<HTMLInputElement>(box)!.value.includes(part), {}, selector, says)
+  await page.click('#salesTypeToggle')
+  await until('#invoiceNo', 'AS/')
+  await press()
+  await until('#invoiceNo', 'EST/') // also an estimate for fixed assets
+  await press()
+  await page.click('#salesTypeToggle')
   await till.party('Ganesh')
   await till.add('Tata Salt', 1)
   await press()
