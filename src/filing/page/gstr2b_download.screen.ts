@@ -174,6 +174,7 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
     pill: the('#sessPill'),
     onChange: () => drawWay(),
     onStep: () => void log.refresh(),
+    onLogin: isIn => (isIn ? button('btnDownload') : the('#gstUser')).focus(),
   })
   const documents = openStatementDocuments()
 

@@ -1,13 +1,12 @@
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 import { addDays, addMonths, monthStart, today } from '../../toolkit/rules/calendar.ts'
-import type { PortalReply } from '../operations.ts'
 import { reportedDocuments } from '../rules/gstr2b.ts'
 import { fileLines, fileName } from '../rules/gstr2b-tabs.ts'
 
 const gstin = '29ABCPL1234F1Z0'
 test('a GSTR-2B is downloaded once, matched with the purchases, and opened from the saved copy from then on', async () => {
-  const { page, cloud, host, windows } = await openScreen('gstr2b_download')
+  const { page, cloud } = await openScreen('gstr2b_download')
   // A month that has purchases, and whose GSTR-2B is ready whatever today is.
   const [last] = await cloud
     .books()
@@ -36,11 +35,12 @@ test('a GSTR-2B is downloaded once, matched with the purchases, and opened from 
   await page.keyboard.press('Enter')
   await page.waitForSelector('#gstUser:focus')
 
-  const portal = (action: string, fields: object) =>
-    host.ask('gstFiling', { action, fields: { gstin, return_type: 'GSTR2B', ...fields } }, windows.main) as unknown as Promise<PortalReply>
-  await portal('otp', { gst_username: 'lakshmi' })
-  await portal('verify', { otp: cloud.outbox.at(-1)!.text })
-  await choose(month)
+  await page.keyboard.type('lakshmi')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('#authOtp:focus')
+  await page.keyboard.type(cloud.outbox.at(-1)!.text)
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('#btnDownload:focus')
   await said('#sessPill', '^Connected')
 
   // The answer for another month doesn't fill this one.
