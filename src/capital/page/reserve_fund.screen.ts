@@ -57,6 +57,7 @@ const page = voucherPage<ReserveFundTrans, Typed & Pick<FundTransToSave, 'fund_d
       setToday('fund_date')
     },
     collect: () => ({ ...form.collect(), fund_date: dateBox('fund_date').value }),
+    focus: () => dateBox('fund_date').focus(),
   },
   lists: [{ tab: 'List', pane: 'listFund', search: 'fundSearch', body: 'fundTableBody' }],
   searchedFirst: true,
