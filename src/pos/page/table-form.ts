@@ -79,10 +79,12 @@ export function tableForm() {
     const text = 'It will no longer appear on the floor plan.'
     if (!(await ui.ask({ title: `Delete ${table_name}?`, text, yes: 'Yes, Delete', no: 'Cancel', loses: true }))) return
     const { success, message } = await ui.busy('Deleting…', () => ask('removeDiningTable', { id }))
-    if (success) ui.toast('Table deleted')
-    else await ui.alert('Could not delete', message, 'error')
-    closeModal(modal)
-    await readTables() // without an answer it may be deleted all the same
+    if (success) {
+      closeModal(modal)
+      ui.toast('Table deleted')
+    } else await ui.alert('Could not delete', message, 'error')
+    await readTables()
+    if (!tableMaster.tables.some(table => table.id === id)) closeModal(modal) // without an answer it may be deleted all the same
   })
   the('#deleteTable').addEventListener('click', () => void remove())
 

@@ -59,6 +59,19 @@ test('a manager can set up a new floor with keys alone, and move a table there',
   await said(page, 'Could not save the order')
   await press(page, 'Enter')
   await expect.poll(() => cards(page, 5)).toEqual(['R2#1', 'R3#2', 'R1#3'])
+
+  const remove = async () => {
+    await page.locator('#deleteTable').click()
+    await page.locator('.swal2-confirm::-p-text(Yes, Delete)').click()
+  }
+  await page.click('#tableAreas section:nth-child(5) .table-card')
+  cloud.misbehave('removeDiningTable_desk', 'refuse', 1)
+  await remove()
+  await said(page, 'Could not delete')
+  await press(page, 'Enter')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+  await remove() // its form is still open
+  await expect.poll(() => cards(page, 5)).toEqual(['R3#1', 'R1#2'])
 })
 
 test('the tables of a renamed area follow its name; a user who is no manager sees the tables but can’t change them', async () => {
