@@ -150,8 +150,11 @@ export async function scanMenu(files: readonly File[], master: ProductMaster, wa
     const place = placeOf(target)
     work.isChanged = true
     rows[place]!.include = false
-    lines[place]!.remove()
+    const line = lines[place]!
+    const near = line.nextElementSibling ?? line.previousElementSibling
+    line.remove()
     showCount()
+    focusQuietly(the(near ? '[data-field=name]' : '.btn-quiet[data-bs-dismiss]', near ?? modal))
   })
   const removeRowKeys = rowKeys(body, 'input:not([list])')
   const first = body.querySelector<HTMLInputElement>('tr:not(.is-there) [data-field=name]')

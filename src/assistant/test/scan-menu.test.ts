@@ -65,6 +65,8 @@ test('a printed menu becomes products; when the answer gets lost and the user tr
   await page.waitForSelector('::-p-text(Close without creating?)')
   await press(page, 'Enter')
   await page.waitForSelector('.swal2-container', { hidden: true })
+  await page.click('[data-row="1"] [data-remove]') // the cursor stays in the list
+  expect(await page.evaluate(() => (document.activeElement as HTMLInputElement).value)).toBe('Sulaimani')
   const books = cloud.books('NIVRA3')
   await books.insert('prod_mas', { prod_name: 'Sulaimani' }) // as if an earlier try had arrived
   await press(page, 'Alt+S') // of the list, not of the product's form behind it
