@@ -9,8 +9,6 @@ import { money, roundMoney } from '../../toolkit/rules/inr.ts'
 import type { Line, Opens, Section, Statement } from '../rules/two-sided.ts'
 import './statements.css'
 
-const amount = (value: number | undefined) => (roundMoney(value ?? 0) === 0 ? '' : money(value))
-
 interface Does {
   /** Called with what the pressed line or heading leads to. */
   open: (opens: Opens) => unknown
@@ -18,13 +16,18 @@ interface Does {
   tooltip?: string
   /** True when groups can be folded, and open their category. */
   canFold: () => boolean
+  /** The name of both sides' totals. */
+  total?: string
+  /** Amounts of 0 are written, too. */
+  zeros?: true
 }
 
 /**
  * Returns functions that fill the element `into`: `show` draws a two-sided statement, `showText` a sentence instead. `open` is called with what a pressed line
  * leads to.
  */
-export function accountView(into: HTMLElement, { open, tooltip, canFold }: Does) {
+export function accountView(into: HTMLElement, { open, tooltip, canFold, total: totalName = 'Total', zeros }: Does) {
+  const amount = (value: number | undefined) => (value === undefined || (!zeros && roundMoney(value) === 0) ? '' : money(value))
   /** What the drawn lines open, by the number in their `data-opens`. */
   let opened: Opens[] = []
   const folded = new Set<string>()
@@ -40,11 +43,22 @@ export function accountView(into: HTMLElement, { open, tooltip, canFold }: Does)
   function rows(lines: readonly Line[], isInner: boolean): Markup[] {
     const drawn: Markup[] = []
     let group = ''
+    /** The group that ends with its sum. */
+    let summed: Line | undefined
+    function close() {
+      if (summed)
+        drawn.push(
+          html`<tr class="subtotal"><td class="name">${summed.closes}</td>${isInner && html`<td class="amount"></td>`}<td class="amount">${amount(summed.outer)}</td></tr>`,
+        )
+      summed = undefined
+    }
     for (let place = 0; place < lines.length; place++) {
       const line = lines[place]!
-      const { kind, text = '', inner, outer, opens, isAccount } = line
+      const { kind, text = '', inner, outer, opens, isAccount, closes } = line
       const details: Line[] = []
       while (lines[place + 1]?.part) details.push(lines[++place]!)
+      if (kind !== 'item' && kind !== 'sub') close()
+      if (closes) summed = line
       if (kind === 'group') group = text
       else if (kind === 'item' && folded.has(group)) continue
       const isHead = kind === 'group' && opens !== undefined
@@ -56,9 +70,10 @@ export function accountView(into: HTMLElement, { open, tooltip, canFold }: Does)
       drawn.push(
         html`<tr class="${kind} ${isAccount && 'within'} ${leads && 'opens'}"${leads && html`${mark(opens)}${tooltip && html` title="${tooltip}"`}`}><td class="name">${fold}<span class="name">${withGrouping(text)}</span>${details.map(part)}</td>${
           isInner && html`<td class="amount">${amount(inner)}</td>`
-        }<td class="amount">${amount(outer)}</td></tr>`,
+        }<td class="amount">${amount(closes ? undefined : outer)}</td></tr>`,
       )
     }
+    close()
     return drawn
   }
 
@@ -69,7 +84,8 @@ export function accountView(into: HTMLElement, { open, tooltip, canFold }: Does)
       category && (canFold() ? html`<button type="button" class="category" tabindex="-1"${mark({ category })}>${category.title}</button>` : category.title)
     const side = (lines: readonly Line[], head: string | Markup | undefined) =>
       html`<section><table class="list">${(isFirst || title) && html`<thead><tr><th colspan="${isInner ? 3 : 2}"><span>${head}</span><span>${isFirst && colCaption}</span></th></tr></thead>`}<tbody>${rows(lines, isInner)}</tbody></table></section>`
-    const total = (sum: number) => html`<p class="account-total ${isLast && 'last'}"><span>${isLast && 'Total'}</span><b>${isLast && '₹ '}${money(sum)}</b></p>`
+    const total = (sum: number) =>
+      html`<p class="account-total ${isLast && 'last'}"><span>${isLast && totalName}</span><b>${isLast && '₹ '}${money(sum)}</b></p>`
     return html`${side(left, title ?? leftHeader)}${side(right, rightHeader)}${total(leftTotal)}${total(rightTotal)}`
   }
 

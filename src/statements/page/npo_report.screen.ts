@@ -62,7 +62,7 @@ function open(opens: Opens) {
   if (opened) return pages.openLedger(accountOf(opened))
   if ('account' in opens) return pages.openLedger(opens.account)
 }
-const view = accountView(the('#receiptsAndPayments'), { open, canFold: () => false, tooltip: 'Open ledger entries' })
+const view = accountView(the('#receiptsAndPayments'), { open, canFold: () => false, tooltip: 'Open ledger entries', total: 'Grand Total', zeros: true })
 
 const load = latest(
   async () => {

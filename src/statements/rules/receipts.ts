@@ -116,7 +116,9 @@ interface Shown extends Period {
 export function receiptsAndPayments(money: Money, { from, to, year, isSchool }: Shown): Statement {
   const [cash, bank] = [split(money.cash), split(money.bank)]
   const [first, last] = [formatDisplayDate(from), formatDisplayDate(to)]
-  const group = (text: string, lines: Line[], outer: number): Line[] => (lines.length > 0 ? [{ kind: 'group', text, outer }, ...lines] : [])
+  /** The heading "Receipts (This Financial Year)" is closed by "Total Receipts". */
+  const group = (text: string, lines: Line[], outer: number): Line[] =>
+    lines.length > 0 ? [{ kind: 'group', text, outer, closes: `Total ${text.replace(/ \(.*/, '')}` }, ...lines] : []
   const balances = (text: string, name: 'opening' | 'closing', accounts: readonly BankBalance[]) =>
     group(
       text,

@@ -23,6 +23,8 @@ export interface Line extends StatementLine {
   part?: NamePart
   /** One of the accounts below "Bank Balances". */
   isAccount?: true
+  /** The name of the line that ends a group on the screen, with the group's sum. Without it the sum is beside the group's heading, as in files. */
+  closes?: string
 }
 export interface Section extends StatementSection {
   /** What a press on the section's title opens. Only the screen has it. */

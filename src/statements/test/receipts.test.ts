@@ -51,6 +51,7 @@ test('the statement has opening balance, receipts, payments and closing balance;
     'SBI: 1000',
     'Other bank balance: 74.85',
   ])
+  expect(sections[0]!.left.flatMap(({ closes }) => closes ?? [])).toEqual(['Total Opening Balance', 'Total Receipts'])
   expect([sections[0]!.leftTotal, sections[0]!.rightTotal, fileBase]).toEqual([1500.1, 1500.1, 'Receipt_Payment_2026_27'])
   expect(accountOfHead(money, { way: 'payment', head: 'Rent' }, false).held!.lines.map(({ side, particulars }) => [side, particulars])).toEqual([
     ['debit', 'To Cash at Bank (Outstanding expense (Rent))'],
