@@ -35,6 +35,8 @@ export interface FeeReportRow {
   /** Not 0: cancelled. */
   del_flag: number
   created_at?: string | null
+  /** 1: its payment was never finished, so no ledger has it. Not every server says so. */
+  is_unpaid?: number
 }
 export interface FoundStudent {
   id: number

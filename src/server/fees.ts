@@ -109,8 +109,9 @@ export const fees: Subsystem = {
       ])
       return done(
         await db.query(
-          `SELECT b.id, b.inv_date, b.inv_num, b.grand_tot_amt, b.del_flag, b.created_at, c.cus_name
-           FROM edu_bill_mas b JOIN cus_mas c ON c.id = b.cus_id WHERE 1 = 1${where} ORDER BY b.inv_date DESC, b.id DESC`,
+          `SELECT b.id, b.inv_date, b.inv_num, b.grand_tot_amt, b.del_flag, b.created_at, c.cus_name,
+             CASE WHEN a.id IS NULL AND b.del_flag = 0 THEN 1 ELSE 0 END AS is_unpaid
+           FROM edu_bill_mas b JOIN cus_mas c ON c.id = b.cus_id LEFT JOIN edu_acc_mas a ON a.inv_id = b.id AND a.del_flag = 0 WHERE 1 = 1${where} ORDER BY b.inv_date DESC, b.id DESC`,
           ...values,
         ),
       )

@@ -2678,7 +2678,7 @@ export const records: Record<string, string> = {
   FeeFrequency: 'id number, prod_id number, freq_id number, descr text?',
   FeeLineReply: 'prod_id number, qty number, free_qty number, price number, productDiscount number, mrp number, part number, part_wdv number',
   FeePayment: 'acc_id number, cus_id number, in_cash number, in_bank number, entry_date day, org_bank_id number, bank_ref_no? text?, remarks? text?, group_id number?',
-  FeeReportRow: 'id number, inv_date day, inv_num text, cus_name text, grand_tot_amt number, del_flag number, created_at? text?',
+  FeeReportRow: 'id number, inv_date day, inv_num text, cus_name text, grand_tot_amt number, del_flag number, created_at? text?, is_unpaid? number',
   FeeSettlement: 'mode text, amount number, payments [FeeSettlement.payments], cus_id number, in_cash number, in_bank number, entry_date day, org_bank_id number, bank_ref_no? text?, remarks? text?, group_id number?',
   'FeeSettlement.payments': 'acc_id number, amount number, inv_num text',
   FieldCustomer: 'beat_id number, cus_name text, cus_phone text, gst_num text, cus_pan text, cus_addr text, cus_city text, cus_pin text, cus_email text, st_id number, tax_type number, cus_pr_type number, lat? number, lng? number',

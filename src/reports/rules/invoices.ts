@@ -4,6 +4,7 @@ import { billsDocument, type Period } from '../../print/rules/bills-document.ts'
 import { createdText } from '../../toolkit/rules/calendar.ts'
 import { type Column, documentText } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { unfinishedMark } from '../../trade/rules/unfinished-mark.ts'
 
 const joined = (texts: (string | null | undefined)[]) =>
   texts
@@ -32,8 +33,7 @@ export const invoiceColumns: Column<InvoiceReportRow>[] = [
     name: 'inv_num',
     head: 'Invoice No',
     wide: true,
-    show: bill =>
-      html`${bill.inv_num}${isEstimate(bill) && html` <span class="badge-soft off">Estimated</span>`}${bill.is_unpaid === 1 && html` <span class="badge-soft warn" title="Its payment was never finished, so it stands in no ledger and no return: open it and pay it, or cancel it">Unfinished</span>`}`,
+    show: bill => html`${bill.inv_num}${isEstimate(bill) && html` <span class="badge-soft off">Estimated</span>`}${unfinishedMark(bill)}`,
     words: shownNumber,
   },
   {
