@@ -143,8 +143,10 @@ async function showNote(note: StickyNote | undefined) {
 /** Sends a request and returns whether it succeeded. If not, the user is told why, and nothing on the page changes. */
 async function did(title: string, request: () => Promise<NoteSaved>) {
   const { success, error } = await request().catch((): NoteSaved => ({ success: false }))
-  if (!success) await ui.alert(title, error || 'Please try again.', 'error')
-  return success
+  if (success) return true
+  void load() // without an answer it may be done all the same
+  await ui.alert(title, error || 'Please try again.', 'error')
+  return false
 }
 
 async function listAfter(view: number) {

@@ -153,7 +153,11 @@ async function saveAdd() {
   if (!start_year || working) return
   const make_active = makeActive.checked
   const reply = await during('Adding financial year…', () => ask('addFy', { start_year, make_active }))
-  if (!reply.success) return ui.alert('Could not add', reply.message, 'error')
+  if (!reply.success) {
+    await ui.alert('Could not add', reply.message, 'error')
+    await load() // without an answer it may be there all the same
+    return startList.focus()
+  }
   closeModal(the('#fyModal'))
   await dialogClosed
   changed(reply, reply.data?.id, `FY ${reply.data?.fy} added${make_active ? ' and made active' : ''}`)

@@ -109,7 +109,10 @@ export function userForm(reload: () => Promise<unknown>) {
       if (!editing) return refused('This user no longer exists.')
       return ask('orgUsersUpdate', { ...withOthersChanges(typed(), before, editing), target_user_id: before.id })
     })
-    if (!success) return ui.alert(failed, message, 'error')
+    if (!success) {
+      void reload() // without an answer it may be saved all the same
+      return ui.alert(failed, message, 'error')
+    }
     ui.toast(done, 'success', '', 1100)
     show()
     form.focus() // the next user can be typed while the list is read

@@ -57,7 +57,10 @@ const addType = once(async (name: string) => {
   const type_name = name.trim()
   if (!type_name) return void (await ui.alert('Enter a user type name'))
   const { success, message, id } = await ui.busy('Saving…', () => ask('orgUserTypeCreate', { type_name }))
-  if (!success) return void (await failed('Could not create user type', message))
+  if (!success) {
+    void load() // without an answer it may be there all the same
+    return void (await failed('Could not create user type', message))
+  }
   notice('User type created')
   await load()
   return id

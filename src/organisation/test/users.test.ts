@@ -110,6 +110,13 @@ test('changing a user’s type and locking out auditors ask first, and are taken
   await page.waitForFunction(() => document.querySelector<HTMLSelectElement>('#usrType')!.value === '3')
   expect(await cloud.books().query('SELECT user_type FROM user_mas WHERE id = 5')).toEqual([{ user_type: 3 }])
 
+  await quiet(page)
+  cloud.misbehave('orgUserTypeCreate_desk', 'lost', 1)
+  await page.type('#usrNewTypeName', 'Packer')
+  await page.keyboard.press('Enter')
+  await answer(page, 'look at the list before you try again')
+  await page.waitForSelector('#usrTypeList ::-p-text(Packer)')
+
   const locked = () => page.$eval('#usrAuditorLock', box => (box as HTMLInputElement).checked)
   await quiet(page)
   cloud.misbehave('orgAuditorLockSet_desk', 'refuse', 1)
