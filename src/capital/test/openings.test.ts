@@ -88,6 +88,12 @@ test('openings of parties are typed, or read from the filled template, and a use
   const [first, second] = await db.query<{ id: number }>('SELECT id FROM cus_mas WHERE id <> 1000 AND del_flag = 0 ORDER BY cus_name LIMIT 2')
 
   await page.waitForSelector('[data-box=debit]:focus')
+  await page.keyboard.type('-5')
+  await page.type('#openingSearch', 'nobody')
+  await press(page, 'Alt+s')
+  await shows('Check amounts')
+  await press(page, 'Enter')
+  await page.waitForSelector('[data-box=debit]:focus') // the search no longer hides it
   for (const key of ['200', 'Enter', '50', 'Enter', '900']) key === 'Enter' ? await page.keyboard.press('Enter') : await page.keyboard.type(key)
   await shows('2 entered: Debit ₹900.00 · Credit ₹50.00') // the second amount has emptied the first
   await press(page, 'Alt+s')

@@ -159,12 +159,17 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
     if (await options.stops?.()) return
     const { items: typed, bad } = collect()
     const names = bad.map(row => options.list.name!(row))
-    if (bad[0])
+    if (bad[0]) {
+      const row = record(bad[0])
+      search.value = filter.value = '' // they may hide it
+      list.narrow(undefined)
+      list.reveal(row)
       return tellFault({
         title: texts.bad[0],
         text: `${texts.bad[1]}${names.slice(0, 5).join(', ')}${names.length > 5 ? ' …' : ''}`,
-        at: `[data-rk="${record(bad[0])}"] [data-box]`,
+        at: `[data-rk="${row}"] [data-box]`,
       })
+    }
     if (typed.length === 0) return ui.alert('Nothing to save', texts.nothing, 'info')
     if (options.question && !(await ui.busy('Please wait...', () => load()))) return // the question names what another PC has entered since
     const { items } = collect(list.rows())
