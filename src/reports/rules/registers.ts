@@ -32,24 +32,27 @@ export function salesLines(rows: readonly TallyExportRow[]): SalesLine[] {
   })
 }
 
+/** Returns the lines above the sales report: the company's address, GSTIN, phone and mail as far as it has them, and the period. */
+export function salesHead({ org, fromDate, toDate }: TallyExportAnswer) {
+  const reached = [org.org_phone, org.org_email].filter(Boolean).join('\u00a0\u00a0')
+  return [
+    org.org_addr,
+    hasGst(org.org_gst) && `GSTIN - ${org.org_gst}`,
+    reached,
+    `Sales Report | From: ${dashedDay(fromDate)} To: ${dashedDay(toDate)}`,
+  ].flatMap(line => line || [])
+}
+
 /** Returns the sales report as a `document` for Excel and paper, and its file's `name`. */
-export function salesDocument(
-  lines: readonly SalesLine[],
-  { org, fromDate, toDate }: TallyExportAnswer,
-  now: Date,
-): { document: ReportDocument; name: string } {
+export function salesDocument(lines: readonly SalesLine[], answer: TallyExportAnswer, now: Date): { document: ReportDocument; name: string } {
+  const { org, fromDate, toDate } = answer
   const amount = (value: number | undefined) => (Number(value) > 0 ? { text: Number(value), format: 'amount' as const } : '-')
   const total = (side: 'dr' | 'cr') => ({ text: roundMoney(lines.reduce((sum, line) => sum + (line[side] || 0), 0)), format: 'amount' as const })
-  const about = [org.org_addr, hasGst(org.org_gst) && `GSTIN - ${org.org_gst}`, [org.org_phone, org.org_email].filter(Boolean).join('\u00a0\u00a0')]
   return {
     name: `Sales_Report_${fromDate}_to_${toDate}`,
     document: {
       title: org.org_name || 'SALES REPORT',
-      below: [
-        ...about.filter(line => typeof line === 'string' && line !== ''),
-        `Sales Report | From: ${dashedDay(fromDate)} To: ${dashedDay(toDate)}`,
-        `Generated On: ${dateTimeText(now)}`,
-      ] as string[],
+      below: [...salesHead(answer), `Generated On: ${dateTimeText(now)}`],
       columns: [
         { head: 'Sl No', align: 'center', width: 53 },
         { head: 'Date', width: 113 },
