@@ -179,7 +179,9 @@ export function hrScreen({ tabs, field = 'tab', tabIfUnknown, keeps = [] }: Scre
   async function reload() {
     const searches = () => places.flatMap(place => [...place.querySelectorAll<HTMLInputElement>('[type=search]')])
     const before = searches()
-    const marked = places[1]!.querySelector<HTMLElement>('tr.current')?.dataset.rk
+    const rows = () => [...places[1]!.querySelectorAll<HTMLElement>('tr[data-rk]')]
+    const at = rows().findIndex(row => row.matches('.current'))
+    const marked = rows()[at]?.dataset.rk
     const filterAgain = keepFilters()
     await draw(true)
     filterAgain()
@@ -189,7 +191,7 @@ export function hrScreen({ tabs, field = 'tab', tabIfUnknown, keeps = [] }: Scre
       box.value = typed
       box.dispatchEvent(new Event('input', { bubbles: true }))
     }
-    const row = marked && places[1]!.querySelector(`tr[data-rk="${CSS.escape(marked)}"]`)
+    const row = marked && (rows().find(({ dataset }) => dataset.rk === marked) ?? rows()[at] ?? rows().at(-1)) // the next one after a deletion
     if (!row) return
     row.classList.add('current')
     row.scrollIntoView({ block: 'nearest' })
