@@ -15,6 +15,7 @@ import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { recordsOf } from '../../toolkit/rules/list-lines.ts'
 import type { AdvanceDayRow, AdvanceReportFor, AdvanceReportRow } from '../operations.ts'
 import { advanceDocument, categoryLabel, dayCells, dayHeads, underCategories, wholeRupees } from '../rules/advances.ts'
+import './advances.css'
 
 interface Asked extends Omit<AdvanceReportFor, 'category'> {
   category: string
@@ -62,6 +63,7 @@ async function showDays({ party_id, category, name }: AdvanceReportRow) {
   await listPopup<AdvanceDayRow>({
     id: 'advanceDetails',
     title: `Advance Details - ${name}`,
+    about: html`<div class="advance-legend"><span class="opening">Opening</span><span class="good">Given</span><span class="bad">Used</span></div>`,
     entries: must('getAdvancePartyDetail', { party_id, category, ...asked }),
     opened: shown => void (list = shown),
     list: {
@@ -148,6 +150,7 @@ const page = reportPage<AdvanceReportRow, Asked>({
     record: ({ party_id, category }) => `advance-party:${findId(party_id, category)}`,
     name: ({ name }) => name,
     ownCreated: true,
+    sumsName: 'TOTAL',
     empty: 'No data to display',
     paper: (): Markup => reportPageMarkup(advanceDocument(recordsOf(page.list.found()), asked), true),
     look: ({ closing_amt }) => closing_amt < 0 && 'bad',

@@ -62,6 +62,7 @@ const page = reportPage<Line, { reportType: string; fromDate: string; toDate: st
     ownCreated: true,
     grows: true,
     uncounted: isLedgerLine,
+    sumsName: 'Total',
     empty: 'No data found',
     notRead: 'Failed to load report',
     look: line => isLedgerLine(line) && 'ledger-line',

@@ -50,6 +50,7 @@ const page = reportPage<Line, { fromDate: string; toDate: string }>({
     number: false,
     ownCreated: true,
     grows: true,
+    sumsName: 'Total',
     empty: 'No data found',
     notRead: 'Failed to load report',
     look: ({ rowType, isOdd }) => [rowType === 'dr' && 'voucher-line', isOdd && 'banded'].filter(Boolean).join(' '),

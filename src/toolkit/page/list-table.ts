@@ -75,6 +75,8 @@ export interface ListTableOptions<Row> {
   look?: (row: Row) => string | false | undefined
   /** Called with the rows that are new or have changed, for what markup alone can't show. */
   built?: (rows: HTMLElement[]) => void
+  /** The name of the sums, such as "Total", shown before them. */
+  sumsName?: string
   /** Rows below the list, in place of pager and sums. They are about the whole list: while a filter is on, the usual sums are shown there. */
   foot?: (found: readonly Entry<Row>[]) => Markup
   /** A line below the sums; undefined when there is nothing to say. */
