@@ -69,7 +69,6 @@ const page = openingList<ImportedRecord, 'debit' | 'credit' | 'amount', OpeningI
       : []),
     ...(boxes === 'amount' && isOpen ? [{ name: 'amount', head: 'Amount', ...box('amount') }] : []),
   ],
-  hasOpening: () => false,
   read: async () => (kind ? requests[kind].list() : []),
   entry: rowToImport,
   figures: (records, rows) => html`<b>${grouped(records.length)}</b> listed · <b>${grouped(rows.length)}</b> entered`,

@@ -35,8 +35,8 @@ export interface OpeningList<Row, Name extends string, Item, Line extends SheetL
   columns: (box: ReturnType<typeof listBoxes<Row, Name>>['column'], texts: (row: Row) => Record<Name, string>) => ListTableOptions<Row>['columns']
   /** Adds headings between the rows. */
   grouped?: (rows: readonly Row[]) => Parameters<ReturnType<typeof listTable<Row>>['show']>[0]
-  /** True for rows with a saved opening. */
-  hasOpening: (row: Row) => boolean
+  /** True for rows with a saved opening. Without this nobody can filter for them. */
+  hasOpening?: (row: Row) => boolean
   read: () => Promise<readonly Row[]>
   /** What to save for a row; undefined for nothing, and 'bad' when the typed text makes no sense. */
   entry: (row: Row, texts: Record<Name, string>) => Item | 'bad' | undefined
@@ -91,7 +91,7 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
     ${options.about}
     <div class="filters"><span class="muted" id="openingFigures"></span>
       <label class="filter"><select class="form-select" id="showFilter" data-no-search="true" aria-label="Show"><option value="">All ${texts.rows[1]}</option><option value="entered">Entered now</option>
-        <option value="existing">With an opening</option><option value="none">Without an opening</option></select></label>
+        ${hasOpening && html`<option value="existing">With an opening</option><option value="none">Without an opening</option>`}</select></label>
       ${options.filters}<input type="search" class="form-control list-search" id="openingSearch" placeholder="${texts.search}" autocomplete="off" data-kbd-autofocus></div>
     <section class="report-list"></section>`)
 
@@ -215,8 +215,7 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
   filter.addEventListener('change', () => {
     const stays: Record<string, (row: Row) => boolean> = {
       entered: row => entryOf(row) !== undefined,
-      existing: hasOpening,
-      none: row => !hasOpening(row),
+      ...(hasOpening && { existing: hasOpening, none: row => !hasOpening(row) }),
     }
     const chosen = stays[filter.value]
     list.narrow(chosen && { stays: chosen })
