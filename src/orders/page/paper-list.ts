@@ -8,6 +8,7 @@ import { printPayload } from '../../print/rules/print-payload.ts'
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { cachedFirst } from '../../toolkit/page/cached-first.ts'
 import { go } from '../../toolkit/page/go.ts'
+import { onceForEach } from '../../toolkit/page/once.ts'
 import { dayFilter } from '../../toolkit/page/report-filters.ts'
 import { type ReportPageOptions, reportPage } from '../../toolkit/page/report-page.ts'
 import type { RowAction } from '../../toolkit/page/row-menu.ts'
@@ -51,26 +52,28 @@ interface Printed<Saved> {
 
 /**
  * Returns a function that reads and prints the document of a row in the list. `forcePdf`: saves the document as a PDF instead. When reading fails, the user is
- * told.
+ * told. If he presses twice, it prints once.
  */
-export const printAction =
-  <Saved extends SavedPaper>({ docType, read, pricesIncludeGst, gone, failed, fees }: Printed<Saved>, forcePdf: boolean) =>
-  async ({ id }: PaperRow) => {
-    try {
-      const made = await ui.busy(forcePdf ? 'Generating PDF...' : 'Printing...', async () => {
-        const [saved, settings] = await Promise.all([read(id), readSettings()])
-        const payload = saved && settings && (await payloadOf(saved, id, pricesIncludeGst(saved, settings.gstPriceMode), fees))
-        if (!payload) return { isGone: settings !== null }
-        const terms_rtf = await (docType === 'DC' ? termsOf(settings) : quotationTermsOf(settings))
-        return { templateId: settings.template_id, payload: { ...payload, ...printedAs(docType, saved.inv_num), terms_rtf } }
-      })
-      if (made.payload) await InvoiceDirectPrint.printInvoice(made.templateId, made.payload, { forcePdf })
-      else if (made.isGone) await ui.alert('Error', gone, 'error')
-    } catch (error) {
-      if (!(error instanceof Unanswered)) throw error
-      await ui.alert('Error', failed, 'error')
-    }
-  }
+export const printAction = <Saved extends SavedPaper>({ docType, read, pricesIncludeGst, gone, failed, fees }: Printed<Saved>, forcePdf: boolean) =>
+  onceForEach(
+    ({ id }: PaperRow) => id,
+    async ({ id }) => {
+      try {
+        const made = await ui.busy(forcePdf ? 'Generating PDF...' : 'Printing...', async () => {
+          const [saved, settings] = await Promise.all([read(id), readSettings()])
+          const payload = saved && settings && (await payloadOf(saved, id, pricesIncludeGst(saved, settings.gstPriceMode), fees))
+          if (!payload) return { isGone: settings !== null }
+          const terms_rtf = await (docType === 'DC' ? termsOf(settings) : quotationTermsOf(settings))
+          return { templateId: settings.template_id, payload: { ...payload, ...printedAs(docType, saved.inv_num), terms_rtf } }
+        })
+        if (made.payload) await InvoiceDirectPrint.printInvoice(made.templateId, made.payload, { forcePdf })
+        else if (made.isGone) await ui.alert('Error', gone, 'error')
+      } catch (error) {
+        if (!(error instanceof Unanswered)) throw error
+        await ui.alert('Error', failed, 'error')
+      }
+    },
+  )
 
 interface PaperList<Row extends PaperRow> {
   /** The kind of the rows' records, such as "dc". */

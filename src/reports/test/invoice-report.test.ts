@@ -100,6 +100,17 @@ test('a bill can be printed again; it can be cancelled unless something speaks a
   await expect.poll(() => printers.printed.length, { timeout: 30_000 }).toBe(1)
   await page.waitForSelector('.swal2-popup', { hidden: true })
 
+  // Pressed twice, it is printed once.
+  const { ask } = host
+  const papers: unknown[] = []
+  host.ask = (name, args, from) => (name === 'print-invoice' ? new Promise(() => papers.push(args)) : ask(name, args, from))
+  await choose(page, 'Print')
+  await expect.poll(() => papers.length).toBe(1)
+  await choose(page, 'Print')
+  await choose(page, 'Download & Preview')
+  await expect.poll(() => papers).toEqual([expect.objectContaining({ directPrint: true }), expect.objectContaining({ directPrint: false })])
+  host.ask = ask
+
   const db = cloud.books()
   const [bill] = await db.query<{ id: number }>('SELECT id FROM bill_mas WHERE est_stat = 0 ORDER BY inv_date DESC, id DESC LIMIT 1')
   const isCancelled = async () => (await db.query('SELECT del_flag FROM bill_mas WHERE id = ?', bill!.id))[0]!.del_flag === 1

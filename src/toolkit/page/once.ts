@@ -14,3 +14,21 @@ export function once<Args extends unknown[], Answer>(work: (...args: Args) => Pr
     }
   }
 }
+
+/**
+ * Does the same for each record by itself: while `work` runs for one, it can begin for another. `idOf` tells the records apart:
+ * `const print = onceForEach(({ id }) => id, row => …)`.
+ */
+export function onceForEach<Record, Answer>(idOf: (record: Record) => unknown, work: (record: Record) => Promise<Answer>) {
+  const underWay = new Set<unknown>()
+  return async (record: Record) => {
+    const id = idOf(record)
+    if (underWay.has(id)) return
+    underWay.add(id)
+    try {
+      return await work(record)
+    } finally {
+      underWay.delete(id)
+    }
+  }
+}
