@@ -353,6 +353,7 @@ const press = once(async ({ target }: Event) => {
     drawBills()
   } else if (bill) await openBill(Number(bill))
   else if (act && detail) await acts[act]!(detail)
+  if (document.activeElement === document.body) popup.popup.querySelector<HTMLElement>('[data-tab][aria-current]')?.focus() // the button went with its row
 })
 popup.popup.addEventListener('click', event => void press(event))
 
