@@ -34,12 +34,12 @@ const fields: Field<Boxes>[] = [
   { name: 'class_id', label: 'Class', kind: 'choice', start: 0, wide: 2 },
   { name: 'batch_id', label: 'Batch', kind: 'choice', start: 0, wide: 2 },
   { name: 'father_name', label: 'Father’s name' },
-  { name: 'cus_phone', label: 'Phone' },
+  { name: 'cus_phone', label: 'Phone', wide: 3 },
   { name: 'cus_addr', label: 'Address', wide: 4 },
   { name: 'cus_pin', label: 'PIN code', wide: 2 },
   { name: 'cus_city', label: 'City', wide: 2 },
   { name: 'gst_num', label: 'GSTIN', wide: 5, blockId: 'gstFieldContainer' },
-  { name: 'cus_email', label: 'E-mail' },
+  { name: 'cus_email', label: 'E-mail', wide: 3 },
   { name: 'cus_pan', label: 'PAN', blockId: 'panFieldContainer' },
   { name: 'p_class', label: 'Potentiality', kind: 'choice', options: potentiality(false), canBeNone: true },
   { name: 'st_id', id: 'state_id', label: 'State', kind: 'choice', start: 0, required: true, blockId: 'stateContainer' },
@@ -136,8 +136,9 @@ export function partyForm({
   ]
   const place = ({ name }: Field<Boxes>) => (order.includes(name) ? order.indexOf(name) : order.length)
   const own = fields.filter(({ name }) => (classed || name !== 'p_class') && (pupil || name !== 'batch_id')).sort((one, other) => place(one) - place(other))
+  const usualWidth = classed && !pupil ? 4 : 3 // five or more boxes take two lines, and none is left alone
   const form = recordForm(
-    own.map(field => ({ ...field, label: labels[field.name] ?? field.label, required: field.required || needs.includes(field.name) })),
+    own.map(field => ({ wide: usualWidth, ...field, label: labels[field.name] ?? field.label, required: field.required || needs.includes(field.name) })),
     { prefix, checks },
   )
   const opening = partyOpening(prefix, supplier ? 'purchase' : 'sales', pupil)
