@@ -76,6 +76,8 @@ const nextPurchase = (db: Database, day: string) => nextNumber(db, day, { table:
 /** SQL: parties that can be bought from. That is every party but students, whether entered as customer or supplier. */
 const canSell = `cus_cat <> ${student} AND del_flag = 0`
 
+const ofBatch = 'id AS batch_id, prod_id, cp, prod_price, mrp, prod_code, batch_no, expire'
+
 /** The products that can be bought, and the suppliers. `which` adds conditions in SQL: "AND …". */
 const shelf = async (db: Database, which: string) => ({
   products: await db.query(
@@ -83,10 +85,8 @@ const shelf = async (db: Database, which: string) => ({
   ),
   // As on bills, a product code is scanned and typed like a barcode.
   batches: [
-    ...(await db.query('SELECT id AS batch_id, prod_id, cp, prod_price, mrp, barcode, prod_code FROM prod_batch WHERE del_flag = 0 ORDER BY id DESC')),
-    ...(await db.query(
-      `SELECT id AS batch_id, prod_id, cp, prod_price, mrp, prod_code AS barcode, prod_code FROM prod_batch WHERE del_flag = 0 AND prod_code <> ''`,
-    )),
+    ...(await db.query(`SELECT ${ofBatch}, barcode FROM prod_batch WHERE del_flag = 0 ORDER BY id DESC`)),
+    ...(await db.query(`SELECT ${ofBatch}, prod_code AS barcode FROM prod_batch WHERE del_flag = 0 AND prod_code <> ''`)),
   ],
   customers: await db.query(`SELECT * FROM cus_mas WHERE ${canSell} ORDER BY cus_name`),
 })

@@ -216,14 +216,17 @@ test('goods by the box that another PC has entered and bought keep all their pie
   expect(await db.query('SELECT qty, stock_amt FROM stock_mas WHERE prod_id = ?', prod_id)).toEqual([{ qty: 120, stock_amt: 11 }])
 })
 
-test('what a manufacturer buys can be scanned piece by piece, as elsewhere', async () => {
+test('what a manufacturer buys can be scanned piece by piece, as elsewhere; goods of an older batch have its number', async () => {
   const till = await openTill('login')
   const { page, db, origin } = till
   await db.update('org_mas', {}, { org_type: orgTypes.manufacturer })
+  const [salt, noodles] = ['8900010329592', '8900010333667'] as const
+  await db.update('prod_batch', { barcode: noodles }, { batch_no: 'B1' })
+  const [older] = await db.find<{ prod_id: number }>('prod_batch', { barcode: noodles })
+  await db.insert('prod_batch', { prod_id: older!.prod_id, cp: 50, batch_no: 'B2' })
   await page.goto(`${origin}/purchaseorder`)
   await till.party('Deccan')
   await page.focus('#productSearch')
-  const [salt, noodles] = ['8900010329592', '8900010333667'] as const
   for (const [code, boxes] of [
     [salt, '1'],
     [noodles, '1,1'],
@@ -232,6 +235,7 @@ test('what a manufacturer buys can be scanned piece by piece, as elsewhere', asy
     await till.scan(code)
     await page.waitForFunction(qty => [...document.querySelectorAll<HTMLInputElement>('[data-field=qty]')].map(({ value }) => value).join() === qty, {}, boxes)
   }
+  expect(await till.text('#billingTableBody tr:first-child')).toContain(`${noodles} · batch B1`)
 })
 
 test('a company without a GSTIN can enter its supplier’s on the purchase, and the GST that it pays is part of the cost of the goods', async () => {
