@@ -29,17 +29,19 @@ let chosen: number | null = null
 
 /** Returns the party and the category to ask for. Choosing a party also sets its category; choosing another category drops the party. */
 function partyFor(found: number | null, category: string) {
-  if (found === null) return { party_id: (chosen = null), category }
-  const own = String(found % 10)
-  if (found !== chosen && category !== own) {
-    chosen = found
+  const own = found === null ? category : String(found % 10)
+  if (category !== own && found === chosen) {
+    party.drop()
+    chosen = null
+    return { party_id: null, category }
+  }
+  chosen = found
+  if (category !== own) {
     const select = the<HTMLSelectElement>('#categoryFilter')
     select.value = own
     select.dispatchEvent(new Event('change'))
   }
-  chosen = found
-  const isOwn = the<HTMLSelectElement>('#categoryFilter').value === own
-  return { party_id: isOwn ? Math.floor(found / 10) : null, category: isOwn ? own : category }
+  return { party_id: found && Math.floor(found / 10), category: own }
 }
 
 const amount = (name: keyof AdvanceReportRow & string, head: string, sum: true | 'main' = true): Column<AdvanceReportRow> => ({
@@ -99,18 +101,20 @@ async function showDays({ party_id, category, name }: AdvanceReportRow) {
   })
 }
 
+const party = partyFilter({
+  id: 'partySearch',
+  hint: 'Search party',
+  says: 'Party',
+  find: async typed => (await ask('searchAdvanceParty', typed)).map(party => ({ ...party, id: findId(party.id, party.category) })),
+  name: ({ name }) => name,
+  beside: party => [`(${categoryLabel(party.category).replace(/^\S+ /, '')})`, besideName(party)].filter(Boolean).join(' '),
+})
+
 const page = reportPage<AdvanceReportRow, Asked>({
   filters: {
     from: dayFilter({ id: 'fromDate', label: 'From Date', begins: '' }),
     to: dayFilter({ id: 'toDate', label: 'To Date', begins: '' }),
-    party_id: partyFilter({
-      id: 'partySearch',
-      hint: 'Search party',
-      says: 'Party',
-      find: async typed => (await ask('searchAdvanceParty', typed)).map(party => ({ ...party, id: findId(party.id, party.category) })),
-      name: ({ name }) => name,
-      beside: party => [`(${categoryLabel(party.category).replace(/^\S+ /, '')})`, besideName(party)].filter(Boolean).join(' '),
-    }),
+    party_id: party,
     category: choiceFilter({
       id: 'categoryFilter',
       label: 'Category',

@@ -55,9 +55,18 @@ test('choosing a supplier in the report of advances also chooses its category, a
         .querySelector('.rest')!.textContent!,
     ]
   })
-  await page.keyboard.type(supplier!.slice(0, 6))
-  await page.locator('.suggest-row').click()
-  await page.waitForFunction(() => document.querySelectorAll('.report-list tr[data-rk]').length === 1)
+  const rowsAre = (some: 'one' | 'all') =>
+    page.waitForFunction(some => (document.querySelectorAll('.report-list tr[data-rk]').length === 1) === (some === 'one'), {}, some)
+  async function choose() {
+    await page.keyboard.type(supplier!.slice(0, 6))
+    await page.locator('.suggest-row').click()
+    await rowsAre('one')
+  }
+  await choose()
+  await page.select('#categoryFilter', '') // drops the supplier, who can then be chosen again
+  await rowsAre('all')
+  await page.click('#partySearch', { count: 3 })
+  await choose()
   expect(await page.$eval('#categoryFilter', select => (select as HTMLSelectElement).value)).toBe('1')
   expect(await page.$eval('#partySearch', box => (box as HTMLInputElement).value)).toBe(supplier)
   await page.locator('.report-list tr[data-rk]').click()

@@ -122,7 +122,7 @@ export function partyFilter<Found extends { id: number }>({
   beside?: (found: Found) => string
   /** The page itself searches for the typed text: it stays, also when no party is chosen. */
   narrows?: boolean
-}): ReportFilter<number | null> & { choose: (found: Found) => void } {
+}): ReportFilter<number | null> & { choose: (found: Found) => void; drop: () => void } {
   let chosen: number | null = null
   let take: (found: Found) => void
   return {
@@ -159,5 +159,7 @@ export function partyFilter<Found extends { id: number }>({
     value: () => chosen,
     /** Chooses a party that was found elsewhere. */
     choose: found => take(found),
+    /** Nobody is chosen any more, but the name stays in the box. */
+    drop: () => void (chosen = null),
   }
 }
