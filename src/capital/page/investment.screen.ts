@@ -140,7 +140,7 @@ const page = voucherPage<SavedInvestment, Investment>({
   },
   date: 'invest_date',
   form,
-  lists: [{ tab: 'List', pane: 'listInvest', search: 'investSearch', body: 'investTableBody' }],
+  lists: [{ tab: 'List', pane: 'listInvest', search: 'investSearch', body: 'investTableBody', keys: { isRing: 'buttons' } }],
   list: {
     columns: [
       { name: 'invest_date', head: 'Date', kind: 'date' },

@@ -208,7 +208,7 @@ const page = voucherPage<SavedWithdrawal, Withdrawal>({
   },
   date: 'withdraw_date',
   form,
-  lists: [{ tab: 'List', pane: 'listWithdrawal', search: 'withdrawalSearch', body: 'withdrawalTableBody' }],
+  lists: [{ tab: 'List', pane: 'listWithdrawal', search: 'withdrawalSearch', body: 'withdrawalTableBody', keys: { isRing: 'buttons' } }],
   list: {
     columns: [
       { name: 'withdraw_date', head: 'Date', kind: 'date' },

@@ -21,8 +21,8 @@ export interface ListCursorOptions<Row> {
   leave?: () => void
   /** Where Down leads from the last row. Without it the cursor stays there. */
   past?: () => void
-  /** After the last row the first one follows, and the last one before the first. */
-  isRing?: boolean
+  /** After the last row the first one follows, and the last one before the first. 'buttons': only for whoever comes from a row's button. */
+  isRing?: boolean | 'buttons'
   /** From a button, Up and Down lead only to the rows of the same group. */
   staysInGroup?: boolean
   /** The search box from which Enter and ↓ lead into the list. */
@@ -50,7 +50,10 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
   }
 
   /** The row that is `by` rows from this one. In a ring, the first row follows the last one. */
-  const besideIn = (row: HTMLElement, by: number) => list.beside(row, by) ?? (isRing && Math.abs(by) === 1 ? endRow(-by) : undefined)
+  function besideIn(row: HTMLElement, by: number) {
+    const isClosed = isRing === 'buttons' ? pointed() : isRing
+    return list.beside(row, by) ?? (isClosed && Math.abs(by) === 1 ? endRow(-by) : undefined)
+  }
 
   /** Moves from a group's last record to the first one of the next group, or back. */
   function leaveGroup(head: HTMLElement, by: number) {
