@@ -1,6 +1,6 @@
 // The steps from a saved document to its e-way bill: transport, login, the portal's reply, the PDF; and how the e-way bill is cancelled.
 import { ask } from '../../toolkit/page/ask.ts'
-import { tellFault } from '../../toolkit/page/fault.ts'
+import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { isUnsaved } from '../../toolkit/page/unsaved.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -85,6 +85,8 @@ function popups({ prefix }: EwayKind) {
       more: html`<label for="${id('cancelRsnCode')}">Reason</label><select class="form-select" id="${id('cancelRsnCode')}">${Object.entries(reasons).map(
         ([code, name]) => html`<option value="${code}">${name}</option>`,
       )}</select><label for="${id('cancelRmrk')}">Remark</label><input class="form-control" id="${id('cancelRmrk')}" autocomplete="off">`,
+      faultOfMore: () =>
+        the<HTMLInputElement>(`#${id('cancelRmrk')}`).value.trim() ? undefined : { title: 'Please enter a remark', at: `#${id('cancelRmrk')}` },
     }),
   }
   made.set(prefix, known)
@@ -189,7 +191,6 @@ export function ewayFlow(kind: EwayKind, isEnabled: () => Promise<boolean>, succ
       let done: Accepted | undefined
       await cancelling.open(async login => {
         const [cancelRsnCode, cancelRmrk] = [box('cancelRsnCode').value, box('cancelRmrk').value.trim()]
-        if (!cancelRmrk) return tellFault({ title: 'Please enter a remark', at: box('cancelRmrk') })
         const reply = await ui.busy('Cancelling…', () => kind.cancel(id, { cancelRsnCode, cancelRmrk, ...ewbLogin(login) }))
         if (!reply.success) await showEwayError(reply.message || 'Cancellation failed', { title: 'E-Way Bill Not Cancelled' })
         else done = reply

@@ -2,7 +2,7 @@
 import { storedLogin, storedUserName } from '../../organisation/rules/portal-login.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
-import { tellFault } from '../../toolkit/page/fault.ts'
+import { type Fault, tellFault } from '../../toolkit/page/fault.ts'
 import { along, focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
@@ -34,8 +34,9 @@ interface PopupOptions {
   button: string
   /** The message when a box is empty. */
   missing: string
-  /** Further boxes above the login. */
+  /** Further boxes above the login, and what is wrong with them. */
   more?: Markup
+  faultOfMore?: () => Fault | undefined
 }
 
 /** Returns the user name of the stored login, for e-way bills ("ewb") or e-invoices ("einv"); undefined when none is stored. */
@@ -76,7 +77,7 @@ export type PortalLoginPopup = ReturnType<typeof portalLoginPopup>
  * Adds the pop-up that asks for the login to a tax portal. Call this only once for a page. `open` opens the pop-up. `send` sends a request with the stored
  * login, and opens the pop-up only when no login is stored, or when the portal refuses.
  */
-export function portalLoginPopup({ ids, kind, title, button, missing, more }: PopupOptions) {
+export function portalLoginPopup({ ids, kind, title, button, missing, more, faultOfMore }: PopupOptions) {
   const modal = addElement(html`<div class="modal" id="${ids.modal}" tabindex="-1" aria-labelledby="${ids.modal}Title" data-no-unsaved>
   <div class="modal-dialog"><div class="modal-content"><div class="modal-header"><h2 class="modal-title" id="${ids.modal}Title">${title}</h2>
     <button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
@@ -104,7 +105,9 @@ export function portalLoginPopup({ ids, kind, title, button, missing, more }: Po
   let send: ((login: Login) => Promise<boolean>) | undefined
   const submit = once(async () => {
     const login = { username: user.value.trim(), password: password.value.trim() }
-    if (!login.username || !login.password) return tellFault({ title: missing, at: login.username ? password : user })
+    const isMissing = !login.username || !login.password
+    const fault = faultOfMore?.() ?? (isMissing ? { title: missing, at: login.username ? password : user } : undefined)
+    if (fault) return tellFault(fault)
     if (await send?.(login)) closeModal(modal)
   })
   press.addEventListener('click', () => void submit())

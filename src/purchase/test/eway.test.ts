@@ -39,10 +39,12 @@ test('an e-way bill can be made after the payment of a purchase; with a stored l
   await page.click('.pe-ewb-cancel')
   await page.waitForSelector('#peCancelEwayModal.show')
   expect([await text('#peCancelEwbUsername'), await text('#peCancelEwbPassword')]).toEqual(['shree_api', '__NIVRA_SAVED__'])
-  await page.click('#peCancelEwayFinalBtn')
+  await page.$eval('#peCancelEwbUsername', box => void ((box as HTMLInputElement).value = ''))
+  await page.click('#peCancelEwayFinalBtn') // the boxes are asked for from the top
   expect(await told()).toContain('Please enter a remark')
   await page.waitForSelector('#peCancelRmrk:focus')
   await page.keyboard.type('Other vehicle')
+  await page.$eval('#peCancelEwbUsername', box => void ((box as HTMLInputElement).value = 'shree_api'))
   await page.click('#peCancelEwayFinalBtn')
   await page.waitForSelector('.pe-ewb-btn')
   expect(await db.query('SELECT eway_bill_no, vehicle_no FROM pur_order_mas WHERE id = ?', made!.id!)).toEqual([{ eway_bill_no: '', vehicle_no: 'KA09B1207' }])
