@@ -63,7 +63,11 @@ export async function mayRegister(isInvoice = false) {
     return false
   }
   const may = await hasGstin()
-  if (!may) await ui.alert('No GSTIN', 'E-way bills and e-invoices need the company’s GSTIN. Enter it under Organisation, or turn them off under Settings.')
+  if (!may)
+    await ui.alert(
+      'No GSTIN',
+      'E-way bills and e-invoices need the company’s GSTIN. Enter it under Organisation, or let Nivra Support turn them off in Settings.',
+    )
   return may
 }
 

@@ -59,7 +59,7 @@ export const passwordPane: Pane = {
   id: 'editDeletePassword',
   label: 'Edit & Delete Password',
   only: guardians,
-  markup: html`<div class="password-steps"><p>Nivra can ask for a password before a saved record is edited or deleted. Switch it on under Settings, Other Options.</p>
+  markup: html`<div class="password-steps"><p>Nivra can ask for a password before a saved record is edited or deleted. Nivra Support switches this on, under Settings, Other Options.</p>
 <p id="edPasswordHint"></p>
 <button type="button" class="btn btn-quiet" id="edSendOtpBtn">Send OTP</button>
 <form id="edPasswordStep2" data-enter-saves hidden><label for="edOtp">OTP from the e-mail</label><input class="form-control" id="edOtp" inputmode="numeric" autocomplete="one-time-code">
