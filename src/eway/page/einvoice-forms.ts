@@ -3,6 +3,7 @@ import type { SaleBill } from '../../billing/page/sale.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { chosenDataUrl } from '../../toolkit/page/data-url.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { along, focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
@@ -80,11 +81,13 @@ export async function enterEinvoice(invoiceId: number) {
   let isSaved = false
   const save = once(async () => {
     const ack_date = ackDateOf(typed('einvAckDate'))
-    const wrong = whyNotIrn(typed('einvIrn')) ?? (ack_date === undefined && 'Please write the Ack Date as the e-invoice does: 30-12-2026 14:30')
-    if (wrong) return ui.alert('Not Saved', wrong, 'warning')
+    const wrongIrn = whyNotIrn(typed('einvIrn'))
+    if (wrongIrn) return tellFault({ title: 'Not Saved', text: wrongIrn, at: '#einvIrn' })
+    if (ack_date === undefined)
+      return tellFault({ title: 'Not Saved', text: 'Please write the Ack Date as the e-invoice does: 30-12-2026 14:30', at: '#einvAckDate' })
     const [pdf, qr] = [await chosen('einvPdf'), await chosen('einvQr')]
     if (pdf === undefined || qr === undefined) return
-    const given = { irn: typed('einvIrn'), ack_no: typed('einvAckNo'), ack_date: ack_date!, pdf, qr, invoiceId }
+    const given = { irn: typed('einvIrn'), ack_no: typed('einvAckNo'), ack_date, pdf, qr, invoiceId }
     const { success, message } = await ui.busy('Saving…', () => ask('save-einvoice-details', given))
     if (!success) return ui.alert('Not Saved', message || 'The e-invoice could not be saved.', 'error')
     isSaved = true

@@ -163,6 +163,7 @@ test('an e-invoice that was made elsewhere is entered by its numbers, and its e-
   await page.type('#einvIrn', irn.slice(1))
   await page.click('#saveEinvoiceBtn')
   expect(await told()).toContain('An IRN has 64 characters')
+  await page.waitForSelector('#einvIrn:focus')
   await page.click('#einvIrn', { clickCount: 3 })
   for (const [box, value] of Object.entries({ einvIrn: irn, einvAckNo: '112610000000001', einvAckDate: '2026-12-24 10:00' })) await page.type(`#${box}`, value)
   await page.click('#saveEinvoiceBtn')
