@@ -40,7 +40,7 @@ function* namesIn(phrase: readonly Word[]): Generator<{ name: string; amount?: A
     for (const words of [bare, places])
       for (const spelled of spellings) {
         const name = words.flatMap(at => (at === count ? [] : [spelled(phrase[at]!)])).join(' ')
-        if (/[^\d. ]/.test(name)) yield { name, ...amount }
+        if (/[^\d. ]|\d{4}/.test(name)) yield { name, ...amount }
       }
   }
   // "Azithral 250 500": which of the numbers is its own?
@@ -68,7 +68,7 @@ interface Meant {
 }
 const surely = ({ id }: Goods) => ({ candidate_ids: [id], confident: true, isSure: true as const })
 
-/** All products that a phrase may mean, and the one that the user has once picked for its name. */
+/** All products that a phrase may mean, and the one that has this code or that the user has once picked for its name. */
 async function findAll(phrase: readonly Word[], known: Known) {
   const found = new Map<string, Goods>()
   const looked = new Set<string>()
@@ -76,9 +76,11 @@ async function findAll(phrase: readonly Word[], known: Known) {
   for (const { name, amount, isPart } of namesIn(phrase)) {
     if (!name || looked.has(name)) continue
     looked.add(name)
-    const { item, choices, near = [], isLearned } = await known.product(name)
-    if (item && isLearned && !isPart) learned ??= { name, item, amount, which: surely(item), fits: 1 }
-    for (const goods of [item, ...choices, ...near]) if (goods) found.set(goods.id, goods)
+    const { item, choices, near, isLearned } = await known.product(name)
+    const isCode = item !== undefined && !near && !isLearned // "8901030865237", "TS 1001"
+    if (!isCode && !/[^\d. ]/.test(name)) continue // any other number names nothing
+    if (item && (isLearned || isCode) && !isPart) learned ??= { name, item, amount, which: surely(item), fits: 1 }
+    for (const goods of [item, ...choices, ...(near ?? [])]) if (goods) found.set(goods.id, goods)
   }
   return { found: [...found.values()], learned }
 }

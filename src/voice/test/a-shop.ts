@@ -35,11 +35,11 @@ interface After {
   isUnclear: boolean
 }
 
-export function aShop(goods: readonly (readonly [name: string, unit?: string, brand?: string])[], customers: readonly string[] = []) {
+export function aShop(goods: readonly (readonly [name: string, unit?: string, brand?: string, code?: string])[], customers: readonly string[] = []) {
   const words = lexicon()
   const shelf = atOnce(
     openShelf(
-      goods.map(([name, unit = '', brand], at) => ({ id: String(at + 1), name, unit, ...(brand && { brand }) })),
+      goods.map(([name, unit = '', brand, code], at) => ({ id: String(at + 1), name, unit, ...(brand && { brand }), ...(code && { codes: [code] }) })),
       words,
     ),
   )
