@@ -1,5 +1,6 @@
 // The voice bar: what is heard, what became of it, and the open question. It lies above everything, and neither it nor its buttons take the cursor.
 import { the } from '../../toolkit/page/dom.ts'
+import { viewChanged } from '../../toolkit/page/double-tap.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { help } from '../rules/help.ts'
 import { keptRecord } from './kept.ts'
@@ -156,6 +157,7 @@ export const bar = {
     const box = the('#vbAsk')
     box.innerHTML = question?.text ?? ''
     box.hidden = !question
+    viewChanged() // a double click on an answer must not answer the next question, too
     for (const button of box.querySelectorAll('button')) button.addEventListener('click', () => void answer(button.dataset.answer!))
   },
   repeat: (isWanted: boolean) => bar.ask(isWanted ? html`<b>🔁 Sorry, didn't catch that — please say it again</b>` : undefined),
