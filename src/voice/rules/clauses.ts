@@ -377,8 +377,8 @@ async function numberAlone(alone: Pick<VoiceCommand, 'qty' | 'target'>, clause: 
     return justAdded ? [isOtherPack(target, line) ? { ...set, asks: true } : await inItsSize(set, known)] : undefined
   }
   if (qty >= large && qty === known.total) return [{ action: 'unknown' }]
-  const coded = qty >= 1000 && (await productIn(clause, known)) // a barcode or an item's code
-  if (coded) return [coded]
+  const coded = qty >= 1000 && (await productIn(clause, known)) // a barcode, or an item's code that may also be a price
+  if (coded) return [{ ...coded, ...(qty <= most && { asks: true }) }]
   if (qty > most) return [{ action: 'unknown' }]
   if (known.form || known.isPaying) return
   if (known.lines.length > 0 && (isMuch({ value: qty }, known.unit) || qty === known.total)) return [{ ...set, asks: true }]

@@ -19,7 +19,7 @@ const grocer = aShop(
     ['Kitkat 18 g', 'Nos', '', '8901058851298'],
     ['5 Star 20 g', 'Nos'],
     ['Eclairs (Jar of 200)', 'Nos'],
-    ['Eclairs 1 pc', 'Nos'],
+    ['Eclairs 1 pc', 'Nos', '', '4512'],
     ['Good Day Butter 75 g', 'Pkt'],
     ['Close Up 150 g', 'Nos'],
     ['Tide Plus 1 kg', 'Nos', '', 'TP1001'],
@@ -53,6 +53,7 @@ const groceries: Row[] = [
   // a barcode or an item's code
   ['8901058851298', 'Kitkat 18 g × 1'],
   ['890 105 885 1298 2', 'Kitkat 18 g × 2'],
+  ['4512', '? Eclairs 1 pc × 1', { bill: salt }],
   ['TP 1001 3', 'Tide Plus 1 kg × 3', { bill: salt }],
   // weights and packs
   ['byadgi chilli dhai sau gram', 'Byadgi Chilli Whole 250 g × 1'],
