@@ -50,7 +50,7 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
   const part = batchPart(form, facts, { rate, identity: () => product ?? {} }, 'nb_')
   const element = the<HTMLFormElement>('#addBatchForm')
   element.innerHTML =
-    html`<div class="inner boxes"><h2 id="addBatchFormTitle"></h2>${form.line('cp', 'prod_price', 'mrp')}${part.typePrices}${part.consignment}${form.line('prod_code')}${part.barcode}</div>
+    html`<div class="inner boxes"><h2 id="addBatchFormTitle"></h2>${form.line('cp', 'prod_price', 'mrp')}${part.typePrices}${part.consignment}${form.line('prod_code')}${part.barcode}<p class="muted" id="oldPriceStays" role="status" hidden></p></div>
     <div class="form-foot"><button class="btn btn-primary" id="saveBatchBtn" data-hint="ALT+S"></button><button type="button" class="btn btn-quiet gives-up" id="closeBatchForm">Cancel</button></div>`.text
   part.begin()
   part.lock(false)
@@ -86,6 +86,15 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
     await (await labelPrinting()).promptAndPrintBarcode({ ...batch, prod_name, model_name, category })
   }
 
+  /** Tells a user who enters a new price that goods with a barcode of their own keep the old one: scans find the batch with the barcode. */
+  function tellOldPrice() {
+    const scanned = editing ? undefined : list.rows().find(({ barcode }) => barcode)
+    const isNewPrice = scanned && (['prod_price', 'mrp'] as const).some(name => Number(form.box(name).value) !== Number(scanned[name]))
+    const note = the('#oldPriceStays')
+    note.hidden = !isNewPrice || form.box('barcode').value.trim() === scanned.barcode
+    note.textContent = `Goods with the barcode ${scanned?.barcode} keep their old price when they are scanned. To change it, edit their batch below.`
+  }
+
   const load = ({ id }: Product) => list.read(must('getProductBatches', id))
 
   /** Opens the form for a saved batch; without one for a new batch, which starts from the prices of the current one. Asks before typed texts are lost. */
@@ -102,6 +111,7 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
       form.fill({ ...(list.rows()[0] ?? product), batch_no: '', expire: '' })
       part.showNew('none')
     }
+    tellOldPrice()
     element.scrollIntoView({ block: 'nearest' })
     form.focus()
   }
@@ -139,6 +149,7 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
 
   the('#addBatchBtn').addEventListener('click', () => openForm())
   the('#closeBatchForm').addEventListener('click', leaveForm)
+  for (const kind of ['input', 'change']) element.addEventListener(kind, tellOldPrice)
   element.addEventListener('submit', event => {
     event.preventDefault()
     void save()

@@ -172,6 +172,7 @@ test('the prices of a saved product change with a new batch, or with a corrected
   await page.keyboard.type('25')
   await page.click('#nb_mrp', { count: 3 })
   await page.keyboard.type('32')
+  await page.waitForSelector(`#oldPriceStays:not([hidden]) ::-p-text(${before!.barcode} keep their old price)`)
   await page.click('label[for=nb_modeManual]')
   await page.type('#nb_barcode_input', String(sugar!.barcode))
   await page.hover('#saveBatchBtn')
@@ -185,6 +186,7 @@ test('the prices of a saved product change with a new batch, or with a corrected
 
   await page.click('#nb_barcode_input', { count: 3 })
   await page.keyboard.type(String(before!.barcode)) // its own
+  await page.waitForSelector('#oldPriceStays', { hidden: true })
   const [product] = await books.find('prod_mas', { prod_name: name })
   for (const limit of ['5', '']) {
     await page.$eval('#low_stock_qty', (box, limit) => void ((box as HTMLInputElement).value = limit), limit)
