@@ -338,6 +338,8 @@ test('from the form, Alt+F leads to the search of the list, and Tab to Next befo
   expect(await page.$eval(':focus', button => button.textContent)).toBe('Next')
   await pressKeys(page, 'Alt+f')
   expect(await page.$eval(':focus', box => box.id)).toBe('searchAllProducts')
+  await page.keyboard.press('Enter') // for the row that is marked already
+  expect(await page.$eval(':focus', button => button.textContent)).toBe('Edit')
 })
 
 test('a long list is drawn as the user scrolls, but the search covers all of it', async () => {

@@ -188,6 +188,12 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
   return {
     /** Marks the row of a record, or the first row. */
     markRow: (rk?: string) => mark((rk && list.reveal(rk)) || rows()[0]),
+    /** Does what the key does on the marked row. False when no row is marked. */
+    press(key: 'ArrowDown' | 'Enter') {
+      if (!current()) return false
+      keys[key]!()
+      return true
+    },
     /** Marks no row any more. */
     unmark: () => mark(undefined),
     /** The key of the group whose head is marked. */

@@ -66,17 +66,17 @@ function listPane<R>(
     addTool({ key: 'Alt+I', label: 'Import', act: sheet.bringIn })
     addTool({ key: 'Alt+T', label: 'Template', act: sheet.template })
   }
-  addKeys([
-    {
-      key: 'ArrowDown',
-      when: () => document.activeElement === search,
-      act() {
-        list.search()
-        search.blur()
-        cursor.markRow()
-      },
-    },
-  ])
+  /** The text in the search box when a row was marked for it. */
+  let marked = ''
+  /** Marks the first row that the search finds. After Enter the next text, or scanned code, replaces this one. A second key is for the marked row. */
+  function enter(key: 'ArrowDown' | 'Enter') {
+    if (search.value === marked && cursor.press(key)) return search.blur()
+    list.search()
+    marked = search.value
+    if (list.count() > 0) cursor.markRow()
+    key === 'Enter' || list.count() === 0 ? search.select() : search.blur()
+  }
+  addKeys((['ArrowDown', 'Enter'] as const).map(key => ({ key, when: () => document.activeElement === search, act: () => enter(key) })))
   list.whenDrawn(() => {
     const count = list.count()
     the('.count', link).textContent = `${list.isKnown() ? grouped(count) : '…'} ${count === 1 ? 'record' : 'records'}`
