@@ -110,7 +110,7 @@ async function draw(at: At) {
     async () => void ((await editEntity('training', {}, { startValues: { status: 'planned', start_date: today(new Date()) } })) && (await screen.reload())),
   )
   const all = await entityRows('training')
-  const shown = all.find(({ id }) => String(id) === view.t) ?? all[0]
+  const shown = view.t ? all.find(({ id }) => String(id) === view.t) : all[0]
   const there = shown ? await entityRows('training_emp', { training_id: shown.id }) : []
   if (isOver()) return
   into.innerHTML = html`<div class="fills side-by-side"><section class="sheet"><div class="card-head"><h2>Programmes</h2></div>${
@@ -123,7 +123,10 @@ async function draw(at: At) {
     if (t) {
       event.preventDefault()
       await screen.turn({ t })
-    } else if (does && (await (does === 'edit' ? editEntity('training', shown) : enrol(shown!, there)))) await screen.reload()
+    } else if (does) {
+      const done = await (does === 'edit' ? editEntity('training', shown) : enrol(shown!, there))
+      if (done) await (done === 'deleted' ? screen.turn({ t: undefined }) : screen.reload())
+    }
   })
   the('#one', into).addEventListener('change', async ({ target }) => {
     const box = target as HTMLInputElement

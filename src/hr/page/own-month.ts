@@ -24,6 +24,21 @@ const calendar = (ym: string, codes: readonly Code[]) =>
       return code === undefined ? '' : html`<span class="${day > now() && 'later'}" title="${code && codeLabels[code]}">${number}${codeMark(code)}</span>`
     })}</div>`
 
+/** The sums beside the calendar in the user's own month. Payable days follow. */
+const ownSums = {
+  P: 'Present',
+  HD: 'Half days',
+  LP: 'Leave (paid)',
+  LU: 'Leave (unpaid)',
+  A: 'Absent',
+  WO: 'Week offs',
+  H: 'Holidays',
+  late: 'Late marks',
+  ot_min: 'Overtime',
+} as const
+/** The same for an employee's profile. */
+const profileSums = { P: 'Present', L: 'Leave', A: 'Absent', WO: 'Week off', late: 'Late marks' } as const
+
 interface Options {
   ym: string
   /** The employee, if it isn't the user. Then no correction can be asked for. */
@@ -40,22 +55,14 @@ interface Options {
  */
 export async function ownMonth(into: HTMLElement, { ym, emp_id, monthChosen, changed }: Options) {
   const { summary, punches } = (await must('harloMyAttendance', { ym, ...(emp_id && { emp_id }) }))!
-  const figure = (name: 'P' | 'HD' | 'LP' | 'LU' | 'A' | 'WO' | 'H' | 'late' | 'payable_days') => String(summary?.[name] ?? 0)
+  const names = Object.entries(emp_id ? profileSums : ownSums) as [keyof typeof ownSums | 'L', string][]
   into.innerHTML = html`<div class="own-month"><section class="sheet"><div class="card-head"><h2>${monthLabel(ym)}</h2>
       <input type="month" class="form-control" aria-label="Month" value="${ym}" required>${
         !emp_id && html`<button type="button" class="btn btn-quiet" data-does="correct">Request correction</button>`
       }</div>${calendar(ym, summary?.codes ?? [])}</section>
     <section class="sheet"><div class="card-head"><h2>Summary</h2></div>${figureList([
-      ['Present', figure('P')],
-      ['Half days', figure('HD')],
-      ['Leave (paid)', figure('LP')],
-      ['Leave (unpaid)', figure('LU')],
-      ['Absent', figure('A')],
-      ['Week offs', figure('WO')],
-      ['Holidays', figure('H')],
-      ['Late marks', figure('late')],
-      ['Overtime', hoursAndMinutes(summary?.ot_min)],
-      ['Payable days', html`<b class="payable">${figure('payable_days')}</b>`],
+      ...names.map(([name, text]) => [text, name === 'ot_min' ? hoursAndMinutes(summary?.ot_min) : String(summary?.[name] ?? 0)] as const),
+      ['Payable days', html`<b class="payable">${summary?.payable_days ?? 0}</b>`],
     ])}</section></div>
     <section class="sheet"><div class="card-head"><h2>Punches</h2></div><div class="punches"></div></section>`.text
   whenSet(the<HTMLInputElement>('[type=month]', into), monthChosen)

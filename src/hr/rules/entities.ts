@@ -144,6 +144,7 @@ const branch: Entity<Branch> = {
   table: 'branch_mas',
   list: 'branches',
   unique: 'branch_name',
+  empty: 'No branchs yet',
   fields: [
     { name: 'branch_name', label: 'Branch name', required: true, wide: 8, longest: 60 },
     { name: 'branch_code', label: 'Code', wide: 4, longest: 20 },
