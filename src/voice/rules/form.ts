@@ -6,7 +6,7 @@ import type { FormBox } from '../../toolkit/rules/record-fields.ts'
 import type { VoiceCommand } from './command.ts'
 import type { Known } from './known.ts'
 import { norm, score } from './names.ts'
-import { digitsIn, withoutCommas, wordsToDigits } from './numbers.ts'
+import { digitsIn, mobileIn, withoutCommas, wordsToDigits } from './numbers.ts'
 import { dayMeant } from './spoken-date.ts'
 
 /** What a box is called, beside its label. */
@@ -117,7 +117,7 @@ export function valueFor(box: FormBox, text: string, now: Date): string | boolea
         .replace(/ underscore /gi, '_')
         .replace(/\s/g, '')
         .toLowerCase()
-    if (/phone|pin$/i.test(id)) return digitsIn(said)
+    if (/phone|pin$/i.test(id)) return mobileIn(digitsIn(said)) ?? digitsIn(said)
     if (kind === 'amount') return amountIn(said)
     if (/hsn|barcode/i.test(id) && !/\d/.test(said)) return digitsIn(said)
     if (/gst_num|pan|hsn|barcode|batch/i.test(id)) return said.replace(/\s/g, '').toUpperCase()

@@ -86,9 +86,13 @@ export function digitsIn(said: string) {
 
 const ofPhone = String.raw`(?:(?:double |triple )?(?:${[...tens, ...small.toReversed()].join('|')}|oh?|\d+))`
 const spokenPhone = new RegExp(String.raw`\b${ofPhone}(?: ${ofPhone})+\b`, 'g')
-/** Writes a mobile number that was said in words as its ten digits. Expects small letters; other numbers stay as they are. */
+/** Returns the ten digits of a mobile number without its country's code: "+91 984-501-2345" → "9845012345". Undefined for all other numbers. */
+export const mobileIn = (digits: string) => /^(?:91|0)?([6-9]\d{9})$/.exec(digits)?.[1]
+/** Writes a mobile number that was said in words, or heard as "+91 984-501-2345", as its ten digits. Expects small letters; other numbers stay as they are. */
 export const withPhone = (text: string) =>
-  text.replace(spokenPhone, said => (/[a-z]/.test(said) && /^[6-9]\d{9}$/.test(digitsIn(said)) ? digitsIn(said) : said))
+  text
+    .replace(spokenPhone, said => (/[a-z]/.test(said) && /^[6-9]\d{9}$/.test(digitsIn(said)) ? digitsIn(said) : said))
+    .replace(/\+?\d[\d -]*\d/g, said => (/[+-]/.test(said) && mobileIn(said.replace(/\D/g, ''))) || said)
 
 // ---- in Hindi
 

@@ -98,6 +98,12 @@ async function ordersIn(spoken: string, known: Known) {
   for (const clause of spoken.split(/ ?[,;](?!\d) ?/)) clauses.push(await ordered(clause, known))
   return clauses.filter(clause => clause && !addressed.alone.test(clause)).join(', ')
 }
+/** "Ram and Sons" is one customer: the "and" in his name becomes "&". */
+async function withPartner(sentence: string, known: Known) {
+  const [all = '', before, one, other] = /^((?:select )?(?:customer|party|bill (?:to|for)) )(.+?) and (.+?)(?=$| ?[,;]| and )/.exec(sentence) ?? []
+  const named = `${one} & ${other}`
+  return all && /^(?:whole|part)$/.test(String(await known.isCustomer?.(named))) ? before + named + sentence.slice(all.length) : sentence
+}
 const wordCount = (text: string) => text.split(' ').length
 /** The words between two orders. "Plus" is one, too, unless a product is called so. */
 const joints = 'and then|then|and|also|aur'
@@ -275,7 +281,10 @@ export async function inEnglish(said: string, known: Known): Promise<VoiceComman
   const { text: counted, words: numbers } = /^new (?:customer|product)\b/.test(spoken) ? { text: withoutCommas(spoken) } : inDigits(spoken)
   const last = known.lines[known.lastLine ?? known.lines.length - 1]
   const isAgain = known.justAdded && last !== undefined && isNamed(last, spoken)
-  const sentence = rewrites.reduce((text, [from, to]) => text.replace(from, to), lastSaid(counted, isAgain))
+  const sentence = await withPartner(
+    rewrites.reduce((text, [from, to]) => text.replace(from, to), lastSaid(counted, isAgain)),
+    known,
+  )
   if (!sentence || wordCount(sentence) > 24) return
   const [, one, other] = /(?:(\S+) )?(\S+) plus\b/.exec(sentence) ?? []
   const isName = other && ((await isCalled(`${other} plus`, known)) || (await isCalled(`${one} ${other} plus`, known))) // "tide plus 1 kg"

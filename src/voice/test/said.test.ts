@@ -25,7 +25,7 @@ const grocer = aShop(
     ['Tide Plus 1 kg', 'Nos', '', 'TP1001'],
     ['Everest Garam Masala 50 g', 'Pkt'],
   ],
-  ['Seven Hills Stores', 'Das Traders', 'Kaveri Super Market', 'Shop 7 Traders', 'Sharma Ji Tea Stall', 'Anil Sharma'],
+  ['Seven Hills Stores', 'Das Traders', 'Kaveri Super Market', 'Shop 7 Traders', 'Sharma Ji Tea Stall', 'Anil Sharma', 'Shah & Sons'],
 )
 const salt = ['Tata Salt 1 kg × 1']
 const bothSalts = ['Tata Salt 500 g × 1', 'Tata Salt 1 kg × 2']
@@ -222,6 +222,7 @@ const groceries: Row[] = [
   ['150', '? Tata Salt 1 kg × 150', { bill: salt, total: 451 }],
   ['12000', '', { bill: salt, total: 451 }],
   ['9880012345', 'select_customer 9880012345', { bill: salt }],
+  ['customer +91 988-001-2345', 'select_customer 9880012345', { bill: salt }],
   ['98800 12345', 'select_customer 9880012345', { bill: salt }],
   ['nine eight eight zero zero one two three four five', 'select_customer 9880012345', { bill: salt }],
   ['6 cups', '? Paper Cups 100 ml × 6', { bill: salt }],
@@ -236,6 +237,8 @@ const groceries: Row[] = [
   ['customer sharma ji', '? Anil Sharma'],
   ['sharma ji ka bill banao', '? Anil Sharma'],
   ['customer sharma ji tea stall', 'customer Sharma Ji Tea Stall'],
+  ['customer shah and sons and harpic 2', 'Harpic Power Plus 1 L × 2, customer Shah & Sons'],
+  ['customer das traders and harpic 2', 'Harpic Power Plus 1 L × 2, customer Das Traders'],
   ['customer seven hills', 'customer Seven Hills Stores'],
   ['customer 7 hills', 'customer Seven Hills Stores'],
   ['customer shop seven traders', 'customer Shop 7 Traders'],
