@@ -77,6 +77,8 @@ const plain = (text: string) =>
     .toLowerCase()
     .replace(/[“”"!?]/g, ' ')
     .replace(/\brs\./g, 'rs ')
+    .replace(/(?<=\d) ?\/-/g, ' rs') // "30/-" is a price
+    .replace(/:(?= )| into(?= \d)/g, '') // "cash: 500", and "salt into 3" for 3 × salt
     .replace(/([a-z])-(?=[a-z])/g, '$1 ') // "twenty-five", "do-teen"
     .replace(/\.(?!\d)/g, ',')
     .replace(/\s+/g, ' ')

@@ -34,6 +34,9 @@ const sugarAndVim = ['Madhur Pure Sugar 5 kg × 1', 'Vim Dishwash Bar 300 g × 1
 const groceries: Row[] = [
   // numbers, before and behind the name, in both languages
   ['colgate strong teeth paanch', 'Colgate Strong Teeth 300 g × 5'],
+  ['colgate strong teeth into 5', 'Colgate Strong Teeth 300 g × 5'],
+  ['colgate strong teeth 30/-', ''],
+  ['colgate strong teeth price: 90/-', 'Colgate Strong Teeth 300 g × 1 at 90'],
   ['colgate strong teeth 5', 'Colgate Strong Teeth 300 g × 5'],
   ['do colgate', 'Colgate Strong Teeth 300 g × 2'],
   ['kissan mixed fruit jam do', 'Kissan Mixed Fruit Jam 500 g × 2'],

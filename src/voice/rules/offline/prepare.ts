@@ -16,7 +16,10 @@ const soMany = new RegExp(String.raw`^(\D*[a-z]\D*?)\s*(${number})\s*(?:qty|quan
  * said. `focused`: the id of the box with the cursor.
  */
 export function prepared(said: string, known: Pick<Known, 'lines' | 'lastLine' | 'form'>, focused?: string) {
-  const text = fix(said.trim()).trim().replace(ownVoice, '').trim()
+  const text = fix(said.trim().replace(/(?<=\d) ?\/-/g, ' rupees')) // "30/-" is a price
+    .trim()
+    .replace(ownVoice, '')
+    .trim()
   if (/^[\s.,!?]*$/.test(text)) return ''
   const meant = text
     .replace(correction, '$1')
