@@ -287,6 +287,10 @@ const rows: Row[] = [
     async (known, place, qty, unit) => (await another(`${place} ${qty} ${unit}`, unit, known)) ?? moreOf('more', qty, unit, place, known),
   ],
   [said('(?:(.+?) )?NUNIT (?:less|kam)|minus NUNIT'), (known, place, qty, unit, other, its) => moreOf('less', qty ?? other, unit ?? its, place, known)],
+  [
+    said('(increase|reduce|decrease) (?:the )?(.+) by NUNIT'),
+    (known, way, place, qty, unit) => moreOf(way === 'increase' ? 'more' : 'less', qty, unit, place, known),
+  ],
   [said('NUNIT (.+) (?:less|kam)'), (known, qty, unit, place) => moreOf('less', qty, unit, place, known)],
   [said(`(.+) (?:${takenOut})`), (known, place) => takeAway(place!, known)],
   [

@@ -201,7 +201,7 @@ export function inDigits(said: string, { apart = true } = {}): InDigits {
     .replace(new RegExp(String.raw`\b(\d+|${small.slice(1, 11).join('|')}) and (?:a )?half\b`, 'g'), (_all, number) =>
       String((values[number] ?? Number(number)) + 0.5),
     )
-    .replace(/\b(?:half|aa?dha)\b/g, word => note(word, 0.5))
+    .replace(/\b(?:half(?: an?(?= ))?|aa?dha)\b/g, word => note(word, 0.5))
     .replace(part, (_all, word: string) => `${parts[word]} `)
     .replace(new RegExp(String.raw`\btoo? (?=(?:${counted})\b)`, 'g'), '2 ')
     .replace(twice, '$1 $1')
