@@ -43,7 +43,10 @@ export async function serveGuests(bill: SaleBill, row: PartyRow) {
   const { visit_id: visitId, so_mas_id: soMasId, pin } = row.visit!
   if (!soMasId) {
     const question = { title: `${row.label} — waiting for guests`, text: pinText('Table PIN:', pin), icon: 'info' as const }
-    if ((await ui.choose({ ...question, yes: 'OK', other: 'Close Table', no: '' })) !== 'other') return false
+    if ((await ui.choose({ ...question, yes: 'OK', other: 'Close Table', no: '' })) !== 'other') {
+      await dining.load() // they may have ordered since the floor was read
+      return false
+    }
     const reading = must('readQrVisitOrder', { table_id: row.table.id, visit_id: visitId })
     const order = await unlessRefused(reading).catch(({ message }: Unanswered): Listed<never> => refused(message)) // they may have ordered
     const closed =

@@ -112,6 +112,7 @@ export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown)
     know(bill, openedOrder(entry, bill.now))
     const costs = differs() ? bill.totals().rounded : undefined
     know(bill, { isToCheck: !party || missing.length > 0 || costs !== undefined })
+    bill.change({}) // the kitchen's button counts what is new, and the bill was filled before this was known
     /** Returns lines at the prices of the order's table now: they may have been entered for another one. */
     const atItsTable = (lines: readonly BillingItem[]) => movedToArea(lines, dining.extraAt(bill.now.seat), bill.pricing())
     if (changes) {
