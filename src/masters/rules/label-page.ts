@@ -46,13 +46,14 @@ export const LABEL_APPEARANCE_CSS = `
 .barcode-label { display: flex; flex-direction: column; box-sizing: border-box; width: 50mm; height: 25mm; padding: 2px 4mm 1px; overflow: hidden; background: #fff;
   color: #000; font: 8px/8.6px Arial, Helvetica, sans-serif; text-align: left }
 .barcode-label > * { flex: none }
-.barcode-label .label-code { margin: 0 auto; text-align: center }
-.barcode-label .label-code > * { display: block; width: 100%; white-space: nowrap }
+.barcode-label .label-code { display: flex; flex: 0 1 auto; flex-direction: column; min-height: 19px; margin: 0 auto; text-align: center }
+.barcode-label .label-code > * { display: block; flex: none; width: 100%; white-space: nowrap }
+.barcode-label .label-code svg { flex: 0 1 auto; min-height: 7px }
 .barcode-label .label-mrp { font-weight: 700; font-size: 10px; line-height: 10px; text-align: center }
 .barcode-label .label-tax { font-size: 7px; line-height: 7px; text-align: center }
 .barcode-label.simple { padding-top: 4px; justify-content: space-between }
 .barcode-label.simple > div { display: flex; gap: 2px; text-align: left }
-.barcode-label.simple > .label-code { flex: 0 1 34px; flex-direction: column; gap: 0; min-height: 19px; margin: 0 }
+.barcode-label.simple > .label-code { flex: 0 1 34px; gap: 0; margin: 0 }
 .barcode-label.simple > .label-code svg { flex: 1 1 0; min-height: 7px }
 .barcode-label.simple .label-prod-name { line-height: 1.12 }
 .barcode-label.simple .label-prod-name > :last-child { display: -webkit-box; overflow: hidden; -webkit-box-orient: vertical; -webkit-line-clamp: 2; max-height: 2.24em; overflow-wrap: anywhere }
