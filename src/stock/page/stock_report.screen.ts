@@ -222,7 +222,7 @@ const page = reportPage<StockRow, Asked>({
     columns: productColumns,
     record: ({ prod_id, batch_id }) => (batch_id ? `batch:${batch_id}` : `product:${prod_id}`),
     words: row => [row.name, row.brand_name, row.category, row.model_name, row.barcode, row.prod_code].join(' ').toLowerCase(),
-    name: ({ name }) => name,
+    name: ({ name, category }) => (asked.view ? category : name),
     empty: 'No data to display',
     loading: 'Loading stock report...',
     ownCreated: true,
