@@ -256,10 +256,13 @@ test('a bill without GST says nothing of it', async () => {
   await db.update('org_mas', {}, { org_gst: '' })
   await setting('gstPriceMode', '0')
   await page.goto(`${origin}/billing`)
-  await party('Annapoorna')
+  await party('Fathima')
   await add('Aashirvaad', 2)
   expect(await text('.billing-table')).not.toMatch(/GST|Incl|5%/)
   expect(await page.$('.price-mode')).toBeNull()
+  await page.waitForSelector('.pbh-docked')
+  await page.setViewport({ width: 900, height: 600 }) // the history beside the bill takes the room of a GST rate, but not of the discount
+  expect(await page.$eval('[data-field=productDiscount]', box => box.checkVisibility())).toBe(true)
 })
 
 test('a line takes its discount, its serial numbers and its end', async () => {

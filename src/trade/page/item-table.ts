@@ -114,6 +114,7 @@ export function showItemTable(bill: Bill) {
     const typedIn = field && body.contains(document.activeElement) ? indexOf(document.activeElement) : -1
     look = looks(bill)
     columns = bill.side.columns(bill).filter(({ isTax }) => !isTax || bill.mayBeTaxed)
+    head.parentElement!.classList.toggle('taxed', bill.mayBeTaxed)
     head.innerHTML = html`<tr>${columns.map(
       ({ head, width, left, isMoney }) =>
         html`<th class="${!left && 'amount'}" style="${width && `width: calc(${width}px * var(--narrower${isMoney ? '-money' : ''}, 1))`}">${head || html`<span class="visually-hidden">Unit</span>`}</th>`,
