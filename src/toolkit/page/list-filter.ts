@@ -157,11 +157,12 @@ function follow(list: AnyList) {
  */
 export function keepFilters() {
   const nameOf = ({ title }: AnyList) => title.replace(/ \S*\d\S*$/, '') // "Muster 2026-12"
-  const before = new Map(arrangedLists().map(list => [nameOf(list), filterOf(list)]))
+  const visible = () => lists.filter(({ into }) => into.checkVisibility())
+  const before = new Map(visible().map(list => [nameOf(list), list]))
   return () => {
-    for (const list of lists.filter(({ into }) => into.checkVisibility())) {
-      const filter = before.get(nameOf(list))
-      if (filter) void setFilter(list, { ...filter, conditions: possible(list, filter.conditions) })
+    for (const list of visible()) {
+      const { conditions, notes } = filterOf(before.get(nameOf(list)) ?? list) // as it is now: the user may have removed it meanwhile
+      if (conditions.length + notes.length > 0) void setFilter(list, { notes, conditions: possible(list, conditions) })
     }
     drawBar()
   }
