@@ -84,7 +84,8 @@ export function tableForm() {
       ui.toast('Table deleted')
     } else await ui.alert('Could not delete', message, 'error')
     await readTables()
-    if (!tableMaster.tables.some(table => table.id === id)) closeModal(modal) // without an answer it may be deleted all the same
+    // Without an answer it may be deleted all the same. By now the form may show another table.
+    if (editing?.id === id && !tableMaster.tables.some(table => table.id === id)) closeModal(modal)
   })
   the('#deleteTable').addEventListener('click', () => void remove())
 
