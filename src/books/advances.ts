@@ -101,7 +101,7 @@ export async function saveAdvance(db: Database, id: number | null, { in_cash, in
   if (id) await db.update('adv_pay', { id }, record)
   const saved = id || (await db.insert('adv_pay', record))
   if (!id) await db.update('adv_pay', { id: saved }, { adv_no: advanceNumber(advance.adv_date, saved) })
-  await writeSplit(db, advanceKind(advance), saved, advance.adv_date, { in_cash, in_bank, org_bank_id, bank_ref_no, group_id })
+  await writeSplit(db, advanceKind(advance), saved, advance.adv_date, { in_cash, in_bank, per_id: advance.per_sub_id, org_bank_id, bank_ref_no, group_id })
   return saved
 }
 

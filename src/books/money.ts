@@ -14,6 +14,8 @@ export interface Split {
   in_credit?: number
   /** Of expenses: set aside, and paid later. */
   in_provision?: number
+  /** The account that an expense or advance is booked to. Other programs on a company's own database read it on the payment. */
+  per_id?: number
   org_bank_id?: number
   bank_ref_no?: string
   group_id?: number
@@ -64,6 +66,7 @@ export async function writeSplit(db: Database, kind: Paid, doc: number, day: Day
     in_bank: (split.in_bank ?? 0) - later.in_bank,
     ...(documents[kind].credit && { in_credit: (split.in_credit ?? 0) + later.in_cash + later.in_bank }),
     in_provision: split.in_provision,
+    per_id: split.per_id,
     org_bank_id: split.org_bank_id,
     bank_ref_no: split.bank_ref_no,
     group_id: split.group_id,

@@ -62,7 +62,7 @@ async function store(db: Database, user: number, { id, data }: { id: number | nu
   if (id) await db.update('exp_mas', { id }, expense)
   const saved = id ?? (await db.insert('exp_mas', { ...expense, created_usr: user }))
   await useAdvance(db, adv.adv_id, adv.adv_inv_amt)
-  await writeSplit(db, 'expense', saved, exp_date, payment)
+  await writeSplit(db, 'expense', saved, exp_date, { ...payment, per_id: expense.per_sub_id })
   return saved
 }
 
@@ -144,6 +144,7 @@ export const expenses: Subsystem = {
       if (expense.per_sub_id !== heads.unmapped || !expense.exp_amt) throw new Refusal('There is nothing to map here')
       await needHead(db, per_id)
       await rebook(db, 'expense', exp_id, () => db.update('exp_mas', { id: exp_id }, { per_sub_id: per_id }))
+      await db.update('exp_det', { exp_id }, { per_id })
       return done()
     },
   },

@@ -22,7 +22,13 @@ export const vouchers: Subsystem = {
       money: 'adv_amt rem_adv_amt',
       text: 'adv_no adv_date description adv_name',
     }),
-    adv_det: columns({ entered: true, keeps: { org_bank_id: 'advances' }, whole: `adv_id ${entry}`, money: 'in_cash in_bank', text: 'bank_ref_no entry_date' }),
+    adv_det: columns({
+      entered: true,
+      keeps: { org_bank_id: 'advances' },
+      whole: `adv_id per_id ${entry}`,
+      money: 'in_cash in_bank',
+      text: 'bank_ref_no entry_date',
+    }),
     exp_mas: columns({
       entered: true,
       keeps: { cus_id: 'expenses', tax_id: 'expenses' },

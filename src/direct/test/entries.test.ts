@@ -190,6 +190,13 @@ test('a deleted expense leaves no balance behind, a corrected contra moves to it
   const refused = expect.objectContaining({ success: false, message: expect.stringContaining('discount of a bill') })
   expect([await saveVoucher(cloud, { kind: 'expense', voucher: corrected, party: 'Rent', draft: 'discount' }), await booked()]).toEqual([refused, {}])
 
+  // Other programs on the same database look for an expense's account on its payment.
+  await saveVoucher(cloud, { kind: 'expense', voucher: { ...corrected, id: null, per_sub_id: 7 }, party: 'Tea', draft: 'tea' })
+  const [tea] = await db.query<{ exp_id: number }>('SELECT exp_id FROM exp_det WHERE per_id = 7')
+  await ask('mapExpenseParticular', { ...tea, per_id: 48, p_name: '' })
+  expect(await db.query('SELECT per_id FROM exp_det WHERE exp_id = ?', tea!.exp_id)).toEqual([{ per_id: 48 }])
+  await cloud.userApi('deleteExpense_desk', { id: tea!.exp_id })
+
   const contra = { contra_stat: 0, contra_amt: 10_000, contra_date: '2025-06-10', contra_bank: 'SBI', contra_desc: '' }
   expect(await cloud.userApi('addContra_desk', { data: contra })).toMatchObject({ success: true })
   const changed = { ...contra, id: 1, contra_stat: 1, contra_amt: 4000, contra_date: '2026-04-05' }
