@@ -1,7 +1,7 @@
 // Turns a sentence into commands. The stages are asked in their order, the cheapest first, until one understands the whole sentence.
 import type { ParseAnswer } from '../operations.ts'
 import type { VoiceCommand } from './command.ts'
-import { afterOpening, inForm } from './form.ts'
+import { afterOpening, dotsToCommas, inForm } from './form.ts'
 import { isNamedSo, sizedLike } from './judge.ts'
 import { inLatin, type Known } from './known.ts'
 import { score } from './names.ts'
@@ -50,7 +50,7 @@ const detail = new RegExp(String.raw`(?<=^new customer .*\S)[\s,]+(?=(?:phone|mo
 const parted = (said: string) => (new RegExp(` ${boxNames} `, 'i').test(said) ? said.replace(detail, ', ') : said)
 
 async function openingForm(said: string, known: Known) {
-  const [, first, more] = /^([^,;]+)[,;]\s*(\S.*)$/s.exec(parted(said)) ?? []
+  const [, first, more] = /^([^,;]+)[,;]\s*(\S.*)$/s.exec(parted(dotsToCommas(said, []))) ?? []
   if (!first || !more || !/^(?:new|edit)\b/i.test(first)) return
   return afterOpening((await inEnglish(first, known)) ?? [], more)
 }
