@@ -40,8 +40,9 @@ export async function salaryForm(row: Partial<Structure>, wage: number, revision
   const done = await editEntity('salary_struct', row, {
     title: row.id ? 'Edit salary structure' : 'Salary structure',
     deletes: 'Delete this salary structure revision?',
-    note: html`Gross / month <b id="grossNow"></b><br>Used for the payslip break-up and the attendance-based salary sheet. Actual payroll is saved in NIVRA Payroll.`,
+    note: html`Used for the payslip break-up and the attendance-based salary sheet. Actual payroll is saved in NIVRA Payroll.`,
     placed(_form, popup) {
+      the('.section:not(:first-of-type)', popup).insertAdjacentHTML('beforebegin', '<div class="col-12">Gross / month <b id="grossNow"></b></div>')
       const boxes = Object.keys(earningNames).map(name => [name, the<HTMLInputElement>(`[name=${name}]`, popup)] as const)
       const show = () => {
         const gross = monthlyGross(Object.fromEntries(boxes.map(([name, box]) => [name, box.value.replaceAll(',', '')])))
