@@ -43,7 +43,7 @@ async function mayConvert(order: OfflineOrder, orders: readonly OfflineOrder[]) 
  */
 export const openOfflineOrders = once(async () => {
   ui.stepOn()
-  const server = await ui.busy('Opening…', () => ask('remoteState'))
+  const [server, { data: kept }] = await ui.busy('Opening…', () => Promise.all([ask('remoteState'), ask('getOfflineSoList')]))
   const isReady = !isAway(server)
   let orders: ListedOrder[] = []
   let list: ListTable<ListedOrder>
@@ -82,6 +82,7 @@ export const openOfflineOrders = once(async () => {
         : 'The Shop Server is offline — orders can be converted once it is back.'
     } <b id="offlineWaiting"></b></p>`,
     open: { label: 'Convert', act: order => canConvert(order) && convert(order) },
+    begins: kept.find(canConvert)?.uuid, // the oldest, which comes next
     list: {
       bodyId: 'offlineOrdersBody',
       record: ({ uuid }) => uuid,
