@@ -141,7 +141,10 @@ function stayingAt(first: Way, { base = '', toCloud, lost }: { base?: string; to
     } catch (error) {
       if (!(error instanceof Unreached)) throw error
       lost(error.message)
-      if (!at.mayCloud) throw new Refusal(`The Shop Server (${at.server}) can’t be reached. What was begun there goes on once it is back.`)
+      if (!at.mayCloud)
+        throw new Refusal(
+          `The Shop Server (${at.server}) can’t be reached. What was begun there goes on once it is back. To do something else until then, press F5.`,
+        )
       if (way === at) {
         way = { base, server: '' }
         moved?.()
