@@ -19,6 +19,8 @@ import { mode } from './mode.ts'
 import { changedHere, noteLinked } from './order-state.ts'
 
 const POLL_MS = 5000
+/** Just opened, an order soon gets what its guests have ordered since it was put aside. */
+const SOON_MS = 800
 const pinText = (says: string, pin: string) => html`${says}<b class="table-pin">${pin}</b>`
 
 /** Lets the party at a table order by phone, and shows the PIN for the guests. False when that failed: then the user has read why. */
@@ -180,6 +182,11 @@ export function followGuests(bill: SaleBill, { pending, hold, drop, keepOnly }: 
   let isOver = false
   timer = setTimeout(follow, POLL_MS)
   document.addEventListener('visibilitychange', follow, { signal: untilEnd() })
+  bill.whenChanged(({ seat }, before) => {
+    if (!seat?.soSync || seat.soSync.visitId === before.seat?.soSync?.visitId) return
+    clearTimeout(timer)
+    timer = setTimeout(follow, SOON_MS)
+  })
   atEnd(() => {
     isOver = true
     clearTimeout(timer)
