@@ -152,11 +152,17 @@ export function reportPageMarkup({ title, company, below = [], columns, rows }: 
 const asText = (value: string, changes: RegExp) => (changes.test(value) ? `="${value.replaceAll('"', '""')}"` : value)
 const inQuotes = (text: string) => `"${text.replaceAll('"', '""')}"`
 
+/** A text that is in quotes in the file, whether it needs them or not. */
+export interface Quoted {
+  quoted: string
+}
+
 /** Returns the lines as a CSV file for Excel. Texts that Excel would change, such as "=1+1", "0012" and numbers of 16 digits, are marked as texts. */
-export function reportCsv(lines: (string | number)[][]) {
-  const field = (value: string | number) => {
-    const text = typeof value === 'string' ? asText(value, /^[=+@]|^-.|^0\d+$|^\d{16,}$/) : String(value)
-    return /[",\r\n]/.test(text) ? inQuotes(text) : text
+export function reportCsv(lines: (string | number | Quoted)[][]) {
+  const field = (value: string | number | Quoted) => {
+    const plain = typeof value === 'object' ? value.quoted : value
+    const text = typeof plain === 'string' ? asText(plain, /^[=+@]|^-.|^0\d+$|^\d{16,}$/) : String(plain)
+    return plain !== value || /[",\r\n]/.test(text) ? inQuotes(text) : text
   }
   return `\ufeff${lines.map(line => `${line.map(field).join(',')}\n`).join('')}`
 }

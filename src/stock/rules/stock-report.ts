@@ -198,6 +198,8 @@ export function suggestedValues(rows: readonly StockRow[], view: keyof typeof of
 
 const overflow = (qty: number, text: string | number) => ({ text, align: 'right' as const, bad: round2(qty) < 0 })
 
+const inQuotes = (...texts: string[]) => texts.map(quoted => ({ quoted }))
+
 /**
  * Returns the report by product as rows of cells for a CSV file, with headings and total. `from`, `to`: the period as texts. `manufacturer`: true to group the
  * goods into finished goods and raw materials.
@@ -210,10 +212,7 @@ export function productCsv(rows: readonly StockRow[], { from, to, manufacturer }
     ['Category', 'Product', 'Qty', 'Overflow Qty', 'Amount', 'Overflow Amount'],
     ...byKind(rows, manufacturer).flatMap(([kind, group]) =>
       group.map(row => [
-        kind,
-        row.name,
-        quantityText(row.closing_qty, row),
-        quantityText(row.overflow_qty, row),
+        ...inQuotes(kind, row.name, quantityText(row.closing_qty, row), quantityText(row.overflow_qty, row)),
         roundRupees(row.closing_amt),
         roundRupees(row.overflow_amt),
       ]),
@@ -285,13 +284,10 @@ export function brandCsv(rows: readonly StockRow[], madeOn: Day) {
     totals.value += value
     totals.overValue += overValue
     return [
-      [brand],
+      inQuotes(brand),
       ...group.map(row => [
         ++number,
-        row.barcode,
-        brand,
-        row.category,
-        design(row),
+        ...inQuotes(row.barcode, brand, row.category, design(row)),
         round2(row.closing_qty),
         round2(row.overflow_qty),
         roundRupees(row.closing_amt),

@@ -71,13 +71,13 @@ test("a report's own files hold every row, under its group, with whole rupees", 
     'From: 2026-04-01 To: 2026-12-23',
     '',
     'Category,Product,Qty,Overflow Qty,Amount,Overflow Amount',
-    'Finished Goods,Tata Salt,0 Pkt,"=""-3 Pkt""",0,-75', // a text, not a formula
-    'Raw Materials,"Rice, ""XL""",2 Pkt,0 Pkt,51,0',
+    '"Finished Goods","Tata Salt","0 Pkt","=""-3 Pkt""",0,-75', // a text, not a formula
+    '"Raw Materials","Rice, ""XL""","2 Pkt","0 Pkt",51,0',
     '',
     'TOTAL,,2,-3,51,-75',
     '',
   ])
-  expect(reportCsv(brandCsv(rows, '2026-12-23'))).toContain('\n,,,,,,Total:,51,-75\n\n\nGRAND TOTAL,,,,,2,-3,51,-75\n')
+  expect(reportCsv(brandCsv(rows, '2026-12-23'))).toContain('\n2,"890","Tata","Salt","-",0,-3,0,-75\n,,,,,,Total:,51,-75\n\n\nGRAND TOTAL,,,,,2,-3,51,-75\n')
 })
 
 test('the search box suggests values that begin with a text before those that contain it, each value once', () => {
