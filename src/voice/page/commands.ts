@@ -140,7 +140,9 @@ const answers: Action[] = ['yes', 'no', 'choose']
 
 function act({ needs = [], does }: Row, command: Spoken, rest: VoiceCommand[], doRest: DoRest) {
   const why = needs.map(need => need()).find(Boolean)
-  return why ? fail(why) : does(command, rest, doRest)
+  if (!why) return does(command, rest, doRest)
+  fail(why)
+  return command.action.endsWith('_customer') ? halt : undefined // what else was said is for him, and not for the buyer before
 }
 
 /** Closes messages that only inform: a user who goes on has read them. False when the page asks something, which he must answer first. */

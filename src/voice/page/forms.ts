@@ -59,6 +59,11 @@ function fillSaid(form: OpenForm, command: VoiceCommand) {
 }
 
 export const otherForm = 'Save or close the open form first'
+/** The rest of the sentence is dropped: "name Ravi" is meant for the form that can't open, and not for the one that is open. */
+function refuseOther() {
+  fail(otherForm)
+  return halt
+}
 /** True while a customer is being entered or corrected. */
 export const isCustomerForm = () => formOnTop()?.id === customerForm
 
@@ -69,7 +74,7 @@ export const isCustomerForm = () => formOnTop()?.id === customerForm
 async function withForm(id: string, isNew: boolean, open: () => Promise<unknown>, failed: string, then: (form: OpenForm) => unknown, doRest: () => unknown) {
   const already = formOnTop()
   if (already?.id === id && already.isNew === isNew) return then(already)
-  if (already) return fail(otherForm) // a new customer's name would take the place of a saved one
+  if (already) return refuseOther() // a new customer's name would take the place of a saved one
   const heard = new AbortController()
   const shown = new Promise<true>(done =>
     document.addEventListener('shown.bs.modal', ({ target }) => (target as HTMLElement).id === id && done(true), { signal: heard.signal }),
@@ -144,7 +149,7 @@ export const newProduct = (command: VoiceCommand, rest: VoiceCommand[], doRest: 
 export function editProduct(command: Spoken, rest: VoiceCommand[], doRest: DoRest) {
   const now = desk()
   const [line] = linesOf(command)
-  if (formOnTop()) return fail(otherForm) // maybe that of another product
+  if (formOnTop()) return refuseOther() // maybe that of another product
   if (!line || placeOf(line) < 0) return fail('No items in the bill')
   if (isService(line) || line.block_id || line.part === 1) return fail(`${line.prod_name} can't be edited here`)
   return withForm(

@@ -15,8 +15,9 @@ test('Customers and products are entered by voice, box by box, and saved when th
   expect(await say('save, tata salt 2')).toEqual(['✔ Customer saved: Suresh Stores', '✔ Tata Salt 1 kg × 2 added'])
   expect(await till.text('#customerSearch')).toBe('Suresh Stores')
   await say('edit customer')
-  for (const other of ['new customer ramesh', 'customer kaveri']) // his name would be that of Suresh's bills; her goods would be billed to Suresh
-    expect(await say(other)).toEqual(['⚠ Save or close the open form first'])
+  // His name and city would be those of Suresh's bills, and her goods would be billed to Suresh.
+  expect(await say('new customer ramesh, city hassan')).toEqual(['⚠ Save or close the open form first'])
+  expect(await say('customer kaveri, tata salt 3')).toEqual(['⚠ Save or close the open form first', '⚠ Not added: tata salt'])
   await say('close')
 
   expect(await say('new product amla candy price 40 gst 12')).toEqual(['✔ New product form — filled name, price, GST. Check it and say "save"'])
