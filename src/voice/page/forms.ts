@@ -204,8 +204,8 @@ export function stepForm({ choice = 1 }: VoiceCommand) {
 let savedIn: number | undefined
 
 /**
- * Saves the open form. When something is missing, shows and says what. Returns `halt` when the page asks something first; `doRest(rest)` then runs after the
- * form is saved.
+ * Saves the open form. When something is missing, shows and says what. Returns `halt` when it isn't saved yet; `doRest(rest)` runs after the answer, if the page
+ * asks something.
  */
 export async function saveForm(form: OpenForm, rest: VoiceCommand[], doRest: DoRest) {
   const word = form.id === customerForm ? 'customer' : form.id === productForm ? 'product' : 'entry'
@@ -220,7 +220,11 @@ export async function saveForm(form: OpenForm, rest: VoiceCommand[], doRest: DoR
     return true
   }
   const first = await untilAsked(saving)
-  if ('ended' in first) return (await told(first.ended)) || fail(first.ended.lacks ?? `Please check the ${word} form`)
+  if ('ended' in first) {
+    if (await told(first.ended)) return
+    fail(first.ended.lacks ?? `Please check the ${word} form`)
+    return halt // "save and close" must not throw away what was entered
+  }
   fail(wordsOf(first.asks))
   later.after(saving, async saved => (await told(saved)) && doRest(rest))
   return halt
