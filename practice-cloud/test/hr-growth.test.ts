@@ -92,7 +92,9 @@ test('a manager can’t write his own goals and reviews, nor change those that H
       { id: hers, emp_id: vikram },
     ]
     for (const sent of tried)
-      expect(await ask('harloSave_desk', { entity, row: sent }, manager), JSON.stringify(sent)).toMatchObject({ message: 'You are not allowed to do this' })
+      expect(await ask('harloSave_desk', { entity, row: sent }, manager), JSON.stringify(sent)).toMatchObject({
+        message: 'Your manager or HR enters this for you',
+      })
     expect(await rows()).toEqual(before)
   }
 })

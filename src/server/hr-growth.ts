@@ -18,7 +18,10 @@ export const onlyHisPeople: Change = {
   async keeps({ is, was }, { db, who }) {
     if (holds(who.role, 'hr')) return
     const sees = await whoseDays(db, who)
-    for (const row of [is, was]) if (row && (Number(row.emp_id) === who.me || !sees(Number(row.emp_id)))) throw new Refusal('You are not allowed to do this')
+    for (const id of [is, was].flatMap(row => (row ? Number(row.emp_id) : []))) {
+      if (id === who.me) throw new Refusal('Your manager or HR enters this for you')
+      if (!sees(id)) throw new Refusal('This employee is not in your team')
+    }
   },
 }
 
