@@ -39,6 +39,9 @@ const boxes: Record<string, [said: Key, box: string, name: string, most?: number
   ],
 }
 
+/** The sentence in which something wasn't understood: its box stays in view while the others are filled, and the form isn't saved. */
+let doubted: number | undefined
+
 /** Fills in all that was said with a command, and returns the names of the filled boxes. */
 function fillSaid(form: OpenForm, command: VoiceCommand) {
   const offered = form.boxes()
@@ -49,8 +52,10 @@ function fillSaid(form: OpenForm, command: VoiceCommand) {
     const box = offered.find(box => box.id === id)
     const value = box && valueFor(box, String(said), new Date())
     if (!box) fail(`No "${name}" box on this form`)
-    else if (typeof value !== 'string') fail(key === 'gst_rate' ? `GST ${said}% is not in the tax list` : `${name}: "${said}" can't stand there`)
-    else {
+    else if (typeof value !== 'string') {
+      doubted = voice.actedAt
+      fail(key === 'gst_rate' ? `GST ${said}% is not in the tax list` : `${name}: "${said}" can't stand there`)
+    } else {
       form.put(box, most === undefined ? value : most < 0 ? value.slice(most) : value.slice(0, most), false)
       filled.push(name)
     }
@@ -166,9 +171,6 @@ export function editProduct(command: Spoken, rest: VoiceCommand[], doRest: DoRes
 }
 
 const noForm = 'No form is open'
-/** The sentence in which something wasn't understood: its box stays in view while the others are filled. */
-let doubted: number | undefined
-
 function fillBox(form: OpenForm, field: string, text: string) {
   const box = boxNamed(field, form.boxes())
   if (!box) return fail(`No "${field}" box on this form`, 'Which field?')
@@ -208,6 +210,10 @@ let savedIn: number | undefined
  * asks something.
  */
 export async function saveForm(form: OpenForm, rest: VoiceCommand[], doRest: DoRest) {
+  if (doubted === voice.actedAt) {
+    bar.log('Not saved yet — say that box again, then "save"', 'err') // "tax 27, save" would save the tax that was there before
+    return halt
+  }
   const word = form.id === customerForm ? 'customer' : form.id === productForm ? 'product' : 'entry'
   const saving = form.save()
   async function told({ saved }: Awaited<typeof saving>) {

@@ -23,7 +23,7 @@ test('Customers and products are entered by voice, box by box, and saved when th
   expect(await say('new product amla candy price 40 gst 12')).toEqual(['✔ New product form — filled name, price, GST. Check it and say "save"'])
   expect(await say('save and close')).toEqual(['⚠ HSN code is missing']) // and it stays open
   expect(await say('unit kg, hsn 2008, category snacks')).toEqual(['✔ UOM: Kg', '✔ HSN code: 2008', '⚠ No "category" box on this form'])
-  await say('tax 27 percent, low stock 10')
+  expect((await say('tax 27 percent, low stock 10, save')).at(-1)).toContain('⚠ Not saved yet')
   expect(await page.$eval('#productQuickModal .pg-msg', ({ textContent }) => textContent)).toBe('"27 percent" is not in the list')
   expect(await say('save, close')).toEqual(['✔ Product saved: Amla Candy', '✔ Closed'])
   await say('amla candy 250 gram')
