@@ -71,9 +71,9 @@ export async function generate(then: SaveKind | (() => unknown)) {
     ok('Invoice generated — payment popup open', 'Invoice ready. Cash, bank or credit?')
     const { noted } = now
     now.noted = []
-    const isPaid = noted.length > 0 && noted.map(applyPayment).every(Boolean)
-    if (typeof then === 'function') return then()
-    if (isPaid) return finish(then)
+    const isRefused = !noted.map(applyPayment).every(Boolean)
+    if (typeof then === 'function') return isRefused || then() // it may be "save"
+    if (noted.length > 0 && !isRefused) return finish(then)
     now.saves = then
     return bar.log('Say "cash", "bank" or "credit" to finish')
   }
@@ -146,7 +146,8 @@ const begins: VoiceCommand['action'][] = ['select_customer', 'walkin_customer', 
 
 /**
  * Enters a spoken payment into the payment popup, or notes the payment until the popup opens. If the user has already ordered to save the bill, saves it now,
- * unless `rest` begins with another payment. When there is nothing to pay, the user is told so.
+ * unless `rest` begins with another payment. When there is nothing to pay, the user is told so. Returns `halt` when it can't be paid so: `rest` must not run
+ * then.
  */
 export function pay(command: VoiceCommand, rest: VoiceCommand[]) {
   const now = desk()
@@ -161,8 +162,10 @@ export function pay(command: VoiceCommand, rest: VoiceCommand[]) {
     return ok(`${titleCase((command.payment_mode as PayMode) ?? 'payment')} noted — say "generate invoice" or "save bill"`)
   }
   const isPaid = applyPayment(command)
+  if (rest[0]?.action === 'payment') return // "cash 200, rest UPI" is saved once all of it stands there
+  if (!isPaid) return halt // "credit, save" would save the bill as paid in cash
   const { saves } = now
-  if (!saves || !isPaid || rest[0]?.action === 'payment') return // "cash 200, rest UPI" is saved once all of it stands there
+  if (!saves) return
   now.saves = undefined
   return finish(saves)
 }
