@@ -140,11 +140,11 @@ async function showNote(note: StickyNote | undefined) {
   }
 }
 
-/** Sends a request and returns whether it succeeded. If not, the user is told why, and nothing on the page changes. */
+/** Sends a request and returns whether it succeeded. If not, the user is told why, and the list is read again; the open note stays as it is. */
 async function did(title: string, request: () => Promise<NoteSaved>) {
   const { success, error } = await request().catch((): NoteSaved => ({ success: false }))
   if (success) return true
-  void load() // without an answer it may be done all the same
+  void readNotes().catch(() => {}) // without an answer it may be done all the same; the notes stay when the list can't be read either
   await ui.alert(title, error || 'Please try again.', 'error')
   return false
 }

@@ -87,6 +87,7 @@ test('a note is written and assigned; it can’t be saved, and so taken from any
   await page.$eval('#stickyBtn', button => (button as HTMLElement).click()) // the icon may still move on a PC's first day
   await (await note(page, 'Lock the godown shutter'))!.click()
   await shows(page, '#stickyAssigneeChips', 'could not be read')
+  cloud.misbehave('getStickyNotes_desk', 'drop')
   await press(page, 'Alt+S')
   await shows(page, '.swal2-title', "Couldn't save")
   expect(cloud.log.some(({ endpoint }) => endpoint === 'updateStickyNote_desk')).toBe(false)
@@ -94,6 +95,7 @@ test('a note is written and assigned; it can’t be saved, and so taken from any
   cloud.behave()
 
   await page.click('#stickyBackBtn')
+  await shows(page, '#stickyListBody', 'Lock the godown shutter') // it stays, although it couldn't be read again
   await press(page, 'Alt+N')
   await press(page, 'Alt+S')
   await shows(page, '.swal2-title', 'Note is empty')
