@@ -155,9 +155,9 @@ export const bar = {
   ask(question?: Markup, answer: (given: string) => unknown = () => {}) {
     if (!element) return
     const box = the('#vbAsk')
+    if (question || !box.hidden) viewChanged() // a double click on an answer must not answer the next question, too
     box.innerHTML = question?.text ?? ''
     box.hidden = !question
-    viewChanged() // a double click on an answer must not answer the next question, too
     for (const button of box.querySelectorAll('button')) button.addEventListener('click', () => void answer(button.dataset.answer!))
   },
   repeat: (isWanted: boolean) => bar.ask(isWanted ? html`<b>🔁 Sorry, didn't catch that — please say it again</b>` : undefined),
