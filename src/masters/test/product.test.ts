@@ -357,6 +357,10 @@ test('a long list is drawn as the user scrolls, but the search covers all of it'
   await page.type('#searchAllProducts', 'ppc') // in no name, but the initials of one
   await listed(1)
   expect(await names()).toEqual(['Prestige Pressure Cooker 3 L'])
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('ppc') // scanned twice
+  await page.keyboard.press('Enter')
+  expect(await page.$eval(':focus', box => box.id)).toBe('searchAllProducts') // the next scan belongs here, too, and must not press Edit
 })
 
 test('a product gets a code from its name or by hand, which stays until it is changed, and no other product gets it', async () => {

@@ -66,13 +66,14 @@ function listPane<R>(
     addTool({ key: 'Alt+I', label: 'Import', act: sheet.bringIn })
     addTool({ key: 'Alt+T', label: 'Template', act: sheet.template })
   }
-  /** The text in the search box when a row was marked for it. */
-  let marked = ''
+  /** True when something was typed or scanned since a row was marked. */
+  let isTyped = false
+  search.addEventListener('input', () => void (isTyped = true))
   /** Marks the first row that the search finds. After Enter the next text, or scanned code, replaces this one. A second key is for the marked row. */
   function enter(key: 'ArrowDown' | 'Enter') {
-    if (search.value === marked && cursor.press(key)) return search.blur()
+    if (!isTyped && cursor.press(key)) return search.blur()
     list.search()
-    marked = search.value
+    isTyped = false
     if (list.count() > 0) cursor.markRow()
     key === 'Enter' || list.count() === 0 ? search.select() : search.blur()
   }
