@@ -3,11 +3,14 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { practiceCloud } from '../../../practice-cloud/cloud.ts'
+import { billingWork } from '../../billing/host/work.ts'
+import { aPayment, aSale } from '../../billing/test/a-sale.ts'
 import { openCloud } from '../../core/host/cloud.ts'
 import { openSession } from '../../core/host/session.ts'
 import { recordedDesktop } from '../../shell/desktop/recorded.ts'
 import { answering, choosing } from '../../test/answering.ts'
 import { openUnfinished } from '../../toolkit/host/unfinished.ts'
+import { originTable } from '../../trade/host/origins.ts'
 import { vouchersWork } from '../../vouchers/host/work.ts'
 import { tea } from '../../vouchers/test/tea.ts'
 import { openConfig } from '../host/config.ts'
@@ -47,7 +50,7 @@ async function aCounter(...says: string[]) {
   const save = () => answering(unfinished, choosing(...says), enter).catch(({ message }) => ({ success: false, message }))
   const made = async () =>
     Promise.all([shop.books, cloud].map(async ({ books }) => (await books().query("SELECT id FROM exp_mas WHERE exp_descr = 'Tea' AND exp_amt = 120")).length))
-  return { shop, cloud, config, standing, through, save, made }
+  return { shop, cloud, config, standing, through, unfinished, save, made }
 }
 
 test('requests of the shop’s own company go to the Shop Server, all others to the cloud', async () => {
@@ -116,4 +119,29 @@ test.each([
   config.become({ mode: 'standalone' })
   expect(await save()).toMatchObject(reply)
   expect(await made()).toEqual(expected)
+})
+
+test('a bill that only a lost Shop Server has is entered again, although another one has got its number in the cloud', async () => {
+  const { shop, cloud, config, unfinished } = await aCounter()
+  const sales = billingWork(unfinished, originTable())
+  const page = { tell() {} } as never
+  const sell = async (party: number) => {
+    const sale = aSale(party, [[8, 2, 28.8]])
+    const saved = await sales.saveSale({ ...sale, draft: String(party) }, page)
+    if (!saved.success) throw new Error(saved.message)
+    const payment = { ...aPayment(sale.bill, {}), invoiceId: saved.invoiceId, number: '' }
+    return { id: saved.invoiceId, pay: () => answering(unfinished, choosing('again'), () => sales.saveSalePayment(payment, page)) }
+  }
+  const first = await sell(1001)
+  await shop.stop()
+  config.become({ mode: 'standalone' })
+  const second = await sell(1004)
+  expect(second.id).toBe(first.id)
+  await expect(first.pay()).rejects.toThrow('The cloud doesn’t have this bill')
+  expect(await second.pay()).toMatchObject({ success: true })
+  unfinished.leave(page)
+  const [left] = unfinished.list()
+  expect(await unfinished.complete(left!.name)).toMatchObject({ opens: { edit: first.id + 1, pay: 1 } })
+  const bills = await cloud.books().query('SELECT cus_id FROM bill_mas ORDER BY id DESC LIMIT 2')
+  expect(bills).toEqual([{ cus_id: 1001 }, { cus_id: 1004 }])
 })

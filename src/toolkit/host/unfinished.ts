@@ -422,6 +422,7 @@ export function openUnfinished(
           let isNowhere = false
           try {
             const at = await backToServer(user, entry.record, any)
+            if (id && !record.now.id) throw new Refusal(`The cloud doesn’t have this ${kind.made.word}. Press F5: “Not finished yet” then enters it again.`)
             const isAgain = entry.draft === draft
             entry.draft = draft
             await own.begin(at, record, asking, isAgain)
