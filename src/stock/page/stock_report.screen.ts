@@ -18,7 +18,7 @@ import { rupees } from '../../toolkit/rules/inr.ts'
 import { recordsOf } from '../../toolkit/rules/list-lines.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
 import { whenScanned } from '../../trade/page/scanner.ts'
-import { quantityText, round2, shownRupees, unitOf } from '../rules/quantities.ts'
+import { quantityText, round2, shownQuantity, shownRupees, unitOf } from '../rules/quantities.ts'
 import {
   brandCsv,
   brandDocument,
@@ -128,6 +128,7 @@ async function read(wanted: Asked) {
 // ---- what is listed
 
 const overflowLook = (value: number, text: string) => html`<span class="${round2(value) < 0 ? 'bad' : 'muted'}">${text}</span>`
+const overflowSum = (sum: number) => overflowLook(sum, shownQuantity(sum))
 const closing: Column<StockRow>[] = [
   {
     name: 'closing_amt',
@@ -142,6 +143,7 @@ const closing: Column<StockRow>[] = [
     kind: 'amount',
     sum: true,
     show: ({ overflow_amt }) => overflowLook(overflow_amt, shownRupees(overflow_amt)),
+    total: sum => overflowLook(sum, rupees(sum)),
   },
 ]
 const productColumns: Column<StockRow>[] = [
@@ -154,7 +156,14 @@ const productColumns: Column<StockRow>[] = [
     show: row => html`<span class="${row.closing_qty < 0 && 'bad'}">${quantityText(row.closing_qty, row)}</span>`,
   },
   { name: 'uom', head: 'Unit', value: unitOf, fileOnly: true },
-  { name: 'overflow_qty', head: 'Overflow', kind: 'count', sum: true, show: row => overflowLook(row.overflow_qty, quantityText(row.overflow_qty, row)) },
+  {
+    name: 'overflow_qty',
+    head: 'Overflow',
+    kind: 'count',
+    sum: true,
+    show: row => overflowLook(row.overflow_qty, quantityText(row.overflow_qty, row)),
+    total: overflowSum,
+  },
   ...closing,
 ]
 const batchColumns: Column<StockRow>[] = [
@@ -163,8 +172,16 @@ const batchColumns: Column<StockRow>[] = [
   { name: 'category', head: 'Category', rest: true },
   { name: 'model_name', head: 'Design', show: ({ model_name }) => model_name || '-' },
   { name: 'closing_qty', head: 'Qty', kind: 'count', sum: true, show: ({ closing_qty }) => String(round2(closing_qty)) },
-  { name: 'overflow_qty', head: 'Overflow', kind: 'count', sum: true, show: ({ overflow_qty }) => overflowLook(overflow_qty, String(round2(overflow_qty))) },
-  ...closing,
+  {
+    name: 'overflow_qty',
+    head: 'Overflow',
+    kind: 'count',
+    sum: true,
+    show: ({ overflow_qty }) => overflowLook(overflow_qty, String(round2(overflow_qty))),
+    total: overflowSum,
+  },
+  { name: 'closing_amt', head: 'Amount', kind: 'amount', sum: 'main', show: ({ closing_amt }) => shownRupees(closing_amt), total: shownRupees },
+  { ...closing[1]!, total: sum => overflowLook(sum, shownRupees(sum)) },
 ]
 
 const openRow = ({ prod_id, batch_id, name }: StockRow) => prod_id && openDays({ prod_id, batch_id, name, from: asked.from, to: asked.to, loc: asked.loc })

@@ -93,7 +93,7 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
     const from = filled < 0 ? shown.length : filled
     const figure = (column: Column<Row>) => {
       const value = cells[column.name]
-      return typeof value === 'number' ? (column.kind === 'amount' ? rupees(value) : grouped(value)) : value
+      return typeof value === 'number' ? totalOf(column, value) : value
     }
     const folding = key !== undefined && html` data-fold="${key}" data-place="${place}" aria-expanded="${isOpen(key) ? 'true' : 'false'}"`
     const markup = html`<tr class="line ${line.kind === 'head' ? 'head' : 'sum'} depth-${line.depth}"${folding}>${across(from, text)}${shown
