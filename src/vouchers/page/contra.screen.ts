@@ -153,6 +153,7 @@ const page = voucherPage<Contra, ContraEntry>({
   remove: id => ask('deleteContra', id),
 })
 
+select('contra_stat').focus() // today's date rarely changes
 period.placed('', '')
 the('#contra_date_clear').addEventListener('click', () => {
   dateBox('contra_from_date').value = dateBox('contra_to_date').value = ''

@@ -5,7 +5,7 @@ import { openScreen } from '../../test/open-screen.ts'
 test('a contra between two banks needs the second bank, and moves the money in the books', async () => {
   const { page, cloud } = await openScreen('contra')
   const db = cloud.books()
-  await page.waitForFunction(() => document.activeElement?.id === 'contra_date')
+  await page.waitForFunction(() => document.activeElement?.matches('[data-for=contra_stat]'))
   await page.select('#contra_stat', '2')
   await page.select('#contra_bank', '1')
   await page.locator('#contra_amt').fill('2500')
