@@ -64,11 +64,11 @@ export interface OrderMail {
 export const outsideApps = ['whatsapp', 'telegram', 'outlook', 'gmail', 'facebook', 'instagram', 'linkedin'] as const
 export type OutsideApp = (typeof outsideApps)[number]
 
-/** Rows of labels as a page, each row a page of this size. */
+/** Rows of labels as a page, each row a page of this size. Anything but a number stands for the usual size. */
 export interface LabelPages {
   html: string
-  pageWidthMm?: number
-  pageHeightMm?: number
+  pageWidthMm?: unknown
+  pageHeightMm?: unknown
 }
 /** A stream of a label printer's own commands. Every character is one byte. */
 export interface LabelStream {

@@ -93,7 +93,7 @@ export const production: Subsystem = {
     },
 
     async insertProductionEntry({ prod_id, plate_count, p_date, tot_prd }, { db }) {
-      const plates = plate_count
+      const plates = Number(plate_count) || 0
       if (!prod_id || !(plates > 0)) return refuse('Invalid input')
       const last = await latest(db, prod_id)
       const rem_amt = await fillBags(db, prod_id, plates + (last?.rem_amt ?? 0))

@@ -84,7 +84,7 @@ export const vouchers: Subsystem = {
       return done()
     },
     async changePerMasAmount_desk({ data: { per_id, delta, date_d } }, { db }) {
-      await moveHead(db, per_id, delta || 0, date_d)
+      await moveHead(db, per_id, Number(delta) || 0, date_d)
       return done()
     },
   },

@@ -256,7 +256,8 @@ export interface BagSummary {
 export interface ProductionToSave {
   id: null
   prod_id: number
-  plate_count: number
+  /** Refused when it isn't a number above 0. */
+  plate_count: unknown
   p_date: Day
   tot_prd: number
 }

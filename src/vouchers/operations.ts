@@ -8,10 +8,10 @@ import { changedNames, keptNames, type NameAnswer, type NameRow } from '../toolk
 import { type Accepted, accepted, both, cached, local, read, refused, refusedOrLost, type Tells, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import { settledSince } from '../trade/operations.ts'
 
-/** An amount that a voucher adds to a ledger head, in the financial year of the day `date_d`. */
+/** An amount that a voucher adds to a ledger head, in the financial year of the day `date_d`. Anything but a number counts as 0. */
 export interface BalanceDelta {
   per_id: number
-  delta: number
+  delta: unknown
   date_d: string
 }
 

@@ -433,6 +433,9 @@ test('answers about production say what became of the bags, and ratios include t
   const own = await aCompany({ on: '' })
   const { ask } = own
   const made = (plate_count: number) => ask('insertProductionEntry', { id: null, prod_id: 1, plate_count, tot_prd: plate_count, p_date: day })
+  const typed = { per_id: 48, delta: 'x', date_d: day, id: null, prod_id: 1, plate_count: 'x', tot_prd: 0, p_date: day }
+  await expect(ask('insertProductionEntry', typed)).rejects.toThrow('Invalid input')
+  expect(await ask('changePerMasAmount', typed)).toMatchObject({ success: true }) // by 0
   expect(await made(30)).toEqual({ success: true, note: 'No bag available; saved rem_amt.' })
   await ask('insertBagEntry', { id: null, b_name: 'Jute', prod_id: 1, t_plate: 100, t_bag: 3, n_bag: 3, b_date: day })
   expect(await made(250)).toEqual({ success: true })
