@@ -16,7 +16,7 @@ import type { Endpoints } from './endpoints.ts'
 /** Returns the expense or other income with this id. Throws a `Refusal` when there is none. */
 export async function findEntry(db: Database, kind: Paid, id: unknown): Promise<Request> {
   const [entry] = await db.query<Request>(`SELECT * FROM ${documents[kind].header} WHERE id = ? AND del_flag = 0`, Number(id))
-  if (!entry) throw new Refusal('This entry no longer exists')
+  if (!entry) throw new Refusal(kind === 'expense' ? 'Expense not found' : 'Record not found')
   return entry
 }
 

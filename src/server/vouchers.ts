@@ -1,7 +1,7 @@
 // The tables of accounts with their yearly balances, and of advances, expenses and other income. Also the accounts and groups of a new company.
 import { moveHead } from '../books/balances.ts'
 import { type GroupRole, groupFor, groupRoles, heads } from '../books/heads.ts'
-import { done, type Subsystem } from './answers.ts'
+import { done, refuse, type Subsystem } from './answers.ts'
 import { columns } from './tables.ts'
 
 const split = 'in_cash in_bank in_credit discount'
@@ -80,6 +80,7 @@ export const vouchers: Subsystem = {
 
   answers: {
     async updatePerMasAmount_desk({ per_id, diff, date_d }, { db }) {
+      if (diff === undefined) return refuse('The amount is missing')
       await moveHead(db, per_id, diff || 0, date_d)
       return done()
     },

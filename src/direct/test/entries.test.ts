@@ -196,6 +196,7 @@ test('a deleted expense leaves no balance behind, a corrected contra moves to it
   await ask('mapExpenseParticular', { ...tea, per_id: 48, p_name: '' })
   expect(await db.query('SELECT per_id FROM exp_det WHERE exp_id = ?', tea!.exp_id)).toEqual([{ per_id: 48 }])
   await cloud.userApi('deleteExpense_desk', { id: tea!.exp_id })
+  expect(await cloud.userApi('deleteExpense_desk', { id: tea!.exp_id })).toMatchObject({ success: false, message: 'Expense not found' })
 
   const contra = { contra_stat: 0, contra_amt: 10_000, contra_date: '2025-06-10', contra_bank: 'SBI', contra_desc: '' }
   expect(await cloud.userApi('addContra_desk', { data: contra })).toMatchObject({ success: true })
