@@ -1,6 +1,6 @@
 // The voice bar: what is heard, what became of it, and the open question. It lies above everything, and neither it nor its buttons take the cursor.
 import { the } from '../../toolkit/page/dom.ts'
-import { viewChanged } from '../../toolkit/page/double-tap.ts'
+import { ignoreSecondClick } from '../../toolkit/page/double-tap.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { help } from '../rules/help.ts'
 import { keptRecord } from './kept.ts'
@@ -155,7 +155,7 @@ export const bar = {
   ask(question?: Markup, answer: (given: string) => unknown = () => {}) {
     if (!element) return
     const box = the('#vbAsk')
-    if (question || !box.hidden) viewChanged() // a double click on an answer must not answer the next question, too
+    if (question || !box.hidden) ignoreSecondClick() // a double click on an answer must not answer the next question, too
     box.innerHTML = question?.text ?? ''
     box.hidden = !question
     for (const button of box.querySelectorAll('button')) button.addEventListener('click', () => void answer(button.dataset.answer!))
