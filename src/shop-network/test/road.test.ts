@@ -124,22 +124,22 @@ test.each([
 test('a bill that only a lost Shop Server has is entered again, although another one has got its number in the cloud', async () => {
   const { shop, cloud, config, unfinished } = await aCounter()
   const sales = billingWork(unfinished, originTable())
-  const page = { tell() {} } as never
-  const sell = async (party: number) => {
+  const [one, other] = [{ tell() {} }, { tell() {} }] as never[] as [never, never]
+  const sell = async (party: number, page: never) => {
     const sale = aSale(party, [[8, 2, 28.8]])
     const saved = await sales.saveSale({ ...sale, draft: String(party) }, page)
     if (!saved.success) throw new Error(saved.message)
     const payment = { ...aPayment(sale.bill, {}), invoiceId: saved.invoiceId, number: '' }
     return { id: saved.invoiceId, pay: () => answering(unfinished, choosing('again'), () => sales.saveSalePayment(payment, page)) }
   }
-  const first = await sell(1001)
+  const first = await sell(1001, one)
   await shop.stop()
   config.become({ mode: 'standalone' })
-  const second = await sell(1004)
+  const second = await sell(1004, other)
   expect(second.id).toBe(first.id)
-  await expect(first.pay()).rejects.toThrow('The cloud doesn’t have this bill')
   expect(await second.pay()).toMatchObject({ success: true })
-  unfinished.leave(page)
+  await expect(first.pay()).rejects.toThrow('The cloud doesn’t have this bill')
+  unfinished.leave(one)
   const [left] = unfinished.list()
   expect(await unfinished.complete(left!.name)).toMatchObject({ opens: { edit: first.id + 1, pay: 1 } })
   const bills = await cloud.books().query('SELECT cus_id FROM bill_mas ORDER BY id DESC LIMIT 2')

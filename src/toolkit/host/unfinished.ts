@@ -412,7 +412,10 @@ export function openUnfinished(
           const company = user.login().secure_code!
           const since = Date.now()
           const blank = { company, kind: name, id, draft, party: '', number: '', amount: 0, why: '', since, own: {}, notes: [] }
-          const begun = ofCompany(company).filter(({ record }) => record.now.kind === name)
+          // Saves of this window come first: a bill that was left to a lost Shop Server may have the same id.
+          const begun = ofCompany(company)
+            .filter(({ record }) => record.now.kind === name)
+            .sort((one, other) => Number(other.at === from) - Number(one.at === from))
           const entry = (await earlierTry(user, any, begun, { ...asking, draft })) ?? enter(`${since}-${randomUUID()}`, blank) // the list begins with the oldest
           entry.at = from
           entry.isAsking = false
