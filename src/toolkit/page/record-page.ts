@@ -147,7 +147,7 @@ async function mayDelete<R extends { id?: number | string }, Saved>({ texts, kee
     const text = (await loses?.(record)) ?? texts.delete
     return (
       text === undefined ||
-      (await ui.ask({ title, about: list.name?.(record) ?? rowInWords(list.columns, record), text, yes: agree, no: 'Cancel', loses: true }))
+      (await ui.ask({ title, about: list.name?.(record) || rowInWords(list.columns, record), text, yes: agree, no: 'Cancel', loses: true }))
     )
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error

@@ -62,6 +62,7 @@ test('an expense is typed with Enter from box to box; it uses an advance, and fr
 
   await page.locator('[data-pane=list]').click()
   await page.locator('#list [data-action=delete]').click()
+  await page.waitForSelector('.swal2-popup ::-p-text(Repairs & Maintenance)') // it has no party, but can be told from others
   await page.locator('.swal2-confirm').click()
   await page.waitForSelector('#list .nothing')
   expect(await db.query('SELECT rem_adv_amt FROM adv_pay WHERE id = ?', adv_id)).toEqual([{ rem_adv_amt: 5000 }])
