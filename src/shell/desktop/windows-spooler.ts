@@ -134,7 +134,7 @@ export const windows: Spooler = {
 }
 
 /** Windows' words for a printer that can't print now; several can apply at once. */
-const faults = /\b(offline|error|notavailable|serverunknown|paperjam|paperout|paperproblem|notoner|dooropen|userintervention)\b/i
+const faults = /\b(offline|paused|error|notavailable|serverunknown|paperjam|paperout|paperproblem|notoner|dooropen|userintervention)\b/i
 const off = /\b(offline|error|notavailable)\b/i
 
 /**

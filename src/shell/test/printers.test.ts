@@ -11,10 +11,13 @@ import { printersFromPowerShell } from '../desktop/windows-spooler.ts'
 import { openWorker, Unconfirmed } from '../desktop/worker.ts'
 
 test('printers are read from what Windows and CUPS write about them', () => {
-  expect(printersFromPowerShell('0\tOffline\tO\'Neil $x "HP"\r\n1\tNormal\tCounter\r\n0\tPaperOut\tBack\r\n0\tTonerLow\tStore\r\n')).toEqual([
+  expect(
+    printersFromPowerShell('0\tOffline\tO\'Neil $x "HP"\r\n1\tNormal\tCounter\r\n0\tPaperOut\tBack\r\n0\tPaused\tOffice\r\n0\tTonerLow\tStore\r\n'),
+  ).toEqual([
     { name: 'O\'Neil $x "HP"', isDefault: false, isReady: false, isOff: true },
     { name: 'Counter', isDefault: true, isReady: true },
     { name: 'Back', isDefault: false, isReady: false },
+    { name: 'Office', isDefault: false, isReady: false },
     { name: 'Store', isDefault: false, isReady: true },
   ])
   const written = `printer Back disabled since Tue Dec 22 19:06:58 2026 -
