@@ -14,15 +14,17 @@ function applyMode(bill: SaleBill) {
   if (lines.some(line => line.__soGst)) bill.change({ lines: lines.map(line => withOrderTax(line, bill.now.estimate, bill.pricing())) })
 }
 
-/** Makes the bill an estimate, or an ordinary bill again. In an estimate, lines from a sales order lose their GST; in an ordinary bill, all lines have GST. */
+/**
+ * Makes the bill an estimate, or an ordinary bill again. In an ordinary bill, all lines have GST. In an estimate, lines from a sales order lose theirs, and so do
+ * those that were added to the estimate before.
+ */
 export function setEstimate(bill: SaleBill, estimate: boolean) {
   bill.change({ estimate })
   applyMode(bill)
-  if (estimate) return
   const { products } = bill.catalogue
   // A product may have the same id as a fixed asset.
   const productOf = (line: OrderLine) => products.find(({ id, block_id }) => id === line.id && Boolean(block_id) === Boolean(line.block_id))
-  bill.change({ lines: bill.now.lines.map(line => withProductTax(line, productOf(line), bill.pricing())) })
+  bill.change({ lines: bill.now.lines.map(line => withProductTax(line, estimate, productOf(line), bill.pricing())) })
 }
 
 /** Lets the user switch by Alt+Q between estimate and ordinary bill, and shows a badge on estimates. */

@@ -11,6 +11,8 @@ export type OrderSnapshot = Pick<BillingItem, 'cgst' | 'sgst' | (typeof promised
 export interface OrderLine extends BillingItem {
   /** Only lines from a sales order have it. */
   __soGst?: OrderSnapshot
+  /** The line had no GST in an estimate, and got it when the bill became an ordinary one. */
+  hadNoGst?: true
 }
 
 /**
@@ -27,10 +29,11 @@ export function withOrderTax(line: OrderLine, estimate: boolean, pricing: Pricin
 }
 
 /**
- * Returns the line with its product's GST rates, for an estimate that becomes an ordinary bill. Lines that have a GST rate or come from a sales order stay as
- * they are. So do all lines when `pricing` is `taxFree`.
+ * Returns the line with its product's GST rates, for an estimate that becomes an ordinary bill; for an `estimate` again without them. Lines that had GST in the
+ * estimate or come from a sales order stay as they are. So do all lines when `pricing` is `taxFree`.
  */
-export function withProductTax(line: OrderLine, product: Pick<Product, 'cgst' | 'sgst'> | undefined, pricing: Pricing): OrderLine {
+export function withProductTax(line: OrderLine, estimate: boolean, product: Pick<Product, 'cgst' | 'sgst'> | undefined, pricing: Pricing): OrderLine {
+  if (estimate) return line.hadNoGst ? withFigures({ ...line, cgst: 0, sgst: 0 }, pricing) : line
   if (line.__soGst || pricing.taxFree || !product || line.cgst || line.sgst) return line
-  return withFigures({ ...line, cgst: product.cgst || 0, sgst: product.sgst || 0 }, pricing)
+  return withFigures({ ...line, cgst: product.cgst || 0, sgst: product.sgst || 0, hadNoGst: true }, pricing)
 }

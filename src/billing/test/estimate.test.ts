@@ -35,6 +35,8 @@ test('an estimate has its own number, and no GST on new lines; it opens again as
   await press()
   expect([await text('h1'), await text('#invoiceNo')]).toEqual(['Sales Bill', number])
   expect(Number(await text('#roundedGrandTotal'))).toBeGreaterThan(estimated) // a tax invoice has GST
+  await press()
+  expect(Number(await text('#roundedGrandTotal'))).toBe(estimated)
 })
 
 test('an estimate whose first line had its GST already is paid and saved again at the same total, unless the user takes that GST off', async () => {
