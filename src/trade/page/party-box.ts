@@ -32,12 +32,10 @@ function card(found: PartyCard, side: Bill['side']) {
   const { gst_number, cus_address, state } = found
   const { buys, cardHasState, fees } = side
   if (fees) return studentCard(found, side)
-  const known = (text: string) => html`<span title="${text}">${text}</span>
-    ${pencil(side)}`
-  return buys || cardHasState
-    ? html`<div title="${cus_address}">Address: ${cus_address || '-'}</div>
-      <div class="muted known">${known(`GST: ${gst_number || '-'} · State: ${state || '-'}`)}</div>`
-    : html`<div class="known">${known([phoneOf(found), gst_number].filter(Boolean).join(' · ') || '-')}</div><div class="muted" title="${cus_address}">${cus_address}</div>`
+  const hasState = buys || cardHasState
+  const first = `${hasState ? '' : `Phone: ${phoneOf(found) || '-'} · `}Address: ${cus_address || '-'}`
+  const second = `GST: ${gst_number || '-'}${hasState ? ` · State: ${state || '-'}` : ''}`
+  return html`<div title="${first}">${first}</div><div class="muted known"><span title="${second}">${second}</span> ${pencil(side)}</div>`
 }
 
 /**
