@@ -37,6 +37,7 @@ async function recordFor(bill: SaleBill, name: string) {
       )
     if (!bill.now.date) throw new NotYet('Incomplete', 'Enter the date.', '#invoiceDate')
     needSavable(bill as never)
+    void ask('warm-bill-printer') // the saved document is printed at once
     return await bill.beforeSave.run(bill.side.record(bill))
   } catch (error) {
     if (!(error instanceof NotYet)) throw error
