@@ -80,7 +80,7 @@ export function showLowStockCard(low: readonly LowProduct[]) {
 
 async function openList(low: readonly LowProduct[]) {
   const chosen = new Set(low)
-  const box = (says: string) => html`<input type="checkbox" class="form-check-input" title="${says}" aria-label="${says}">`
+  const box = (says: string) => html`<input type="checkbox" class="form-check-input" title="${says}" aria-label="${says}" data-no-unsaved>`
   const qty = (name: string, head: string, of: (product: LowProduct) => number) => ({
     name,
     head,

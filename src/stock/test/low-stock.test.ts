@@ -44,7 +44,7 @@ test('a product below the limit entered with it is shown on every screen, until 
 
   const left = await stockOf(db, 3, today(new Date()))
   await host.ask('setLowStockLimit', { prod_id: 3, min_qty: left + 7.125 }, windows.main)
-  await page.goto(`${origin}/stock`)
+  await page.goto(`${origin}/product`)
   expect(await cardSays(page)).toBe('2 products are running low — please purchase soon.')
 
   await page.evaluate(() => void (document.body.dataset.built += ' po_order'))
@@ -54,4 +54,5 @@ test('a product below the limit entered with it is shown on every screen, until 
   expect(await page.$eval('#lowStockHead input', all => (all as HTMLInputElement).indeterminate)).toBe(true)
   await page.click('#lowStockRaise')
   expect(await page.evaluate(() => JSON.parse(sessionStorage.getItem('po.lowStockPrefill')!))).toMatchObject([{ prod_id: 3, need: 7.125 }])
+  await page.waitForSelector('#poLowStockBanner') // ticks in the list are no entries that could be lost
 })
