@@ -64,7 +64,7 @@ export async function askToCollect({ label, bill: unpaid, amount }: Pick<PartyRo
   if (now.lines.length > 0) return ui.alert('Finish this bill first', 'Save Draft or clear the current bill, then open this table.', 'info')
   const { inv_no, cus_name, bill_id } = unpaid!
   const text = html`${inv_no && html`Invoice ${inv_no}<br>`}<b>₹${money(amount)}</b>${cus_name && html`<br>${cus_name}`}`
-  const answer = await ui.choose({ title: `${label} — payment pending`, text, yes: 'Collect Payment', other: 'Reprint Bill', no: 'Cancel' })
+  const answer = await ui.choose({ title: `${label} — payment pending`, text, yes: '💰 Collect Payment', other: '🖨 Reprint Bill', no: 'Cancel' })
   if (answer) go('billing', { edit: bill_id, posPay: answer === 'yes' ? 'pay' : 'print' })
 }
 
@@ -111,10 +111,10 @@ export function offerPayLater({ bill, payment }: Pick<OpenedSale, 'bill' | 'paym
     await printedOrLate(printed)
   }
 
-  payment.offer({ id: 'posNotNowBtn', label: 'Not Now', hint: 'Pay later', unpaid: true, when: ({ id }) => way === 'pay' && id === opened })
+  payment.offer({ id: 'posNotNowBtn', label: '✖ Not Now', hint: 'Pay later', unpaid: true, when: ({ id }) => way === 'pay' && id === opened })
   payment.offer({
     id: 'posLaterBtn',
-    label: 'Print & Collect Later',
+    label: '🍽️ Print & Collect Later',
     hint: 'Table stays occupied',
     unpaid: true,
     when: ({ id, old }) => mode.isOn && id !== opened && seatOf(id) !== undefined && !old?.acc_id,

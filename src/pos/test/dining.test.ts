@@ -81,7 +81,7 @@ test('guests can be seated and get a printed bill; their table is free when they
 
   const collect = async () => {
     await tapOn('T21')
-    await answer('Collect Payment')
+    await answer('💰 Collect Payment')
     await page.waitForSelector('#accountingModal.show #posNotNowBtn')
   }
   await collect()
@@ -315,7 +315,7 @@ test('with two counters at one table, the user is asked before he opens the othe
     await page.click('.floor [title=Refresh]')
     await expect.poll(() => says('T1')).toMatch(/Payment pending/)
     await tapOn('T1')
-    await answer('Collect Payment')
+    await answer('💰 Collect Payment')
     await page.waitForSelector('#accountingModal.show #posNotNowBtn')
   }
   await two.payCash()
