@@ -31,7 +31,7 @@ const reconciled: Column<Reconciled>[] = [
   { name: 'particulars', head: 'Particulars', rest: true },
   { name: 'narration', head: 'Bank Narration', spare: true },
   { name: 'ref', head: 'Ref No.' },
-  { name: 'side', head: 'Dr/Cr' },
+  { name: 'side', head: 'Dr/Cr', show: ({ side }) => html`<span class="badge-soft ${side === 'CR' ? 'good' : 'bad'}">${side}</span>` },
   amount('bankAmount', 'Bank Amt', ({ bankAmount }) => bankAmount),
   amount('bookAmount', 'Book Amt', ({ bookAmount }) => bookAmount),
   amount('matched', 'Matched Amt', ({ matched }) => matched, true),
