@@ -1,4 +1,5 @@
 // The page for sales orders. They are entered like bills, and reserve their goods until they are billed or cancelled.
+import { myPages } from '../../frame/page/my-pages.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { copyButtons, offerOrderCopies } from '../../print/page/order-copies.ts'
 import { ask } from '../../toolkit/page/ask.ts'
@@ -124,6 +125,12 @@ await openTradePage(salesOrder, {
     bill.whenChanged(checkQuantity(bill))
     followStock(bill)
     the('.page-head h1').insertAdjacentHTML('afterend', html`<span class="badge-soft" id="soStatusBadge" hidden></span>`.text)
+    the('.head-boxes').insertAdjacentHTML(
+      'beforebegin',
+      html`<span><a class="btn btn-row" id="soNewBtn" href="/so_order">New</a> <a class="btn btn-row" id="soListBtn" href="/salesOrderReport" hidden>List</a></span>`
+        .text,
+    )
+    void myPages().then(open => (the('#soListBtn').hidden = !open.has('salesOrderReport')))
     const badge = the('#soStatusBadge')
     bill.whenChanged(({ savedId, status }, before) => {
       if (savedId === before.savedId && status === before.status) return
