@@ -16,7 +16,8 @@ export function menuTimes(root: HTMLElement) {
       const [start, end] = row.querySelectorAll('input')
       return { start_time: start!.value, end_time: end!.value }
     })
-  const read = () => all().filter(slot => !isBlank(slot))
+  /** A time without its minutes is empty for the browser. Its row is kept, so that it isn't lost without a word. */
+  const read = () => all().filter((slot, row) => !isBlank(slot) || rows.children[row]!.querySelector(':invalid'))
 
   const say = (fault = '') => {
     said.textContent = fault

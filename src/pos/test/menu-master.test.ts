@@ -41,6 +41,10 @@ test('the details of a dish can be entered with keys alone; the picture of a cat
   await open('hakka')
   await page.waitForSelector('#dishForm', { visible: true })
   await page.keyboard.type('Wok-fried noodles\nwith "greens"')
+  await page.type('#dishTimes input', '12') // without its minutes
+  await press(page, 'Alt+s')
+  await said(page, 'Check the menu time')
+  await press(page, 'Enter')
   await page.$eval('#dishTimes', element => {
     const [start, end] = element.querySelectorAll('input')
     start!.value = '12:00'
