@@ -15,7 +15,7 @@ const pickRow = (
   pending: number,
   place: number,
 ) => html`<tr><td>${entry.label}<span class="second">Pending ₹${money(pending)}</span></td>
-    <td><input class="cell amount" data-pick="${place}" value="${money(amount)}" inputmode="decimal" aria-label="Match ₹" data-inr-amt></td>
+    <td><input class="cell amount" data-pick="${place}" value="${money(amount)}" inputmode="decimal" aria-label="Match ₹" data-inr-amt data-keep-zero></td>
     <td><button type="button" class="icon-row remove" data-drop="${place}" title="Take out" tabindex="-1"><i class="bi bi-x-lg"></i></button></td></tr>`
 
 /** Whether the picks add up to what is open on the line. `left`: what would stay open; below 0 they exceed it. */
