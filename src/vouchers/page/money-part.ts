@@ -61,7 +61,7 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
       banks = payingBank(bank(), () => boxes.goesBy('bank' as W))
       for (const way of boxes.names) boxes.box(way).addEventListener('input', () => typed(way))
       boxes.placed({
-        isUsed: () => the(form).contains(document.activeElement),
+        isUsed: () => (document.activeElement as HTMLInputElement | null)?.form === the(form), // also in the date box, which stands above the form
         fill(way) {
           const amount = roundMoney(due() > 0 ? due() : sumOf(Object.values(boxes.typed())))
           if (amount <= 0) return false

@@ -86,6 +86,7 @@ test('what is typed after a new customer was saved is the amount, and doesn’t 
   await press(page, 'Alt+s')
   await page.keyboard.type('750')
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#other_amt')!.value === '750')
+  await page.focus('#other_date') // the keys of the payment work there too
   await press(page, 'Control+j')
   await press(page, 'Alt+s')
   await page.waitForFunction(() => document.querySelector('[data-pane=listIncome]')!.textContent!.includes('4 records'))
