@@ -29,6 +29,7 @@ function flip(button: HTMLButtonElement) {
   else localStorage.removeItem(KEY)
   show(button)
   if (home && on) {
+    button.disabled = true // the second press of a double click would turn it off again
     ui.toast('POS Only ON — opening POS billing', 'success', '', 1600)
     setTimeout(() => location.replace('/billing'), 450)
   }
