@@ -48,7 +48,7 @@ function offerEnds(order: SalesOrder) {
   /** The order as it would be saved. If it differs from the opened order, there are unsaved changes. */
   const content = () => JSON.stringify(salesOrder.record(order))
   let opened = ''
-  void order.opening?.then(() => (opened = content()))
+  void order.opening?.then(() => order.now.savedId !== null && (opened = content()))
 
   async function convert() {
     const { now } = order
