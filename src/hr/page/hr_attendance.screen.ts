@@ -28,7 +28,7 @@ const now = rightDay
 /** The boxes above a list, which filter it by text and by department. */
 const filters = (dept: string | undefined) =>
   html`<input type="search" class="form-control list-search" placeholder="Filter…" aria-label="Filter" autocomplete="off" data-kbd-autofocus>
-    <select class="form-select" aria-label="Department" data-no-search="true"><option value="">All departments</option>${boot.departments.map(
+    <select class="form-select" aria-label="Department" data-no-search="true" data-no-unsaved><option value="">All departments</option>${boot.departments.map(
       ({ id, dept_name }) => html`<option value="${id}"${String(id) === dept && html` selected`}>${dept_name}</option>`,
     )}</select>`
 

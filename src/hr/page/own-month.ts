@@ -57,7 +57,7 @@ export async function ownMonth(into: HTMLElement, { ym, emp_id, monthChosen, cha
   const { summary, punches } = (await must('harloMyAttendance', { ym, ...(emp_id && { emp_id }) }))!
   const names = Object.entries(emp_id ? profileSums : ownSums) as [keyof typeof ownSums | 'L', string][]
   into.innerHTML = html`<div class="own-month"><section class="sheet"><div class="card-head"><h2>${monthLabel(ym)}</h2>
-      <input type="month" class="form-control" aria-label="Month" value="${ym}" required>${
+      <input type="month" class="form-control" aria-label="Month" value="${ym}" required data-no-unsaved>${
         !emp_id && html`<button type="button" class="btn btn-quiet" data-does="correct">Request correction</button>`
       }</div>${calendar(ym, summary?.codes ?? [])}</section>
     <section class="sheet"><div class="card-head"><h2>Summary</h2></div>${figureList([

@@ -74,7 +74,7 @@ export function hrScreen({ tabs, field = 'tab', tabIfUnknown, keeps = [] }: Scre
     html`<div class="page-head">${
       there.length > 1 &&
       html`<div class="tabs" role="tablist">${there.map(([name, { label }]) => html`<a class="tab" role="tab" href="?${field}=${name}" data-tab="${name}">${label}</a>`)}</div>`
-    }<div class="head-tools hr-tools"></div></div><div class="hr-body"></div>`,
+    }<div class="head-tools hr-tools" data-no-unsaved></div></div><div class="hr-body"></div>`,
   )
   const links = [...document.querySelectorAll<HTMLAnchorElement>('[data-tab]')]
   let end = () => {}

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { movingClock } from '../../test/moving-clock.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
-import { addDays, slashedDay, today, weekday } from '../../toolkit/rules/calendar.ts'
+import { addDays, type Day, slashedDay, today, weekday } from '../../toolkit/rules/calendar.ts'
 
 const [owner, manager, employee, lead] = [1, 7, 8, 9]
 const open = (address: string, as: number) => openScreen(address, { company: 'NIVRA2', as })
@@ -15,19 +15,24 @@ const gone = (page: Page) => page.waitForSelector('.record-popup', { hidden: tru
 test('a manager filters the day’s register to one employee, marks the day by keys, and finds it in the month', async () => {
   const { page, cloud } = await open('hr_attendance', lead)
   await page.waitForSelector('#register tr[data-rk]')
-  await page.focus('.hr-tools [type=date]')
-  await page.keyboard.type(slashedDay(tuesday).replaceAll('/', '')) // while this is typed, the box holds other days
-  await page.keyboard.press('Enter')
-  await page.waitForFunction(date => location.search === `?date=${date}` && document.querySelector('#register tr[data-rk]'), {}, tuesday)
+  const goTo = async (day: Day) => {
+    await page.focus('.hr-tools [type=date]')
+    await page.keyboard.type(slashedDay(day).replaceAll('/', '')) // while this is typed, the box holds other days
+    await page.keyboard.press('Enter')
+    await page.waitForFunction(date => location.search === `?date=${date}` && document.querySelector('#register tr[data-rk]'), {}, day)
+  }
+  await goTo(tuesday)
   await page.type('.hr-filters .list-search', 'deepika')
   await page.keyboard.press('Enter') // moves into the list
   await page.waitForSelector('#register tr.current ::-p-text(Deepika Poojary)')
   await page.keyboard.press('Enter')
   await page.waitForSelector('.record-popup :focus')
   await page.select('.record-popup [name=status]', 'OD')
+  await page.type('.record-popup [name=remarks]', 'Trade fair')
   await press(page, 'Control+Enter')
   await gone(page)
   await page.waitForSelector('#register .day-mark.OD')
+  await goTo(addDays(tuesday, 1))
 
   await page.click('[data-tab=month]')
   const cell = `button[data-day="${Number(tuesday.slice(8)) - 1}"]`
