@@ -45,7 +45,7 @@ const rowMarkup = ({ name, category, price, include }: MenuRow, place: number) =
   <td><input type="checkbox" class="form-check-input" data-beside data-field="include" aria-label="Create ${name}" ${include && 'checked'}></td>
   <td><input class="form-control" data-field="name" maxlength="200" aria-label="Product name" value="${name}"><small class="bad">Already exists — will be skipped</small></td>
   <td><input class="form-control" data-field="category" maxlength="150" list="menuSections" aria-label="Category of ${name}" value="${category}"></td>
-  <td><input class="form-control amount" data-field="price" inputmode="decimal" aria-label="Price of ${name}" value="${price || ''}"></td>
+  <td><input class="form-control amount" data-field="price" inputmode="decimal" min="0" data-inr-amt aria-label="Price of ${name}" value="${price || ''}"></td>
   <td><button type="button" class="btn btn-quiet" data-remove title="Remove" aria-label="Remove ${name}" tabindex="-1">✖</button></td></tr>`
 
 /**

@@ -67,6 +67,8 @@ test('a printed menu becomes products; when the answer gets lost and the user tr
   await page.waitForSelector('.swal2-container', { hidden: true })
   await page.click('[data-row="1"] [data-remove]') // the cursor stays in the list
   expect(await page.evaluate(() => (document.activeElement as HTMLInputElement).value)).toBe('Sulaimani')
+  await page.click('[data-row="0"] [data-field=price]', { count: 3 })
+  await page.keyboard.sendCharacter('₹ 45')
   const books = cloud.books('NIVRA3')
   await books.insert('prod_mas', { prod_name: 'Sulaimani' }) // as if an earlier try had arrived
   await press(page, 'Alt+S') // of the list, not of the product's form behind it
@@ -75,7 +77,7 @@ test('a printed menu becomes products; when the answer gets lost and the user tr
   const made = await books.query(
     `SELECT p.prod_name, p.category, p.uom, p.hsn_code, b.cp, b.prod_price, b.barcode FROM prod_mas p JOIN prod_batch b ON b.prod_id = p.id ORDER BY p.id DESC LIMIT 1`,
   )
-  expect(made).toEqual([{ prod_name: 'Kaapi <b>', category: 'Drinks', uom: 'Nos', hsn_code: '0', cp: 1, prod_price: 40, barcode: '' }])
+  expect(made).toEqual([{ prod_name: 'Kaapi <b>', category: 'Drinks', uom: 'Nos', hsn_code: '0', cp: 1, prod_price: 45, barcode: '' }])
   await page.waitForSelector('#menuPhotoPill')
   vi.stubEnv('OPENAI_API_KEY', '')
   const asked = service.log.length
