@@ -5,7 +5,7 @@ import { settingsOf } from '../../core/rules/settings.ts'
 import { ask, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { go, isBuilt } from '../../toolkit/page/go.ts'
-import { addKeys, whenKeysChange } from '../../toolkit/page/keys.ts'
+import { addKeys, type KeyRow, whenKeysChange } from '../../toolkit/page/keys.ts'
 import { lacks } from '../../toolkit/page/lacks.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -44,8 +44,8 @@ show(html`<div class="page-head"><h1>Home</h1><span class="muted">${longDay(toda
 // The user and the business decide which tiles are shown, and which can be opened. All of this arrives after the page is drawn.
 let user: LocalUser | null = null
 let rights: WidgetAccessRow[] | null = null
-/** The tile whose key was pressed too early, before the page knew whether it may open. It opens as soon as that is known. */
-let wanted: Tile | undefined
+/** The page whose key was pressed too early, before Home knew whether the user may open it. It opens as soon as that is known. */
+let wanted: { opensNow: () => boolean; open: () => void } | undefined
 let orgType: number | undefined
 let settings = settingsOf({})
 
@@ -70,8 +70,8 @@ function drawTiles() {
     element(tile).classList.toggle('closed', tile.opens !== undefined && !canOpen(tile))
   }
   the('#homeFilterBtn').hidden = sums().length === 0
-  if (!wanted || !opensNow(wanted)) return
-  open(wanted)
+  if (!wanted?.opensNow()) return
+  wanted.open()
   wanted = undefined
 }
 
@@ -180,22 +180,35 @@ const statements: [key: string, label: string, name: ScreenName][] = [
 ]
 const hasSums = () => !topModal() && sums().length > 0
 const withFocus = () => tileWithFocus() !== undefined
+/** Returns the rows for a key that opens a page. The key does nothing else on Home, also while the page can't be opened. */
+const opening = (row: Pick<KeyRow, 'key' | 'label' | 'says' | 'group'>, opensNow: () => boolean, open: () => void): KeyRow[] => [
+  {
+    key: row.key,
+    act() {
+      if (!topModal()) wanted = { opensNow, open }
+    },
+  },
+  { ...row, when: () => !topModal() && opensNow(), act: open },
+]
 addKeys([
   { key: 'Ctrl+F', layer: 'filter', label: 'Filter', says: 'What came in, went out and was left in a period', when: hasSums, act: () => openFilter(false) },
   { key: 'Alt+F12', layer: 'filter', says: 'The same for chosen tiles', when: hasSums, act: () => openFilter(true) },
-  ...statements.map(([key, label, name]) => ({ key, label, group: 'Open', when: () => !topModal() && mayOpen(name), act: () => followMenu(name) })),
-  // A tile's key does nothing else on Home, also while the tile can't be opened.
+  ...statements.flatMap(([key, label, name]) =>
+    opening(
+      { key, label, group: 'Open' },
+      () => mayOpen(name),
+      () => followMenu(name),
+    ),
+  ),
   ...tiles
     .filter(({ key }) => key)
-    .flatMap(tile => [
-      {
-        key: `Alt+${tile.key}`,
-        act() {
-          if (!topModal()) wanted = tile
-        },
-      },
-      { key: `Alt+${tile.key}`, says: tile.label, when: () => !topModal() && opensNow(tile), act: () => open(tile) },
-    ]),
+    .flatMap(tile =>
+      opening(
+        { key: `Alt+${tile.key}`, says: tile.label },
+        () => opensNow(tile),
+        () => open(tile),
+      ),
+    ),
   ...arrows.map(key => ({ key, when: () => withFocus() || (document.activeElement === document.body && !topModal()), act: () => move(key) })),
   { key: 'Enter', when: withFocus, act: () => open(tileWithFocus()!) },
 ])

@@ -119,12 +119,15 @@ test('Home works by keys', async () => {
   await page.waitForFunction(() => location.pathname === '/customer')
 })
 
-test('a tile’s key waits until the user’s right to its page is known, which is later than the tile', async () => {
+test.each([
+  ['z', '/daybook'],
+  ['3', '/ledger_account'],
+])('Alt+%s waits until the user’s right to %s is known, which is later than Home’s tiles', async (key, path) => {
   const { page, cloud, origin } = await openScreen('login')
   cloud.misbehave('getMenuAccess', 'far')
   await page.goto(`${origin}/home`)
-  await alt(page, 'z')
-  await page.waitForFunction(() => location.pathname === '/daybook')
+  await alt(page, key)
+  await page.waitForFunction(path => location.pathname === path, {}, path)
 })
 
 test('the maker’s active notices run across Home, and scripts in them are removed', async () => {
