@@ -40,7 +40,7 @@ export type Done = Partial<Record<'exported' | 'copied' | 'kept', Words>> & {
  * earlier file is being made.
  */
 export const sendModel = once(async (model: StatementModel | (() => Promise<StatementModel>), way: Way, done: Done = {}) => {
-  const { success, canceled, clipboardCopied, filePath, message } = await ui.busy(done.making ?? 'Exporting…', async () => {
+  const { success, canceled, clipboardCopied, filePath, message } = await ui.busy(done.making ?? 'Exporting...', async () => {
     const [made, org] = await Promise.all([typeof model === 'function' ? model() : model, ask('getOrganisation')])
     const company = companyBlock(org ?? {})
     return ask('exportFinancialStatement', { format: way === 'pdf' ? 'pdf' : 'xlsx', model: { ...(await sentAhead(made)), company }, share: way === 'share' })
