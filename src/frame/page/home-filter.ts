@@ -6,7 +6,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { type Period, periods, today } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { AnswerOf, ArgsOf } from '../../toolkit/rules/operations.ts'
-import type { PeriodBalances, PeriodReport, View } from '../operations.ts'
+import type { PeriodBalances, View } from '../operations.ts'
 import { balanceKeys, isBalance, periodText } from '../rules/period-sums.ts'
 import type { Panel, Tile } from '../rules/tiles.ts'
 import { type Shown, summary } from './home-summary.ts'
@@ -174,9 +174,11 @@ async function load() {
   showDetail(html`Dashboard summary <span class="badge-soft">${periodText(period === 'custom' ? '' : choices[period], from, to)}</span>`)
   draw()
   const balances = needBalances(own)
-  const { success, widgets, message } = await askOnce('getDashboardPeriodReport', { from, to }).catch((): PeriodReport => ({ success: false }))
-  if (success && widgets) own.flows = widgets
-  else own.failed = `Could not load data${message ? ` — ${message}` : ''}. If the API server was just updated, restart it and try again.`
+  const report = await askOnce('getDashboardPeriodReport', { from, to }).catch(() => undefined)
+  if (report?.success && report.widgets) own.flows = report.widgets
+  else if (report)
+    own.failed = `Could not load data${report.message ? ` — ${report.message}` : ''}. If the API server was just updated, restart it and try again.`
+  else own.failed = 'Could not load data.'
   if (shown === own) draw()
   await balances
 }
