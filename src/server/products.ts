@@ -97,7 +97,7 @@ const codeOf = (barcode: unknown) => String(barcode ?? '').trim()
 async function batchOf(db: Database, sent: Request, prod_id: number, id = 0) {
   const batch = picked(sent, batchFields)
   const code = String(batch.prod_code ?? '').trim()
-  if (code && (await batches.taken(db, code, id))) throw new Refusal(`The code ${code} is already used by another product`)
+  if (code && (await batches.taken(db, code, id))) throw new Refusal(`The code ${code} is already used by another product or batch`)
   if (batch.barcode_type === 'none') batch.barcode = ''
   if (batch.barcode_type === 'manual' && batch.barcode && (await holderOf(db, batch.barcode, prod_id)))
     throw new Refusal(`The barcode ${batch.barcode} is already assigned to another product`)
