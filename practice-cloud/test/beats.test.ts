@@ -95,6 +95,10 @@ test('a day of visits is the same in every report, also after the beat has chang
   expect(await as('beatCollectionClaim_desk', { id: paid.id })).toBe('You are not allowed to do this')
   expect(await as('beatCollectionClaim_desk', { id: paid.id }, chitra)).toMatchObject({ amount: 500, salesman_name: 'Esha Naik' })
   expect(await as('beatCollectionClaim_desk', { id: paid.id }, asha)).toBe('Chitra Iyer is posting this collection')
+  const [goods] = await db.find('beat_return', {})
+  const decide = (ret_stat: number, proc_note: string, by: number) => as('beatReturnSetStatus_desk', { id: goods!.id, ret_stat, proc_note }, by)
+  expect([await decide(1, 'SR/7', chitra), await decide(2, 'Used up', asha)]).toEqual([true, 'This request is processed already'])
+  expect([await decide(0, '', asha), await decide(2, 'Used up', asha)]).toEqual([true, true])
   expect(await as('beatReport_desk', { ...asked, kind: 'visitSummary' })).toBe('You are not allowed to see this report')
 })
 

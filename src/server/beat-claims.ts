@@ -132,8 +132,12 @@ export const beatClaims: Subsystem = {
     },
     async beatReturnSetStatus_desk({ id, ret_stat, proc_note }, { db }) {
       if (ret_stat === 2 && !(proc_note ?? '').trim()) return refuse('Enter the reason')
-      const isThere = await db.update('beat_return', { id, del_flag: 0 }, { ret_stat, proc_note })
-      return isThere ? done(true) : refuse('This request no longer exists')
+      const [request] = await db.find('beat_return', { id: Number(id) || 0, del_flag: 0 })
+      if (!request) return refuse('This request no longer exists')
+      // A colleague may have decided it since the list was read. His note, such as the number of the sales return, stays.
+      if (ret_stat && request.ret_stat) return refuse(`This request is ${wordOf('request', request.ret_stat)[0].toLowerCase()} already`)
+      await db.update('beat_return', { id: request.id }, { ret_stat, proc_note })
+      return done(true)
     },
 
     async beatPhotoAdd_desk({ visit_id, image, caption }, { db, user }) {
