@@ -93,6 +93,7 @@ const list = recordList<Classmate, Classmate>(the('#students'), {
   keeps: async ({ id }) => ((await must('deletecusval', id)).delete_val ? 'Student already mapped to accounts' : undefined),
   remove: async ({ id }) => (await ask('deleteCustomer', id)) || 'The student could not be deleted.',
 })
+the('.form-title', list.form).insertAdjacentHTML('afterend', html`<p class="muted school-hint">Fields highlighted in yellow are mandatory.</p>`.text)
 
 /** The form is locked until class and batch are chosen. A student who is being edited moves to the chosen ones when saved. */
 function changed() {
