@@ -44,11 +44,12 @@ export async function recordVideo({ video, layers }: VideoJob, report: Report, g
   const player = Object.assign(document.createElement('video'), { playsInline: true, preload: 'auto', src: URL.createObjectURL(video) })
   const sound = soundOf(player)
   let timer: ReturnType<typeof setInterval> | undefined
+  const failed = heard(player, 'error')
   try {
     await Promise.race([
       heard(player, 'canplaythrough'),
       new Promise(done => setTimeout(done, READY_MS)),
-      heard(player, 'error').then(() => {
+      failed.then(() => {
         throw new Error("This video format can't be read")
       }),
     ])
@@ -102,7 +103,13 @@ export async function recordVideo({ video, layers }: VideoJob, report: Report, g
       stop()
       if (!givenUp.aborted) throw new Error('Could not play the video')
     })
-    await stopped
+    await Promise.race([
+      stopped,
+      failed.then(() => {
+        stop()
+        throw new Error('The video stopped playing')
+      }),
+    ])
     if (givenUp.aborted) return
     report({ title: 'Saving…', about: '', percent: 100 })
     const file = new Blob(pieces, { type: type.split(';')[0] })

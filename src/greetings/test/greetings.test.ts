@@ -110,7 +110,7 @@ test('a video is saved whole, with the frame around it and its own sound', async
   expect([await sound.getCodec(), Math.round(await sound.computeDuration())]).toEqual(['aac', 2])
 })
 
-test('a recording that has only sound is not saved', async () => {
+test('a recording that has only sound is not saved, nor one of a video that stops playing', async () => {
   const { page, origin, desktop } = await openScreen('login')
   await page.evaluateOnNewDocument(() => {
     VideoEncoder.isConfigSupported = async config => ({ supported: false, config }) // so the video is recorded while it plays
@@ -124,6 +124,14 @@ test('a recording that has only sound is not saved', async () => {
   await page.waitForSelector('.greet-stage video')
   await page.click('#greetSave')
   await page.waitForSelector('.say-toast.error ::-p-text(too busy)', { timeout: 100_000 })
+  await page.evaluate(() => {
+    const { play } = HTMLMediaElement.prototype
+    HTMLMediaElement.prototype.play = function () {
+      return play.call(this).then(() => void this.dispatchEvent(new Event('error')))
+    }
+  })
+  await page.click('#greetSave')
+  await page.waitForSelector('.say-toast.error ::-p-text(The video stopped playing)')
   expect(desktop.asked).toEqual([])
 })
 
