@@ -6,6 +6,8 @@ import { forForm } from './form.ts'
 /** The bar's own question, caught by the microphone. */
 const ownVoice = /^\s*(?:(?:sorry,?\s*)?(?:please repeat|please say it again|please say that again)|sorry,?\s*didn['’]?t catch that)[\s.,!]*/i
 const number = String.raw`\d+(?:\.\d+)?`
+/** A price in any of its spellings: "₹40", "Rs. 40", "40 rs", "40/-". For some prices the model writes "$40". */
+const price = /(?:₹|\$|\brs\.?)\s*(\d+(?:,\d+)*(?:\.\d+)?)(?:\s*(?:\/-|rupees?\b))?|(?<=\d)\s*(?:\/-|rs\b)/gi
 const counted = 'qty|quantity|quantities|nos|pieces?|plates?'
 const correction = new RegExp(String.raw`(\b${number}\s*(?:(?:qty|quantity|nos|pieces?|plates?)\b)?)\s*[,.]?\s*\bnot\s*${number}\s*[.!]?\s*$`, 'i')
 const onlySo = new RegExp(String.raw`^(.*?)[\s,.]*\bonly\s+(${number})\s*(?:${counted})?[\s.!]*$`, 'i')
@@ -16,7 +18,7 @@ const soMany = new RegExp(String.raw`^(\D*[a-z]\D*?)\s*(${number})\s*(?:qty|quan
  * said. `focused`: the id of the box with the cursor.
  */
 export function prepared(said: string, known: Pick<Known, 'lines' | 'lastLine' | 'form'>, focused?: string) {
-  const text = fix(said.trim().replace(/(?<=\d) ?\/-/g, ' rupees')) // "30/-" is a price
+  const text = fix(said.trim().replace(price, (_all, amount = '') => `${amount} rupees`)) // so that it isn't taken for a quantity
     .trim()
     .replace(ownVoice, '')
     .trim()
