@@ -130,6 +130,7 @@ test('What is close is a choice, and what is a remark changes nothing', async ()
   }
   const cases: [said: string, commands: object[], lost?: string[]][] = [
     ['rice 2', [{ action: 'add_item', name: 'rice', qty: 2, candidate_ids: ['3'], confident: true }]],
+    ['toor dal for', [{ action: 'add_item', name: 'toor dal', qty: 4, asks: true }]],
     ['two minutes', []],
     ['rice 40 rupees', []],
     ['sugar 2', [{ action: 'add_item', name: 'sugar', qty: 2, candidate_ids: ['1', '9'], confident: false }]], // two products have the name

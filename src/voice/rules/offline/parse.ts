@@ -72,7 +72,7 @@ const heard = ({ top, candidates }: Search, tokens: Tokens): Heard => ({
 // ---- items
 
 /** How "two", "four" and "one" are written when they are said after a name. */
-const afterName: Record<string, number> = { too: 2, to: 2, for: 4, fore: 4, won: 1 }
+export const afterName: Record<string, number> = { too: 2, to: 2, for: 4, fore: 4, won: 1 }
 const mostPieces = 1000
 
 function split(tokens: Tokens) {
