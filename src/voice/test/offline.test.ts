@@ -55,6 +55,7 @@ test('A sentence becomes commands without the internet', () => {
 
     ['cash 500 rest upi', [does('payment', { mode: 'cash', amount: 500 }), does('payment', { mode: 'bank' })]],
     ['500 cash 300 upi', [does('payment', { mode: 'cash', amount: 500 }), does('payment', { mode: 'bank', amount: 300 })]],
+    ['500 rupees cash 300 rupees upi', [does('payment', { mode: 'cash', amount: 500 }), does('payment', { mode: 'bank', amount: 300 })]],
     ['cash 500 upi', [does('payment', { mode: 'cash', amount: 500 }), does('payment', { mode: 'bank' })]],
     ['cache', [does('unknown', unsure)]],
     ['cash take the receipt', [does('payment', { mode: 'cash', ...unsure })]],
@@ -159,7 +160,7 @@ test('A sentence that was heard on this PC is mended before it is understood', (
     'rice, only 4 pieces': 'rice quantity 4',
     'only 4': 'quantity 4',
     'lemon tea 6 quantity': 'lemon tea quantity 6',
-    'Sugar ₹1,040.50. Rice Rs. 20, salt $30, tea 40 rs. 10/-': 'Sugar 1,040.50 rupees. Rice 20 rupees, salt 30 rupees, tea 40 rupees. 10 rupees',
+    'Sugar ₹1,040.50. Rice Rs. 20, salt $30, tea 40 rs. 10/-': 'Sugar 1040.50 rupees. Rice 20 rupees, salt 30 rupees, tea 40 rupees. 10 rupees',
   }
   for (const [said, meant] of Object.entries(cases)) expect(prepared(said, { lines: ['Lemon Tea'] })).toBe(meant)
 })

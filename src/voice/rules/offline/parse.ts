@@ -182,11 +182,12 @@ const ways: [Group, PayMode][] = [
 const wayOf = (token = '') => ways.find(([group]) => isWord(token, group))?.[1]
 const cashOrNot = ['cast', 'cache'].map(fold)
 
-function payments(tokens: Tokens): MatchCommand[] {
+function payments(said: Tokens): MatchCommand[] {
+  const tokens = without(said, 'rupee') // so that each amount stands beside its way to pay
   /** An amount is paid in one way only. */
   const taken = new Set<number>()
   const amountAt = (at: number) => (taken.has(at) || tokens[at] === undefined ? undefined : numberOf(tokens[at]))
-  const isTalk = without(tokens, 'filler', 'join', 'full', 'rupee', 'cash', 'bank', 'credit', 'rest').some(token => !isNumber(token))
+  const isTalk = without(tokens, 'filler', 'join', 'full', 'cash', 'bank', 'credit', 'rest').some(token => !isNumber(token))
   const paid = tokens.flatMap((token, at) => {
     const mode = wayOf(token)
     if (!mode) return []

@@ -18,7 +18,7 @@ const soMany = new RegExp(String.raw`^(\D*[a-z]\D*?)\s*(${number})\s*(?:qty|quan
  * said. `focused`: the id of the box with the cursor.
  */
 export function prepared(said: string, known: Pick<Known, 'lines' | 'lastLine' | 'form'>, focused?: string) {
-  const text = fix(said.trim().replace(price, (_all, amount = '') => `${amount} rupees`)) // so that it isn't taken for a quantity
+  const text = fix(said.trim().replace(price, (_all, amount = '') => `${amount.replaceAll(',', '')} rupees`)) // so that it isn't taken for a quantity
     .trim()
     .replace(ownVoice, '')
     .trim()
