@@ -80,10 +80,10 @@ type Saving<V> = SaveRecord<VoucherKept<V>>
 const DELETION_CUT = 'Its deletion was cut off.'
 const refused = (message: string): Completed => ({ success: false, message })
 
-/** Returns the changes that an unfinished save still owes to the sums of its voucher. */
-const owedMoves = <V>(sums: Sums<V>, record: Saving<V>, voucher: V): SumMove[] =>
+/** Returns the changes that an unfinished save still owes to the sums of its voucher. `before`: the voucher as it was saved, which may name other sums. */
+const owedMoves = <V>(sums: Sums<V>, record: Saving<V>, voucher: V, before?: V): SumMove[] =>
   [...record.owed()].flatMap(([mark, by]) =>
-    by === 0 ? [] : { mark, by, name: sums.moves(voucher).find(move => move.mark === mark)?.name ?? `Ledger ${mark}` },
+    by === 0 ? [] : { mark, by, name: sums.moves(voucher, before).find(move => move.mark === mark)?.name ?? `Ledger ${mark}` },
   )
 
 /** Returns what the page is told when the server refused a step of the save, or gave no answer. `owed`: the sums that the voucher hasn't reached yet. */
@@ -145,7 +145,7 @@ export function voucherSaver<V extends { id: number | null }>(kind: SavedKind<V>
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
       record.change({ why: error.message })
-      return whyNotBooked(error, record, word, owedMoves(sums, record, voucher))
+      return whyNotBooked(error, record, word, owedMoves(sums, record, voucher, before ?? undefined))
     }
     return { success: true, id: record.now.id ?? 0 }
   }
