@@ -160,7 +160,8 @@ test('A sentence that was heard on this PC is mended before it is understood', (
     'rice, only 4 pieces': 'rice quantity 4',
     'only 4': 'quantity 4',
     'lemon tea 6 quantity': 'lemon tea quantity 6',
-    'Sugar ₹1,040.50. Rice Rs. 20, salt $30, tea 40 rs. 10/-': 'Sugar 1040.50 rupees. Rice 20 rupees, salt 30 rupees, tea 40 rupees. 10 rupees',
+    'Sugar ₹1,040.50. Rice Rs. 20, salt $30, tea 40 rs. 10/-. 5 rs. by card':
+      'Sugar 1040.50 rupees. Rice 20 rupees, salt 30 rupees, tea 40 rupees. 10 rupees. 5 rupees by card',
   }
   for (const [said, meant] of Object.entries(cases)) expect(prepared(said, { lines: ['Lemon Tea'] })).toBe(meant)
 })

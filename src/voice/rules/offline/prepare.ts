@@ -6,8 +6,8 @@ import { forForm } from './form.ts'
 /** The bar's own question, caught by the microphone. */
 const ownVoice = /^\s*(?:(?:sorry,?\s*)?(?:please repeat|please say it again|please say that again)|sorry,?\s*didn['’]?t catch that)[\s.,!]*/i
 const number = String.raw`\d+(?:\.\d+)?`
-/** A price in any of its spellings: "₹40", "Rs. 40", "40 rs", "40/-". For some prices the model writes "$40". */
-const price = /(?:₹|\$|\brs\.?)\s*(\d+(?:,\d+)*(?:\.\d+)?)(?:\s*(?:\/-|rupees?\b))?|(?<=\d)\s*(?:\/-|rs\b)/gi
+/** A price in any of its spellings: "₹40", "Rs. 40", "40 rs", "40/-". For some prices the model writes "$40". A sentence goes on behind "40 rs. by card". */
+const price = /(?:₹|\$|\b[Rr][Ss]\.?)\s*(\d+(?:,\d+)*(?:\.\d+)?)(?:\s*(?:\/-|rupees?\b))?|(?<=\d)\s*(?:\/-|[Rr][Ss]\b(?:\.(?=\s*[a-z]))?)/g
 const counted = 'qty|quantity|quantities|nos|pieces?|plates?'
 const correction = new RegExp(String.raw`(\b${number}\s*(?:(?:qty|quantity|nos|pieces?|plates?)\b)?)\s*[,.]?\s*\bnot\s*${number}\s*[.!]?\s*$`, 'i')
 const onlySo = new RegExp(String.raw`^(.*?)[\s,.]*\bonly\s+(${number})\s*(?:${counted})?[\s.!]*$`, 'i')
