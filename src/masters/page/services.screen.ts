@@ -13,7 +13,7 @@ import type { Product, ProductToSave } from '../operations.ts'
 import { isHsn, isService } from '../rules/product.ts'
 import { hasOtherPrice, type ServiceBoxes, serviceColumns, serviceKind, serviceKinds, serviceRecord } from '../rules/service.ts'
 import { productCode } from './product-code.ts'
-import { chosenRate, ratesFor, taxedFields } from './service-fields.ts'
+import { chosenRate, taxedFields } from './service-fields.ts'
 
 // `must`: if a missing answer counted as "no GSTIN", services would be saved without their tax.
 const [org, rates] = await needed(Promise.all([must('getOrganisation'), must('getTaxes')]))
@@ -88,7 +88,6 @@ const page: RecordPage<Product> = recordPage<Product, ServiceBoxes>({
     },
     fill(service) {
       editing = service
-      form.setOptions('tax_id', ratesFor(rates, service))
       form.fill({ ...service, amount: service.prod_price, kind: serviceKind(service) })
       code.show(service, Number(service.batch_id))
     },

@@ -57,7 +57,7 @@ test('a service has one price, and a change saves the service and its price toge
   await page.waitForSelector('#serviceTableBody ::-p-text(No services found)')
 })
 
-test('a service keeps its tax after that was made inactive', async () => {
+test('a service whose tax was made inactive gets an active one before it is saved again', async () => {
   const { page, cloud, origin } = await openScreen('home')
   await cloud.books().update('tax_mas', { tax_val: 18 }, { active: 0 })
   await page.goto(`${origin}/services`)
@@ -65,5 +65,6 @@ test('a service keeps its tax after that was made inactive', async () => {
   const row = await page.waitForSelector('#serviceTableBody tr ::-p-text(Gift Packing)')
   await (await row!.evaluateHandle(cell => cell.closest('tr')!.querySelector<HTMLElement>('[data-action=edit]')!)).click()
   await page.waitForFunction(() => (document.querySelector('#prod_name') as HTMLInputElement).value === 'Gift Packing')
-  expect(await page.$eval('#tax_id option:checked', ({ textContent }) => textContent)).toBe('18%')
+  await page.click('#saveServiceBtn')
+  await page.waitForSelector('.swal2-popup ::-p-text(Please Select Tax)')
 })
