@@ -89,7 +89,7 @@ function tellUnread(error: unknown) {
 export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBoxSearches, stopsAtEnds, totalLabel, payLabel, words }: PendingScreen) {
   let kind = kinds[0]
   /** What the list has read last; undefined until the kind on show was read for the first time. */
-  let listed: { cards: Card[]; credits: ReturnCredit[]; entries: Entry<OpenEntry>[] } | undefined
+  let listed: { asked: PendingFilter; cards: Card[]; credits: ReturnCredit[]; entries: Entry<OpenEntry>[] } | undefined
   let asked: PendingFilter
   let isThere = false
   let readAt = Date.now()
@@ -114,15 +114,16 @@ export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBo
     async read(now) {
       asked = now
       if (asked.cus_id && document.activeElement?.id === 'customerSearch') (document.activeElement as HTMLElement).blur() // the list gets the next keys
-      const asking = kind
       readAt = Date.now()
       try {
-        const { rows, credits = [] } = await asking.read(asked)
-        if (asking === kind) {
+        const { rows, credits = [] } = await kind.read(now)
+        if (asked === now) {
           const cards = partyCards(rows, credits)
-          listed = { cards, credits, entries: kind.flat ? rows : listEntries(cards, kind.noun) }
+          listed = { asked: now, cards, credits, entries: kind.flat ? rows : listEntries(cards, kind.noun) }
         }
       } catch (error) {
+        if (asked !== now) throw error // nobody waits for this answer anymore
+        if (String(Object.values(listed?.asked ?? {})) !== String(Object.values(now))) listed = undefined // it is of another party or period
         if (!(error instanceof Unanswered) || !listed) throw error
         ui.toast('The list could not be read', 'error', `${error.message}. What stands here is from before.`, 4000)
       }

@@ -118,6 +118,22 @@ test('an unanswered list keeps its rows, and a receipt whose answer got lost is 
   await page.keyboard.up('Alt')
   await page.waitForSelector('.say-toast ::-p-text(The list could not be read)')
   expect(await rows()).toBe(shown)
+  // The rows of another period don't stay below the new one.
+  cloud.misbehave('getDebtorsList_desk', 'refuse', 1)
+  const from = async (day: string) => {
+    await page.$eval(
+      '#from_date',
+      (box, day) => {
+        ;(box as HTMLInputElement).value = day
+        box.dispatchEvent(new Event('change'))
+      },
+      day,
+    )
+  }
+  await from('2026-12-23')
+  await page.waitForFunction(() => !document.querySelector('.pending-list [data-fold]'))
+  await from('')
+  await page.waitForSelector('.pending-list tr.current[data-fold]')
 
   const receipts = async () => (await db.query('SELECT id FROM acc_det WHERE entry_stat = 1 AND del_flag = 0')).length
   const before = await receipts()
