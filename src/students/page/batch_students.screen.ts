@@ -102,6 +102,7 @@ function changed() {
   the<HTMLInputElement>('#studentSearch').disabled = !isOpen
   list.form.inert = !isOpen
   the('#listOf').textContent = isOpen ? `${textOf('class')} - Batch ${textOf('batch')}` : ''
+  list.list.show([]) // or another class's students would stay below this heading while theirs can't be read
   return list.reload()
 }
 for (const choice of ['class', 'batch', 'year'] as const) selectOf(choice).addEventListener('change', () => void changed())
