@@ -9,11 +9,12 @@ import { capital, type OwnersEntries, type OwnersKind, type Withdrawal } from '.
 import { broughtIn } from '../rules/investment.ts'
 import { emptied, IN_HAND, isBank, sumsMovedBy, withdrawalMoves } from '../rules/withdrawal.ts'
 
-const nothing: Sums<never> = { held: () => ({}), moves: () => [], send: async () => {} }
+const nothing: Sums<never> = { held: () => ({}), moves: () => [], nameOf: () => undefined, send: async () => {} }
 
 const withdrawalSums: Sums<Withdrawal> = {
   held: sumsMovedBy,
   moves: withdrawalMoves,
+  nameOf: (mark, withdrawal) => withdrawalMoves(withdrawal).find(move => move.mark === mark)?.name,
   send(write: Write, move: SumMove, { withdraw_date }) {
     const { mark, by, name } = move
     const [sort, ...of] = mark.split(' ')

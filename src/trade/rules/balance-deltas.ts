@@ -42,7 +42,8 @@ export const changesById = (word: string, before: Held, now: Held) =>
     [...new Set([...Object.keys(before), ...Object.keys(now)].map(Number))].map(id => [`${word} ${id}`, roundMoney((now[id] ?? 0) - (before[id] ?? 0))]),
   )
 
-const headOf = <Document>({ head }: HeadRow<Document>, document: Document) => (typeof head === 'number' ? head : head(document))
+/** Returns the id of the head that a row stands for in this document; undefined when the document doesn't touch it. */
+export const headOf = <Document>({ head }: HeadRow<Document>, document: Document) => (typeof head === 'number' ? head : head(document))
 
 /** Returns what a document adds to each ledger head in `rows`, such as `{ 8: 500 }` for the head with id 8. */
 export function holdings<Document>(rows: readonly HeadRow<Document>[], document: Document) {

@@ -9,7 +9,7 @@ import { type Day, startYear } from '../../toolkit/rules/calendar.ts'
 import { money, roundMoney } from '../../toolkit/rules/inr.ts'
 import { type ApiReply, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
-import { type HeadRow, headMoves, holdings } from '../../trade/rules/balance-deltas.ts'
+import { type HeadRow, headMoves, headOf, holdings } from '../../trade/rules/balance-deltas.ts'
 import { type VoucherAnswer, vouchers } from '../operations.ts'
 
 /** A change of a ledger head, or of another sum that a voucher moves. `mark` names the sum in the notes of the save: "head 1". */
@@ -24,6 +24,8 @@ export interface Sums<V> {
   held(voucher: V): { [mark: string]: number }
   /** Returns the changes that lead from the voucher as it was `before` to the voucher `now`, in the order of sending. */
   moves(now: V, before?: V): SumMove[]
+  /** Returns the name of a sum that this voucher can move, also if it adds nothing to it now. */
+  nameOf(mark: string, voucher: V): string | undefined
   send(write: Write, move: SumMove, voucher: V): Promise<unknown>
 }
 
@@ -38,6 +40,7 @@ export const moveHead = (write: Write, { mark, by, name }: SumMove, date_d: Day)
 export const headSums = <V>(heads: readonly HeadRow<V>[], day: (voucher: V) => Day): Sums<V> => ({
   held: voucher => Object.fromEntries(Object.entries(holdings(heads, voucher)).map(([head, amount]) => [`head ${head}`, amount])),
   moves: (now, before) => headMoves(heads, now, before).map(({ per_id, diff: by, name }) => ({ mark: `head ${per_id}`, by, name })),
+  nameOf: (mark, voucher) => heads.find(row => `head ${headOf(row, voucher)}` === mark)?.name,
   send: (write, move, voucher) => moveHead(write, move, day(voucher)),
 })
 
@@ -83,7 +86,7 @@ const refused = (message: string): Completed => ({ success: false, message })
 /** Returns the changes that an unfinished save still owes to the sums of its voucher. `before`: the voucher as it was saved, which may name other sums. */
 const owedMoves = <V>(sums: Sums<V>, record: Saving<V>, voucher: V, before?: V): SumMove[] =>
   [...record.owed()].flatMap(([mark, by]) =>
-    by === 0 ? [] : { mark, by, name: sums.moves(voucher, before).find(move => move.mark === mark)?.name ?? `Ledger ${mark}` },
+    by === 0 ? [] : { mark, by, name: sums.nameOf(mark, voucher) ?? (before && sums.nameOf(mark, before)) ?? `Ledger ${mark}` },
   )
 
 /** Returns what the page is told when the server refused a step of the save, or gave no answer. `owed`: the sums that the voucher hasn't reached yet. */

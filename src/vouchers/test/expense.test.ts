@@ -206,7 +206,13 @@ test('ledgers that were not moved by an expense are named to the user, and are m
   await page.locator('#exp_bank').fill('120')
   cloud.misbehave('changePerMasAmount_desk', 'refuse', 1)
   await page.locator('#saveBtn').click()
-  await page.waitForSelector('.swal2-popup .swal2-html-container ::-p-text(booked on: Cash In Hand, Cash At Bank)')
+  const names = '.swal2-popup .swal2-html-container ::-p-text(booked on: Cash In Hand, Cash At Bank)'
+  await page.waitForSelector(names)
+  await page.locator('.swal2-confirm').click()
+  await page.waitForSelector(names, { hidden: true })
+  cloud.misbehave('changePerMasAmount_desk', 'refuse', 1)
+  await page.locator('#saveBtn').click()
+  await page.waitForSelector(names)
 })
 
 test('an expense whose answer got lost is booked once when it is saved again, also beside equal ones', async () => {
