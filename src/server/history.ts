@@ -460,7 +460,7 @@ export async function createdInfo(db: Database, table: string, ids: readonly unk
 /** True for managers and for user types whose menu has the audit trail, such as auditors. */
 const mayRead = async (db: Database, { user_type }: User) =>
   managers.includes(user_type) || (await db.find('menu_access', { user_type, menu_id: screens.audit_trail.menu, stat: 1 })).length > 0
-const notAllowed = refuse('You are not allowed to do this', 403)
+const notAllowed = refuse('You are not allowed to see this. A Super Admin or Admin can let you, under Organisation, Users & Roles.', 403)
 
 /** The columns that the trail's search looks in. */
 const told = ['msg', 'info', 'chg', 'goods']
