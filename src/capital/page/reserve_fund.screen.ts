@@ -8,7 +8,6 @@ import { emptyOnEsc, saveOnEnter } from './entry-form.ts'
 
 type Typed = Pick<FundTransToSave, 'id' | 'fund_id'> & { fund_amt: number | null }
 const noFund = { value: '', text: 'Select Reserve Fund' } as const
-const noFundYet = { value: '', text: 'No reserve funds yet — add them under Masters' } as const
 const form = recordForm<Typed>(
   [
     { name: 'id', id: 'trans_id', label: '', kind: 'hidden', start: 0, blank: true },
@@ -46,9 +45,7 @@ const page = voucherPage<ReserveFundTrans, Typed & Pick<FundTransToSave, 'fund_d
     ...form,
     placed() {
       saveOnEnter('#fundForm', '#fund_amt')
-      void funds.then(known =>
-        form.setOptions('fund_id', [known.length > 0 ? noFund : noFundYet, ...known.map(({ id, fund_name }) => ({ value: id, text: fund_name }))]),
-      )
+      void funds.then(known => form.setOptions('fund_id', [noFund, ...known.map(({ id, fund_name }) => ({ value: id, text: fund_name }))]))
     },
     async fill(entry) {
       await funds
