@@ -91,7 +91,7 @@ test('a server without histories is mentioned only to a user who opens the histo
   await page.waitForSelector('#pbhDock ::-p-text(doesn’t offer this)')
 })
 
-test('"Generate bill", pressed in the moment when the history covers it, leads to the payment and adds nothing', async () => {
+test('"Generate Invoice", pressed in the moment when the history covers it, leads to the payment and adds nothing', async () => {
   const { page, host, party, add, lines } = await openTill()
   const { ask } = host
   let arrives = () => {}

@@ -58,6 +58,6 @@ test('Page Up opens the latest bill, Alt+J copies it, and the user is asked once
   await press('y')
   await page.waitForSelector(`.say-toast ::-p-text(Duplicated from ${last!.inv_num})`)
   await page.waitForSelector('#billingTableBody tr')
-  expect(await text('#generateInvoiceBtn')).toContain('Generate bill')
+  expect(await text('#generateInvoiceBtn')).toContain('Generate Invoice')
   expect(await text('#addQuataion')).not.toContain('Update') // the copy is not the proforma's bill
 })

@@ -43,7 +43,7 @@ test('a bill that is opened for its payment says when it can’t be read; then a
   expect(await told()).toContain('Sales Bill Not Opened')
   await expect.poll(() => text('#invoiceNo')).toMatch(/\d/)
   await party('Ganesh')
-  expect(await text('#generateInvoiceBtn span')).toBe('Generate bill')
+  expect(await text('#generateInvoiceBtn span')).toBe('Generate Invoice')
 })
 
 test('a bill can’t be cancelled until its payment, whose answer got lost, is in all ledgers', async () => {

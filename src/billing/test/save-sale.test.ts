@@ -26,7 +26,7 @@ test('a bill is saved and corrected; the stock moves by exactly the difference',
   await till.save()
   expect(till.cloud.log.filter(({ endpoint }) => endpoint === 'generateInvoice_desk')).toHaveLength(1)
   expect(await till.text('#invoiceNo')).toBe(expected)
-  expect(await till.text('#generateInvoiceBtn span')).toBe('Update bill')
+  expect(await till.text('#generateInvoiceBtn span')).toBe('Update Invoice')
   expect([await till.stock('Tata Salt'), await till.stock('Toor Dal')]).toEqual([salt - 3, dal - 5])
   expect(await till.wrong()).toEqual([])
 

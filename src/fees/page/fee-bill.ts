@@ -36,7 +36,7 @@ export const feeBill: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
     party: 'Student',
     product: 'Fee',
     discount: 'Concession',
-    save: 'Generate bill',
+    save: 'Generate Invoice',
     update: '📝 Update Invoice',
     saved: (number, wasSaved) => `Invoice ${wasSaved ? 'updated' : 'generated'} successfully: ${number}`,
     short: () => 'Product currently out of stock!',

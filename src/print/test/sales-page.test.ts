@@ -86,7 +86,7 @@ test('a paid bill is shared, and mailed where the company wants that', async () 
   await press('h')
   expect(await told()).toContain('Could not prepare the invoice for sharing.')
   cloud.behave()
-  expect(await text('#generateInvoiceBtn')).toContain('Update bill') // it stays, to be shared again
+  expect(await text('#generateInvoiceBtn')).toContain('Update Invoice') // it stays, to be shared again
   await wants('send_email')
   await generate()
   await press('d')
