@@ -14,8 +14,9 @@ export interface TableCard {
   party?: number
   /** The classes for its colours: taken, wants, unpaid, own, off. */
   classes?: string
-  /** The text in the top line, after a dot. */
-  state: string
+  /** The text in the top line, after a dot. `dot`: what the dot says under the mouse. Cards that are `off` have no dot. */
+  state: string | Markup
+  dot?: string
   amount?: string
   /** The text below the name. `alert` is shown so that nobody misses it. */
   facts?: string
@@ -26,9 +27,9 @@ export interface TableCard {
 }
 
 /** Returns the markup of a table's card, with its chairs. */
-export function tableCard({ table, name = table.table_name, party, classes = '', state, amount, facts, alert, title, buttons }: TableCard): Markup {
+export function tableCard({ table, name = table.table_name, party, classes = '', state, dot, amount, facts, alert, title, buttons }: TableCard): Markup {
   const { above, below } = chairsOf(table)
-  const inside = html`<span><i></i>${state}</span><span>${counted(table.seats, 'seat')}</span><b>${name}</b>${amount ? html`<b class="sum">${amount}</b>` : html`<b></b>`}${facts && html`<small>${facts}</small>`}${alert && html`<em>${alert}</em>`}`
+  const inside = html`<span><i${dot && html` title="${dot}"`}></i>${state}</span><span>${counted(table.seats, 'seat')}</span><b>${name}</b>${amount ? html`<b class="sum">${amount}</b>` : html`<b></b>`}${facts && html`<small>${facts}</small>`}${alert && html`<em>${alert}</em>`}`
   const chairs = `--above: ${above}; --below: ${below}`
   return buttons
     ? html`<div class="table-card ${classes}" tabindex="0" role="group" data-table="${table.id}" style="${chairs}" title="${title}" aria-label="${`${name}, ${counted(table.seats, 'seat')}${classes.includes('off') ? ', inactive' : ''}`}">${inside}${buttons}</div>`

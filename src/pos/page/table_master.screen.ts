@@ -62,7 +62,8 @@ const card = (table: DiningTable, place: number, { length }: readonly DiningTabl
   tableCard({
     table,
     classes: table.stat === 1 ? '' : 'off',
-    state: `${kinds[table.kind] ?? kinds.table}${table.stat === 1 ? '' : ' · Inactive'}`,
+    state: html`${kinds[table.kind] ?? kinds.table}${table.stat !== 1 && html` <span class="badge-soft off">Inactive</span>`}`,
+    dot: 'Active',
     buttons: html`<div class="table-tools">${
       canMove() &&
       html`${tool('earlier', 'bi-chevron-left', 'Move earlier', place === 0)}<span class="muted">#${table.sort_order}</span>${tool('later', 'bi-chevron-right', 'Move later', place === length - 1)}`
