@@ -8,9 +8,9 @@ import type { MatchProgress } from '../rules/matching.ts'
 import { dmy } from '../rules/report-tables.ts'
 import { addFoot, sided, sumsOfOpen } from './says.ts'
 
-/** The head of a group of entries. `says` explains it under the mouse. */
-const head = (text: string, says: string, rows: readonly Entry[], more: Markup | string) =>
-  new Line<Entry>('head', html`<span title="${says}">${text}</span><span class="count">${grouped(rows.length)}</span>${more}`)
+/** The head of a group of entries. `look`: the colour of its dot. `says` explains the group under the mouse. */
+const head = (look: 'warn' | 'bad' | 'good', text: string, says: string, rows: readonly Entry[], more: Markup | string) =>
+  new Line<Entry>('head', html`<i class="dot ${look}"></i><span title="${says}">${text}</span><span class="count">${grouped(rows.length)}</span>${more}`)
 const none = (rows: readonly Entry[], text: string) => html`${rows.length === 0 && html` <small class="muted">${text}</small>`}`
 
 /** A line below an entry: its reference, its day, and how much of it is matched. */
@@ -41,7 +41,13 @@ export function booksSide(into: HTMLElement, unmatch: (entry: Entry) => unknown)
         rest: true,
         second: entry => aboutEntry(entry, now!),
       },
-      { name: 'amount', head: 'Amount', kind: 'amount', show: ({ amount, dir }) => sided(amount, dir) },
+      {
+        name: 'amount',
+        head: 'Amount',
+        kind: 'amount',
+        show: ({ amount, dir, bucket }) =>
+          html`${sided(amount, dir)}${bucket === 'matched' && html`<span class="second"><button type="button" class="icon-row remove given" tabindex="-1" title="Unmatch"><i class="bi bi-x-lg"></i></button></span>`}`,
+      },
     ],
     record: ({ key }) => `entry:${key}`,
     look: ({ bucket }) => bucket === 'matched' && 'settled',
@@ -57,6 +63,7 @@ export function booksSide(into: HTMLElement, unmatch: (entry: Entry) => unknown)
     const toggle = html`<button type="button" class="new-one" id="reconciledBtn">${showsReconciled ? 'Hide' : 'Show'}<kbd>Alt+L</kbd></button>`
     list.show([
       head(
+        'warn',
         'With Reference (Not Matched)',
         'Entries that have a bank reference no. but are not matched to the statement yet',
         partial,
@@ -64,13 +71,14 @@ export function booksSide(into: HTMLElement, unmatch: (entry: Entry) => unknown)
       ),
       ...partial,
       head(
+        'bad',
         'Unmatched Entries',
         'Bank entries in Nivra not yet found in the bank statement',
         unmatched,
         none(unmatched, 'No unmatched entries for this period.'),
       ),
       ...unmatched,
-      head('Reconciled Entries', 'Entries already matched with the bank — open to unmatch', matched, toggle),
+      head('good', 'Reconciled Entries', 'Entries already matched with the bank — open to unmatch', matched, toggle),
       ...(showsReconciled ? matched : []),
     ])
     const open = [...partial, ...unmatched].map((entry): [number, string] => [openAmount(entry), entry.dir])

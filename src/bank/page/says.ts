@@ -3,9 +3,9 @@ import { the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { grouped, money, sumOf } from '../../toolkit/rules/inr.ts'
 
-/** Returns the amount with "Cr" or "Dr" beside it. Money in and out share a column, and the letters hang outside it. */
+/** Returns the amount with a green "CR" or a red "DR" beside it. Money in and out share a column, and the letters hang outside it. */
 export const sided = (amount: number, type: string) =>
-  html`${money(amount)}<span class="dr-cr" title="${type === 'CR' ? 'Deposit (money in)' : 'Withdrawal (money out)'}">${type === 'CR' ? 'Cr' : 'Dr'}</span>`
+  html`${money(amount)}${type === 'CR' ? html`<span class="dr-cr in" title="Deposit (money in)">CR</span>` : html`<span class="dr-cr out" title="Withdrawal (money out)">DR</span>`}`
 
 /** Adds a foot below a list, and returns the foot. `into`: the element that has the list. */
 export function addFoot(into: HTMLElement) {
