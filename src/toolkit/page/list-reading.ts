@@ -9,26 +9,33 @@ interface Reader<Row> extends Pick<ListTable<Row>, 'show' | 'showUnread'> {
   begin: () => void
   /** What users are told when the records can't be read. */
   notRead: string
+  /** Returns what is asked for, such as the period in the boxes above the list. */
+  about?: () => string
 }
 
 /**
  * Returns `read` and `answered`. `read` waits for a request and shows its records. It returns false when the request fails or a newer one has begun, otherwise
  * true. The user is told of a failure. `answered` waits for the newest request, and returns false if that failed.
  */
-export function listReading<Row>({ begin, show, showUnread, notRead }: Reader<Row>) {
+export function listReading<Row>({ begin, show, showUnread, notRead, about }: Reader<Row>) {
   let newest: Promise<unknown> | undefined
+  /** What the records on show were asked for; undefined until a request has succeeded. */
+  let shown: string | undefined
 
   async function read(asked: Promise<readonly Entry<Row>[]>, { anew, orNone = false }: { anew?: boolean; orNone?: boolean } = {}) {
     newest = asked
+    const wanted = about?.()
     begin()
     try {
       const read = await asked
-      if (asked === newest) show(read, { anew })
-      return asked === newest
+      if (asked !== newest) return false
+      shown = wanted
+      show(read, { anew })
+      return true
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
       if (asked !== newest) return false
-      if (orNone) show([])
+      if (orNone || (shown ?? wanted) !== wanted) show([]) // the records of another period don't stay below the new one
       showUnread(error.message)
       if (!error.isUnknown) ui.toast(notRead, 'error', error.message)
       return false

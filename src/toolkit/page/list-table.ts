@@ -107,8 +107,8 @@ export interface ListTable<Row>
   /** Shows these records. Search, filter and sort stay, and so do the place and the marked row, unless the list is another one (`anew`). */
   show(changed: readonly Entry<Row>[], how?: { anew?: boolean; empty?: string }): void
   /**
-   * Shows the records once `asked` resolves, and returns true. If they can't be read, the user is told; with `orNone` the list is then emptied, because it
-   * shows something else. False then, and when a newer reading has begun.
+   * Shows the records once `asked` resolves, and returns true. If they can't be read, the user is told. The list is then emptied when `about` has changed, or
+   * with `orNone`, because it shows something else. False then, and when a newer reading has begun.
    */
   read(asked: Promise<readonly Entry<Row>[]>, how?: { anew?: boolean; orNone?: boolean }): Promise<boolean>
   /** Says that the records could not be read. Those on the page stay, and an empty list says so instead of "none". */
@@ -277,6 +277,7 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
     show,
     showUnread,
     notRead,
+    about: options.about,
   })
 
   const rowOf = (element: Element | null): Row | undefined => {

@@ -111,7 +111,7 @@ test('an advance is offered under the present name of its ledger, and not for an
 })
 
 test('the keys lead round the list, from the last day to the first and back; from a button they stay within the day', async () => {
-  const { page } = await openScreen('expense')
+  const { page, cloud } = await openScreen('expense')
   await page.locator('[data-pane=list]').click()
   await page.locator('#from_date').fill(addDays(today(new Date()), -60))
   await page.waitForFunction(() => document.querySelectorAll('#list [data-fold]').length > 2)
@@ -125,6 +125,10 @@ test('the keys lead round the list, from the last day to the first and back; fro
     days.push(await openDay())
   }
   expect(days).toEqual([-1, first, -1, -1])
+
+  cloud.misbehave('getExpenses_desk', 'refuse', 1) // then the days before don't stay below the new period
+  await page.locator('#from_date').fill(addDays(today(new Date()), -30))
+  await page.waitForFunction(() => !document.querySelector('#list [data-fold]'))
 })
 
 test('a corrected expense stays paid in cash, and keeps its GST after its rate was switched off', async () => {
