@@ -78,8 +78,7 @@ export async function showRoute(bill: SalesOrder) {
   }
 
   select.addEventListener('change', () => bill.change({ routeId: Number(select.value) || null, locationId: null }))
-  stops.addEventListener('click', ({ target, detail }) => {
-    if (detail > 1) return // a double click would choose the location, and give it up again
+  stops.addEventListener('click', ({ target }) => {
     const id = Number((target as Element).closest<HTMLElement>('[data-location]')?.dataset.location)
     if (!id) return
     const isChosen = id === bill.now.locationId

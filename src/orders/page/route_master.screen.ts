@@ -3,6 +3,7 @@ import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { firstUsable } from '../../toolkit/page/controls.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
+import { ignoreSecondClick } from '../../toolkit/page/double-tap.ts'
 import { tellFault } from '../../toolkit/page/fault.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
@@ -280,6 +281,7 @@ the('#routeForm').addEventListener('click', ({ target }) => {
   if (stop !== undefined) {
     const chosen: Stop = stop === 'start' ? 'start' : Number(stop)
     pick(picking === chosen ? undefined : chosen)
+    ignoreSecondClick() // which would turn it back
   } else if ('up' in button.dataset) move(index, -1)
   else if ('down' in button.dataset) move(index, 1)
   else void removeLocation(index)

@@ -190,7 +190,7 @@ test('a delivery location that was deleted since stays on its order, and can be 
   const own = '[data-location="1"]'
   for (const isChosen of [true, false, true]) {
     await page.waitForSelector(`${own}[aria-pressed=${isChosen}]`)
-    await page.$eval(own, chip => (chip as HTMLElement).click())
+    await page.click(own, { count: 2 }) // some users double-click everything
   }
 })
 

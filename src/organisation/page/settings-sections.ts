@@ -1,6 +1,7 @@
 // The sections of the Settings screen, of which one is open at a time, with their tabs and the search.
 import { sections } from '../../core/rules/settings.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { ignoreSecondClick } from '../../toolkit/page/double-tap.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -28,6 +29,7 @@ export function openSection(section: string, scroll = true) {
   for (const each of panels()) setOpen(each, each === panel)
   for (const tab of tabs()) tab.classList.toggle('active', tab.dataset.tab === section)
   placeIndicator()
+  ignoreSecondClick() // a switch may now stand where the head of the section was
   if (scroll) panel.scrollIntoView({ block: 'start', behavior: 'smooth' })
 }
 

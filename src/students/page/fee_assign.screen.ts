@@ -1,6 +1,7 @@
 // Assigns fees and their amounts to a class and batch, step by step. The assigned fees are listed below.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
+import { ignoreSecondClick } from '../../toolkit/page/double-tap.ts'
 import { tellFault } from '../../toolkit/page/fault.ts'
 import { stepPanels, steppedMarkup } from '../../toolkit/page/form-steps.ts'
 import { listBoxes } from '../../toolkit/page/list-boxes.ts'
@@ -214,6 +215,7 @@ const load = () =>
 async function change(row: ClassFee) {
   changing.add(row.id)
   list.draw()
+  ignoreSecondClick() // Save now stands where Edit was
   await null // the new box groups its figure first: that would end the selection
   the(`[data-rk="${record(row)}"] [data-box]`, list.body).focus()
 }

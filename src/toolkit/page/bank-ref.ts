@@ -9,6 +9,7 @@ import { html } from '../rules/html.ts'
 import { putBeside } from './beside.ts'
 import { focusQuietly } from './controls.ts'
 import { the } from './dom.ts'
+import { ignoreSecondClick } from './double-tap.ts'
 import { addKeys, toFocus } from './keys.ts'
 import { publish } from './publish.ts'
 import { watch, watchAttribute } from './watch.ts'
@@ -81,6 +82,7 @@ function open(select: HTMLElement, button: HTMLElement) {
   opened = { box, select, button, before: document.activeElement }
   ;(select.closest('.modal, .offcanvas') ?? document.body).append(box) // a pop-up keeps the focus inside itself
   place()
+  ignoreSecondClick() // which would close it again
   focusQuietly(typed())
   typed().select()
 }

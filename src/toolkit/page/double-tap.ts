@@ -1,4 +1,5 @@
-// Stops presses that would hit something else than they were meant for.
+// Stops presses that would hit something else than they were meant for, and the second click of a double click where it would undo the first one
+// or remove one more line.
 //
 //   viewChanged()                  // call it when a view takes the place of another one: the second of two quick taps then counts for nothing
 //   ignoreSecondClick()            // the same, but only for the second click of a double click
@@ -60,7 +61,30 @@ let last = { x: 0, y: 0, at: Number.NEGATIVE_INFINITY }
 /** True for the second of two quick taps when the first one has put something else there. */
 const isStray = ({ clientX: x, clientY: y, timeStamp: at, detail }: MouseEvent) =>
   at - last.at < TWICE_MS && Math.hypot(x - last.x, y - last.y) < SAME_PX && (detail > 1 ? Math.max(turnedAt, replacedAt) : turnedAt) > last.at
-document.addEventListener('mousedown', event => isStray(event) && event.preventDefault(), true) // the cursor stays where the new view has put it
+
+/** What a switch, a tick, a chip or a fold shows: whether it is on. */
+function stateOf(target: Element) {
+  const control = target.closest('label')?.control ?? target.closest<HTMLElement>('input, summary, [aria-pressed], [aria-expanded]')
+  if (!control) return ''
+  const { checked, value } = control as HTMLInputElement
+  return String([checked, value, control.ariaPressed, control.ariaExpanded, control.matches('summary') && control.parentElement!.hasAttribute('open')])
+}
+/** Buttons that remove a line: the next line moves under the mouse. */
+const removers = '.remove, button:is([title^=Remove], [aria-label^=Remove], [title^=Delete])'
+/** The state of the control under the mouse before the first click there. */
+let stateBefore = ''
+/** True from the second press of a double click on, if it would undo the first one, or remove one more line. */
+let isTooMuch = false
+document.addEventListener(
+  'mousedown',
+  event => {
+    const state = stateOf(event.target as Element)
+    isTooMuch = event.detail > 1 && (state !== stateBefore || (event.target as Element).closest(removers) !== null)
+    if (event.detail < 2) stateBefore = state
+    if (isStray(event)) event.preventDefault() // the cursor stays where the new view has put it
+  },
+  true,
+)
 document.addEventListener(
   'click',
   event => {
@@ -68,7 +92,7 @@ document.addEventListener(
     if (detail === 0) return // a key, or a script
     const isSecond = isStray(event)
     last = { x, y, at }
-    if (isSecond || isUnseen(event)) consume(event)
+    if (isSecond || (isTooMuch && detail > 1) || isUnseen(event)) consume(event)
     else redirect(event)
   },
   true,

@@ -1,5 +1,6 @@
 // A password box with an eye that shows what was typed.
 import { html, type Markup } from '../rules/html.ts'
+import { ignoreSecondClick } from './double-tap.ts'
 
 /** The markup of a password box, with an eye that shows the typed text. `marks`: attributes of the input; `look`: classes for it. */
 export const secretBox = (marks: Markup, look = '') =>
@@ -15,5 +16,7 @@ const eyeAt = ({ target }: Event) => (target as Element).closest('.secret > i')
 document.addEventListener('mousedown', event => eyeAt(event) && event.preventDefault()) // the cursor stays where it is
 document.addEventListener('click', event => {
   const box = eyeAt(event)?.previousElementSibling
-  if (box instanceof HTMLInputElement) hidePassword(box, box.type === 'text')
+  if (!(box instanceof HTMLInputElement)) return
+  hidePassword(box, box.type === 'text')
+  ignoreSecondClick() // which would turn it back
 })
