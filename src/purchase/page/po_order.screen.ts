@@ -9,7 +9,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { follow } from '../../trade/page/follow.ts'
 import { openTradePage } from '../../trade/page/open-page.ts'
 import { openers } from '../../trade/page/open-saved.ts'
-import { statusWords } from '../rules/purchase-order.ts'
+import { statusLooks, statusWords } from '../rules/purchase-order.ts'
 import { orderLowStock } from './low-stock-order.ts'
 import { convertPo, openPoList } from './order-list.ts'
 import { emailPo, printPo, sharePo } from './order-paper.ts'
@@ -45,6 +45,7 @@ await openTradePage(purchaseOrder, {
       const isSaved = savedId !== null
       the('#poStatusBadge').hidden = the('.of-saved').hidden = !isSaved
       the('#poStatusBadge').textContent = statusWords[status] ?? statusWords[0]!
+      the('#poStatusBadge').className = `badge-soft ${statusLooks[status] ?? statusLooks[0]}`
       if (isSaved) the('#printInvoiceBtn').firstElementChild!.textContent = '🖨️ Update & Print'
       const hint = the('#poMailHint')
       hint.hidden = isSaved || !mails || !party?.cus_email

@@ -24,6 +24,8 @@ export interface OrderState {
 export const newOrder: OrderState = { expected: '', status: 0, source: 0, purchaseId: null, offered: '' }
 
 export const statusWords = ['Open', 'Completed', 'Cancelled']
+/** The colour of each status: an open order waits, a completed one is settled. */
+export const statusLooks = ['warn', 'good', 'muted']
 
 export type OrderRecord = ReturnType<typeof orderRecord>
 /** Returns the record that is sent to save an order to a supplier. `autoNum`: the server gives the order's number. */
