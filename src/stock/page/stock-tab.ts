@@ -22,6 +22,8 @@ export interface StockTab<Row, Name extends string> {
   read: (day: string) => Promise<readonly Row[]>
   /** Returns the saved quantity of a row that is being corrected; undefined for a new row. */
   corrects: (row: Row) => number | undefined
+  /** Classes for a row. */
+  look?: (row: Row) => string | false
   /** The name of the tab where an entry makes up for a saved quantity, which can't be set to 0. */
   tabToCorrect: string
 }
@@ -50,6 +52,7 @@ export function stockTab<Row, More extends string = never>(options: StockTab<Row
     search,
     name,
     words: row => name(row).toLowerCase(),
+    look: options.look,
     empty: 'No products yet',
     grows: true,
   })

@@ -13,6 +13,7 @@ import { replacesOthers } from '../../trade/page/changed-elsewhere.ts'
 import type { StockEntry, UsedProduct } from '../operations.ts'
 import { correctedByOthers, type EntryRow, entryRows, overdrawn, type UnansweredUse, usedInDay } from '../rules/entries.ts'
 import { stockPane, stockTab } from './stock-tab.ts'
+import './stock.css'
 
 const number = (text: string) => parseCurrency(text, true)
 const entryIds = { date: 'stock_date', search: 'stockSearch', grid: 'stockGrid' }
@@ -45,6 +46,7 @@ const entry = stockTab<EntryRow, 'amt'>({
     qty: { head: 'Quantity', says: 'Quantity', start: ({ entry }) => String(entry?.qty ?? ''), hint: () => '0' },
     amt: { head: 'Unit Amount', says: 'Unit amount', start: ({ entry, cp }) => String(entry?.stock_amt ?? (cp > 0 ? cp : '')), hint: () => '0' },
   },
+  look: ({ key }) => key.startsWith('entry:') && 'further',
   read: async () => entryRows(await must('getAllProductsForStock'), entries ?? []),
   corrects: ({ entry }) => entry?.qty,
   tabToCorrect: 'Stock Used',

@@ -150,6 +150,7 @@ const { list, load } = reportPage<RegisterProduct, Asked>({
     name: ({ prod_name }) => prod_name,
     empty: 'No stock to show for these filters.',
     loading: 'Loading stock report...',
+    counts: ['product', 'products'],
     says: 'Click to see the stock register',
     grows: true,
     ownCreated: true,

@@ -124,11 +124,12 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
     foot({ count, sums, visible, numberAt }: ListView<Row>, { first, end, page, pages, isLong }: BuiltPart, below: Markup | undefined) {
       const summed = shown.findIndex(({ sum }) => sum)
       const from = summed < 0 ? shown.length : summed
-      const entries = `${grouped(count)} ${count === 1 ? 'entry' : 'entries'}`
+      const [one, many] = options.counts ?? ['entry', 'entries']
+      const entries = `${grouped(count)} ${count === 1 ? one : many}`
       const showing =
         count > 0 &&
         (isLong
-          ? summed >= 0 && entries
+          ? summed >= 0 && (options.counts ? `Showing ${entries}` : entries)
           : (pages > 1 || summed >= 0) && `Showing ${numberAt(first) + Number(isLine(visible[first]!))} to ${numberAt(end - 1)} of ${entries}`)
       const own =
         (showing || summed >= 0) &&

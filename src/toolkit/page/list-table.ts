@@ -69,6 +69,8 @@ export interface ListTableOptions<Row> {
   notRead?: string
   /** The list has no pages and grows. A number says how many rows are built first, where rows take long to build. */
   grows?: boolean | number
+  /** What the foot counts, where it isn't entries: ['product', 'products']. */
+  counts?: [one: string, many: string]
   /** The text under the mouse about what a click on a row does. */
   says?: string
   /** Classes for a row. */
