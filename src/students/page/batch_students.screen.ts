@@ -20,15 +20,16 @@ import { choiceBoxes, fillChoice, idOf, selectOf, textOf } from './class-choices
 import { academicYearsPopup, batchesPopup } from './kept-lists.ts'
 import './students.css'
 
-show(html`<div class="page-head"><h1>Batch & Students</h1><span class="badge-soft" id="listOf"></span><input type="search" id="studentSearch" class="form-control list-search" placeholder="Search student..." autocomplete="off" disabled>
+show(html`<div class="page-head"><h1>Batch & Students</h1><input type="search" id="studentSearch" class="form-control list-search" placeholder="Search student..." autocomplete="off" disabled>
     <span class="head-tools"></span><button type="button" class="btn btn-quiet" id="addBatchBtn">Add Batch</button><button type="button" class="btn btn-quiet" id="addYearBtn">Add Academic Year</button></div>
   <p class="muted school-hint">Create batches, manage academic years, and enrol students</p>
-  <div class="sheet school-choices"><p class="muted">Select a class, batch, and academic year to manage students</p>${choiceBoxes(['class', 'batch', 'year'])}<div class="school-files"><span>Import students from Excel file</span><button type="button" class="btn btn-quiet" id="uploadExcelBtn">Upload Excel</button>
+  <div class="sheet school-choices"><p class="muted"><b>Batch Details</b> · Select a class, batch, and academic year to manage students</p>${choiceBoxes(['class', 'batch', 'year'])}<div class="school-files"><span><b>Import Students</b> · Import students from Excel file</span><button type="button" class="btn btn-quiet" id="uploadExcelBtn">Upload Excel</button>
     <button type="button" class="btn btn-quiet" id="sampleExcelBtn">Download Sample Excel</button></div></div>
   <p class="muted school-hint" id="contextNotice">Select a class, batch, and academic year above before adding students.</p><div id="students"></div>`)
 
 const chosen = () => ({ class_id: idOf('class'), batch_id: idOf('batch') })
 const isComplete = () => Boolean(chosen().class_id && chosen().batch_id)
+const classAndBatch = () => (isComplete() ? `${textOf('class')} - Batch ${textOf('batch')}` : '')
 const lacks = () => !isComplete() && { title: 'Select Batch', text: 'Please select class and batch first', at: selectOf(chosen().class_id ? 'batch' : 'class') }
 /** All students of the school, read when the form was checked: the list of a batch may say less of each. */
 let everybody: Student[] = []
@@ -37,16 +38,17 @@ const list = recordList<Classmate, Classmate>(the('#students'), {
   id: 'student',
   word: 'Student',
   title: 'Students List',
-  about: () => the('#listOf').textContent!,
+  about: classAndBatch,
+  existing: html`Students List <span id="listOf"></span>`,
   search: the<HTMLInputElement>('#studentSearch'),
   form: recordForm<Classmate>(
     [
       { name: 'id', id: 'student_id', label: '', kind: 'hidden', start: 0, blank: true },
       { name: 'cus_name', label: 'Name', hint: 'Name *', wide: 4 },
       { name: 'roll_no', label: 'Roll No', hint: 'Roll No *', wide: 2 },
-      { name: 'father_name', label: 'Father Name', hint: 'Father Name', wide: 3 },
+      { name: 'father_name', label: 'Father Name', hint: 'Father Name', wide: 4 },
       { name: 'cus_phone', label: 'Phone', hint: 'Phone *', wide: 3 },
-      { name: 'cus_addr', label: 'Address', hint: 'Address *', wide: 8 },
+      { name: 'cus_addr', label: 'Address', hint: 'Address *', wide: 5 },
       { name: 'cus_email', label: 'Email', hint: 'Email', wide: 4 },
     ],
     {
@@ -93,6 +95,11 @@ const list = recordList<Classmate, Classmate>(the('#students'), {
   keeps: async ({ id }) => ((await must('deletecusval', id)).delete_val ? 'Student already mapped to accounts' : undefined),
   remove: async ({ id }) => (await ask('deleteCustomer', id)) || 'The student could not be deleted.',
 })
+// The class is chosen above: here it only shows where the student goes.
+the('#roll_no').parentElement!.insertAdjacentHTML(
+  'afterend',
+  html`<div class="col-2"><label for="studentClass">Class</label><input class="form-control" id="studentClass" disabled></div>`.text,
+)
 the('.form-title', list.form).insertAdjacentHTML('afterend', html`<p class="muted school-hint">Fields highlighted in yellow are mandatory.</p>`.text)
 
 /** The form is locked until class and batch are chosen. A student who is being edited moves to the chosen ones when saved. */
@@ -101,7 +108,8 @@ function changed() {
   the('#contextNotice').hidden = isOpen
   the<HTMLInputElement>('#studentSearch').disabled = !isOpen
   list.form.inert = !isOpen
-  the('#listOf').textContent = isOpen ? `${textOf('class')} - Batch ${textOf('batch')}` : ''
+  the('#listOf').textContent = isOpen ? `(${classAndBatch()})` : ''
+  the('#studentClass').setAttribute('value', chosen().class_id ? textOf('class') : '') // stays when the form is emptied
   list.list.show([]) // or another class's students would stay below this heading while theirs can't be read
   return list.reload()
 }

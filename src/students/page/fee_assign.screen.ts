@@ -89,7 +89,7 @@ const leaves: (() => Promise<unknown>)[] = [
     the('#feeAmounts').innerHTML = html`${chosen().map(
       ({ prd_freq_id, prod_name, freq_id, with_gst }) =>
         html`<div class="fee-choice"><label for="amount${prd_freq_id}">${prod_name}${gst({ with_gst })}</label> ${tag(freq_id)}
-          <input class="form-control amount" id="amount${prd_freq_id}" data-fee="${prd_freq_id}" inputmode="decimal" placeholder="0" autocomplete="off" value="${amounts.get(prd_freq_id)}"></div>`,
+          <span class="sign">₹</span><input class="form-control amount" id="amount${prd_freq_id}" data-fee="${prd_freq_id}" inputmode="decimal" placeholder="0" autocomplete="off" value="${amounts.get(prd_freq_id)}"></div>`,
     )}`.text
     return true
   },

@@ -63,13 +63,8 @@ export const academicYearsPopup = (changed: () => unknown) => {
         name: 'active',
         id: 'year_active',
         label: 'Mark as Active Academic Year',
-        kind: 'choice',
-        start: 0,
+        kind: 'switch',
         wide: 4,
-        options: [
-          { value: 0, text: 'No' },
-          { value: 1, text: 'Yes' },
-        ],
       },
     ],
     {

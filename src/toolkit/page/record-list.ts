@@ -3,7 +3,7 @@
 //   const batches = recordPopup({ id: 'batch', word: 'Batch', form, columns, read: () => must('getBatches'), … })
 //   await batches()   // resolves when the pop-up has closed
 import { type Column, rowInWords } from '../rules/columns.ts'
-import { html } from '../rules/html.ts'
+import { html, type Markup } from '../rules/html.ts'
 import { withOthersChanges } from '../rules/others-changes.ts'
 import { addElement, the } from './dom.ts'
 import { type Fault, tellFault } from './fault.ts'
@@ -30,7 +30,7 @@ export interface RecordList<R extends { id: number }, Entry> {
   /** The heading of the form, where it isn't "Add Batch". */
   adds?: string
   /** The heading of the list in a pop-up: "Existing Batches". */
-  existing?: string
+  existing?: string | Markup
   empty: string
   read: () => Promise<readonly R[]>
   /** Saves a record; `before` is the saved one that is changed. Returns true, or why it was refused. */
