@@ -48,7 +48,7 @@ const form = recordForm<Boxes>(
 const from = dayFilter({ id: 'fromDate', label: 'From', begins: '' })
 const to = dayFilter({ id: 'toDate', label: 'to', begins: '' })
 
-show(html`<div class="page-head"><h1>Job Sheet</h1><span class="muted" id="jobNumber"></span><div class="head-tools"></div></div>
+show(html`<div class="page-head"><h1>Job Sheet</h1><span class="muted" id="jobNumber"></span><div class="head-tools"><button type="button" class="btn btn-quiet" id="newJobBtn">+ New Job <span class="key">ALT+N</span></button></div></div>
   <div class="form-and-list"><form class="sheet" id="jobForm" autocomplete="off" novalidate><div class="inner">${form.markup}</div>
       <div class="form-foot"><button class="btn btn-primary" id="saveBtn"><span></span> <span class="key">ALT+S</span></button>
         <button type="button" class="btn btn-quiet" id="printBtn">Print slip <span class="key">ALT+P</span></button>
@@ -198,6 +198,7 @@ the('#jobForm').addEventListener('submit', event => {
   event.preventDefault()
   void save()
 })
+the('#newJobBtn').addEventListener('click', async () => (await isFree()) && begin())
 the('#deleteBtn').addEventListener('click', () => void remove())
 the('#printBtn').addEventListener('click', () => void print())
 the('#newCustomerBtn').addEventListener('click', () => void addCustomer())
@@ -221,7 +222,7 @@ search.addEventListener('input', () => {
 })
 const group = 'This job'
 addKeys([
-  { key: 'Alt+N', label: 'New job', group: 'Go to', when: () => !topModal(), act: async () => (await isFree()) && begin() },
+  { key: 'Alt+N', label: 'New job', group: 'Go to', when: () => !topModal(), act: '#newJobBtn' },
   { key: 'Alt+1', label: 'Job date', group, when: () => !topModal(), act: '#job_date' },
   { key: 'Alt+2', label: 'Finished date', group, when: () => !topModal(), act: '#finished_date' },
   { key: 'Alt+C', label: 'Customer', group, when: () => !topModal(), act: '#customerSelect' },
