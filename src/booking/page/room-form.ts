@@ -35,7 +35,7 @@ const popup = (
   boxes: Markup,
 ) => html`<div class="modal" id="roomModal" tabindex="-1" aria-labelledby="roomTitle"><div class="modal-dialog modal-lg"><form class="modal-content" id="roomForm" autocomplete="off" novalidate>
       <div class="modal-header"><h2 class="modal-title" id="roomTitle"></h2><button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)" aria-label="Close"></button></div>
-      <div class="modal-body">${boxes}<div class="room-more"><div class="tabs" id="roomStatus" role="group" aria-label="Housekeeping">${roomWords.map((word, stat) => html`<button type="button" class="tab" data-stat="${stat}">${word}</button>`)}</div><span class="muted" id="billAs"></span></div>${photosMarkup}</div>
+      <div class="modal-body">${boxes}<div class="room-more"><div class="tabs" id="roomStatus" role="group" aria-label="Housekeeping">${roomWords.map((word, stat) => html`<button type="button" class="tab" data-stat="${stat}">${word}</button>`)}</div><span class="muted">Bill as <span id="billAs"></span></span></div>${photosMarkup}</div>
       <div class="form-foot"><button type="button" class="btn btn-danger-quiet" id="deleteRoomBtn">Delete</button><button class="btn btn-primary" id="saveRoomBtn" data-hint="ALT+S">Save Room</button></div></form></div></div>`
 
 /** The tabs for the room's housekeeping status. Returns the chosen one (`now`), and `choose`. */

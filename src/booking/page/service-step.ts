@@ -65,8 +65,14 @@ export function serviceStep(wizard: Stepped, desk: Desk) {
     row?.scrollIntoView({ block: 'nearest' })
   }
 
+  /** Returns the small picture of a product; a basket when it has none. */
+  function pictureOf(id: number) {
+    const { picture, prod_img } = products.find(product => product.id === id) ?? {}
+    const address = picture || prod_img
+    return html`<span class="item-picture">${address ? html`<img src="${address}" alt="">` : html`<i class="bi bi-basket"></i>`}</span>`
+  }
   const row = ({ prod_id, name, rate, qty, kot_qty }: Ordered) =>
-    html`<li data-item="${prod_id}"><span class="item-name" title="${name}">${name}<small>${trimmedRupees(rate)}${
+    html`<li data-item="${prod_id}">${pictureOf(prod_id)}<span class="item-name" title="${name}">${name}<small>${trimmedRupees(rate)}${
       kot_qty > 0 && html` <span class="badge-soft warn" title="Already sent to kitchen">KOT ${kot_qty}</span>`
     }</small></span><button type="button" tabindex="-1" data-by="-1" aria-label="One less">−</button><input inputmode="decimal" value="${qty}" aria-label="Quantity of ${name}"><button type="button" tabindex="-1" data-by="1" aria-label="One more">+</button>
       <b>${trimmedRupees(rate * qty)}</b><button type="button" tabindex="-1" class="icon-row remove" data-by="0" title="Remove" aria-label="Remove"><i class="bi bi-x-lg"></i></button></li>`
