@@ -82,7 +82,7 @@ test('the held order of a stay shows the stay again when it is opened at the cou
   async function takeOff() {
     const { length } = await lines()
     await page.$eval('.order tbody tr:last-child .remove', button => (button as HTMLElement).click())
-    await answer('Yes, remove')
+    await answer('🗑 Yes, remove')
     await expect.poll(async () => (await lines()).length).toBe(length - 1)
   }
   async function putAside() {

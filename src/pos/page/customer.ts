@@ -3,6 +3,7 @@ import type { SaleBill } from '../../billing/page/sale.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
+import { circle } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { follow } from '../../trade/page/follow.ts'
 import { partyFinder } from '../../trade/page/party-finder.ts'
@@ -35,7 +36,8 @@ export function showCustomer(bill: SaleBill, { toSearch }: { toSearch: () => unk
     id: 'posCustomers',
     rows: typed => (typed.trim() ? find(typed) : bill.catalogue.customers),
     text: party => party.cus_name,
-    line: party => html`<b class="${party.id === bill.now.party?.id && 'good'}">${party.cus_name}</b> <small class="muted">${party.cus_phone}</small>`,
+    line: party =>
+      html`${circle(party.cus_name)} <b class="${party.id === bill.now.party?.id && 'good'}">${party.cus_name}</b> <small class="muted">${party.cus_phone}</small>`,
     key: party => party.id,
     most: MOST,
     nothing: 'No match',

@@ -44,7 +44,7 @@ const markup = html`<section class="floor" id="posFloor" aria-label="Tables" dat
   <div class="page-head"><h1></h1><span class="muted" id="floorState"></span><div class="tabs" id="floorPills"></div>
     <div class="head-boxes"><input type="search" class="form-control" id="floorSearch" placeholder="Search table / area" aria-label="Search table / area" autocomplete="off"
       ><button type="button" class="btn btn-quiet" data-does="arrange" title="Arrange which floor shows first (saved on this PC)">Arrange</button
-      ><button type="button" class="btn btn-quiet" data-does="refresh" title="Refresh" aria-label="Refresh"><i class="bi bi-arrow-clockwise"></i></button
+      ><button type="button" class="btn btn-quiet" data-does="refresh" title="Refresh" aria-label="Refresh"><i class="bi bi-arrow-clockwise"></i><span> Refresh</span></button
       ><button type="button" class="btn btn-quiet" data-does="standard" title="Back to Standard billing (ALT+L)">Standard</button
       ><button type="button" class="btn btn-quiet" data-does="close" title="Close (Esc)" aria-label="Close"><i class="bi bi-x-lg"></i></button></div></div>
   <div class="areas" tabindex="-1"></div></section>`
