@@ -191,6 +191,7 @@ test('a delivery location that was deleted since stays on its order, and can be 
   for (const isChosen of [true, false, true]) {
     await page.waitForSelector(`${own}[aria-pressed=${isChosen}]`)
     await page.click(own, { count: 2 }) // some users double-click everything
+    if (!isChosen) await page.waitForSelector('#productSearch:focus')
   }
 })
 

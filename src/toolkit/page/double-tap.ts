@@ -81,7 +81,8 @@ document.addEventListener(
     const state = stateOf(event.target as Element)
     isTooMuch = event.detail > 1 && (state !== stateBefore || (event.target as Element).closest(removers) !== null)
     if (event.detail < 2) stateBefore = state
-    if (isStray(event)) event.preventDefault() // the cursor stays where the new view has put it
+    // The cursor stays where the new view, or the first click, has put it.
+    if (isStray(event) || (isTooMuch && !(event.target instanceof HTMLInputElement))) event.preventDefault()
   },
   true,
 )
