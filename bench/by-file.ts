@@ -47,7 +47,7 @@ function shownList() {
   const list = [...document.querySelectorAll<HTMLTableElement>('#page .list')].find(one => one.checkVisibility())
   const texts = (cells: string) => [...(list?.querySelectorAll<HTMLElement>(cells) ?? [])].map(cell => cell.textContent.trim())
   const shown = {
-    heads: texts('thead th').filter(head => !/^(#|actions|tick|)$/i.test(head)),
+    heads: texts('thead th').filter(head => !/^(#|actions?|tick|)$/i.test(head)),
     rows: list?.querySelector('[data-fold]') ? undefined : texts('tbody tr[data-rk]').length,
     sums: texts('tfoot td').flatMap(text => (/^[₹\s+−-]*[\d,]+\.\d\d$/.test(text) ? Math.abs(Number(text.replace(/[^\d.]/g, ''))) : [])),
   }
