@@ -58,7 +58,7 @@ async function offer(side: SetOffSide, invId: number, invDate: string) {
   if (done <= 0) return
   const { owes, owed } = figures(side, info, myPending)
   const left = (sum: number) => rupees(Math.max(roundMoney(sum - done), 0))
-  const text = `${rupees(done)} adjusted for ${info.cus_name || 'this party'} — ${info.cus_name || 'they'} now owes you ${left(owes)}, you owe ${left(owed)}.`
+  const text = html`${rupees(done)} adjusted for <b>${info.cus_name || 'this party'}</b> — ${info.cus_name || 'they'} now owes you ${left(owes)}, you owe ${left(owed)}.`
   ui.toast('Set-off done', 'success', text, 2200)
   return data?.old_balance
 }
