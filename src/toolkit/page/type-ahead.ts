@@ -11,6 +11,8 @@ import { topModal } from './modals.ts'
 const rest = 400
 /** Two presses of one key within so many milliseconds are one: the key has bounced. */
 const bounce = 30
+/** Nobody reads a question between two presses of one key within so many milliseconds. */
+const twice = 300
 /** For so many milliseconds after a save, a combination such as Alt+S is still meant for what it has saved. */
 const again = 1000
 
@@ -232,7 +234,10 @@ function forgetKeys() {
 /** Call it before a message that may come while the user types without looking: no key answers the message before there was a pause. Scanners still work. */
 export const awaitRest = () => void (unreadAt = performance.now())
 
-/** Does the same if the user is writing into a box now: a message that comes by itself would be answered by the next "y", "n" or blank of his text. */
+/** Call it before a question that must be read. If Enter led there, the second press of a double press doesn't answer it. Other keys, such as Y, do. */
+export const ignoreSecondEnter = () => void (last.name === 'Enter' && (endedAt = Math.max(endedAt, last.at + twice)))
+
+/** Does what `awaitRest` does if the user is writing into a box now: else the next "y", "n" or blank of his text would answer a message that comes by itself. */
 export const awaitRestOfText = () => void (performance.now() - wroteAt < rest && awaitRest())
 
 function leadNowhere(event: KeyboardEvent) {
