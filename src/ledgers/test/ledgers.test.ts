@@ -335,8 +335,8 @@ test.each([
     await alt(page, 'B')
     await page.$eval('#fromDate', (box, from) => ((box as HTMLInputElement).value = from) && box.dispatchEvent(new Event('change')), from)
     await open(page, list, 'Capital')
-    await page.waitForSelector('#bsVoucherClosingBalanceCredit')
-    return text(page, '#bsVoucherClosingBalanceCredit')
+    const shown = await page.waitForFunction(() => document.querySelector('#bsVoucherClosingBalanceCredit')?.textContent)
+    return shown.jsonValue()
   }
   expect(await closing('2026-10-01')).toBe(await closing('2026-04-01')) // something is earned between these days
 })

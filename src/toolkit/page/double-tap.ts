@@ -73,13 +73,15 @@ function stateOf(target: Element) {
 const removers = '.remove, button:is([title^=Remove], [aria-label^=Remove], [title^=Delete])'
 /** The state of the control under the mouse before the first click there. */
 let stateBefore = ''
+/** True when the last click had no effect, because the user didn't see the button. */
+let wasUnseen = false
 /** True from the second press of a double click on, if it would undo the first one, or remove one more line. */
 let isTooMuch = false
 document.addEventListener(
   'mousedown',
   event => {
     const state = stateOf(event.target as Element)
-    isTooMuch = event.detail > 1 && (state !== stateBefore || (event.target as Element).closest(removers) !== null)
+    isTooMuch = event.detail > 1 && !wasUnseen && (state !== stateBefore || (event.target as Element).closest(removers) !== null)
     if (event.detail < 2) stateBefore = state
     // The cursor stays where the new view, or the first click, has put it.
     if (isStray(event) || (isTooMuch && !(event.target instanceof HTMLInputElement))) event.preventDefault()
@@ -93,7 +95,8 @@ document.addEventListener(
     if (detail === 0) return // a key, or a script
     const isSecond = isStray(event)
     last = { x, y, at }
-    if (isSecond || (isTooMuch && detail > 1) || isUnseen(event)) consume(event)
+    wasUnseen = isUnseen(event)
+    if (isSecond || (isTooMuch && detail > 1) || wasUnseen) consume(event)
     else redirect(event)
   },
   true,
