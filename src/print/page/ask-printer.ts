@@ -15,7 +15,9 @@ export interface PrinterQuestion {
 export const askBillPrinter = ({ printers, failed, preselect }: PrinterQuestion) =>
   ui.form({
     title: 'Select Invoice Printer',
-    icon: failed ? 'warning' : undefined,
+    icon: failed ? 'warning' : 'info',
+    sign: 'bi-printer',
+    hasClose: true,
     yes: 'Print Bill',
     no: 'Open PDF',
     content: html`<p>${

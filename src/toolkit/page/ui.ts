@@ -228,19 +228,26 @@ export interface Form<T> {
   /** Called when the content is on the page, to add its events. */
   opened?: (popup: HTMLElement) => void
   icon?: SweetAlertIcon
+  /** A picture that replaces the one of `icon`, such as "bi-printer". */
+  sign?: string
+  /** True: a × in the corner goes back, too. */
+  hasClose?: boolean
 }
 
 /**
  * Shows a message with controls of its own, and returns what `read` makes of them; undefined when the user goes back. A button with `data-stays` answers
  * nothing.
  */
-async function form<T>({ title, content, read, isReady = () => true, yes, no = 'Close', loses = false, icon, opened }: Form<T>) {
+async function form<T>({ title, content, read, isReady = () => true, yes, no = 'Close', loses = false, icon, sign, hasClose = false, opened }: Form<T>) {
   const swal = await asking()
   let pressed: HTMLButtonElement | null = null
   const { value } = await open<T>(swal, {
     ...(loses && { customClass: careful.customClass }),
     title,
     icon,
+    iconHtml: sign && html`<i class="bi ${sign}"></i>`.text,
+    showCloseButton: hasClose,
+    closeButtonAriaLabel: no,
     ...said(content),
     showConfirmButton: yes !== undefined,
     confirmButtonText: yes,
@@ -250,6 +257,7 @@ async function form<T>({ title, content, read, isReady = () => true, yes, no = '
     preConfirm: () => read(swal.getPopup()!, pressed),
     // Keys that come with it count already.
     willOpen(popup) {
+      swal.getCloseButton()!.title = no
       const own = swal.getHtmlContainer()!
       own.addEventListener('click', ({ target }) => {
         pressed = (target as Element).closest('button:not([data-format], [data-stays])')
