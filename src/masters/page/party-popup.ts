@@ -130,8 +130,9 @@ export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => 
     const isThere = done || (!isEdit && found) // the check has found no such party before, so it was saved now and only the answer got lost
     if (!isThere) {
       const why = await ask('getLastCustomerSaveMessage')
-      const [title, text] = words?.unsaved ?? ['Error', `Failed to ${isEdit ? 'update' : 'create'} ${word.toLowerCase()}`]
-      await ui.alert(why ? 'Not saved' : title, why || text, 'error')
+      const failed = `Failed to ${isEdit ? 'update' : 'create'} ${word.toLowerCase()}`
+      const [title, text] = words?.unsaved ?? ['Error', isStudent ? `${failed}.${isEdit ? '' : ' Please check the backend.'}` : failed]
+      await ui.alert(why && !isStudent ? 'Not saved' : title, why || text, 'error')
       return
     }
     ui.toast(`${word} ${isEdit ? 'Updated' : 'Added'}`, 'success', party.cus_name, 1200)

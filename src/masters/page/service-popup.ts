@@ -5,7 +5,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { isOpen } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
-import { recordForm } from '../../toolkit/page/record-form.ts'
+import { type Field, recordForm } from '../../toolkit/page/record-form.ts'
 import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
@@ -23,19 +23,22 @@ async function build() {
   const [org, rates, units] = await Promise.all([must('getOrganisation'), must('getTaxes'), must('getUoms')])
   const gst = hasGst(org.org_gst)
   const error = (title: string, text: string, field: keyof Boxes) => ({ title, text, field, icon: 'error' as const })
+  const [hsn, price, tax] = taxedFields(rates) as Field<Boxes>[]
   const form = recordForm<Boxes>(
     [
       { name: 'id', id: 'service_id', label: '', kind: 'hidden', start: 0, blank: true },
       { name: 'prod_name', id: 'service_name', label: 'Service Name', required: true, wide: 5 },
-      ...taxedFields(rates),
+      hsn!,
       {
         name: 'uom_id',
         id: 'service_uom',
-        label: 'Unit',
+        label: 'UOM',
         kind: 'choice',
         start: 0,
         options: [{ value: '', text: 'Select UOM' }, ...units.map(({ id, uom_name }) => ({ value: id, text: uom_name }))],
       },
+      { ...price!, label: 'Price' },
+      tax!,
     ],
     {
       prefix: 's_',
@@ -43,7 +46,7 @@ async function build() {
         ({ prod_name }) => !prod_name.trim() && error('Service Name Required', '', 'prod_name'),
         ({ hsn_code }) => gst && !(hsn_code.trim() && isHsn(hsn_code.trim())) && error('Invalid HSN', 'HSN must be 4–8 digits', 'hsn_code'),
         ({ amount }) => (amount === null || amount < 0) && error('Amount Required', '', 'amount'),
-        ({ tax_id }) => gst && !tax_id && error('Invalid Tax', 'Please Select Tax', 'tax_id'),
+        ({ tax_id }) => gst && !tax_id && error('Invalid Tax', 'Please Select HSN', 'tax_id'),
         async ({ prod_name, id }) =>
           (await ask('checkProductExist', { prod_name, id: id || undefined })) && error('Error', 'Service already exists!', 'prod_name'),
       ],
