@@ -50,7 +50,7 @@ export function offerEDocuments(bill: SaleBill) {
       const { title, portal: where, failed } = files[portal]
       const { success, name } = await ui.busy('Please wait...', () => ask('saveFeeFile', { portal, invoiceId: bill.now.savedId! }))
       if (!success) return ui.alert('Error', failed, 'error')
-      ui.toast(title, 'success', `JSON file downloaded successfully. Location: Downloads / ${name}. Please upload this file in the ${where}`, 4000)
+      ui.toast(title, 'success', html`JSON file downloaded successfully<br>Location: Downloads / ${name}<br>Please upload this file in the ${where}`, 2500)
     })
     modal.addEventListener('click', ({ target }) => {
       const portal = (target as HTMLElement).dataset.portal as keyof typeof files | undefined
