@@ -102,6 +102,7 @@ export async function openSection(screen: Section['screen']) {
       ownCreated: true,
       grows: 25, // what a window shows; the others follow
       empty: 'No data found',
+      notRead: 'Failed to load report',
       foot: () => footOf(section, answer?.rows ?? []),
     },
     shown: () => showAround(answer),
