@@ -256,7 +256,7 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
   async function matchAll() {
     const own = visit
     const bought = await unlessBusy(button('btnMatch'), 'Matching…', () => purchasesFor(own.statement!.b2b, own.month)).catch(
-      ({ message }: Error) => void ui.alert('Could not read purchases', message || 'Nivra’s GST Input data could not be read. Please try again.', 'error'),
+      ({ message }: Error) => void ui.alert('Could not read purchases', message || "Nivra's GST Input data could not be read. Please try again.", 'error'),
     )
     if (visit !== own) documents.draw() // the button has got back its text for the other month
     if (!bought || visit !== own || !own.statement) return

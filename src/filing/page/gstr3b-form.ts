@@ -95,7 +95,7 @@ export function openGstr3bForm(
     const reply = await call('gstr3bAutoLiab', { ret_period: month().period })
     if (turn !== months) return
     onStep()
-    if (!reply.success) return showError(reply, 'Could not get the portal’s values')
+    if (!reply.success) return showError(reply, "Could not get the portal's values")
     answer = reply.data ?? {}
     const filled = boxes.fill(form => fillFromPortal(form, answer))
     if (filled > 0) {
