@@ -23,6 +23,8 @@ export interface ListCursorOptions<Row> {
   past?: () => void
   /** After the last row the first one follows, and the last one before the first. 'buttons': only for whoever comes from a row's button. */
   isRing?: boolean | 'buttons'
+  /** ← leads from a row's first button to its last one. Without this option it leads back to the row. */
+  buttonsRing?: true
   /** From a button, Up and Down lead only to the rows of the same group. */
   staysInGroup?: boolean
   /** The search box from which Enter and ↓ lead into the list. */
@@ -38,7 +40,7 @@ export interface ListCursorOptions<Row> {
 
 /** Lets the arrows, Enter, Esc, Home and End walk through a list. Returns functions that mark a row, return the marked group, and remove the keys. */
 export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions<Row>) {
-  const { leave, past, isRing, staysInGroup, search, open, foldsInPlace } = options
+  const { leave, past, isRing, buttonsRing, staysInGroup, search, open, foldsInPlace } = options
   const modal = list.into.closest<HTMLElement>('.modal') ?? undefined
   const active = () => topModal() === modal && (options.active?.() ?? true)
   const { rows, current, buttons, pointed, point, mark, markButton } = marksIn(list.body)
@@ -120,7 +122,7 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
       const button = pointed()
       if (!button) return scroll(-1) || toHead()
       const all = buttons()
-      button === all[0] ? mark(current()!) : markButton(all[all.indexOf(button) - 1])
+      button === all[0] && !buttonsRing ? mark(current()!) : markButton(all.at(all.indexOf(button) - 1))
     },
     Enter() {
       const button = pointed()
@@ -189,7 +191,7 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     /** Marks the row of a record, or the first row. */
     markRow: (rk?: string) => mark((rk && list.reveal(rk)) || rows()[0]),
     /** Does what the key does on the marked row. False when no row is marked. */
-    press(key: 'ArrowDown' | 'Enter') {
+    press(key: 'ArrowDown' | 'ArrowRight' | 'Enter') {
       if (!current()) return false
       keys[key]!()
       return true

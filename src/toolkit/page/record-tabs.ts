@@ -27,7 +27,7 @@ export interface ListPane<R> {
   /** Boxes that narrow the list, at the end of the first line. */
   boxes?: Markup
   /** How its keys differ from those of other lists. Where it is no ring, ↑ leads from the first row to the tab. */
-  keys?: Pick<ListCursorOptions<R>, 'isRing' | 'staysInGroup'>
+  keys?: Pick<ListCursorOptions<R>, 'isRing' | 'buttonsRing' | 'staysInGroup'>
   /** Enter on a row edits its record. Otherwise it leads to the row's buttons. */
   enterEdits?: true
 }
@@ -70,14 +70,18 @@ function listPane<R>(
   let isTyped = false
   search.addEventListener('input', () => void (isTyped = true))
   /** Marks the first row that the search finds. After Enter the next text, or scanned code, replaces this one. A second key is for the marked row. */
-  function enter(key: 'ArrowDown' | 'Enter') {
+  function enter(key: 'ArrowDown' | 'ArrowRight' | 'Enter') {
     if (!isTyped && cursor.press(key)) return search.blur()
     list.search()
     isTyped = false
     if (list.count() > 0) cursor.markRow()
     key === 'Enter' || list.count() === 0 ? search.select() : search.blur()
   }
-  addKeys((['ArrowDown', 'Enter'] as const).map(key => ({ key, when: () => document.activeElement === search, act: () => enter(key) })))
+  const isSearching = () => document.activeElement === search
+  addKeys([
+    ...(['ArrowDown', 'Enter'] as const).map(key => ({ key, when: isSearching, act: () => enter(key) })),
+    { key: 'ArrowRight', when: () => isSearching() && search.value === '', act: () => enter('ArrowRight') },
+  ])
   list.whenDrawn(() => {
     const count = list.count()
     the('.count', link).textContent = `${list.isKnown() ? grouped(count) : '…'} ${count === 1 ? 'record' : 'records'}`
