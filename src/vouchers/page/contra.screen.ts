@@ -134,14 +134,16 @@ const page = voucherPage<Contra, ContraEntry>({
   ],
   list: {
     columns: [
+      { name: 'contra_date', head: 'Date', kind: 'date' },
       { name: 'contra_stat', head: 'Type', value: ({ contra_stat }) => kinds[contra_stat] },
       { name: 'bank', head: 'Bank', value: bankText },
-      { name: 'contra_desc', head: 'Description' },
       { name: 'contra_amt', head: 'Amount', kind: 'amount', sum: 'main' },
+      { name: 'contra_desc', head: 'Description', show: ({ contra_desc }) => html`<span title="${contra_desc}">${contra_desc}</span>` },
     ],
     record: ({ id }) => `contra:${id}`,
+    grows: true,
   },
-  days: { of: ({ contra_date }) => contra_date, amount: ({ contra_amt }) => contra_amt, totalAt: 'contra_amt' },
+  amount: ({ contra_amt }) => contra_amt,
   async load() {
     const { from_date, to_date } = period.now()
     return (await must('getContras')).filter(({ contra_date }) => contra_date >= from_date && (!to_date || contra_date <= to_date))

@@ -33,10 +33,11 @@ export interface VoucherPageOptions<Row extends Listed, Entry, Whole>
   /** Shown before and after the date. */
   before?: Markup
   after?: Markup
-  /** How the list is grouped by days. Without it, the list has no groups. */
+  /** Returns what an entry comes to. */
+  amount?: (row: Row | Whole) => number
+  /** How the list is grouped by days, which needs the `amount`. Without it, the list has no groups. */
   days?: {
     of: (row: Row) => string
-    amount: (row: Row | Whole) => number
     /** The column that has the total of a day. */
     totalAt: string
   }
@@ -61,6 +62,7 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
   anyDay,
   before,
   after,
+  amount,
   days,
   says,
   leads,
@@ -69,11 +71,11 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
 }: VoucherPageOptions<Row, Entry, Whole>) {
   const { form } = options.ids
   const byDay =
-    ({ of, amount, totalAt }: NonNullable<typeof days>) =>
+    ({ of, totalAt }: NonNullable<typeof days>) =>
     (rows: readonly Row[]) =>
       inGroups(rows, of, day => ({
         text: shown => html`${formatDisplayDate(day)} <span class="muted">${counted(shown.length, 'entry', 'entries')}</span>`,
-        cells: shown => ({ [totalAt]: shown.reduce((sum, row) => sum + amount(row), 0) }),
+        cells: shown => ({ [totalAt]: shown.reduce((sum, row) => sum + amount!(row), 0) }),
       }))
   /** The open entry as it was read, until this page saves it. */
   let opened: { id: number; text: string } | undefined
@@ -81,7 +83,7 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
   async function mayReplace() {
     const saved = opened && (await options.read(opened.id))
     const isOthers = saved && JSON.stringify(saved) !== opened!.text
-    if (isOthers && !(await replacesOthers(options.texts.record!, days && comesTo(days.amount(saved))))) return false
+    if (isOthers && !(await replacesOthers(options.texts.record!, amount && comesTo(amount(saved))))) return false
     opened = undefined
     return true
   }

@@ -97,7 +97,6 @@ test('what is typed after a new customer was saved is the amount, and doesn’t 
 test('a receipt isn’t printed without the company’s name; an income that can’t be read isn’t called missing', async () => {
   const { page, cloud, host } = await openScreen('other_income')
   await page.locator('[data-pane=listIncome]').click()
-  await page.locator('#listIncome [data-fold]').click()
   await page.waitForSelector('#listIncome [data-action=receipt]')
   const { ask } = host
   host.ask = async (name, ...asked) => (name === 'getOrganisation' ? JSON.stringify({ answer: {}, failed: 'No answer' }) : ask(name, ...asked))
