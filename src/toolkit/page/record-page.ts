@@ -53,6 +53,8 @@ interface Texts {
   create: string
   /** What a record is called on the save button: "Add Product". */
   record?: string
+  /** The save button's labels for a new and for a saved record, where they aren't "Add Product" and "Update Product". */
+  save?: [add: string, update: string]
   /** The label of the button that empties the form, where that keeps what was entered for the next record. */
   clear?: string
   empty: string
@@ -133,7 +135,8 @@ function pageMarkup<R extends { id?: number | string }, Saved>({ title, ids, tex
 /** Says on the tab and the buttons of the form whether it has a saved record or a new one. */
 function labelForm<R extends { id?: number | string }, Saved>({ ids, texts }: RecordPageOptions<R, Saved>, isSaved: boolean) {
   the(`.tab[data-pane="${ids.create}"]`).textContent = isSaved ? texts.create.replace(/^New /, 'Edit ') : texts.create
-  the(`#${ids.save}`).textContent = [isSaved ? 'Update' : 'Add', texts.record].filter(Boolean).join(' ')
+  const [add, update] = texts.save ?? ['Add', 'Update'].map(doing => [doing, texts.record].filter(Boolean).join(' '))
+  the(`#${ids.save}`).textContent = isSaved ? update! : add!
   the(`#${ids.cancel}`).textContent = isSaved ? 'Cancel' : (texts.clear ?? '')
   the(`#${ids.cancel}`).hidden = !isSaved && !texts.clear
 }

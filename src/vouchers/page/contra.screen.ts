@@ -114,6 +114,7 @@ const page = voucherPage<Contra, ContraEntry>({
   texts: {
     create: 'New contra',
     record: 'Contra',
+    save: ['Save', 'Update'],
     empty: 'No contra entries yet',
     deleting: 'Please wait...',
     notSaved: 'The contra entry could not be saved',
