@@ -120,7 +120,7 @@ const pages = {
   fy_master: { title: 'Financial Years', kind: 'master', group: 'Masters', menu: 50 },
   particular: { title: 'Particulars', kind: 'master', group: 'Masters', menu: 16 },
   unmapped_particulars: { title: 'Unmapped Particulars', kind: 'master', group: 'Masters', menu: 17 },
-  income_type_master: { title: 'Income Types', kind: 'master', group: 'Masters', menu: 51 },
+  income_type_master: { title: 'Other Income Master', kind: 'master', group: 'Masters', menu: 51 },
   investor_master: { title: 'Investors', kind: 'master', group: 'Masters', menu: 18 },
   invest_type_master: { title: 'Investment Types', kind: 'master', group: 'Masters', menu: 52 },
   deposit_type_master: { title: 'Deposit Types', kind: 'master', group: 'Masters', menu: 54 },

@@ -4,11 +4,11 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { mountIncomeTypes } from './income-types.ts'
 
-show(html`<div class="page-head"><h1>Income Types</h1><span class="badge-soft"><span id="oiTotal">0</span> types</span><span class="muted"><span id="oiUsed">0</span> in use</span><div class="head-tools"></div></div>
+show(html`<div class="page-head"><h1>Other Income Master</h1><span class="badge-soft"><span id="oiTotal">0</span> types</span><span class="muted"><span id="oiUsed">0</span> in use</span><div class="head-tools"></div></div>
   <div class="names-page" id="oiManager"></div>`)
 
 const types = mountIncomeTypes(the('#oiManager'), {
-  title: 'Income Types',
+  title: 'Other Income Master',
   onStats(rows) {
     the('#oiTotal').textContent = String(rows.length)
     the('#oiUsed').textContent = String(rows.filter(({ used }) => used > 0).length)
