@@ -33,12 +33,14 @@ export interface ReportDocument {
 }
 
 const style = html`
-body { font: 12px Arial, Helvetica, sans-serif; color: #000 }
-h1 { margin: 0 0 4px; font-size: 18px; text-align: center }
+body { font: 12px Arial, Helvetica, sans-serif; color: #000; print-color-adjust: exact }
+h1 { margin: 0 0 4px; padding: 6px; background: #dcebe7; font-size: 18px; text-align: center }
 .below { margin-bottom: 10px; text-align: center }
 table { width: 100%; border-collapse: collapse }
 th, td { padding: 6px; border: 1px solid #999 }
 th { background: #f2f2f2 }
+th.on-top { border: 0; background: none; font-weight: 400 }
+th.band { background: #dcebe7; font-size: 18px; font-weight: 700 }
 tr { break-inside: avoid }
 .group td { background: #eee; font-weight: 700 }
 :is(.subtotal, .total, .balance) td { font-weight: 700 }
@@ -55,12 +57,13 @@ const bookStyle = html`
 body { font-size: 11pt }
 table { table-layout: fixed }
 th, td { padding: 2pt 4pt; border: 0.5pt solid #000; vertical-align: middle }
-th.on-top { border: 0; background: none; font-weight: 400 }
 th.company { font-size: 14pt; font-weight: 700 }
 th.title { border-bottom: 0.5pt solid #000; font-weight: 700 }
 @media print { body { font-size: 11px } th.company { font-size: 14px } }
 `
 
+const striped = html`:where(tbody tr:nth-child(even) td) { background: #f6f9f8 }
+`
 /** With more columns than this the page is landscape, in small letters. */
 const upright = 12
 /** A landscape page has room for so many columns: a month, by days. */
@@ -134,16 +137,18 @@ export const partsPageMarkup = ({ title, below = [], parts }: Pick<ReportDocumen
 /** Returns the report as a page: to be saved as the .xls that spreadsheet programs open or, with `onPaper`, to be printed. */
 export function reportPageMarkup({ title, company, below = [], columns, rows }: ReportDocument, onPaper = false): Markup {
   const onTop = (text: string | undefined, look: string) => text && html`<tr><th class="on-top ${look}" colspan="${columns.length}">${text}</th></tr>`
-  const heading = company ? html`${onTop(company.name, 'company')}${onTop(company.address, '')}${onTop(title, 'title')}` : headingOf(title, below)
+  const heading = company
+    ? html`${onTop(company.name, 'company')}${onTop(company.address, '')}${onTop(title, 'title')}`
+    : !onPaper && html`${onTop(title, 'band')}${below.map(line => onTop(line, ''))}` // in a spreadsheet only rows are as wide as the table
   const whole = columns.reduce((sum, { width = 0 }) => sum + width, 0)
   const widths =
     whole > 0 &&
     html`<colgroup>${columns.map(({ width = 0 }) => html`<col width="${Math.round((width * 4) / 3)}" style="width: ${((100 * width) / whole).toFixed(2)}%">`)}</colgroup>`
-  const heads = html`<thead>${company && heading}<tr>${columns.map(({ head }) => html`<th>${head}</th>`)}</tr></thead>`
+  const heads = html`<thead>${heading}<tr>${columns.map(({ head }) => html`<th>${head}</th>`)}</tr></thead>`
   return wholePage(
     title,
-    company ? bookStyle : columns.length > upright && wideStyle(columns.length),
-    html`${!company && heading}
+    company ? bookStyle : html`${striped}${columns.length > upright && wideStyle(columns.length)}`,
+    html`${!heading && headingOf(title, below)}
 <table>${widths}${heads}<tbody>${rowsOf({ columns, rows }, company, onPaper)}</tbody></table>`,
   )
 }
