@@ -59,7 +59,8 @@ const columns: Column<DayBookEntry>[] = [
     name: 'type',
     head: 'Type',
     words: ({ type, count }) => typeName(type) + (count > 1 ? ` (${count})` : ''),
-    show: ({ type, group, count }) => html`${typeName(type)}${group > 0 && html` <span class="badge-soft">${count}</span>`}`,
+    show: ({ type, group, count, debit, credit }) =>
+      html`<span class="badge-soft ${credit < debit ? 'info' : credit === debit && 'off'}">${typeName(type)}</span>${group > 0 && html` <span class="badge-soft off"><i class="bi bi-stack"></i> ${count}</span>`}`,
   },
   { name: 'ref', head: 'Reference', value: ({ ref }) => ref || '-' },
   { name: 'party', head: 'Party', value: partyText, rest: true },

@@ -117,11 +117,8 @@ export function bookTotal(entries: readonly DayBookEntry[], side: 'debit' | 'cre
   return sumOf(amounts)
 }
 
-/** "SALES_RETURN" → "Sales return" */
-export function typeName(type: string) {
-  const text = type.replaceAll('_', ' ')
-  return text === text.toUpperCase() ? text.slice(0, 1) + text.slice(1).toLowerCase() : text
-}
+/** "SALES_RETURN" → "SALES RETURN" */
+export const typeName = (type: string) => type.replaceAll('_', ' ')
 /** "Asha Traders — for July"; "-" when neither name nor narration is there. */
 export const partyText = ({ name, narration }: DayBookEntry) => [name, narration].filter(Boolean).join(' — ') || '-'
 
@@ -137,7 +134,7 @@ export function dayBookDocument(entries: readonly DayBookEntry[], { from, to }: 
     document: {
       title: 'Day Book',
       below: [`${days} | Generated On: ${dateTimeText(now)}`],
-      columns: [{ head: 'Date' }, { head: 'Type' }, { head: 'Reference' }, { head: 'Party' }, ...['Debit', 'Credit', 'Cash', 'Bank', 'Due'].map(right)],
+      columns: [{ head: 'DATE' }, { head: 'TYPE' }, { head: 'REFERENCE' }, { head: 'PARTY' }, ...['DEBIT', 'CREDIT', 'CASH', 'BANK', 'DUE'].map(right)],
       rows: [
         ...entries.map(entry => ({
           cells: [
