@@ -17,6 +17,7 @@ import { ledgerList } from './ledger-list.ts'
 import { type Left, ledgerPages } from './ledger-pages.ts'
 import { readLedgers } from './list-of-ledgers.ts'
 import { publishBookFiles } from './older-names.ts'
+import { refreshButton } from './period-bar.ts'
 import { ownerType, periodOf, yearOf } from './read-ledger.ts'
 import { hasLedgerPages } from './style.ts'
 
@@ -24,7 +25,7 @@ const now = today(new Date())
 const from = financialYear(startYear(now)).from
 show(html`<div class="page-head report-head"><h1>Ledger</h1><div class="head-boxes">
     <label for="fromDate">From</label><input type="date" class="form-control" id="fromDate" value="${from}">
-    <label for="toDate">To</label><input type="date" class="form-control" id="toDate" value="${now}">
+    <label for="toDate">To</label><input type="date" class="form-control" id="toDate" value="${now}">${refreshButton}
     <input type="search" class="form-control list-search" id="ledgerSearch" placeholder="Search ledgers" autocomplete="off" data-kbd-autofocus></div></div>
   <section class="ledger-list" id="ledgerList"></section>`)
 
@@ -97,7 +98,9 @@ const load = latest(
   },
   list.wait,
 )
-for (const box of [fromBox, toBox]) whenDayChosen(box, () => fromBox.value && toBox.value && load())
+const loadWhole = () => fromBox.value && toBox.value && load()
+for (const box of [fromBox, toBox]) whenDayChosen(box, loadWhole)
+the('#refreshBtn').addEventListener('click', loadWhole)
 leaveBoxes('.report-head input', () => list.cursor.markRow())
 
 const left = takeReturn<Left & { stmt?: Partial<Period> }>('ledger_account')

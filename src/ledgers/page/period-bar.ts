@@ -17,6 +17,8 @@ export interface BarState {
   rangeActive: boolean
 }
 
+/** The button that reads a list again. */
+export const refreshButton = html`<button type="button" class="btn btn-quiet" id="refreshBtn"><i class="bi bi-arrow-clockwise"></i> Refresh</button>`
 export const periodBoxes = html`<select class="form-select" id="fySelect" data-no-search="true" aria-label="Financial year"></select>
   <label for="fromDate">From</label><input type="date" class="form-control" id="fromDate">
   <label for="toDate">To</label><input type="date" class="form-control" id="toDate">`
