@@ -83,7 +83,7 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
 
   async function printLabel(batch: Batch) {
     const { prod_name, model_name, category } = product!
-    await (await labelPrinting()).promptAndPrintBarcode({ ...batch, prod_name, model_name, category })
+    await (await labelPrinting()).promptAndPrintBarcode({ ...batch, prod_name, model_name, category }, { ticksPdf: true })
   }
 
   /** Tells a user who enters a new price that goods with a barcode of their own keep the old one: scans find the batch with the barcode. */

@@ -171,14 +171,24 @@ export const downloadBarcodeBatches = once(async (items: readonly LabelPrintItem
   return answer
 })
 
-/** Asks how many labels of a batch to print, and prints them on a printer or as a PDF. Tells the user when the batch has no barcode. */
-export async function promptAndPrintBarcode(batch: LabelBatch | null | undefined) {
+/**
+ * Asks how many labels of a batch to print, and prints them on a printer or as a PDF. Tells the user when the batch has no barcode. `ticksPdf`: the PDF is
+ * chosen by a tick instead of a button.
+ */
+export async function promptAndPrintBarcode(batch: LabelBatch | null | undefined, { ticksPdf = false } = {}) {
   if (!batch?.barcode) return void (await ui.alert('No Barcode', 'Enter, scan, or auto-generate a barcode above first.'))
   const chosen = await ui.form({
     title: 'Print Barcode Label',
     content: html`<div class="label-form"><label for="labelCopies">Number of copies</label><input type="number" class="form-control" id="labelCopies" min="1" step="1" value="1">
-      <button type="button" class="btn btn-quiet" value="pdf">📄 Print via PDF</button></div>`,
-    read: (popup, pressed) => ({ copies: typedIn(popup, 'labelCopies'), forcePdf: pressed?.value === 'pdf' }),
+      ${
+        ticksPdf
+          ? html`<label><input type="checkbox" class="form-check-input" id="labelViaPdf"> Print via PDF</label>`
+          : html`<button type="button" class="btn btn-quiet" value="pdf">📄 Print via PDF</button>`
+      }</div>`,
+    read: (popup, pressed) => ({
+      copies: typedIn(popup, 'labelCopies'),
+      forcePdf: pressed?.value === 'pdf' || popup.querySelector<HTMLInputElement>('#labelViaPdf')?.checked === true,
+    }),
     yes: '🖨 Print',
     no: 'Cancel',
   })
