@@ -132,5 +132,8 @@ async function drawAllocations({ into, tools }: At) {
 }
 
 hrScreen({
-  tabs: { reg: { label: 'Asset register', draw: drawRegister }, alloc: { label: 'Allocations', draw: drawAllocations } },
+  tabs: {
+    reg: { label: 'Asset register', icon: 'bi-laptop', draw: drawRegister },
+    alloc: { label: 'Allocations', icon: 'bi-arrow-left-right', draw: drawAllocations },
+  },
 })

@@ -257,9 +257,9 @@ const drawOwn = ({ into, view }: At) =>
 
 const screen = hrScreen({
   tabs: {
-    day: { label: 'Daily register', draw: drawDay },
-    month: { label: 'Monthly muster', draw: drawMonth },
-    corr: { label: 'Corrections', draw: drawCorrections },
-    mine: { label: 'My attendance', when: () => can('self'), draw: drawOwn },
+    day: { label: 'Daily register', icon: 'bi-calendar-check', draw: drawDay },
+    month: { label: 'Monthly muster', icon: 'bi-calendar3', draw: drawMonth },
+    corr: { label: 'Corrections', icon: 'bi-pencil-square', draw: drawCorrections },
+    mine: { label: 'My attendance', icon: 'bi-person', when: () => can('self'), draw: drawOwn },
   },
 })

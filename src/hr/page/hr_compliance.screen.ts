@@ -150,9 +150,10 @@ async function drawForms(at: At) {
 
 const screen = hrScreen({
   tabs: {
-    dash: { label: 'Compliance overview', draw: drawOverview },
+    dash: { label: 'Compliance overview', icon: 'bi-speedometer2', draw: drawOverview },
     nivra: {
       label: 'NIVRA Statutory',
+      icon: 'bi-link-45deg',
       draw: ({ into }) =>
         framedPage(into, {
           page: 'statutory',
@@ -160,6 +161,6 @@ const screen = hrScreen({
           note: html`NIVRA's own <b>Statutory</b> screen — PF / ESI / LWF / PT payable and payments. Posts to NIVRA accounts as before.`,
         }),
     },
-    forms: { label: 'Returns & forms', draw: drawForms },
+    forms: { label: 'Returns & forms', icon: 'bi-file-earmark-text', draw: drawForms },
   },
 })

@@ -144,10 +144,11 @@ async function drawLetters({ into, tools, view, isOver }: At) {
 
 const screen = hrScreen({
   tabs: {
-    docs: { label: 'Employee documents', draw: drawDocuments },
-    letters: { label: 'Letters', draw: drawLetters },
+    docs: { label: 'Employee documents', icon: 'bi-folder', draw: drawDocuments },
+    letters: { label: 'Letters', icon: 'bi-envelope-paper', draw: drawLetters },
     tpl: {
       label: 'Letter templates',
+      icon: 'bi-file-earmark-richtext',
       draw: ({ into, tools }) =>
         void entityList('letter_tpl', {
           into,

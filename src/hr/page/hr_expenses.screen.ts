@@ -173,11 +173,12 @@ const outstanding =
 
 const screen = hrScreen({
   tabs: {
-    claims: { label: 'Expense claims', draw: drawClaims },
-    advreq: { label: 'Advance requests', draw: drawRequests },
-    outstanding: { label: 'Advances outstanding', when: () => can('hr'), draw: outstanding(true) },
+    claims: { label: 'Expense claims', icon: 'bi-receipt', draw: drawClaims },
+    advreq: { label: 'Advance requests', icon: 'bi-cash-stack', draw: drawRequests },
+    outstanding: { label: 'Advances outstanding', icon: 'bi-hourglass-split', when: () => can('hr'), draw: outstanding(true) },
     nivraadv: {
       label: 'NIVRA Employee Advance',
+      icon: 'bi-link-45deg',
       when: () => can('hr'),
       draw: ({ into }) =>
         framedPage(into, {
@@ -189,6 +190,7 @@ const screen = hrScreen({
     },
     nivraexp: {
       label: 'NIVRA Expense',
+      icon: 'bi-link-45deg',
       when: () => can('hr'),
       draw: ({ into }) =>
         framedPage(into, {
@@ -197,6 +199,6 @@ const screen = hrScreen({
           note: html`NIVRA's own <b>Expense</b> screen. Book an approved expense claim here, then mark the claim paid in <b>Expense claims</b>. Posts to NIVRA accounts as before.`,
         }),
     },
-    myadv: { label: 'My advances', when: () => can('self') && !can('hr'), draw: outstanding(false) },
+    myadv: { label: 'My advances', icon: 'bi-wallet2', when: () => can('self') && !can('hr'), draw: outstanding(false) },
   },
 })

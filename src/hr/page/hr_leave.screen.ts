@@ -135,9 +135,9 @@ function drawHolidays({ into, tools }: At) {
 
 const screen = hrScreen({
   tabs: {
-    all: { label: 'Requests', when: () => can('view'), draw: listed(false) },
-    mine: { label: 'My leave', when: () => can('self'), draw: listed(true) },
-    calendar: { label: 'Calendar', draw: drawCalendar },
-    holidays: { label: 'Holidays', draw: drawHolidays },
+    all: { label: 'Requests', icon: 'bi-inbox', when: () => can('view'), draw: listed(false) },
+    mine: { label: 'My leave', icon: 'bi-person', when: () => can('self'), draw: listed(true) },
+    calendar: { label: 'Calendar', icon: 'bi-calendar3', draw: drawCalendar },
+    holidays: { label: 'Holidays', icon: 'bi-calendar-heart', draw: drawHolidays },
   },
 })

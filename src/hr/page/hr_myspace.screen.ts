@@ -219,11 +219,11 @@ const screen = hrScreen({
   tabs: boot.has_left
     ? { left: { label: 'Payslips & letters', draw: own(drawLeft) } }
     : {
-        home: { label: 'Overview', draw: own(drawHome) },
-        att: { label: 'My attendance', draw: own(drawMonth) },
-        slips: { label: 'Payslips', draw: own(drawSlips) },
-        docs: { label: 'Documents & letters', draw: own(drawDocuments) },
-        assets: { label: 'My assets', draw: own(drawAssets) },
-        profile: { label: 'My profile', draw: own(drawProfile) },
+        home: { label: 'Overview', icon: 'bi-grid-1x2', draw: own(drawHome) },
+        att: { label: 'My attendance', icon: 'bi-calendar-check', draw: own(drawMonth) },
+        slips: { label: 'Payslips', icon: 'bi-receipt', draw: own(drawSlips) },
+        docs: { label: 'Documents & letters', icon: 'bi-file-earmark-text', draw: own(drawDocuments) },
+        assets: { label: 'My assets', icon: 'bi-laptop', draw: own(drawAssets) },
+        profile: { label: 'My profile', icon: 'bi-person', draw: own(drawProfile) },
       },
 })

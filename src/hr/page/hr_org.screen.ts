@@ -3,7 +3,7 @@
 import { circle } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { type HrEmployee, isWorking } from '../rules/boot.ts'
-import type { EntityName } from '../rules/entities.ts'
+import { type EntityName, entities } from '../rules/entities.ts'
 import { type Node, tree } from '../rules/tree.ts'
 import { entityList } from './entity-list.ts'
 import { boot, can, refreshBoot } from './harlo.ts'
@@ -39,6 +39,7 @@ async function drawTree({ into, isOver }: At) {
 
 const master = (name: EntityName, label: string) => ({
   label,
+  icon: entities[name].icon,
   async draw({ into, tools, isOver }: At) {
     const list = entityList(name, { into, tools, title: label })
     await refreshBoot()
@@ -48,7 +49,7 @@ const master = (name: EntityName, label: string) => ({
 
 hrScreen({
   tabs: {
-    tree: { label: 'Reporting hierarchy', draw: drawTree },
+    tree: { label: 'Reporting hierarchy', icon: 'bi-diagram-3', draw: drawTree },
     dept: master('department', 'Departments'),
     desig: master('designation', 'Designations'),
     etype: master('emp_type', 'Employee Types'),

@@ -149,8 +149,8 @@ async function drawSlips({ into, tools, view, isOver }: At) {
 
 const screen = hrScreen({
   tabs: {
-    sheet: { label: 'Salary sheet', draw: drawSheet },
-    nivra: { label: 'NIVRA Payroll', draw: ({ into }) => framedPage(into, { page: 'payroll', title: 'Payroll' }) },
-    slips: { label: 'Payslips', draw: drawSlips },
+    sheet: { label: 'Salary sheet', icon: 'bi-table', draw: drawSheet },
+    nivra: { label: 'NIVRA Payroll', icon: 'bi-link-45deg', draw: ({ into }) => framedPage(into, { page: 'payroll', title: 'Payroll' }) },
+    slips: { label: 'Payslips', icon: 'bi-receipt', draw: drawSlips },
   },
 })

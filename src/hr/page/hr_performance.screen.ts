@@ -86,8 +86,8 @@ function drawIncrements({ into, tools }: At) {
 const screen = hrScreen({
   keeps: ['cycle'],
   tabs: {
-    goals: { label: 'Goals & KPIs', draw: drawGoals },
-    reviews: { label: 'Reviews & ratings', draw: drawReviews },
-    inc: { label: 'Increments', when: () => can('view') || can('self'), draw: drawIncrements },
+    goals: { label: 'Goals & KPIs', icon: 'bi-bullseye', draw: drawGoals },
+    reviews: { label: 'Reviews & ratings', icon: 'bi-star-half', draw: drawReviews },
+    inc: { label: 'Increments', icon: 'bi-graph-up-arrow', when: () => can('view') || can('self'), draw: drawIncrements },
   },
 })

@@ -109,8 +109,8 @@ async function drawInterviews({ into, tools, isOver }: At) {
 
 const screen = hrScreen({
   tabs: {
-    pipe: { label: 'Candidate pipeline', draw: drawPipeline },
-    jobs: { label: 'Job openings', draw: drawJobs },
-    ints: { label: 'Interviews', draw: drawInterviews },
+    pipe: { label: 'Candidate pipeline', icon: 'bi-kanban', draw: drawPipeline },
+    jobs: { label: 'Job openings', icon: 'bi-briefcase', draw: drawJobs },
+    ints: { label: 'Interviews', icon: 'bi-camera-video', draw: drawInterviews },
   },
 })

@@ -220,10 +220,10 @@ async function drawLogins({ into }: At) {
 
 const screen = hrScreen({
   tabs: {
-    time: { label: 'Attendance & leave', draw: drawTime },
-    stat: { label: 'Statutory', draw: drawStatutory },
-    lists: { label: 'Checklists', draw: drawLists },
-    roles: { label: 'Roles', draw: drawRoles },
-    logins: { label: 'Employee logins', draw: drawLogins },
+    time: { label: 'Attendance & leave', icon: 'bi-clock', draw: drawTime },
+    stat: { label: 'Statutory', icon: 'bi-bank', draw: drawStatutory },
+    lists: { label: 'Checklists', icon: 'bi-list-check', draw: drawLists },
+    roles: { label: 'Roles', icon: 'bi-shield-check', draw: drawRoles },
+    logins: { label: 'Employee logins', icon: 'bi-person-badge', draw: drawLogins },
   },
 })

@@ -103,5 +103,8 @@ async function drawShifts({ into, tools, isOver }: At) {
 }
 
 const screen = hrScreen({
-  tabs: { roster: { label: 'Roster planner', draw: drawRoster }, shifts: { label: 'Shift master', draw: drawShifts } },
+  tabs: {
+    roster: { label: 'Roster planner', icon: 'bi-calendar-week', draw: drawRoster },
+    shifts: { label: 'Shift master', icon: 'bi-clock', draw: drawShifts },
+  },
 })

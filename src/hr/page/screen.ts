@@ -31,6 +31,8 @@ export interface At {
 }
 interface Tab {
   label: string | Markup
+  /** The sign before the label: "bi-kanban". */
+  icon?: string
   /** The tab is shown only when this returns true. */
   when?: () => boolean
   /** Draws the tab. Keys and listeners that it adds before its first `await` are removed when the tab is left. */
@@ -73,7 +75,10 @@ export function hrScreen({ tabs, field = 'tab', tabIfUnknown, keeps = [] }: Scre
   show(
     html`<div class="page-head">${
       there.length > 1 &&
-      html`<div class="tabs" role="tablist">${there.map(([name, { label }]) => html`<a class="tab" role="tab" href="?${field}=${name}" data-tab="${name}">${label}</a>`)}</div>`
+      html`<div class="tabs" role="tablist">${there.map(
+        ([name, { label, icon }]) =>
+          html`<a class="tab" role="tab" href="?${field}=${name}" data-tab="${name}">${icon && html`<i class="bi ${icon}"></i> `}${label}</a>`,
+      )}</div>`
     }<div class="head-tools hr-tools" data-no-unsaved></div></div><div class="hr-body"></div>`,
   )
   const links = [...document.querySelectorAll<HTMLAnchorElement>('[data-tab]')]
