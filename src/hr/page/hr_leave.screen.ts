@@ -8,7 +8,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { monthAsked } from '../rules/days.ts'
 import { entities, type Holiday } from '../rules/entities.ts'
 import { isAway, type LeaveRequest, mayCancel } from '../rules/requests.ts'
-import { dayText, momentText, monthLabel } from '../rules/words.ts'
+import { dayText, momentText, monthLabel, timeOfDay } from '../rules/words.ts'
 import { boot, can } from './harlo.ts'
 import { balanceStrip, leaveForm } from './leave-form.ts'
 import { refreshBadges } from './notices.ts'
@@ -32,12 +32,15 @@ function offers(tools: HTMLElement, done: () => unknown) {
     button.addEventListener('click', async () => void ((await leaveForm({ onBehalf: button.dataset.for === 'other' })) && (await done())))
 }
 
-/** The time of the request is shown below its reason. */
 const columns: Column<LeaveRequest>[] = [
-  ...columnsOf('leave').map(column =>
-    column.name === 'reason' ? { ...column, second: ({ created_at }: LeaveRequest) => created_at && `Applied ${momentText(created_at)}` } : column,
-  ),
-  { name: 'created_at', head: 'Applied', value: ({ created_at }) => momentText(created_at), fileOnly: true },
+  ...columnsOf('leave'),
+  {
+    name: 'created_at',
+    head: 'Applied',
+    value: ({ created_at }) => momentText(created_at),
+    show: ({ created_at }) => html`<small>${dayText(created_at)}</small>`,
+    second: ({ created_at }) => timeOfDay(created_at),
+  },
   statusColumn(),
 ]
 
