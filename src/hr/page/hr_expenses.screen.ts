@@ -97,7 +97,7 @@ const paying = <R extends { status: number }>(tab: string, label: string, mark: 
 const requestList = <R extends Claim | AdvanceRequest>(
   { into, tools }: At,
   options: Pick<ListTableOptions<R>, 'title' | 'record' | 'columns' | 'actions' | 'empty'>,
-) => openingList<R>({ into: the('#requests', into), tools: the('.files', tools), ownCreated: true, grows: true, number: false, ...options })
+) => openingList<R>({ into: the('#requests', into), tools: the('.files', tools), ownCreated: true, grows: true, number: false, sumsName: 'Total', ...options })
 
 async function drawClaims(at: At) {
   const status = offers(at, 'New claim', claimForm, 'Expense')
@@ -124,11 +124,12 @@ async function drawClaims(at: At) {
 
 async function drawRequests(at: At) {
   const status = offers(at, 'Request advance', advanceForm, 'Advance → Employee')
+  const [date, amount, months, reason] = columnsOf('advance')
   const read = (): Promise<unknown> => list.read(must('harloAdvReqList', { status }))
   const list = requestList<AdvanceRequest>(at, {
     title: 'Advance requests',
     record: ({ id }) => `advance-request:${id}`,
-    columns: [personColumn, ...columnsOf('advance'), moneyStatusColumn()],
+    columns: [personColumn, date!, months!, amount!, reason!, moneyStatusColumn()],
     actions: [...decisions('advance', read), ...paying<AdvanceRequest>('nivraadv', 'Pay via NIVRA Advance', linkAdvance, read)],
     empty: 'No advance requests',
   })
