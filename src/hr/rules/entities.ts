@@ -1,7 +1,7 @@
 // The lists that HR keeps. Each row describes one: `page/entity-list.ts` draws its list and its form from the row, the server takes from it the table, the
 // rights, and which records can't be deleted because others use them.
 import type { Day } from '../../toolkit/rules/calendar.ts'
-import type { Column } from '../../toolkit/rules/columns.ts'
+import { type Column, circle } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { AnyField, Field } from '../../toolkit/rules/record-fields.ts'
 import type { HrRight } from '../../toolkit/rules/screens.ts'
@@ -98,7 +98,15 @@ const department: Entity<Department> = {
   columns: boot => [
     { name: 'dept_name', head: 'Department', show: ({ dept_name, dept_code }) => withCode(dept_name, dept_code) },
     { name: 'parent_id', head: 'Parent', value: ({ parent_id }) => nameIn(boot, 'departments', parent_id) || '—' },
-    { name: 'head_emp_id', head: 'Head', value: ({ head_emp_id }) => nameIn(boot, 'employees', head_emp_id) || '—' },
+    {
+      name: 'head_emp_id',
+      head: 'Head',
+      value: ({ head_emp_id }) => nameIn(boot, 'employees', head_emp_id) || '—',
+      show: ({ head_emp_id }) => {
+        const name = nameIn(boot, 'employees', head_emp_id) || '—'
+        return head_emp_id ? html`<div class="party-name">${circle(name)}<span>${name}</span></div>` : name
+      },
+    },
     { name: 'staff', head: 'Employees', kind: 'count', value: ({ id }) => staffOf(boot, 'dept_id', id) },
     { name: 'descr', head: 'Description', rest: true },
   ],
