@@ -130,7 +130,7 @@ const lines = (title: string, rows: readonly Line[]) =>
 /** Returns the page that shows an employee's final settlement, with room for the signatures of employee and company. */
 export const finalStatement = ({ org_name, today, emp_name, emp_code, doj, lwd, earnings, deductions, net }: FinalStatement) =>
   paper(
-    'Full & Final Settlement',
+    'F&F',
     html`<header><div><h1>Full &amp; Final Settlement</h1><span class="muted">${org_name}</span></div><div>${dayText(today)}</div></header>${facts([
       [
         ['Employee', emp_name],
