@@ -78,9 +78,10 @@ export const columnChart = (bars: readonly Bar[], top = Math.max(1, ...bars.map(
 /** Returns a chart with two columns side by side for each label, such as a month. `names` says what the two columns show, such as "joined" and "exited". */
 export function pairChart(names: readonly [string, string], list: readonly { label: string; pair: readonly [number, number] }[]) {
   const top = Math.max(1, ...list.flatMap(({ pair }) => pair))
-  const bar = (value: number, name: string, label: string) => html`<i title="${label}: ${value} ${name}" style="--part: ${(value / top) * 100}"></i>`
+  const bar = (value: number) => html`<i style="--part: ${(value / top) * 100}"></i>`
   return html`<p class="pair-names">${names.map(name => html`<span>${name}</span>`)}</p><div class="columns pairs-of">${list.map(
-    ({ label, pair }) => html`<div><span>${pair.map((value, place) => bar(value, names[place]!, label))}</span>${label}</div>`,
+    ({ label, pair }) =>
+      html`<div title="${label} — ${pair.map((value, place) => `${names[place]}: ${value}`).join(' · ')}"><span>${pair.map(bar)}</span>${label}</div>`,
   )}</div>`
 }
 
@@ -88,6 +89,6 @@ export function pairChart(names: readonly [string, string], list: readonly { lab
 export const barChart = (bars: readonly { name: string; n: number }[]) => {
   const top = Math.max(1, ...bars.map(({ n }) => n))
   return bars.length === 0
-    ? html`<p class="none">No data</p>`
+    ? html`<p class="none"><i class="bi bi-bar-chart"></i> No data</p>`
     : html`<div class="bars">${bars.map(({ name, n }) => html`<span>${name}</span><i title="${name}: ${grouped(n)}" style="--part: ${(n / top) * 100}"></i><b>${grouped(n)}</b>`)}</div>`
 }

@@ -31,10 +31,7 @@ const above: { [Name in ReportName]?: (reply: Replies[Name]) => Markup } = {
       ] as const
     ).map(([name, groups]) => card({ title: `By ${name}`, body: barChart(groups.slice(0, 10)) }))}`,
   payroll: ({ by_dept, totals }) =>
-    html`${figures([
-      ['Gross', wholeRupees(totals.gross)],
-      ['Net', wholeRupees(totals.net)],
-    ])}${card({ title: 'Net pay by department', body: barChart(by_dept.map(({ name, net }) => ({ name, n: Math.round(net) }))) })}`,
+    html`${figures([[`Gross · net ${wholeRupees(totals.net)}`, wholeRupees(totals.gross)]])}${card({ title: 'Net pay by department', body: barChart(by_dept.map(({ name, net }) => ({ name, n: Math.round(net) }))) })}`,
   turnover: ({ year, total_joins, total_exits, attrition_pct, months }) =>
     html`${figures([
       ['Joined', total_joins],
@@ -110,7 +107,7 @@ const period = (name: ReportName, { ym, year, from, to }: ReportAsked, day: Day)
 }
 
 function drawReport({ into, tools, view }: At, name: ReportName) {
-  const { title, icon, columns, rows, key, asks, empty = 'No records' } = reports[name]
+  const { title, icon, columns, rows, key, asks, empty = 'Nothing here yet' } = reports[name]
   const asked = askedIn(view, now())
   tools.innerHTML =
     html`<div class="report-name"><button type="button" class="btn btn-quiet" id="all">All reports</button><h2><i class="bi ${icon}"></i> ${title}</h2></div><span class="files head-tools"></span>`.text
