@@ -16,15 +16,15 @@ const EVERY_MS = 25_000
 const open = () => void openTool(async () => (await import('./community-panel.ts')).openPanel(count))
 
 let last = 0
-/** Counts anew what waits. Without an answer the badge keeps its number: after a 0 the same bills would ring again. */
+/** Counts anew what waits. Where only one of the two lists can be read, the badge counts that one; without any it keeps its number. */
 async function count() {
-  const read = await Promise.all([must('communityInbox'), must('communityPartners')]).catch(() => undefined)
-  if (read) show(waitingCount(...read))
+  const [inbox, partners] = await Promise.all([must('communityInbox').catch(() => undefined), must('communityPartners').catch(() => undefined)])
+  if (inbox || partners) show(waitingCount(inbox, partners), Boolean(inbox && partners))
 }
-function show(now: number) {
+function show(now: number, isWhole = true) {
   setBadge('communityBadge', now)
   if (now > last) ring()
-  last = now
+  last = isWhole ? now : Math.max(now, last) // or the same bills would ring again when they can be read
 }
 function ring() {
   const sound = new Audio(chime)

@@ -122,6 +122,6 @@ export function friendLine(latest: FeedEntry | undefined) {
   return status === 'accepted' ? `${who} accepted ${invoice} ✅` : `${who} rejected ${invoice}`
 }
 
-/** Counts what waits for the company: bills, changes of accepted bills, and requests. */
-export const waitingCount = ({ data, update_count }: Pick<Inbox, 'data' | 'update_count'>, { incoming }: Pick<Partners, 'incoming'>) =>
-  data.length + update_count + incoming.length
+/** Counts what waits for the company: bills, changes of accepted bills, and requests. What couldn't be read doesn't count. */
+export const waitingCount = (inbox: Pick<Inbox, 'data' | 'update_count'> | undefined, partners: Pick<Partners, 'incoming'> | undefined) =>
+  (inbox ? inbox.data.length + inbox.update_count : 0) + (partners?.incoming.length ?? 0)
