@@ -124,8 +124,8 @@ function drawBills() {
           : statusLabel(status)
     return [
       String(id),
-      html`<div class="feed-row bill opens" data-bill="${id}">${avatar(name || 'Partner')}<button type="button" title="${name}">${name || 'Partner'}</button><strong>${isWithdrawn ? withdrawnLabel : rupees(grand_total)}</strong>
-        <small>Invoice #${source_inv_no || '-'} · ${feedTime(when, now())}</small><span class="aside">${right}</span></div>`,
+      html`<div class="feed-row bill opens" data-bill="${id}">${avatar(name || 'Partner')}<button type="button" title="${name}">${name || 'Partner'}</button><small class="when">${isWithdrawn ? withdrawnLabel : feedTime(when, now())}</small>
+        <small>Invoice #${source_inv_no || '-'} · ${rupees(grand_total)}</small><span class="aside">${right}</span></div>`,
     ]
   })
 }
