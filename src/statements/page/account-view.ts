@@ -34,9 +34,10 @@ export function accountView(into: HTMLElement, { open, tooltip, canFold, total: 
 
   const mark = (opens: Opens | undefined) => opens && html` data-opens="${opened.push(opens) - 1}"`
 
-  /** A detail, drawn within the line above it. */
+  /** A detail, drawn within the line above it: a bank account as "- Canara Bank : 500.00". */
   function part({ part, text, opens }: Line) {
-    const words = html`<span>${withGrouping(part?.text ?? text ?? '')}</span><span>${part?.amount !== undefined && money(part.amount)}</span>`
+    const name = withGrouping(part?.text ?? text ?? '')
+    const words = html`<span>${opens ? `- ${name} :` : name}</span><span>${part?.amount !== undefined && money(part.amount)}</span>`
     return opens ? html`<button type="button" class="part" tabindex="-1"${mark(opens)}>${words}</button>` : html`<span class="part">${words}</span>`
   }
 
