@@ -41,7 +41,7 @@ export const openFees = once(async (bar: ReturnType<typeof periodBar>) => {
     <table class="list"><tbody>${rows.map(([number, name, share, amount]) => html`<tr><td>${number}</td><td>${withGrouping(name)}</td><td class="amount">${share}</td><td class="amount">₹ ${money(amount)}</td></tr>`)}${
       fees.length === 0 && html`<tr><td colspan="4">No fees collected in this period</td></tr>`
     }</tbody><tfoot><tr><td colspan="3">Total</td><td class="amount">₹ ${money(total)}</td></tr></tfoot></table>
-    <div class="modal-footer">${fees.length > 0 && ways.map(([way, label]) => html`<button type="button" class="btn btn-quiet" data-way="${way}">${label}</button>`)}</div></div></div>`.text
+    <div class="modal-footer">${ways.map(([way, label]) => html`<button type="button" class="btn btn-quiet" data-way="${way}">${label}</button>`)}</div></div></div>`.text
   const model: TableModel = {
     type: 'table',
     title: 'Fees Collection — Breakup',
@@ -62,7 +62,7 @@ export const openFees = once(async (bar: ReturnType<typeof periodBar>) => {
   }
   popup.addEventListener('click', ({ target }) => {
     const way = (target as Element).closest<HTMLElement>('[data-way]')?.dataset.way
-    if (way) void exportStatement(model, way as Way)
+    if (way) void exportStatement(fees.length > 0 ? model : undefined, way as Way)
   })
   document.body.append(popup)
   await openModal(popup)
