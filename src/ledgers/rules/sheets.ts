@@ -15,8 +15,8 @@ export const briefDay = (day: Day) => `${Number(day.slice(8, 10))}-${months[Numb
 /** Returns the period as "1-Apr-26 to 31-Mar-27". */
 export const briefPeriod = ({ from, to }: Period) => `${briefDay(from)} to ${briefDay(to)}`
 
-/** An amount, or a balance that is shown with Dr or Cr. */
-export type Figure = { amount: number } | { balance: number }
+/** An amount, a balance that is shown with Dr or Cr, or an amount without commas (`plain`). */
+export type Figure = { amount: number } | { balance: number } | { plain: number }
 
 export interface FootRow {
   text: string
@@ -28,10 +28,14 @@ export interface FootRow {
   isWrong?: boolean
 }
 
-const figureText = (figure: Figure) => ('amount' in figure ? money(figure.amount) : balanceText(figure.balance))
+function figureText(figure: Figure) {
+  if ('plain' in figure) return figure.plain.toFixed(2)
+  return 'amount' in figure ? money(figure.amount) : balanceText(figure.balance)
+}
 /** Returns a balance without its sign, followed by Dr or Cr. The letters hang outside the column, so that the figures are in line. */
 export const balanceMarkup = (balance: number) => html`${money(Math.abs(balance))}<span class="dr-cr"> ${balanceSide(balance)}</span>`
-const figureMarkup = (figure: Figure) => ('amount' in figure ? money(figure.amount) : balanceMarkup(figure.balance))
+const figureMarkup = (figure: Figure) =>
+  'balance' in figure ? balanceMarkup(figure.balance) : html`<span class="${'plain' in figure && 'no-comma'}">${figureText(figure)}</span>`
 
 /** Returns the rows of a list's foot as markup, with each figure below its column. `columnsBefore`: how many columns the list has before `columns`. */
 export function footMarkup<Row>(rows: readonly FootRow[], columns: readonly Column<Row>[], columnsBefore = 0): Markup {
