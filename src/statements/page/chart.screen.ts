@@ -171,11 +171,15 @@ function panelOf<Answer>(parts: Element[], ask: (choices: Choices) => Promise<An
     found => {
       const fault = typeof found === 'string' ? `Could not be read. ${found}` : ''
       for (const part of parts) {
+        part.ariaBusy = null
         part.classList.toggle('failed', fault !== '')
         the('.unread', part).textContent = fault
         the('.unread', part).hidden = !fault
       }
       if (typeof found !== 'string') found()
+    },
+    () => {
+      for (const part of parts) part.ariaBusy = 'true'
     },
   )
 }
