@@ -17,7 +17,7 @@ import type { Opens, Statement } from '../rules/two-sided.ts'
 import { accountView } from './account-view.ts'
 import { exportStatement } from './export-statement.ts'
 
-show(html`<div class="page-head report-head"><h1>Receipts &amp; Payments</h1><div class="head-boxes">${periodBoxes}
+show(html`<div class="page-head report-head"><div class="title"><h1>Receipts &amp; Payments</h1><span class="second"></span></div><div class="head-boxes">${periodBoxes}
     <button type="button" class="btn btn-quiet" id="excelBtn" disabled>Excel</button><button type="button" class="btn btn-quiet" id="pdfBtn" disabled>PDF</button><button
       type="button" class="btn btn-quiet" id="shareBtn" disabled>Share</button></div></div>
   <div class="statements"><div class="sheet account" id="receiptsAndPayments"></div></div>`)
@@ -69,7 +69,8 @@ const load = latest(
     const period = bar.period()
     const year = bar.year()
     try {
-      const [org, ledgers, accountsBefore, accountsAfter] = await Promise.all([
+      const [name, org, ledgers, accountsBefore, accountsAfter] = await Promise.all([
+        ask('getOrgName'),
         ask('getOrganisation'),
         readLedgers(period),
         ask('getBankBreakup', addDays(period.from, -1)),
@@ -78,7 +79,7 @@ const load = latest(
       const isSchool = org.org_type === orgTypes.education
       const isWhole = year && periodOf(year).from === period.from && periodOf(year).to === period.to
       const money = { ...ledgers, accountsBefore, accountsAfter }
-      return { money, isSchool, statement: receiptsAndPayments(money, { ...period, year: isWhole ? year.fy : undefined, isSchool }) }
+      return { name, money, isSchool, statement: receiptsAndPayments(money, { ...period, year: isWhole ? year.fy : undefined, isSchool }) }
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
       return error.message
@@ -86,6 +87,7 @@ const load = latest(
   },
   answer => {
     shown = typeof answer === 'string' ? undefined : answer
+    the('.title .second').textContent = typeof answer === 'string' ? '' : `${answer.name || 'Organisation'} · ${answer.statement.period}`
     if (shown) view.show(shown.statement)
     else view.showText(`Failed to load report. ${answer}`)
     for (const button of files) button.disabled = !shown
