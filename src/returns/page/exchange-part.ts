@@ -1,4 +1,6 @@
 // What returns under warranty have on their page: a narration, and the list of all of them. Their goods are exchanged, so no refund follows.
+import { settingsOf } from '../../core/rules/settings.ts'
+import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -12,7 +14,8 @@ const narration = () => the<HTMLInputElement>('#warrantyNarration')
 export const exchangePart: ReturnPart = {
   take: { id: 'takeWarrantyReturnBtn', says: 'Generate Warranty Return', again: 'Update Warranty Return' },
   tool: html`<button type="button" class="btn btn-quiet" id="viewAllReturnsBtn">All Returns <span class="key">ALT+L</span></button>`,
-  box: html`<input type="text" class="form-control" id="warrantyNarration" aria-label="Narration" placeholder="Narration" autocomplete="off">`,
+  box: html`<input type="text" class="form-control" id="warrantyNarration" aria-label="Narration" placeholder="Narration" autocomplete="off">
+    <span class="muted" id="priceGstModeNote" hidden>Prices include GST</span>`,
   keys: [
     { key: 'Alt+S', act: '#takeWarrantyReturnBtn' },
     { key: 'Alt+L', label: 'All returns', act: '#viewAllReturnsBtn' },
@@ -22,11 +25,13 @@ export const exchangePart: ReturnPart = {
   fixed: ['customerSearch', 'invoiceSearch'],
   idIn: 'edit',
   unsaved: message => message || 'Failed to save warranty return',
-  placed: () =>
+  placed() {
+    void ask('getSettings').then(saved => (the('#priceGstModeNote').hidden = !settingsOf(saved).gstPriceMode))
     the('#viewAllReturnsBtn').addEventListener('click', async () => {
       const cancelled = await warrantyList()
       if (cancelled.includes(Number(new URLSearchParams(location.search).get('edit')))) go('warranty_return') // a cancelled return can't be corrected
-    }),
+    })
+  },
   /** Another choice of goods keeps the narration. */
   show({ header, customer }) {
     if (header || !customer) narration().value = header?.narations ?? ''
