@@ -67,10 +67,12 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
     const matched = hits?.(row) ?? []
     const below = notes?.(row) ?? []
     const looks = [whyOff?.(row) && 'off', below.length > 0 && 'noted', options.look?.(row)]
+    const id = rk.slice(rk.indexOf(':') + 1)
+    const names = id.includes(',') ? html`data-deep-ids` : html`data-id` // add-ons of other makers find the row's records by these names
     return [
       [
         rk,
-        html`<tr data-rk="${rk}" data-id="${rk.slice(rk.indexOf(':') + 1)}" data-place="${place}" class="${looks.filter(Boolean).join(' ')}"${says && html` title="${says}"`}>${
+        html`<tr data-rk="${rk}" ${names}="${id}" data-place="${place}" class="${looks.filter(Boolean).join(' ')}"${says && html` title="${says}"`}>${
           number !== false && html`<td class="amount muted">${number ? number(row) : count}</td>`
         }${shown.map(column => cell(column, row, matched))}${hasActions && actionsCell(row, options)}</tr>`,
       ],
