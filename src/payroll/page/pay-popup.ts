@@ -28,7 +28,7 @@ const accountOf = ({ in_bank, org_bank_name, org_acc_no }: StoredPayment) =>
  */
 export function payPopup({ changed, closed }: { changed: () => unknown; closed: (emp_id: number) => unknown }) {
   const payOne = payOnePopup(
-    { word: 'payment', entry: 'Payment', discount: '', saved: ['Saved'], bankAnew: true, replacesBank: true, noRemarks: true },
+    { word: 'payment', entry: 'Payment', discount: '', saved: ['Saved'], bankAnew: true, replacesBank: true, noRemarks: true, beginsEmpty: true },
     changed,
   )
 

@@ -8,7 +8,7 @@ import { moneyBoxes } from '../../trade/page/money-boxes.ts'
 import { receivedIn } from '../../trade/rules/money-split.ts'
 import type { GroupPaymentData } from '../operations.ts'
 import { effectOfOne } from '../rules/taken-back.ts'
-import { amountIn, bankBox, dateBox, discountBox, foot, put, remarksBox } from './settlement-boxes.ts'
+import { amountIn, bankBox, dateBox, discountBox, foot, remarksBox } from './settlement-boxes.ts'
 import { type Filled, type PopupWords, settlementPopup, type TermsForOne, type TypedPayment } from './settlement-popup.ts'
 
 export interface PayOneWords extends PopupWords {
@@ -16,6 +16,8 @@ export interface PayOneWords extends PopupWords {
   saved: [title: string, text?: string]
   /** True for payments that have no remarks. */
   noRemarks?: true
+  /** True when the boxes for amounts are empty at first, and not at 0.00. */
+  beginsEmpty?: true
 }
 
 /** The document that a payment is for. */
@@ -51,6 +53,8 @@ export function payOnePopup(words: PayOneWords, changed: (takenBackId?: number) 
   /** The document that is paid, and the id of the saved payment that is corrected. */
   let open: { terms: TermsForOne; paid: DueDocument; group: number | null }
   the('#page').insertAdjacentHTML('beforeend', popupMarkup(words).text)
+
+  const put = (box: string, amount = 0) => void (the<HTMLInputElement>(`#${box}`).value = amount || !words.beginsEmpty ? amount.toFixed(2) : '')
 
   /** Says at the foot what stays open after the typed payment. */
   function sayBalance() {
@@ -101,7 +105,7 @@ export function payOnePopup(words: PayOneWords, changed: (takenBackId?: number) 
       if (boxes.box('bank').disabled) return false
       const whole = receivedIn(received()) || roundMoney(open.paid.due - amountIn('modal_discount'))
       if (whole <= 0) return false
-      for (const other of boxes.names) boxes.box(other).value = other === way ? whole.toFixed(2) : ''
+      for (const other of boxes.names) put(boxes.box(other).id, other === way ? whole : 0)
       sayBalance()
     },
   })
