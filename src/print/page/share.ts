@@ -26,7 +26,7 @@ export async function offerToPaste(
 ) {
   if (!filePath) return
   if (!clipboardCopied) {
-    ui.toast('Opening folder', 'info', drag, 6000)
+    ui.toast('Opening folder', 'info', drag, 2500)
     return void ask('open-invoice-folder', filePath)
   }
   const chosen = await ui.form({
