@@ -94,7 +94,6 @@ async function saveProforma(bill: SaleBill) {
   const answer = await ui.busy('Saving…', () => ask('generate-performa-invoice', proforma))
   if (!answer.success) return ui.alert('Error', answer.message || 'Failed to generate Performa Invoice', 'error')
   bill.change({ proformaId: answer.invoiceId })
-  ui.toast(`Proforma ${answer.invNum_pass} saved`)
   const terms_rtf = await quotationTermsOf(settingsOf(await ask('getSettings')))
   await printedOrLate(printCopy(bill, { ...printedAs('PROFORMA', answer.invNum_pass), terms_rtf }))
 }
