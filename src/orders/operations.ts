@@ -241,6 +241,12 @@ const succeeded = ({ success }: ApiReply) => success === true
 const ofSales = { checktable: 1 }
 
 export const orders = {
+  /** Returns the number for the next challan of this day; empty when the server doesn't say. Only a school's challans send their number. */
+  getlastDCnumber: read<string, { invDate?: Day }, { data: string | null }>('getLastDCNumber', {
+    done: succeeded,
+    answer: ({ data }) => data ?? '',
+    otherwise: '',
+  }),
   'generate-DC-save': write<({ success: true } & MadeChallan) | { success: false; error: string }, ChallanRecord, { data: MadeChallan }>('saveDC', {
     send: data => ({ data }),
     done: both,

@@ -125,6 +125,8 @@ export const print = {
   'print-invoice': printing,
   /** A delivery challan in two copies. */
   'print-dc': printing,
+  /** The delivery challan of a school, in the template that its data names. */
+  'print-dc-template': printing,
   'print-invoice-template2': printing,
   'print-invoice-template3': printing,
   'print-invoice-template4': printing,

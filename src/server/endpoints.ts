@@ -370,6 +370,7 @@ export interface Endpoints {
   getJobSheetById_desk: { id: Args<'getJobSheetById'> }
   getJobSheets_desk: Args<'getJobSheets'>
   getKPIData: Args<'getKPIData'>
+  getLastDCNumber: Args<'getlastDCnumber'>
   getLastEstimateInvoiceNumber_desk: Args<'getlastestimateinvoicenumber'>
   getLastInvoiceNumberBlock_desk: Args<'getlastinvoicenumberblock'>
   getLastInvoiceNumber_desk: Args<'getlastinvoicenumber'> | { cus_id: Args<'getlastinvoicenumberforparty'>['cusId']; invDate: Args<'getlastinvoicenumberforparty'>['invDate'] }

@@ -142,6 +142,7 @@ export const orders: Subsystem = {
   indexes: { dup_det: ['bill_mas_id'], performa_det: ['bill_mas_id'], so_det: ['bill_mas_id'], route_det: ['route_id'] },
 
   answers: {
+    getLastDCNumber: async ({ invDate }, { db }) => done(await paperNumber(db, 'challan', invDate || (await entryDay(db)))),
     async saveDC({ data: { srcPage: src_page, salesType: sales_type, ...sent } }, { db, user }) {
       await needNoEway(db, sent.invoiceId)
       if (sent.invNum) await needFreeNumber(db, sent)

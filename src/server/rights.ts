@@ -281,6 +281,7 @@ export const rights: Record<Exclude<Endpoint, `${HrRequest}_desk`>, Right> = {
   checkSalesExistStat: 'invoiceReport',
   markPerformaDeleted_desk: ['proforma', 'proforma_edu'],
   markDCDeleted_desk: 'dc_report',
+  getLastDCNumber: 'educationbill',
   saveDC: [...bills, 'dc'],
   getDeliveryChallanById_desk: [...bills, 'dc'],
   getDcById_desk: [...bills, 'dc'],

@@ -13,7 +13,9 @@ import { templateOf } from '../rules/templates.ts'
 async function printInvoice(templateId: string | undefined, invoiceData: InvoiceData, { forcePdf = false } = {}): Promise<PrintReply> {
   const isDirect = !forcePdf && invoiceData.org_new_stat !== 1 && !(await ask('get-invoice-print-preview')).preview
   if (isDirect) invoiceData.directPrint = true
-  const reply = await ask(templateOf(templateId).print, isDirect ? invoiceData : { ...invoiceData, directPrint: false })
+  const isSchoolChallan = invoiceData.docType === 'DC' && invoiceData.org_new_stat === 1
+  const print = isSchoolChallan ? 'print-dc-template' : templateOf(templateId).print
+  const reply = await ask(print, isDirect ? invoiceData : { ...invoiceData, directPrint: false, ...(isSchoolChallan && { templateId }) })
   if (!reply.success && reply.error) {
     await userPaused() // he may be at the next bill
     await ui.alert('Print Failed', reply.error, 'error')

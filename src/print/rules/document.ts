@@ -89,6 +89,8 @@ export interface InvoiceData {
   /** The id of a saved sales or fee bill: another one may have the same number. */
   bill_id?: number
   dine_info?: { table?: string; waiter?: string; waiter_label?: string }
+  /** The id of the template to print with, for operations that print with any. */
+  templateId?: string
   /** True: the document goes to the printer without being shown first. */
   directPrint?: boolean
 }
