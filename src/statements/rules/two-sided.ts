@@ -124,6 +124,8 @@ export interface Earnings {
 const [TRADING, RESULT] = [2, 3]
 
 const byLetters = new Intl.Collator('en', { sensitivity: 'base', numeric: true })
+/** Returns the name by which a ledger is sorted: without its details, and without the marks that some servers put into names, such as "<b>". */
+const sortedBy = ({ p_name }: StatementRow) => splitName(p_name?.replace(/<[^>]*>/g, '')).text
 
 /** Returns the line of a ledger, with its details below: "Sales 847.46", then what was sold and what came back. */
 function tradingLines(row: StatementRow): Line[] {
@@ -163,7 +165,7 @@ export function profitAndLoss({ stockData, rows, otherIncome, blockPL }: Earning
       const listed = (name: string, outer: number, kind: LedgerRef['kind']) =>
         plain(name, outer).map((line): Line => ({ ...line, opens: { account: { id: 0, name, kind, isListed: true } } }))
       const debits = own.filter(({ stat }) => stat === 0)
-      if (id === RESULT) debits.sort((one, other) => byLetters.compare(splitName(one.p_name).text, splitName(other.p_name).text))
+      if (id === RESULT) debits.sort((one, other) => byLetters.compare(sortedBy(one), sortedBy(other)))
       const sold = blockPL.map(({ block_name, total_profit, total_loss }) => ({ block_name, net: roundMoney(total_profit - total_loss) }))
       const left = [
         ...(id === RESULT ? plain('Gross Loss b/f', -carried, 'special') : []),
