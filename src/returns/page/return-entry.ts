@@ -53,7 +53,7 @@ function showTotals(open: OpenReturn, isTaxed: boolean) {
     ['IGST', tot_igst, isBetween],
   ] as const) {
     the(`#${tax.toLowerCase()}Chip`).hidden = !isOwn || !isTaxed
-    the(`#total${tax}`).textContent = isOwn && open.customer ? money(amount) : '0'
+    the(`#total${tax}`).textContent = isOwn && totals.rounded > 0 ? money(amount) : '0'
   }
   the('#grandTotal').textContent = money(totals.rounded)
 }
