@@ -21,10 +21,23 @@ import { routeBox, showRoute } from './order-route.ts'
 import { type SalesOrder, salesOrder } from './sales-order.ts'
 import './orders.css'
 
+/** How orders treat the stock: the text, its sign and its colour. */
 const stockModes = {
-  check: "Stock Check is ON — out of stock products can't be ordered. Saved orders reserve their stock until converted or cancelled.",
-  skip: "Saved orders reserve their stock until converted or cancelled. Don't Allow Negative Stock is ON — the invoice made from an order takes no stock, same as billing.",
-  free: 'Saved orders reserve their stock until converted to an invoice or cancelled. Stock may go negative (Stock Check is OFF).',
+  check: {
+    sign: 'bi-lock',
+    look: 'muted',
+    says: "Stock Check is ON — out of stock products can't be ordered. Saved orders reserve their stock until converted or cancelled.",
+  },
+  skip: {
+    sign: 'bi-exclamation-triangle',
+    look: 'warn',
+    says: "Saved orders reserve their stock until converted or cancelled. Don't Allow Negative Stock is ON — the invoice made from an order takes no stock, same as billing.",
+  },
+  free: {
+    sign: 'bi-box-seam',
+    look: 'muted',
+    says: 'Saved orders reserve their stock until converted to an invoice or cancelled. Stock may go negative (Stock Check is OFF).',
+  },
 }
 
 /** Puts a line's old quantity back when the new one is 0, or more than there is in stock. */
@@ -106,9 +119,12 @@ function followStock(bill: SalesOrder) {
 
 /** Shows how orders treat the stock, and the boxes that the company's settings allow. */
 function followSettings({ facts }: SalesOrder, settings: Company['settings']) {
-  const says = facts.stockChecked ? stockModes.check : settings.block_negative_stock_enabled ? stockModes.skip : stockModes.free
-  document.body.classList.toggle('stock-matters', says !== stockModes.skip)
-  the('#soStockText').textContent = the('#soStockBanner').title = says
+  const mode = facts.stockChecked ? stockModes.check : settings.block_negative_stock_enabled ? stockModes.skip : stockModes.free
+  document.body.classList.toggle('stock-matters', mode !== stockModes.skip)
+  const banner = the('#soStockBanner')
+  banner.innerHTML = html`<i class="bi ${mode.sign}"></i> <span id="soStockText">${mode.says}</span>`.text
+  banner.classList.add(mode.look)
+  banner.title = mode.says
   for (const box of document.querySelectorAll<HTMLElement>('.bill-notes > :is(.off, .why)')) box.hidden = !settings.secondary_discount_enabled
 }
 
@@ -116,7 +132,7 @@ const button = (id: string, label: string, look = 'btn-quiet') => html`<button t
 
 await openTradePage(salesOrder, {
   besideParty: routeBox,
-  actions: html`<span class="order-hint muted" id="soStockBanner"><i class="bi bi-box-seam"></i> <span id="soStockText"></span></span>
+  actions: html`<span class="order-hint" id="soStockBanner"></span>
     <span class="of-saved" hidden>${button('soCancelBtn', 'Cancel order', 'btn-danger-quiet')}${button('soPrintOnlyBtn', 'Print')}${button('soConvertBtn', 'Convert to invoice')}</span>
     ${copyButtons}`,
   start(bill, settings) {
