@@ -56,5 +56,5 @@ export function showCustomerBox(bill: SaleBill) {
   for (const [selector, field] of Object.entries({ '#walkinPhone': 'phone', '#walkinName': 'name', '#walkinAddr': 'address' } as const)) {
     follow(bill, selector, { read: now => now.contact[field], type: typed => ({ contact: { ...bill.now.contact, [field]: typed } }) })
   }
-  showCustomerType(bill)
+  publish({ renderCusTypeChip: showCustomerType(bill) })
 }

@@ -162,8 +162,8 @@ export function openBill<Own extends object, Sent>(
       if (pricing().customerType !== type) reprice({ promised: false }) // else only typed discounts would go
       if (pricing().untaxed !== untaxed) state.change({ lines: state.now.lines.map(line => withFigures(line, pricing())) })
     },
-    /** Sets the customer's type for this bill only; the party keeps its own. */
-    setCustomerType(type: number) {
+    /** Sets the customer's type for this bill only; the party keeps its own. Null: the party's own type counts. */
+    setCustomerType(type: number | null) {
       state.change({ customerType: type })
       reprice({ promised: true })
     },

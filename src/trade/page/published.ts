@@ -4,7 +4,7 @@ import { publish } from '../../toolkit/page/publish.ts'
 import { rupeesInWords } from '../../toolkit/rules/amount-words.ts'
 import type { Catalogue } from '../operations.ts'
 import type { BillState } from '../rules/bill-state.ts'
-import { type BillingItem, withFigures } from '../rules/line.ts'
+import { type BillingItem, soldBy, withFigures } from '../rules/line.ts'
 import { inclusiveFigure } from '../rules/trade-math.ts'
 import type { Bill } from './bill.ts'
 import type { ProductBox } from './product-box.ts'
@@ -66,6 +66,10 @@ export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox
     updateGroupSummary: () => {}, // called after each change of a line; this page shows no sums of the GST rates
     renderBillingTable: lookAgain,
     updateTotals: lookAgain,
+    recalcAllRowsForGstMode: () => bill.setInclusive(bill.now.inclusive),
+    recalculateItemsForCustomerType: () => bill.setCustomerType(bill.now.customerType),
+    getDisplayUom: (line: BillingItem) => soldBy(line).uom,
+    getDisplayUomId: (line: BillingItem) => soldBy(line).uom_id,
     getInclusiveLineDisplay: (line: BillingItem) => inclusiveFigure(line, bill.now.inclusive, !bill.pricing().untaxed).toFixed(2),
     convertToWords: rupeesInWords,
   })
