@@ -3115,7 +3115,7 @@ export const records: Record<string, string> = {
   StatementLine: 'kind? text, text? text, inner? number, outer? number',
   StatementSection: 'left? [StatementLine], right? [StatementLine], leftTotal? number, rightTotal? number, totalLabel? text?',
   StatementToExport: 'format text, model StatementToExport.model, share? yes',
-  'StatementToExport.model': 'type any, left? [BookEntry], right? [BookEntry], leftTotal? number, rightTotal? number, leftHeader? text, rightHeader? text, title? text, company? BookModel.company, period? text, fileBase? text, columns* [TableColumn], rows* any, orientation? text, grid? yes, rowLines? yes, digitsAsNumbers? yes, watermarkPng? text, colCaption? text, groups? [TrialGroup], totalDebit? number, totalCredit? number, sections? [StatementSection]',
+  'StatementToExport.model': 'type any, left? [BookEntry], right? [BookEntry], leftTotal? number, rightTotal? number, leftHeader? text, rightHeader? text, title? text, company? BookModel.company, period? text, fileBase? text, fileName? text, columns* [TableColumn], rows* any, orientation? text, grid? yes, rowLines? yes, digitsAsNumbers? yes, bare? yes, watermarkPng? text, colCaption? text, groups? [TrialGroup], totalDebit? number, totalCredit? number, sections? [StatementSection]',
   StatutoryDue: 'net text, subData [TypedLine], date day, statutory_id text',
   StatutoryHead: 'id number, descr text',
   StatutoryPayable: 'id number, pay_date text, name text, amount number, open_now? number',

@@ -2,8 +2,9 @@
 import { type CellStyle, type Rules, sheetName, type WorkbookCell, type WorkbookRow, type WorkbookSheet, writeWorkbook } from '../../toolkit/host/workbooks.ts'
 import { daysFrom, sheetStart } from '../../toolkit/rules/calendar.ts'
 import { typedDay } from '../../toolkit/rules/conditions.ts'
-import type { StatementModel } from '../rules/statement-model.ts'
+import type { StatementModel, TableModel } from '../rules/statement-model.ts'
 import { type Cell, isShownDay, type Look, type Sheet, type SheetRow, sheetOf } from '../rules/statement-sheet.ts'
+import { cellOf } from '../rules/table-row.ts'
 
 const amounts = '#,##0.00;-#,##0.00'
 const [voice, mark] = ['404040', '9E9E9E']
@@ -180,8 +181,30 @@ function footRow({ layout, columns }: Sheet, stamp: string): WorkbookRow {
 
 const picture = { width: 560, height: 300 }
 
+/** Returns the value of a cell in a bare workbook. What the page shows as a figure is a number, unless it is a code that begins with 0. */
+function bareCell(text: string): WorkbookCell {
+  const value = text.replace(/\s+/g, ' ').trim()
+  const digits = value.replace(/[₹, ]/g, '')
+  const { value: day, format } = dayCell(value) ?? {}
+  if (day !== undefined) return { value: day, style: { format } }
+  return { value: value.length < 20 && /^-?(0|[1-9]\d*)(\.\d+)?$/.test(digits) ? Number(digits) : value }
+}
+/** Returns the rows of a bare workbook: the headings, and the list without its column "#". */
+function* bareRows({ columns, rows }: TableModel): Iterable<WorkbookRow> {
+  yield { cells: columns.slice(1).map(({ label }) => ({ value: label, style: { bold: true } })) }
+  for (const { cells } of rows) {
+    const placed = cells.map(cellOf).flatMap(({ text = '', span = 1 }) => [bareCell(String(text)), ...Array<undefined>(span - 1).fill(undefined)])
+    const [first, ...others] = placed
+    yield { cells: (cellOf(cells[0]!).span ?? 1) > 1 ? [first, ...others.slice(1)] : others } // the name of a sum begins below "#"
+  }
+}
+
 /** Writes a statement or list as an Excel workbook to the path `file`. `stamp`: the line that says who made the workbook, and when. */
 export function statementWorkbook(file: string, model: StatementModel, stamp: string) {
+  if (model.type === 'table' && model.bare) {
+    const widths = model.columns.slice(1).map(({ width = 14 }) => width)
+    return writeWorkbook(file, { name: sheetName(model.title ?? '', 'Sheet'), widths, frozen: 1, rows: bareRows(model) })
+  }
   const sheet = sheetOf(model)
   const { layout, columns } = sheet
   const titles = titleRows(sheet)

@@ -47,7 +47,8 @@ export function openStatements(documents: Documents, docStamp: DocStamp) {
       const model = given.type === 'table' && !given.rows ? { ...given, rows: sent.get(page) ?? [] } : (given as StatementModel)
       sent.delete(page)
       const extension = format === 'pdf' ? 'pdf' : 'xlsx'
-      const name = `${(model.fileBase || 'Statement').replace(/[^A-Za-z0-9_-]+/g, '_')}.${extension}`
+      const base = model.fileName?.replace(/[\\/:*?"<>|]+/g, '_') ?? (model.fileBase || 'Statement').replace(/[^A-Za-z0-9_-]+/g, '_')
+      const name = `${base}.${extension}`
       const make = async (file: string) => {
         const stamp = (await docStamp.currentStampText()) || generatedOn(new Date())
         if (extension === 'pdf') write(await documents.pdf(await pageOf(model, stamp)).catch(tooLong))(file)

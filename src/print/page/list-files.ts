@@ -53,8 +53,8 @@ async function exportList(list: AnyList, way: Way) {
       ...(column && { created: { column, line: row => createdLine(list.record(row)) ?? '' } }),
     })
     if (!isHr()) return model
-    const name = `${list.title}${isFiltered(list) ? ' Filtered' : ''}` // its month stays "2026-11"
-    return { ...model, fileBase: way === 'pdf' ? name : `Harlo_${name}_${today(new Date())}` }
+    const name = `${list.title}${isFiltered(list) ? ' Filtered' : ''}`
+    return { ...model, bare: !isFiltered(list), fileName: way === 'pdf' ? name : `Harlo_${name.replace(/\s+/g, '_')}_${today(new Date())}` }
   }
   return sendModel(make, way, {
     exported: [isHr() && way === 'xlsx' ? 'Exported to Excel' : `Exported ${counted(count, isFiltered(list) ? 'filtered row' : 'row')}`],

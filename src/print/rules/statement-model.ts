@@ -11,6 +11,8 @@ interface Common {
   period?: string
   /** The name of the file, without extension. */
   fileBase?: string
+  /** The same, where spaces and signs stay: only what Windows forbids in names is replaced. */
+  fileName?: string
 }
 
 /** Balance sheet, trading and profit-and-loss account, receipts and payments. */
@@ -69,6 +71,8 @@ export interface TableModel extends Common {
   rowLines?: boolean
   /** Only in the workbook: stores whole numbers as numbers. */
   digitsAsNumbers?: boolean
+  /** Only in the workbook: it has the headings and the rows alone, without the column "#", the company's head and the page's foot. */
+  bare?: boolean
   /** Only in the workbook: a PNG as a data URL, shown once over the rows. */
   watermarkPng?: string
 }

@@ -69,6 +69,16 @@ test('a workbook can be sorted by the days of a list, which look as on the page'
   expect(sheet.getCell(first + 3, 1).value).toBe('31-02-2026')
 })
 
+test('a bare workbook is the list alone: codes keep their zeros, and the sum stays below its column', async () => {
+  const rows = [{ cells: ['1', '0042', '1,250.50'] }, { cells: [{ text: 'Total', span: 2 }, '1,250.50'] }]
+  const sheet = await workbook({ ...list, bare: true, rows })
+  expect([1, 2, 3].map(row => values(sheet, row))).toEqual([
+    ['No', 'Amount'],
+    ['0042', 1250.5],
+    ['Total', 1250.5],
+  ])
+})
+
 test('a long name has room for all its lines in the workbook', async () => {
   const sheet = await workbook({
     ...list,
