@@ -159,7 +159,7 @@ async function extraIsMeant({ clears, keeps }: Pick<Payment, 'clears' | 'keeps'>
   if (cleared + kept === 0) return true
   const { text, ...ways } = isMeant(cleared, kept)
   ignoreSecondEnter() // it would say yes unread
-  return ui.ask({ title: 'Extra Amount Found', text: html`${text}${used > 0 && html`<br>${usedWords(used)}`}`, ...ways })
+  return ui.ask({ title: 'Extra Amount Found', text: html`${text}${used > 0 && html`<br>${usedWords(used)}`}`, ...ways, icon: 'warning' })
 }
 
 export type PaymentPopup = ReturnType<typeof paymentPopup>
