@@ -156,6 +156,8 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
       when: () => usable(button),
       act: () => void create(),
     },
+    // With a product in the search box, this key adds its line.
+    ...(bill.side.buysAtOnce ? [{ key: 'Alt+A', when: () => usable(button) && the<HTMLButtonElement>('#addItemBtn').disabled, act: () => void create() }] : []),
   ])
   publish({ editBillingItem: editLine })
   return {
