@@ -107,8 +107,8 @@ export function columnsOf(bill: Bill) {
   const rate = (line: BillingItem) => {
     if (pricing.untaxed) return html`<span class="muted">—</span>`
     const percent = lineRate(line)
-    const [split, says] = igst ? ['IGST', `IGST ${percent}%`] : [`${line.cgst} + ${line.sgst}`, `CGST ${line.cgst}% + SGST ${line.sgst}%`]
-    return html`<span class="${percent === 0 && 'muted'}" title="${says}">${percent}%</span>${percent > 0 && html`<span class="second">${split}</span>`}`
+    const [name, says] = igst ? ['IGST', `IGST ${percent}%`] : ['GST', `CGST ${line.cgst}% + SGST ${line.sgst}%`]
+    return html`<span class="${percent === 0 && 'muted'}" title="${says}">${percent}%</span><span class="second">${name}</span>`
   }
   const inclusive = (line: BillingItem) => inclusiveFigure(line, pricing.inclusive, !pricing.untaxed)
   const withTax = (amount: number) => bill.mayBeTaxed && html`<span class="second">Incl: ₹${amount.toFixed(2)}</span>`
