@@ -1,6 +1,6 @@
 // Makes the copies of a section: a sheet for spreadsheet programs, laid out like the GST portal's own tool, and a page for paper.
 
-import { formats, sheetFormat } from '../../print/rules/report-document.ts'
+import { formats, sheetFormat, sheetNamed } from '../../print/rules/report-document.ts'
 import { dashedDay, dateTimeText } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { SectionReply } from '../operations.ts'
@@ -55,10 +55,6 @@ td { vertical-align: middle }
 .made td { color: #6b7280; font-size: 11px; text-align: right }
 `
 
-/** Gives the sheet its name. Only spreadsheet programs read these comments. */
-const named = (name: string) => html`<!--[if gte mso 9]><xml><x:ExcelWorkbook><x:ExcelWorksheets><x:ExcelWorksheet><x:Name>${name}</x:Name>
-<x:WorksheetOptions><x:DisplayGridlines/></x:WorksheetOptions></x:ExcelWorksheet></x:ExcelWorksheets></x:ExcelWorkbook></xml><![endif]-->`
-
 /**
  * Returns a section of GSTR-1 as an HTML page that spreadsheet programs open. `answer`: the rows, company and period. `now`: the time that is printed on the
  * copy.
@@ -72,7 +68,7 @@ export function sectionSheet(section: Section, answer: Answered, now: Date): Mar
     sum: above.find(({ over }) => over === run.name),
   }))
   const hidden = sumsHidden && html` style="display: none"`
-  return html`<!doctype html><html xmlns:o="urn:schemas-microsoft-com:office:office" xmlns:x="urn:schemas-microsoft-com:office:excel" xmlns="http://www.w3.org/TR/REC-html40"><head><meta charset="utf-8">${named(sheet)}
+  return html`<!doctype html><html xmlns:o="urn:schemas-microsoft-com:office:office" xmlns:x="urn:schemas-microsoft-com:office:excel" xmlns="http://www.w3.org/TR/REC-html40"><head><meta charset="utf-8">${sheetNamed(sheet)}
 <style>${sheetStyle}</style></head><body><table width="${width}" style="width: ${width}px"><colgroup>${columns.map(({ widths: [own] }) => html`<col width="${own}" style="width: ${own}px">`)}</colgroup>
 ${wide('title', answer.org.org_name || 'GSTR1 REPORT')}${about(answer) && wide('about', about(answer))}${wide('bar', html`${section.bar}${bar}${period(answer)}`)}${wide('', '')}
 ${

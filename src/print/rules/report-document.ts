@@ -23,6 +23,8 @@ export interface ReportDocument {
   company?: { name: string; address?: string }
   /** Lines below the title. */
   below?: string[]
+  /** The name of the sheet in a spreadsheet program, and of the PDF. Without it, the sheet is called as its file, and the PDF as the title. */
+  sheet?: string
   columns: {
     head: string
     align?: Align
@@ -44,6 +46,9 @@ th.band { background: #dcebe7; font-size: 18px; font-weight: 700 }
 tr { break-inside: avoid }
 .group td { background: #eee; font-weight: 700 }
 :is(.subtotal, .total, .balance) td { font-weight: 700 }
+.italic td { font-style: italic }
+.normal.italic td { color: #8a4b08 }
+.banded td { background: #f3f6f5; print-color-adjust: exact }
 .grand td { border-top: 1.5pt solid #000; border-bottom: 2.25pt double #000; font-weight: 700 }
 .bad { color: #dc2626; font-weight: 700 }
 .good { color: #15803d; font-weight: 700 }
@@ -95,9 +100,9 @@ function figureText(figure: number, format: keyof typeof formats, onPaper: boole
 }
 
 const rowsOf = ({ columns, rows }: Pick<ReportDocument, 'columns' | 'rows'>, company?: ReportDocument['company'], onPaper = false) => {
-  const row = ({ kind, depth = 0, cells }: TableRow) => {
+  const row = ({ kind, depth = 0, banded, italic, cells }: TableRow) => {
     let at = 0
-    return html`<tr class="${kind}">${cells.map((cell, place) => {
+    return html`<tr class="${kind}${banded && ' banded'}${italic && ' italic'}">${cells.map((cell, place) => {
       const { text = '', span = 1, align = columns[at]?.align ?? 'left', format = 'plain', day, bad, good } = cellOf(cell)
       at += span
       const isText = typeof text === 'string' // "=1+1" is no formula, and 0012 not 12
@@ -112,8 +117,12 @@ const rowsOf = ({ columns, rows }: Pick<ReportDocument, 'columns' | 'rows'>, com
   return rows.map(row)
 }
 
-const wholePage = (title: string, look: Markup | false | undefined, content: Markup) =>
-  html`<!doctype html><html lang="en" xmlns:o="urn:schemas-microsoft-com:office:office" xmlns:x="urn:schemas-microsoft-com:office:excel"><head><meta charset="utf-8"><title>${title}</title><style>${style}${look}</style></head><body>
+/** Gives the sheet of an .xls file its name, and shows its grid lines. Only spreadsheet programs read these comments. */
+export const sheetNamed = (name: string) => html`<!--[if gte mso 9]><xml><x:ExcelWorkbook><x:ExcelWorksheets><x:ExcelWorksheet><x:Name>${name}</x:Name>
+<x:WorksheetOptions><x:DisplayGridlines/></x:WorksheetOptions></x:ExcelWorksheet></x:ExcelWorksheets></x:ExcelWorkbook></xml><![endif]-->`
+
+const wholePage = (title: string, look: Markup | false | undefined, content: Markup, sheet?: string) =>
+  html`<!doctype html><html lang="en" xmlns:o="urn:schemas-microsoft-com:office:office" xmlns:x="urn:schemas-microsoft-com:office:excel"><head><meta charset="utf-8">${sheet && sheetNamed(sheet)}<title>${sheet ?? title}</title><style>${style}${look}</style></head><body>
 ${content}</body></html>`
 
 const headingOf = (title: string, below: string[]) => html`<h1>${title}</h1>${below.map(line => html`<div class="below">${line}</div>`)}`
@@ -135,7 +144,7 @@ export const partsPageMarkup = ({ title, below = [], parts }: Pick<ReportDocumen
   )
 
 /** Returns the report as a page: to be saved as the .xls that spreadsheet programs open or, with `onPaper`, to be printed. */
-export function reportPageMarkup({ title, company, below = [], columns, rows }: ReportDocument, onPaper = false): Markup {
+export function reportPageMarkup({ title, company, below = [], sheet, columns, rows }: ReportDocument, onPaper = false): Markup {
   const onTop = (text: string | undefined, look: string) => text && html`<tr><th class="on-top ${look}" colspan="${columns.length}">${text}</th></tr>`
   const heading = company
     ? html`${onTop(company.name, 'company')}${onTop(company.address, '')}${onTop(title, 'title')}`
@@ -150,6 +159,7 @@ export function reportPageMarkup({ title, company, below = [], columns, rows }: 
     company ? bookStyle : html`${striped}${columns.length > upright && wideStyle(columns.length)}`,
     html`${!heading && headingOf(title, below)}
 <table>${widths}${heads}<tbody>${rowsOf({ columns, rows }, company, onPaper)}</tbody></table>`,
+    sheet,
   )
 }
 

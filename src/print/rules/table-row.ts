@@ -11,6 +11,9 @@ export interface TableRow {
   kind?: 'normal' | 'group' | 'subtotal' | 'total' | 'balance' | 'grand'
   /** How deep a group is within others. */
   depth?: number
+  /** Has another ground, as every second voucher. */
+  banded?: boolean
+  italic?: boolean
   cells: (TableCell | string | number)[]
 }
 

@@ -53,7 +53,7 @@ const page = reportPage<Line, { fromDate: string; toDate: string }>({
     sumsName: 'Total',
     empty: 'No data found',
     notRead: 'Failed to load report',
-    look: ({ rowType, isOdd }) => [rowType === 'dr' && 'voucher-line', isOdd && 'banded'].filter(Boolean).join(' '),
+    look: ({ rowType, isOdd }) => [rowType === 'dr' && 'voucher-line', rowType === 'roundoff' && 'rounds-off', isOdd && 'banded'].filter(Boolean).join(' '),
   },
   above: () =>
     html`<div class="register-head" id="reportHeader"><b>${answer.org.org_name}</b>${salesHead(answer).map(line => html`<span>${line}</span>`)}</div>`,

@@ -52,24 +52,28 @@ export function salesDocument(lines: readonly SalesLine[], answer: TallyExportAn
     name: `Sales_Report_${fromDate}_to_${toDate}`,
     document: {
       title: org.org_name || 'SALES REPORT',
-      below: [...salesHead(answer), `Generated On: ${dateTimeText(now)}`],
+      below: salesHead(answer),
+      sheet: 'Sales Report',
       columns: [
-        { head: 'Sl No', align: 'center', width: 53 },
-        { head: 'Date', width: 113 },
+        { head: 'Sl No', align: 'center', width: 52.5 },
+        { head: 'Date', width: 112.5 },
         { head: 'Invoice Number', width: 135 },
         { head: 'Ledger Dr', width: 420 },
         { head: 'Ledger Cr', width: 225 },
-        { head: 'Dr (₹)', align: 'right', width: 128 },
-        { head: 'Cr (₹)', align: 'right', width: 128 },
+        { head: 'Dr (₹)', align: 'right', width: 127.5 },
+        { head: 'Cr (₹)', align: 'right', width: 127.5 },
       ],
       rows: [
         ...lines.map(
           (line): TableRow => ({
             kind: line.rowType === 'dr' ? 'subtotal' : 'normal',
+            italic: line.rowType === 'dr' || line.rowType === 'roundoff',
+            banded: line.isOdd,
             cells: [line.slNo ?? '', dashedDay(line.date), line.refNo ?? '', line.ledgerDr ?? '', line.creditLedger ?? '', amount(line.dr), amount(line.cr)],
           }),
         ),
         { kind: 'total', cells: [{ text: 'GRAND TOTAL', span: 5, align: 'right' }, total('dr'), total('cr')] },
+        { cells: [{ text: `Generated On: ${dateTimeText(now)}`, span: 7, align: 'right' }] },
       ],
     },
   }
