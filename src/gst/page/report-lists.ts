@@ -17,6 +17,7 @@ import {
   type HsnReportRow,
   type HsnTotals,
   hsnBlocks,
+  issuedRows,
   type Mode,
   type Modes,
   type ReportColumn,
@@ -58,7 +59,7 @@ function made<Row extends object>({ columns, read, number, empty = 'No data', fo
     record: row => `row:${places.get(row)}`,
     empty,
     grows: 25, // what a window shows; the others follow
-    ...(foot && { foot: found => (recordsOf(found).length > 0 ? foot(recordsOf(found)) : html``) }),
+    ...(foot && { foot: found => foot(recordsOf(found)) }),
   })
   const cursor = listCursor(list, { active: () => !into.hidden, leave: () => the('#toDate').focus() })
   return {
@@ -110,8 +111,9 @@ const table = <M extends keyof typeof reportTables>(
     columns: report.columns.map(column => columnOf(column, dated)),
     number: report.numbered ? undefined : false,
     read: ask => ask(mode) as Promise<object[]>,
-    empty,
-    foot: says === undefined ? undefined : rows => html`${totals(report, rows, says)}${below(rows)}`,
+    empty: empty ?? (report.numbered ? undefined : ''),
+    // An accountant must see that there was no input tax, and no return: these sheets have their sums also when they are empty.
+    foot: says === undefined ? undefined : rows => html`${(rows.length > 0 || !report.numbered) && totals(report, rows, says)}${below(rows)}`,
   })
 }
 
@@ -162,7 +164,8 @@ const hsnColumns: Column<HsnReportRow>[] = [
   figure('sgst', 'SGST'),
   figure('igst', 'IGST'),
 ]
-const hsnSums = (totals: HsnTotals) => Object.fromEntries(Object.entries(totals).map(([name, sum]) => [name, money(sum)]))
+const hsnSums = (totals: HsnTotals, show: (sum: number) => string = money) =>
+  Object.fromEntries(Object.entries(totals).map(([name, sum]) => [name, show(sum)]))
 
 const seriesColumns: Column<DocIssuedSeries>[] = [
   { name: 'sl_no_from', head: 'SL No From', rest: true },
@@ -203,7 +206,7 @@ export const liveLists = {
   docs: {
     tab: 'Documents',
     followsParty: false,
-    make: () => made<DocIssuedSeries>({ columns: seriesColumns, number: false, read: async ask => seriesEntries((await ask('sheet3')).series) }),
+    make: () => made<DocIssuedSeries>({ columns: seriesColumns, number: false, read: async ask => seriesEntries(issuedRows(await ask('sheet3'))) }),
   },
   hsn: {
     tab: 'HSN',
@@ -215,7 +218,7 @@ export const liveLists = {
         async read(ask) {
           const { rows, totals } = await ask('hsnSummary')
           const shown = rows.map((row, place) => (row.hsn_code === rows[place - 1]?.hsn_code ? { ...row, hsn_code: '' } : row))
-          return [...shown, new Line<HsnReportRow>('sum', 'Grand Total', () => hsnSums(totals))]
+          return [...shown, new Line<HsnReportRow>('sum', 'Grand Total', () => hsnSums(totals, grouped))]
         },
       }),
   },
@@ -232,8 +235,8 @@ export const sheetLists = {
         columns: seriesColumns,
         number: false,
         async read(ask) {
-          const { series, salesReturn } = await ask('sheet3')
-          return [head('Documents Issued'), ...seriesEntries(series), head('Sales Return'), salesReturn]
+          const issued = await ask('sheet3')
+          return [head('Documents Issued'), ...seriesEntries(issuedRows(issued)), head('Sales Return'), issued.salesReturn]
         },
       }),
   },

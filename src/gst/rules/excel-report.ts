@@ -401,6 +401,9 @@ export function hsnBlocks(sales: readonly HsnReportRow[], returns: readonly HsnR
   ]
 }
 
+/** Returns the rows of the documents issued: one for each series, or one with zeros. */
+export const issuedRows = (issued: DocIssuedSummary): DocIssuedSeries[] => (issued.series.length > 0 ? issued.series : [issued])
+
 const counted = ['total_number', 'cancelled', 'net_issued'] as const
 /** Returns three sums over all series of document numbers: how many numbers there are, how many are cancelled, and how many remain. */
 export const seriesTotal = (series: readonly DocIssuedSeries[]) =>

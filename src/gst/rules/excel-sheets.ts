@@ -5,7 +5,7 @@ import { daysFrom, formatDisplayDate, months, sheetStart } from '../../toolkit/r
 import { groupsOf } from '../../toolkit/rules/groups.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { Period } from '../operations.ts'
-import { columnSum, type HsnReportRow, hsnBlocks, invoiceLines, ofParty, type ReportTable, reportOf, reportTables, seriesTotal } from './excel-report.ts'
+import { columnSum, type HsnReportRow, hsnBlocks, invoiceLines, issuedRows, ofParty, type ReportTable, reportOf, reportTables, seriesTotal } from './excel-report.ts'
 
 export interface SheetLook {
   align?: 'left' | 'center' | 'right'
@@ -205,7 +205,8 @@ function* returnRows(returns: readonly TaxedDocument[], above: number): Iterable
 const countHeads = ['SL No From', 'SL No To', 'Total Number', 'Cancelled', 'Net Issued']
 function* paperRows(workbook: GstWorkbook): Iterable<SheetCell[]> {
   const count = (value: number, more = {}): SheetCell => ({ value, look: look('right', more) })
-  const { series, salesReturn } = reportOf.sheet3(workbook)
+  const issued = reportOf.sheet3(workbook)
+  const series = issuedRows(issued)
   const row = ({ sl_no_from, sl_no_to, total_number, cancelled, net_issued }: (typeof series)[number]) => [
     words(sl_no_from),
     words(sl_no_to),
@@ -218,7 +219,7 @@ function* paperRows(workbook: GstWorkbook): Iterable<SheetCell[]> {
   if (series.length > 1) yield [{ ...words('Total', bold), span: 2 }, count(total_number, bold), count(cancelled, bold), count(net_issued, bold)]
   yield [{ ...words('Sales Return', bold), span: 5 }]
   yield countHeads.map(name => head(name))
-  yield row(salesReturn)
+  yield row(issued.salesReturn)
 }
 
 /**
