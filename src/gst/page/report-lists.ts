@@ -164,8 +164,7 @@ const hsnColumns: Column<HsnReportRow>[] = [
   figure('sgst', 'SGST'),
   figure('igst', 'IGST'),
 ]
-const hsnSums = (totals: HsnTotals, show: (sum: number) => string = money) =>
-  Object.fromEntries(Object.entries(totals).map(([name, sum]) => [name, show(sum)]))
+const hsnSums = (totals: HsnTotals, show: (sum: number) => string = money) => Object.fromEntries(Object.entries(totals).map(([name, sum]) => [name, show(sum)]))
 
 const seriesColumns: Column<DocIssuedSeries>[] = [
   { name: 'sl_no_from', head: 'SL No From', rest: true },

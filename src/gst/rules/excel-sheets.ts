@@ -5,7 +5,18 @@ import { daysFrom, formatDisplayDate, months, sheetStart } from '../../toolkit/r
 import { groupsOf } from '../../toolkit/rules/groups.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { Period } from '../operations.ts'
-import { columnSum, type HsnReportRow, hsnBlocks, invoiceLines, issuedRows, ofParty, type ReportTable, reportOf, reportTables, seriesTotal } from './excel-report.ts'
+import {
+  columnSum,
+  type HsnReportRow,
+  hsnBlocks,
+  invoiceLines,
+  issuedRows,
+  ofParty,
+  type ReportTable,
+  reportOf,
+  reportTables,
+  seriesTotal,
+} from './excel-report.ts'
 
 export interface SheetLook {
   align?: 'left' | 'center' | 'right'
