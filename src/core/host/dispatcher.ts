@@ -86,7 +86,7 @@ export function dispatcher(
       return without(both(reply) ? 'The server’s answer is incomplete' : (reply.message ?? ''), reply)
     } catch (error) {
       if (error instanceof Doubtful) return { ...without(error.message), doubt: error.doubt }
-      console.error(name, error instanceof Refusal ? error.message : error)
+      console.error(`${name} error:`, error instanceof Refusal ? error.message : error)
       return error instanceof Refusal ? without(error.message, error.reply) : without(diskBehind(error as Error) ?? 'Something went wrong')
     }
   }

@@ -46,16 +46,17 @@ export function openSlips({ hidden, ...host }: Host, documents: Documents, docSt
   async function stream({ name, slip, printer, settings, isTrusted }: Wanted) {
     const { printerMode, font } = settings
     if (printerMode === 'gdi') return false
+    const tellLog = (why: unknown) => console.error(`print-${name.toLowerCase()}: raw print failed, trying driver print —`, why)
     let sent: Sent
     try {
       const bytes = await streamOf(slip, printerMode, font)
       sent = await withFile(name, 'prn', bytes, file => printers.send(file, printer, { isTrusted }))
     } catch (error) {
-      console.error(name, error)
+      tellLog(error)
       return false
     }
     if (sent.outcome === 'printed') return true
-    console.error(name, sent.why)
+    tellLog(sent.why)
     const outcome = await printers.withdraw(sent)
     if (outcome === 'waits')
       throw new Refusal(`It waits in the queue of ${printer} and comes out when the printer takes it. Don't print it again. ${sent.why}`, { mayCome: true })
