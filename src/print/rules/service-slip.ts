@@ -68,7 +68,8 @@ table { width: 100% }
 .sums > :first-child { width: 60%; padding: 4px 6px; border-right: 1px solid #000 }
 .sums b { white-space: pre-line }
 .sums table { width: 40%; align-self: start }
-.sums td { padding: 3px 6px; border-bottom: 1px solid #000; font-weight: 600 }
+.sums td { padding: 3px 6px; border-bottom: 1px solid #000 }
+.sums td:first-child { font-weight: 600 }
 .sums tr:last-child td { border-bottom: 0; font-weight: bold }
 .foot { display: flex; line-height: 1.4 }
 .foot > :first-child { width: 60%; padding: 4px 6px; border-right: 1px solid #000 }
