@@ -19,7 +19,6 @@ tr { break-inside: avoid }
 th { padding: 3px 5px; border: 1px solid #000; border-width: 1px 1px 1px 0; font-size: 9pt }
 td { padding: 2px 5px; border-right: 1px solid #000; vertical-align: top; overflow-wrap: anywhere; white-space: pre-wrap }
 :is(th, td).end { border-right: 0 }
-:is(th, td).divides { border-right-width: 2px }
 .side { font-size: 9.5pt }
 .amount { text-align: right; white-space: nowrap; overflow-wrap: normal }
 .day { padding-right: 0; white-space: nowrap }
@@ -49,7 +48,8 @@ const roomy = 25
 const paper = ({ layout, model, columns }: Sheet) => {
   if (model.type === 'table' && model.orientation === 'landscape')
     return html`@page { size: A4 landscape; margin: 10mm 8mm }${columns.length > roomy && html` td, th { padding: 2px; font-size: 7pt }`}`
-  return layout === 'trial' ? html`@page { size: A4; margin: 12mm }` : html`@page { size: A4; margin: 12mm 10mm }`
+  if (layout === 'trial') return html`@page { size: A4; margin: 12mm }`
+  return html`@page { size: A4; margin: 12mm 10mm }${layout === 'book' && html` :is(th, td).divides { border-right-width: 2px }`}`
 }
 
 /** How far each step of `indent` moves a text, in pixels. */
