@@ -93,7 +93,7 @@ export const printing: Subsystem = {
       return done({
         org: withoutPasswords(org),
         user: await nameOf(db, created_usr),
-        bank: { ...banks[0], ...(doc_type !== 'DC' && { upi_id_bank: banks.find(({ upi_id_bank }) => upi_id_bank)?.upi_id_bank }) },
+        bank: { ...banks[0], upi_id_bank: doc_type === 'DC' ? '' : banks.find(({ upi_id_bank }) => upi_id_bank)?.upi_id_bank },
         settings: await allSettings(db),
         ...(paid && { payment: await payment(db, document.id, paid) }),
         created_time: created_at,
