@@ -337,9 +337,11 @@ const rows: KeyRow[] = [
 
 /** Adds the filter, with its keys and its bar, to every list of the page that has a title. */
 export function installListFilter() {
+  const resized = new ResizeObserver(drawBar) // another tab may show or hide a list without drawing it
   whenListed(list => {
     if (lists.length === 0) requestIdleCallback(dialogs)
     lists.push(list)
+    resized.observe(list.into)
     list.whenDrawn(() => {
       drawBar()
       queueMicrotask(() => follow(list))
