@@ -186,6 +186,7 @@ function notePickers(picked: string[]) {
     select('note', 'Show below each row', [
       option('', '— None —', own === ''),
       ...offered.filter(({ name }) => name === own || !picked.includes(name)).map(({ name, label }) => option(name, label, name === own)),
+      offered.length === 0 && learning === list && html`<option disabled>Loading…</option>`,
     ])
   return html`<label>Show below each row:</label>${[...picked, ''].map(picker)}`
 }
@@ -236,6 +237,7 @@ async function learnDetails() {
   const asked = list
   learning = asked
   drawFields()
+  drawNotes(pickedNotes())
   await readFields(module)
   if (learning === asked) learning = undefined
   if (!dialog || asked !== list) return
