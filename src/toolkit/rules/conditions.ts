@@ -174,8 +174,8 @@ export function dayRange({ op, v1, v2 }: Condition, today: Day): [from: Day, to:
   return ends[op] ?? null
 }
 
-/** Reads a typed figure; "18%" is 18. Null when it is none. */
-const readFigure = (text: string) => readAmount(text.replace(/%\s*$/, ''))
+/** Reads a typed figure: "18%" is 18, "1e3" is 1000. Null when it is none. */
+const readFigure = (text: string) => readAmount(/^\s*\d+e\d+\s*$/i.test(text) ? Number(text) : text.replace(/%\s*$/, ''))
 
 // ---- what a record holds
 
