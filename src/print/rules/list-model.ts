@@ -117,18 +117,18 @@ export function listModel<Row>({
     const wanted = Math.max(longest[place]! + 2, longTexts.test(column.head) ? 24 : 0)
     return Math.min(42, Math.max(isFigure(column) ? 14 : 8, wanted))
   }
-  const widths = shown.map(width)
+  const sheet = [
+    { label: '#', width: 6 },
+    ...shown.map((column, place) => ({ label: column.head, width: width(column, place), align: isFigure(column) ? ('right' as const) : ('left' as const) })),
+  ]
   return {
     type: 'table',
     title,
     period: about.filter(Boolean).join('  |  '),
-    columns: [
-      { label: '#', width: 6 },
-      ...shown.map((column, place) => ({ label: column.head, width: widths[place]!, align: isFigure(column) ? ('right' as const) : ('left' as const) })),
-    ],
+    columns: sheet,
     rows,
     rowLines: isTall,
-    orientation: shown.length > 7 || widths.reduce((sum, one) => sum + one, 0) > 120 ? 'landscape' : 'portrait',
+    orientation: sheet.length > 7 || sheet.reduce((sum, column) => sum + column.width, 0) > 120 ? 'landscape' : 'portrait',
     fileBase: `${fileBase(title)}${isFiltered ? '_Filtered' : ''}`,
   }
 }
