@@ -34,7 +34,7 @@ const boxes = {
 }
 
 show(html`<section id="trailView"><div class="page-head"><h1>Audit Trail</h1><span class="muted">Every save, edit and delete, with who did it and when.</span>
-    <div class="head-tools"><button type="button" class="btn btn-quiet" id="excelBtn" title="Export Excel (Alt+E)"><i class="bi bi-file-earmark-spreadsheet"></i> Excel <span class="key">ALT+E</span></button></div></div>
+    <div class="head-tools"><button type="button" class="btn btn-quiet" id="excelBtn" title="Export Excel (Alt+E)">Excel <span class="key">ALT+E</span></button></div></div>
   <div class="filters">${Object.values(boxes).map(({ markup }) => markup)}
     <input type="search" class="form-control list-search" id="auditSearch" placeholder="Invoice no, product, change…" aria-label="Search" autocomplete="off">
     <label class="form-check" title="Accounts & stock postings behind each save"><input type="checkbox" class="form-check-input" id="includeSteps"> System steps</label>
