@@ -33,6 +33,8 @@ type Words = readonly [title: string, text?: string]
 export type Done = Partial<Record<'exported' | 'copied' | 'kept', Words>> & {
   /** What the user reads while the file is made. */
   making?: string
+  /** Tells the user that there is no file. `why` is empty when nobody knows the reason. */
+  failed?: (why: string) => unknown
 }
 
 /**
@@ -47,6 +49,7 @@ export const sendModel = once(async (model: StatementModel | (() => Promise<Stat
   })
   if (canceled) return
   const isShared = way === 'share'
+  if (!success && done.failed) return void done.failed(message ?? '')
   if (!success) return ui.alert(isShared ? 'Share Failed' : 'Export Failed', message || (isShared ? 'Unable to share' : 'Unable to export'), 'error')
   const [title, text] = !isShared
     ? (done.exported ?? ['Exported', filePath])

@@ -60,6 +60,7 @@ async function exportList(list: AnyList, way: Way) {
     exported: [isHr() && way === 'xlsx' ? 'Exported to Excel' : `Exported ${counted(count, isFiltered(list) ? 'filtered row' : 'row')}`],
     copied: ['Copied — paste it in WhatsApp / mail'],
     kept: ['Saved for sharing'],
+    failed: why => ui.toast(`Export failed: ${why || 'unknown error'}`, 'error', '', 6000),
   })
 }
 
@@ -71,6 +72,7 @@ async function exportOwn(list: AnyList) {
   if (rows.length === 0) return ui.alert('Nothing to export', searched ? 'No records match the search.' : 'The list is empty.', 'info')
   return sendModel(listFileModel(list.file!(), rows, searched, today(new Date())), 'xlsx', {
     exported: ['Exported', `${counted(rows.length, 'record')} saved`],
+    failed: why => ui.alert('Export failed', why || 'Unknown error', 'error'),
   })
 }
 
