@@ -10,12 +10,16 @@ import type { AppEmployee } from '../operations.ts'
 import './attendance.css'
 
 show(html`<div class="page-head"><h1>Employees of the Staff App</h1><div class="head-tools"><button type="button" class="btn btn-quiet" id="importEmployees">Import Employees</button></div></div>
-  <h2 class="staff-head">Staff</h2><section id="staff"></section><h2 class="staff-head">Workers</h2><section id="workers"></section>`)
+  ${['Staff', 'Workers'].map(
+    title =>
+      html`<div class="page-head"><h2 class="staff-head">${title}</h2><div class="head-tools"></div></div><section id="${title.toLowerCase()}"></section>`,
+  )}`)
 
 const listOf = (into: string, title: string, empty: string) =>
   listTable<AppEmployee>({
     into: the(into),
     title,
+    tools: the(into).previousElementSibling!.lastElementChild as HTMLElement,
     record: ({ employeeId }) => `staff:${employeeId}`,
     columns: [
       { name: 'employeeId', head: 'Employee ID' },
