@@ -30,6 +30,7 @@ show(html`<div class="page-head"><h1>Bank Reconciliation Report</h1><div class="
     <button type="button" class="btn btn-quiet" id="guideBtn">How to read</button>
     <button type="button" class="btn btn-quiet" id="excelBtn" title="Export Excel (ALT+E)">Excel<span class="key">ALT+E</span></button>
     <button type="button" class="btn btn-quiet" id="pdfBtn" title="Export PDF (ALT+D)">PDF<span class="key">ALT+D</span></button>
+    <button type="button" class="btn btn-quiet" id="shareBtn" title="Share Excel" data-shares-list>Share</button>
     <button type="button" class="btn btn-quiet" id="printBtn" title="Print (ALT+P)" aria-label="Print"><i class="bi bi-printer"></i></button>
     <button type="button" class="btn btn-quiet" id="reconcileBtn" title="Back to Bank Reconciliation (ALT+R)">Reconcile<span class="key">ALT+R</span></button></div></div>
   <section class="sheet guide" id="guide"><h2>What does this report show? <small>Does your bank balance in Nivra agree with the bank statement? See what is still pending.</small></h2><button type="button" class="btn-close" title="Hide" aria-label="Hide"></button>
@@ -93,6 +94,7 @@ function turnTo(name: Tab) {
     button.ariaSelected = String(other === tab)
   }
   the('#tabSays').textContent = report && tab !== 'summary' ? listTexts(report)[tab] : ''
+  the('#shareBtn').hidden = tab === 'summary'
   if (tab !== 'summary') lists[tab].draw()
 }
 

@@ -33,6 +33,7 @@ const tabs = (id: string, lists: Record<string, { tab: string }>) =>
 
 show(html`<div class="page-head"><h1>${screens.excel_report.title}</h1><div class="head-tools">
     <button type="button" class="btn btn-quiet" id="exportExcelBtn">Export Excel <span class="key">ALT+E</span></button>
+    <button type="button" class="btn btn-quiet" id="shareBtn" title="Share Excel" data-shares-list>Share</button>
     <button type="button" class="btn btn-quiet" id="sheetXmlToggle">XML <i class="bi bi-chevron-down"></i></button></div></div>
   <div class="filters">${Object.values(boxes).map(({ markup }) => markup)}
     <button type="button" class="btn btn-quiet" id="loadBtn">Load <span class="key">ALT+G</span></button></div>

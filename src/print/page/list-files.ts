@@ -122,7 +122,10 @@ function exportFiltered(way: Way) {
 /** The kinds of files by their keys, as buttons show them. */
 const waysByKey: { [key: string]: Way } = { 'ALT+E': 'xlsx', 'ALT+D': 'pdf' }
 
-/** Adds buttons and keys to every list on the page. They save the list as a workbook or PDF, or copy it for a chat. */
+/**
+ * Adds buttons and keys to every list on the page. They save the list as a workbook or PDF, or copy it for a chat. Where a screen has buttons of its own for
+ * files, one with `data-shares-list` copies the list on show.
+ */
 export function installListFiles() {
   whenListed(addButtons)
   whileFiltered(exportFiltered)
@@ -135,6 +138,11 @@ export function installListFiles() {
     },
     { capture: true },
   )
+  document.addEventListener('click', ({ target }) => {
+    if (!(target as Element).closest('[data-shares-list]')) return
+    const [list] = shownLists()
+    list ? void exportList(list, 'share') : ui.toast('Nothing to export', 'info')
+  })
   addKeys([
     { key: 'Alt+E', layer: 'filter', when: () => arrangedList() !== undefined, act: () => exportFiltered('xlsx') },
     { key: 'Alt+D', layer: 'filter', when: () => arrangedList() !== undefined, act: () => exportFiltered('pdf') },
