@@ -8,7 +8,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { monthAsked } from '../rules/days.ts'
 import { entities, type Holiday } from '../rules/entities.ts'
 import { isAway, type LeaveRequest, mayCancel } from '../rules/requests.ts'
-import { dayText, momentText, monthLabel, timeOfDay } from '../rules/words.ts'
+import { dayText, monthLabel, timeOfDay } from '../rules/words.ts'
 import { boot, can } from './harlo.ts'
 import { balanceStrip, leaveForm } from './leave-form.ts'
 import { refreshBadges } from './notices.ts'
@@ -37,7 +37,7 @@ const columns: Column<LeaveRequest>[] = [
   {
     name: 'created_at',
     head: 'Applied',
-    value: ({ created_at }) => momentText(created_at),
+    kind: 'date',
     show: ({ created_at }) => html`<small>${dayText(created_at)}</small>`,
     second: ({ created_at }) => timeOfDay(created_at),
   },
