@@ -4,7 +4,6 @@ import { the } from '../../toolkit/page/dom.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { circle } from '../../toolkit/rules/columns.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { wholeRupees } from '../../toolkit/rules/inr.ts'
@@ -56,7 +55,7 @@ export async function openCandidate(candidate: Candidate, board: Board): Promise
 
   const popup = Object.assign(document.createElement('div'), { className: 'modal candidate', tabIndex: -1, ariaLabel: cand_name })
   popup.innerHTML = html`<div class="modal-dialog modal-lg modal-dialog-scrollable"><div class="modal-content">
-    <div class="modal-header">${circle(cand_name)}<h2 class="modal-title">${cand_name}</h2>${stagePill(stage)}${job && pill(job.job_title, 'info')}<span class="warn">${starText(candidate.rating)}</span>
+    <div class="modal-header"><h2 class="modal-title"><i class="bi bi-person"></i> ${cand_name}</h2>${stagePill(stage)}${job && pill(job.job_title, 'info')}<span class="warn">${starText(candidate.rating)}</span>
       <button type="button" class="btn-close" data-bs-dismiss="modal" title="Close (Esc)"></button></div>
     <div class="modal-body"><div class="moves">${movesFrom(stage).map(to => html`<button type="button" class="btn btn-quiet" data-move="${to}">→ ${stages[to][0]}</button>`)}</div>
       <div class="columns-2"><section class="sheet"><div class="card-head"><h2>Details</h2><button type="button" class="card-link" data-does="edit">Edit</button></div>
