@@ -183,7 +183,7 @@ const advances: Draw = (into, { known }) => {
 }
 
 const attendance: Draw = (into, { id }) => {
-  into.textContent = 'Loading…'
+  into.innerHTML = '<p class="void"><span class="spinner-border spinner-border-sm"></span> Loading…</p>'
   const draw = (ym: string) => ownMonth(into, { ym, emp_id: id, monthChosen: draw })
   return draw(today(new Date()).slice(0, 7))
 }

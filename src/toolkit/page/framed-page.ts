@@ -25,7 +25,7 @@ export function framedPage(into: HTMLElement, { page, query = {}, title = screen
   into.innerHTML = html`<section class="framed-page"><header><span class="badge-soft"><i class="bi bi-link-45deg"></i> NIVRA</span>
     <span class="muted">${note ?? html`This is NIVRA's own <b>${title}</b> screen — entries save to the same NIVRA books &amp; ledgers.`}</span>
     <button type="button" class="btn btn-quiet">Reload</button></header>
-    <div><iframe title="${title}" src="${start}" data-framed="${start}"></iframe><p class="opening">Opening NIVRA ${title}…</p></div></section>`.text
+    <div><iframe title="${title}" src="${start}" data-framed="${start}"></iframe><p class="opening"><span class="spinner-border spinner-border-sm"></span> Opening NIVRA ${title}…</p></div></section>`.text
   const frame = the<HTMLIFrameElement>('iframe', into)
   publish({ framedKey: pressOfWindow })
   const restart = () => frame.contentWindow!.location.replace(start)
