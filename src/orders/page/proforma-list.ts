@@ -32,7 +32,7 @@ export function proformaList({ fees }: { fees?: true } = {}) {
       }
       if (!(await ui.ask(question))) return
       const { success, message } = await ui.busy('Deleting…', () => ask('markPerformaDeleted', { invoiceId: id, ...series }))
-      if (success) ui.toast('Deleted!', 'success', 'Proforma deleted successfully.')
+      if (success) ui.toast('Deleted!', 'success', 'Proforma deleted successfully.', 1500)
       else await ui.alert('Error', message, 'error')
       await page.load() // without an answer it may be deleted all the same
     })
