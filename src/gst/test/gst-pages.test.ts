@@ -51,7 +51,7 @@ test('a section shows the chosen period, and its copies hold what it shows', asy
 
   cloud.misbehave('getGSTR1HSN_desk', 'refuse')
   await press(page, 'Alt+G')
-  await page.waitForFunction(() => /could not be read/.test(document.querySelector('#reportBody')!.textContent!))
+  await page.waitForFunction(() => /Failed to load report/.test(document.querySelector('#reportBody')!.textContent!))
   await press(page, 'Alt+E')
   await told('No data to export. Please search first.')
 
