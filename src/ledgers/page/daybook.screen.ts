@@ -129,6 +129,7 @@ const page = reportPage<DayBookEntry, DayBookFilter>({
     return entries
   },
   search: 'searchInput',
+  searchButton: true,
   readsSearch: true,
   list: {
     columns,

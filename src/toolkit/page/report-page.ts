@@ -30,6 +30,8 @@ export interface ReportPageOptions<Row, Asked> {
   read: (asked: Asked) => Promise<readonly Entry<Row>[]>
   /** The id of the box that searches the list; without it the list can't be searched. */
   search?: string
+  /** There is a button behind the search box, and ↑ leads there from the first row. */
+  searchButton?: true
   /** The search box is one of the filters. */
   searchesByFilter?: true
   /** The server searches: the text is sent with the filters, as `search`. */
@@ -57,12 +59,12 @@ export interface ReportPageOptions<Row, Asked> {
  * top.
  */
 export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
-  const { filters, read, search: searchId, readsSearch, list: listed, open, create, ownFiles, foldsInPlace, shown, searchesByFilter } = options
+  const { filters, read, search: searchId, readsSearch, list: listed, open, create, ownFiles, foldsInPlace, shown, searchesByFilter, searchButton } = options
   const { title } = { ...screens[document.body.dataset.screen as ScreenName], ...(listed.title && { title: listed.title }) }
   const { into, above, tools } = options
   const boxes = Object.entries(filters) as [keyof Asked, ReportFilter<Asked[keyof Asked]>][]
   const body = html`<div class="filters">${boxes.map(([, { markup }]) => markup)}
-      ${searchId && !searchesByFilter && html`<input type="search" class="form-control list-search" id="${searchId}" placeholder="Search this list" autocomplete="off">`}</div>
+      ${searchId && !searchesByFilter && html`<input type="search" class="form-control list-search" id="${searchId}" placeholder="Search this list" autocomplete="off">`}${searchButton && html`<button type="button" class="btn btn-quiet" id="searchBtn"><i class="bi bi-search"></i> Search</button>`}</div>
     ${typeof above === 'function' ? html`<div class="report-above"></div>` : above}<section class="report-list"></section>`
   if (into) into.innerHTML = body.text
   else
@@ -99,7 +101,7 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
     },
   })
   const active = into && (() => into.checkVisibility())
-  const cursor = listCursor(list, { active, leave: () => search?.focus(), search: searchesByFilter ? undefined : search, open, foldsInPlace })
+  const cursor = listCursor(list, { active, leave: () => (searchButton ? the('#searchBtn') : search)?.focus(), search: searchesByFilter ? undefined : search, open, foldsInPlace })
 
   async function begin(anew = false) {
     const asked = Object.fromEntries([...boxes.map(([field, box]) => [field, box.value()]), ...(readsSearch ? [['search', search!.value]] : [])]) as Asked
@@ -111,6 +113,7 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
   const load = (anew?: boolean) => (loading = begin(anew))
   const loadAnew = () => load(true)
   for (const [, box] of boxes) box.placed?.(loadAnew)
+  if (searchButton) the('#searchBtn').addEventListener('click', loadAnew)
   if (readsSearch) search!.addEventListener('input', loadAnew)
 
   leaveBoxes(`${into ? `#${into.id} ` : ''}.filters :is(input, select)`, async () => {
