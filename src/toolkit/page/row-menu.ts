@@ -10,7 +10,7 @@ export interface RowAction<Row> {
   label: string
   /** The text under the mouse: what the action is for, or why it does nothing. */
   says?: string | ((row: Row) => string | undefined)
-  /** Its icon in the menu. */
+  /** Its icon, before the label. */
   icon?: string
   look?: 'quiet' | 'danger'
   when?: (row: Row) => boolean

@@ -36,7 +36,7 @@ const list = listTable<UnmappedExpense>({
     { name: 'exp_descr', head: 'Description', rest: true },
     { name: 'exp_amt', head: 'Amount', kind: 'amount', show: ({ exp_amt }) => exp_amt.toFixed(2), sum: 'main' },
   ],
-  actions: [{ name: 'map', label: 'Map', act: map }],
+  actions: [{ name: 'map', label: 'Map', icon: 'bi-link-45deg', act: map }],
   empty: 'No Unmapped Records',
 })
 const cursor = listCursor(list, { open: { label: 'Map', act: map } })
