@@ -38,6 +38,8 @@ export interface Editor<R, Entry = R> {
   /** False when something is wrong; the user was told. */
   approved(entry: Entry): Promise<boolean>
   focus(): void
+  /** Called after `focus` when the user has asked for a new record by Alt+N. */
+  begun?(): void
 }
 
 /** A tab with something else than the records, such as names that the form offers. */
@@ -212,6 +214,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
   async function openNew() {
     if (editing && (await isFree())) begin()
     openForm()
+    form.begun?.()
   }
 
   /** Empties the search boxes: an earlier search would hide new records. */

@@ -163,6 +163,7 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
       return !fault || tellFault(fault)
     },
     focus: () => dateBox('adv_date').focus(),
+    begun: () => dateBox('adv_date').showPicker(),
   }
 
   const page = voucherPage<AdvanceRow, Advance, Advance>({
@@ -186,7 +187,7 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
       columns: [
         { name: 'name', head: 'Name', wide: true, value: ({ name }) => name || '-', second: useNote },
         { name: 'description', head: 'Description' },
-        { name: 'adv_amt', head: 'Amount', kind: 'amount', sum: 'main' },
+        { name: 'adv_amt', head: 'Amount (₹)', kind: 'amount', sum: 'main' },
       ],
       record: ({ id }) => `advance:${id}`,
     },
