@@ -18,7 +18,7 @@ export function download(text: string | Blob, name: string, type = 'text/csv') {
  * name without extension. `tools`: the place for the buttons. Without them the list's own buttons stay, which save the list as it is shown: they no longer name
  * the keys. A report too wide for paper is offered for Excel instead.
  */
-export function offerReportFiles(list: Pick<AnyList, 'ready' | 'tools'>, make: () => { document: ReportDocument; name: string }, tools?: HTMLElement) {
+export function offerReportFiles(list: Pick<AnyList, 'ready' | 'tools'>, make: (onPaper: boolean) => { document: ReportDocument; name: string }, tools?: HTMLElement) {
   const row = (key: string, label: string, title: string, text: string, act: () => unknown) => ({
     key,
     label,
@@ -34,13 +34,13 @@ export function offerReportFiles(list: Pick<AnyList, 'ready' | 'tools'>, make: (
   })
   const toExcel = ({ document, name }: ReturnType<typeof make>) => download(reportPageMarkup(document).text, `${name}.xls`, 'application/vnd.ms-excel')
   const rows = [
-    row('Alt+E', 'Export Excel', 'Export Failed', 'Unable to generate Excel report', () => toExcel(make())),
+    row('Alt+E', 'Export Excel', 'Export Failed', 'Unable to generate Excel report', () => toExcel(make(false))),
     row('Alt+D', 'Export PDF', 'PDF Export Failed', 'Unable to generate PDF report', async () => {
-      const made = make()
+      const made = make(true)
       const { length } = made.document.columns
       if (length <= mostAcross) return printPage(reportPageMarkup(made.document, true))
       const text = `A page has room for ${mostAcross} columns, and this report has ${length}. Choose fewer days, or save it for Excel.`
-      if (await ui.ask({ title: 'Too Wide for Paper', text, yes: 'Save for Excel', no: 'Cancel' })) toExcel(made)
+      if (await ui.ask({ title: 'Too Wide for Paper', text, yes: 'Save for Excel', no: 'Cancel' })) toExcel(make(false))
     }),
   ]
   addKeys(rows)

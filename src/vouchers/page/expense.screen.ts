@@ -240,7 +240,7 @@ const page = voucherPage<ExpenseRow, Expense, Expense>({
     columns: [
       { name: 'exp_descr', head: 'Description', wide: true },
       { name: 'party', head: 'Party Name', value: paidTo },
-      { name: 'amount', head: 'Amount', kind: 'amount', value: expenseTotal, sum: 'main' },
+      { name: 'amount', head: 'Amount (₹)', kind: 'amount', value: expenseTotal, sum: 'main' },
     ],
     record: ({ id }) => `expense:${id}`,
     actions: [{ name: 'voucher', label: 'Voucher PDF', act: ({ id }) => printExpense(id) }],
@@ -259,6 +259,6 @@ const page = voucherPage<ExpenseRow, Expense, Expense>({
 })
 
 period.placed(today(new Date()))
-offerReportFiles(page.lists[0]!, () => ({ document: expenseDocument(page.lists[0]!.rows(), period.now()), name: 'Expense_Report' }), the('.head-tools'))
+offerReportFiles(page.lists[0]!, onPaper => ({ document: expenseDocument(page.lists[0]!.rows(), period.now(), onPaper), name: 'Expense_Report' }), the('.head-tools'))
 await page.reload()
 await page.openNamed(async open => open())

@@ -29,14 +29,14 @@ export function percentOf(tax: number, amount: number) {
   return [0, 1, 2, 3, 4].map(digits => Number(exact.toFixed(digits))).find(isRight) ?? exact
 }
 
-/** Returns the report that is exported and printed: the given expenses, with their period and their sum. */
-export function expenseDocument(rows: readonly ExpenseRow[], { from_date, to_date }: Period): ReportDocument {
+/** Returns the report that is saved or, with `onPaper`, printed: the given expenses, with their period and their sum. */
+export function expenseDocument(rows: readonly ExpenseRow[], { from_date, to_date }: Period, onPaper: boolean): ReportDocument {
   const day = (value: string) => (value ? formatDisplayDate(value) : '')
   const sum = (text: number) => ({ text, format: 'amount' as const })
   return {
     title: 'EXPENSE REPORT',
     below: [`From: ${day(from_date)}  To: ${day(to_date)}`],
-    columns: [{ head: 'Sl No' }, { head: 'Date' }, { head: 'Expense' }, { head: 'Party / Customer' }, { head: 'Amount', align: 'right' }],
+    columns: [{ head: onPaper ? 'Sl' : 'Sl No' }, { head: 'Date' }, { head: 'Expense' }, { head: 'Party / Customer' }, { head: 'Amount', align: 'right' }],
     rows: [
       ...rows.map((row, at) => ({
         cells: [
