@@ -18,7 +18,11 @@ export function download(text: string | Blob, name: string, type = 'text/csv') {
  * name without extension. `tools`: the place for the buttons. Without them the list's own buttons stay, which save the list as it is shown: they no longer name
  * the keys. A report too wide for paper is offered for Excel instead.
  */
-export function offerReportFiles(list: Pick<AnyList, 'ready' | 'tools'>, make: (onPaper: boolean) => { document: ReportDocument; name: string }, tools?: HTMLElement) {
+export function offerReportFiles(
+  list: Pick<AnyList, 'ready' | 'tools'>,
+  make: (onPaper: boolean) => { document: ReportDocument; name: string },
+  tools?: HTMLElement,
+) {
   const row = (key: string, label: string, title: string, text: string, act: () => unknown) => ({
     key,
     label,

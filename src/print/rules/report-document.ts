@@ -25,6 +25,8 @@ export interface ReportDocument {
   below?: string[]
   /** The name of the sheet in a spreadsheet program, and of the PDF. Without it, the sheet is called as its file, and the PDF as the title. */
   sheet?: string
+  /** Its first and last day as they are shown, in a line of their own below the title. */
+  days?: { from: string; to: string }
   columns: {
     head: string
     align?: Align
@@ -90,13 +92,21 @@ export const sheetFormat = (format: string, value?: number) => ({
 const short = 16
 
 /** The number format of each kind of figure. */
-export const formats = { text: '@', plain: '0.00', count: 'General', amount: '#,##0.00', signed: '+#,##0.00;-#,##0.00;0.00', day: 'dd mmm yyyy' }
+export const formats = {
+  text: '@',
+  plain: '0.00',
+  count: 'General',
+  amount: '#,##0.00',
+  rupees: '"₹ "#,##0.00',
+  signed: '+#,##0.00;-#,##0.00;0.00',
+  day: 'dd mmm yyyy',
+}
 
 /** Returns a figure as a cell shows it. A spreadsheet program groups the digits itself; `onPaper` they are grouped here. */
 function figureText(figure: number, format: keyof typeof formats, onPaper: boolean) {
   if (format === 'count') return onPaper ? grouped(figure) : figure
   if (!onPaper) return figure.toFixed(2)
-  return format === 'signed' && figure > 0 ? `+${money(figure)}` : money(figure)
+  return `${format === 'rupees' ? '₹ ' : format === 'signed' && figure > 0 ? '+' : ''}${money(figure)}`
 }
 
 const rowsOf = ({ columns, rows }: Pick<ReportDocument, 'columns' | 'rows'>, company?: ReportDocument['company'], onPaper = false) => {
@@ -125,7 +135,7 @@ const wholePage = (title: string, look: Markup | false | undefined, content: Mar
   html`<!doctype html><html lang="en" xmlns:o="urn:schemas-microsoft-com:office:office" xmlns:x="urn:schemas-microsoft-com:office:excel"><head><meta charset="utf-8">${sheet && sheetNamed(sheet)}<title>${sheet ?? title}</title><style>${style}${look}</style></head><body>
 ${content}</body></html>`
 
-const headingOf = (title: string, below: string[]) => html`<h1>${title}</h1>${below.map(line => html`<div class="below">${line}</div>`)}`
+const headingOf = (title: string, below: (string | Markup)[]) => html`<h1>${title}</h1>${below.map(line => html`<div class="below">${line}</div>`)}`
 
 /**
  * Returns a page with several tables, each with a heading above it and notes below it. `below`: the lines under the page's title. `onPaper`: the page is
@@ -144,8 +154,9 @@ export const partsPageMarkup = ({ title, below = [], parts }: Pick<ReportDocumen
   )
 
 /** Returns the report as a page: to be saved as the .xls that spreadsheet programs open or, with `onPaper`, to be printed. */
-export function reportPageMarkup({ title, company, below = [], sheet, columns, rows }: ReportDocument, onPaper = false): Markup {
-  const onTop = (text: string | undefined, look: string) => text && html`<tr><th class="on-top ${look}" colspan="${columns.length}">${text}</th></tr>`
+export function reportPageMarkup({ title, company, days, below: lines = [], sheet, columns, rows }: ReportDocument, onPaper = false): Markup {
+  const below = [...(days ? [html`<b>From:</b> ${days.from} &nbsp;<b>To:</b> ${days.to}`] : []), ...lines]
+  const onTop = (text: string | Markup | undefined, look: string) => text && html`<tr><th class="on-top ${look}" colspan="${columns.length}">${text}</th></tr>`
   const heading = company
     ? html`${onTop(company.name, 'company')}${onTop(company.address, '')}${onTop(title, 'title')}`
     : !onPaper && html`${onTop(title, 'band')}${below.map(line => onTop(line, ''))}` // in a spreadsheet only rows are as wide as the table

@@ -24,10 +24,10 @@ export interface TableCell {
   /** Aligned as its column unless given. */
   align?: Align
   /**
-   * How a number is written. `count`: as it is. `amount`: with commas and two decimals. `signed`: so, with a plus sign above zero. Otherwise only with two
+   * How a number is written. `count`: as it is. `amount`: with commas and two decimals. `rupees`: so, after "₹". `signed`: so, with a plus sign above zero. Otherwise only with two
    * decimals.
    */
-  format?: 'count' | 'amount' | 'signed'
+  format?: 'count' | 'amount' | 'rupees' | 'signed'
   /** The day that `text` shows, as in "24 Dec 2026". Spreadsheet programs then sort and filter by it. */
   day?: Day
   /** Red, for an amount below zero or something wrong. */

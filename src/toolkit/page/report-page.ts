@@ -101,7 +101,13 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
     },
   })
   const active = into && (() => into.checkVisibility())
-  const cursor = listCursor(list, { active, leave: () => (searchButton ? the('#searchBtn') : search)?.focus(), search: searchesByFilter ? undefined : search, open, foldsInPlace })
+  const cursor = listCursor(list, {
+    active,
+    leave: () => (searchButton ? the('#searchBtn') : search)?.focus(),
+    search: searchesByFilter ? undefined : search,
+    open,
+    foldsInPlace,
+  })
 
   async function begin(anew = false) {
     const asked = Object.fromEntries([...boxes.map(([field, box]) => [field, box.value()]), ...(readsSearch ? [['search', search!.value]] : [])]) as Asked

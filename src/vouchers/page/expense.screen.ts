@@ -259,6 +259,10 @@ const page = voucherPage<ExpenseRow, Expense, Expense>({
 })
 
 period.placed(today(new Date()))
-offerReportFiles(page.lists[0]!, onPaper => ({ document: expenseDocument(page.lists[0]!.rows(), period.now(), onPaper), name: 'Expense_Report' }), the('.head-tools'))
+offerReportFiles(
+  page.lists[0]!,
+  onPaper => ({ document: expenseDocument(page.lists[0]!.rows(), period.now(), onPaper), name: 'Expense_Report' }),
+  the('.head-tools'),
+)
 await page.reload()
 await page.openNamed(async open => open())

@@ -32,10 +32,10 @@ export function percentOf(tax: number, amount: number) {
 /** Returns the report that is saved or, with `onPaper`, printed: the given expenses, with their period and their sum. */
 export function expenseDocument(rows: readonly ExpenseRow[], { from_date, to_date }: Period, onPaper: boolean): ReportDocument {
   const day = (value: string) => (value ? formatDisplayDate(value) : '')
-  const sum = (text: number) => ({ text, format: 'amount' as const })
+  const sum = (text: number) => ({ text, format: 'rupees' as const })
   return {
     title: 'EXPENSE REPORT',
-    below: [`From: ${day(from_date)}  To: ${day(to_date)}`],
+    days: { from: day(from_date), to: day(to_date) },
     columns: [{ head: onPaper ? 'Sl' : 'Sl No' }, { head: 'Date' }, { head: 'Expense' }, { head: 'Party / Customer' }, { head: 'Amount', align: 'right' }],
     rows: [
       ...rows.map((row, at) => ({
