@@ -26,16 +26,21 @@ export type MoneyBoxes<W extends Way> = ReturnType<typeof moneyBoxes<W>>
 
 /**
  * Returns the boxes of a payment: their `markup`, and functions that read, tick and fill them. Call `placed` after you have put the markup on the page. `ids`:
- * the id of the box for each way to pay. `before`: markup in front of the boxes.
+ * the id of the box for each way to pay. `before`: markup in front of the boxes. `marks`: a mark on each box always shows whether all is paid that way, and a
+ * click on it puts the whole amount there.
  */
-export function moneyBoxes<W extends Way>(ids: Record<W, string>, before?: Markup) {
+export function moneyBoxes<W extends Way>(ids: Record<W, string>, before?: Markup, marks = false) {
   const names = Object.keys(ids) as W[]
   const box = (way: W) => the<HTMLInputElement>(`#${ids[way]}`)
-  const tick = (way: W) => the<HTMLInputElement>(`#${way}Check`)
+  const tick = (way: W) => the<HTMLInputElement>(`#${way}${marks ? 'Radio' : 'Check'}`)
   const column = (way: W) => {
     const { name, key } = ways[way]
     return html`<div class="pay-way" id="${way}Way">
-      <div><label for="${ids[way]}">${name}</label><input type="checkbox" class="form-check-input" id="${way}Check" aria-label="All by ${name}" tabindex="-1"></div>
+      <div><label for="${ids[way]}">${name}</label>${
+        marks
+          ? html`<input type="radio" name="paidBy" class="form-check-input" id="${way}Radio" aria-label="All by ${name}" tabindex="-1"${!key && html` hidden`}>`
+          : html`<input type="checkbox" class="form-check-input" id="${way}Check" aria-label="All by ${name}" tabindex="-1">`
+      }</div>
       <input class="form-control amount" id="${ids[way]}" inputmode="decimal" autocomplete="off" data-allow-blank data-inr-amt>
       ${key && html`<button type="button" class="pay-fill" data-pay-fill="${way}" tabindex="-1">Whole amount <b>${key}</b></button>`}
       <div class="pay-before" id="${way}Before" hidden></div></div>`
@@ -46,7 +51,7 @@ export function moneyBoxes<W extends Way>(ids: Record<W, string>, before?: Marku
 
   return {
     names,
-    markup: html`<div class="pay-ways">${before}${names.map(column)}</div>`,
+    markup: html`<div class="pay-ways ${marks && 'by-tick'}">${before}${names.map(column)}</div>`,
     box,
     amount,
     typed: () => Object.fromEntries(names.map(way => [way, amount(way)])) as Record<W, number>,
@@ -70,6 +75,7 @@ export function moneyBoxes<W extends Way>(ids: Record<W, string>, before?: Marku
       for (const way of names) {
         const { name, key } = ways[way]
         if (!key) continue
+        if (marks) tick(way).addEventListener('click', () => fillWhole(way))
         the(`[data-pay-fill=${way}]`, the(`#${way}Way`)).addEventListener('click', () => fillWhole(way))
         const row: KeyRow = { key, layer: 'payment', when: isUsed, act: () => void fillWhole(way) }
         addKeys([row, { ...row, label: `All ${name}`, when: () => isUsed() && rendered(box(way)) }])

@@ -12,6 +12,7 @@ const part = moneyPart({
   bank: 'org_bank_id',
   rest: rests.advance,
   due: typedAmount,
+  marks: {},
 })
 
 await advancePage({

@@ -45,6 +45,7 @@ const part = moneyPart({
   bank: 'bankDropdown',
   rest: rests.expense,
   due: () => roundMoney(total() - applied),
+  marks: { begins: 'credit' },
   exceeds: () => 'Entered amounts exceed the Total Expense Amount',
   before: html`<div class="pay-way" id="expenseAdvanceSection" hidden><div><label for="expAdvApply">Advance</label></div>
     <input class="form-control amount" id="expAdvApply" inputmode="decimal" data-inr-amt autocomplete="off" data-allow-blank>
@@ -89,7 +90,7 @@ async function showHead() {
  */
 function follow() {
   applied = roundMoney(Math.max(Math.min(Number(box('expAdvApply').value) || 0, advance?.rem_adv_amt || 0, total()), 0))
-  if (!part.keepsWay()) {
+  if (part.boxes.ticked()[0] === 'credit' || !part.keepsWay()) {
     const { cash, bank, provision } = part.boxes.typed()
     part.boxes.box('credit').value = Math.max(roundMoney(total() - applied - cash - bank - provision), 0).toFixed(2)
   }

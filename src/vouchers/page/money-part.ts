@@ -23,6 +23,8 @@ interface Options<W extends Way> {
   exceeds?: (typed: W) => string
   /** Shown before the money boxes, in the same line. */
   before?: Markup
+  /** Each box has a mark that shows whether all is paid that way. `begins`: the way that is marked in a new voucher. */
+  marks?: { begins?: NoInfer<W> }
   changed?: () => void
 }
 
@@ -33,8 +35,8 @@ type Fields<W extends Way> = MoneySplit & Record<(typeof field)[W], number>
  * Makes the part of a voucher's form that says how the amount `due` is paid. Call `placed` when `markup` and `account` are on the page. Before a save, check
  * the `split` with `signFault` and `sumFault`, and the bank account with `bankFault`.
  */
-export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, exceeds, before, changed = () => {} }: Options<W>) {
-  const boxes = moneyBoxes(ids, before)
+export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, exceeds, before, marks, changed = () => {} }: Options<W>) {
+  const boxes = moneyBoxes(ids, before, marks !== undefined)
   const bank = () => the<HTMLSelectElement>(`#${bankId}`)
   let banks: ReturnType<typeof payingBank>
 
@@ -91,7 +93,7 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
     },
     async reset() {
       put({})
-      boxes.tick()
+      boxes.tick(marks?.begins)
       BankRef.reset(bank())
       bank().value = await banks.usual()
     },
