@@ -51,7 +51,7 @@ export function offerReportFiles(
   for (const key of list.tools?.querySelectorAll('[data-file] .key') ?? []) key.remove()
   tools?.insertAdjacentHTML(
     'afterbegin',
-    html`${rows.map(({ key, label }, at) => html`<button type="button" class="btn btn-quiet" data-own="${at}">${label.replace('Export ', '')} <span class="key">${key.toUpperCase()}</span></button>`)}`
+    html`${rows.map(({ key, label }, at) => html`<button type="button" class="btn btn-quiet" id="${at === 0 ? 'excelBtn' : 'pdfBtn'}" data-own="${at}">${label.replace('Export ', '')} <span class="key">${key.toUpperCase()}</span></button>`)}`
       .text,
   )
   tools?.addEventListener('click', ({ target }) => {
