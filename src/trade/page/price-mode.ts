@@ -20,14 +20,25 @@ function showBadge(bill: Bill, id: string, mount: HTMLElement) {
 /** Shows the switch for prices with or without GST, or a badge where the user can't switch. Shows nothing where the bill has no GST. */
 export function showPriceMode(bill: Bill) {
   const get = () => (bill.now.inclusive ? 1 : 0)
+  /** What an add-on does when the user has switched. */
+  let follows: unknown
   /** Sets whether prices contain GST; `mode`, 1: they do. `silent`: lines that are there keep their figures. */
   function set(mode: unknown, { silent = false } = {}) {
     const inclusive = Number(mode) === 1
     if (inclusive === bill.now.inclusive) return
-    if (silent) bill.change({ inclusive })
-    else bill.setInclusive(inclusive)
+    if (silent) return bill.change({ inclusive })
+    bill.setInclusive(inclusive)
+    try {
+      if (typeof follows === 'function') follows(get())
+    } catch (error) {
+      console.error('GstPriceMode onChange:', error)
+    }
   }
-  if (!bill.side.priceBadge) publish({ GstPriceMode: { get, set, isInclusive: () => get() === 1 } })
+  function init({ mode, onChange }: { mode?: unknown; onChange?: unknown } = {}) {
+    follows = onChange
+    set(mode, { silent: true })
+  }
+  if (!bill.side.priceBadge) publish({ GstPriceMode: { init, get, set, isInclusive: () => get() === 1 } })
   if (!bill.mayBeTaxed || bill.side.fees) return
 
   const mount = the('#gstPriceModeMount')
