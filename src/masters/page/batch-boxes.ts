@@ -10,7 +10,7 @@ import { discountFor, priceAfter, type Rate, typeFields } from '../rules/prices.
 import { barcodeType, type ProductFacts } from '../rules/product.ts'
 import type { BatchBoxes } from '../rules/product-record.ts'
 import { barcodePart } from './barcode-boxes.ts'
-import { productCode } from './product-code.ts'
+import { codeField, productCode } from './product-code.ts'
 
 const amount = { kind: 'amount', blank: true } as const
 const typed = { ...amount, help: 'Enter the final selling price — the discount % is worked out automatically.' }
@@ -33,13 +33,7 @@ export const batchFields = (discount = 'Discount %', price = 'Selling Price (₹
   { name: 'batch_no', label: 'Batch No' },
   { name: 'expire', label: 'Expiry', kind: 'date' },
   { name: 'barcode', id: 'barcode_input', label: 'Barcode' },
-  {
-    name: 'prod_code',
-    label: 'Product Code',
-    hint: 'e.g. AI01',
-    longest: 100,
-    help: 'Type this code in Sales / Purchase / Returns / Stock to find the product, like a barcode',
-  },
+  codeField,
 ]
 
 export type BatchPart = ReturnType<typeof batchPart>

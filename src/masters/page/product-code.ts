@@ -9,6 +9,15 @@ export interface Coded {
   prod_code?: string
 }
 
+/** The field for the code, which all forms of products and services share. */
+export const codeField = {
+  name: 'prod_code',
+  label: 'Product Code',
+  hint: 'e.g. AI01',
+  longest: 100,
+  help: 'Type this code in Sales / Purchase / Returns / Stock to find the product, like a barcode',
+} as const
+
 /** So many milliseconds after the last key a code is proposed for the name, or the typed code is checked. */
 const nameRests = 350
 const codeRests = 500

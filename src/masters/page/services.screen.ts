@@ -12,7 +12,7 @@ import { orgTypes } from '../../toolkit/rules/screens.ts'
 import type { Product, ProductToSave } from '../operations.ts'
 import { isHsn, isService } from '../rules/product.ts'
 import { hasOtherPrice, type ServiceBoxes, serviceColumns, serviceKind, serviceKinds, serviceRecord } from '../rules/service.ts'
-import { productCode } from './product-code.ts'
+import { codeField, productCode } from './product-code.ts'
 import { chosenRate, taxedFields } from './service-fields.ts'
 
 // `must`: if a missing answer counted as "no GSTIN", services would be saved without their tax.
@@ -45,7 +45,7 @@ const form = recordForm<ServiceBoxes>(
   [
     { name: 'id', id: 'prod_id', label: '', kind: 'hidden', start: 0, blank: true },
     { name: 'prod_name', label: 'Service Name', required: true, wide: 5 },
-    { name: 'prod_code', label: 'Product Code', hint: 'e.g. AI01', longest: 100 },
+    codeField,
     ...taxedFields(rates),
     {
       name: 'kind',
