@@ -28,6 +28,6 @@ export function taxHint(digits: string, typedName: string, taxes: readonly TaxRo
 }
 
 /** Returns the text that says why the rate of a used tax can't change. */
-export const lockedText = ({ used }: TaxRow) => `Used in ${counted(used, 'record')} — value can't change`
+export const lockedText = ({ used }: TaxRow) => `Used in ${used} record(s) — value can't change`
 /** Returns the text that says why a used tax can't be deleted. */
 export const whyKept = ({ tax_name, used }: TaxRow) => `"${tax_name}" is used in ${counted(used, 'entry', 'entries')}. You can make it Inactive instead.`
