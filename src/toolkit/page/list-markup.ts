@@ -172,8 +172,7 @@ function actionsCell<Row>(row: Row, { whyOff, menu, actions = [] }: ListTableOpt
     .filter(({ when }) => when?.(row) ?? true)
     .map(action => {
       const { name, label, icon, look } = action
-      const title = saysOf(action, row)
-      return html`<button type="button" tabindex="-1" class="btn btn-row ${look === 'danger' && 'btn-danger-quiet'}" data-action="${name}"${title && html` title="${title}"`}>${icon && html`<i class="bi ${icon}"></i> `}${label}</button>`
+      return html`<button type="button" tabindex="-1" class="btn btn-row ${look === 'danger' && 'btn-danger-quiet'}" data-action="${name}" title="${saysOf(action, row) || label}">${icon && html`<i class="bi ${icon}"></i> `}${label}</button>`
     })}</td>`
 }
 
