@@ -55,11 +55,13 @@ const jpgOnly = '.jpg,.jpeg'
  * The markup of a box in which the user chooses a picture, kept as a data URL and made small. `kept` 'whole': it takes only JPGs, and keeps them unchanged;
  * 'jpeg': it makes a JPEG of any picture.
  */
-export const pictureBox = (id: string, name: string, kept?: 'whole' | 'jpeg') =>
-  html`<div class="picture-box"${kept === 'jpeg' && html` data-jpeg`}><input type="text" id="${id}" name="${name}" hidden><img alt="" hidden>
+export function pictureBox(id: string, name: string, kept?: 'whole' | 'jpeg') {
+  const own = id.replace(/_value$/, '')
+  return html`<div class="picture-box"${kept === 'jpeg' && html` data-jpeg`}><input type="text" id="${id}" name="${name}" hidden><img id="${own}_preview" alt="" hidden>
 <button type="button" class="btn btn-quiet" data-choose><i class="bi bi-image"></i> Choose picture</button>
 <button type="button" class="btn btn-quiet" data-remove hidden>Remove</button>
-<input type="file" accept="${kept === 'whole' ? jpgOnly : 'image/jpeg,image/png,image/webp'}" hidden><small class="muted"></small></div>`
+<input type="file" id="${own}_file" accept="${kept === 'whole' ? jpgOnly : 'image/jpeg,image/png,image/webp'}" hidden><small class="muted" id="${own}_status"></small></div>`
+}
 
 const isPicture = (value: string) => /^(data:image\/|https?:\/\/)/i.test(value)
 
