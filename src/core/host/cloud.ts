@@ -115,10 +115,13 @@ const inJson = (payload: object, patience?: number, key?: string): RequestInit =
   ...(patience && { signal: AbortSignal.timeout(patience) }),
 })
 
-/** Returns a request with a multipart form: `parts` in their order, and the login last. An `Upload` goes as a file, other records as JSON. */
+/**
+ * Returns a request with a multipart form: `parts` in their order, and the login last. A field of the login that is among the parts has its place there. An
+ * `Upload` goes as a file, other records as JSON.
+ */
 function inForm(parts: Record<string, unknown>, login: Login): RequestInit {
   const body = new FormData()
-  for (const [name, value] of [...Object.entries(parts).filter(([name]) => !(name in login)), ...Object.entries(login)]) {
+  for (const [name, value] of Object.entries({ ...parts, ...login })) {
     if (value instanceof Upload) body.append(name, new Blob([value.bytes as Uint8Array<ArrayBuffer>], { type: value.type }), value.name)
     else body.append(name, value !== null && typeof value === 'object' ? JSON.stringify(value) : String(value ?? ''))
   }
