@@ -121,7 +121,8 @@ const inJson = (payload: object, patience?: number, key?: string): RequestInit =
  */
 function inForm(parts: Record<string, unknown>, login: Login): RequestInit {
   const body = new FormData()
-  for (const [name, value] of Object.entries({ ...parts, ...login })) {
+  const all: Record<string, unknown> = { ...parts, ...login }
+  for (const [name, value] of Object.entries(all)) {
     if (value instanceof Upload) body.append(name, new Blob([value.bytes as Uint8Array<ArrayBuffer>], { type: value.type }), value.name)
     else body.append(name, value !== null && typeof value === 'object' ? JSON.stringify(value) : String(value ?? ''))
   }

@@ -30,7 +30,8 @@ export function openOrders({ cloud, desktop }: Pick<Host, 'cloud' | 'desktop'>, 
       if (!fields.sup_mail) return { success: false, message: 'Supplier has no email' }
       const user = cloud.asNow() // the order's company, though another one may be open when the PDF is ready
       const pdf = new Upload(`${fileName(nameOf(order))}.pdf`, 'application/pdf', await documents.pdf(drawn(order)))
-      const { success, message } = await user.userForm('sendPoMail', { pdf, secure_code: '', ...user.login(), ...fields })
+      const { secure_code, ...who } = user.login()
+      const { success, message } = await user.userForm('sendPoMail', { pdf, secure_code, ...who, ...fields })
       return { success: success === true, message }
     },
   }
