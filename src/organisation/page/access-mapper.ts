@@ -55,6 +55,8 @@ ${heading('menus')}<div class="ticks">${runs(menus).map(({ grp, entries }) => ht
 ${heading('widgets')}<div class="ticks flat">${widgets.map(entry => tick('widgets', entry))}</div>`
     : html`<p>There is no user type you can change from here.</p>`
 
+const saveLabel = html`Save <span class="key">CTRL+S</span>`
+
 const discard = () =>
   ui.ask({ title: 'Discard changes?', text: 'You have unsaved changes. Discard them?', yes: 'Yes, discard', no: 'No, keep editing', loses: true })
 
@@ -69,7 +71,7 @@ async function open({ title = 'Menu & Widget Permissions', subtitle = '', loadPe
   modal.innerHTML =
     html`<div class="modal-dialog modal-dialog-scrollable"><div class="modal-content"><div class="modal-header"><div><h2 class="modal-title">${title}</h2><span class="muted">${subtitle}</span></div>
 <button type="button" class="btn-close" title="Close (Esc)" data-bs-dismiss="modal"></button></div><div class="modal-body"></div>
-<div class="modal-footer"><span role="status"></span><button type="button" class="btn btn-primary" disabled>Save <span class="key">CTRL+S</span></button></div></div></div>`.text
+<div class="modal-footer"><span role="status"></span><button type="button" class="btn btn-primary" disabled>${saveLabel}</button></div></div></div>`.text
   document.body.append(modal)
   const [content, status, saveButton] = [the('.modal-body', modal), the('[role=status]', modal), the<HTMLButtonElement>('.btn-primary', modal)]
   let shown: PermissionSet | undefined
@@ -104,8 +106,12 @@ async function open({ title = 'Menu & Widget Permissions', subtitle = '', loadPe
     const stats = (part: Part) => Object.fromEntries(ticks(part).map(({ value, checked }) => [value, Number(checked)]))
     settle({ busy: true }, 'Saving…')
     const request = { target_type: shown!.target_type, menus: stats('menus'), widgets: stats('widgets') }
-    const saving = () => savePerm(request).catch((error: Error): Managed<PermissionSet> => ({ success: false, message: error.message }))
-    const { data, message } = await ui.busy('Saving…', saving)
+    saveButton.innerHTML = '<span class="spinner-border spinner-border-sm"></span> Saving…'
+    const { data, message } = await ui.busy('Saving…', tell => {
+      tell('Please wait')
+      return savePerm(request).catch((error: Error): Managed<PermissionSet> => ({ success: false, message: error.message }))
+    })
+    saveButton.innerHTML = saveLabel.text
     if (!data) {
       settle({ busy: false }, message || 'Could not save', 'bad')
       return ui.alert('Could not save', message || 'Please try again.', 'error')
