@@ -33,7 +33,7 @@ function userRow(user: OrgUser) {
 const typeRow = ({ id, user_type_name, builtin, user_count = 0 }: UserType) =>
   html`<li data-type="${id}"><span>${user_type_name}<small>${user_count} user(s)</small></span>${
     builtin
-      ? html`<span class="muted">Built-in</span>`
+      ? html`<span class="badge-soft">Built-in</span>`
       : html`<button type="button" class="btn btn-row btn-danger-quiet" title="Remove this user type"><i class="bi bi-trash"></i></button>`
   }</li>`
 
