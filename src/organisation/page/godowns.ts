@@ -39,7 +39,7 @@ function godownCards() {
     counted(godowns) {
       const badge = the('#godownsCount')
       badge.textContent = String(godowns)
-      badge.hidden = godowns === 0
+      badge.hidden = false
     },
     remove: id => ask('deleteGodown', id),
     refused: ({ error }) => failed(error, 'Failed to delete godown'),
