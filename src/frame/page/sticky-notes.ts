@@ -80,7 +80,7 @@ const ownStatus = (now: unknown) =>
 const statusRows = keptRows(the('#stickyStatusBreakdown'))
 
 function drawStatuses() {
-  the('#stickyStatusBreakdownWrap').hidden = !current
+  the('#stickyStatusBreakdownWrap').hidden = !current?.assignees.length
   const rowOf = ({ user_id, name, task_status }: StickyNote['assignees'][number]) =>
     user_id === me ? ownStatus(task_status) : html`<div><span>${name}</span>${pill(task_status)}</div>`
   statusRows.show((current?.assignees ?? []).map(person => [String(person.user_id), rowOf(person)]))
