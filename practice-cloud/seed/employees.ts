@@ -1,13 +1,14 @@
 // The employees of the practice companies.
 import type { Database } from '../../src/books/database.ts'
 import type { Company } from '../companies.ts'
+import { openedOn } from './products.ts'
 
 export async function seedEmployees(db: Database, { code }: Company) {
   if (code === 'NIVRA2') return // its people come with all that HR knows of them
   for (const desig_name of ['Helper', 'Driver', 'Accountant', 'Waiter', 'Captain']) await db.insert('designation_mas', { desig_name })
   for (const dept_name of ['Counter', 'Godown', 'Office']) await db.insert('department_mas', { dept_name })
   for (const { phone, emp_name, address, ...beside } of code === 'NIVRA3' ? [...people, ...waiters] : people) {
-    const emp_id = await db.insert('emp_mas', { emp_name, phone, address })
+    const emp_id = await db.insert('emp_mas', { emp_name, phone, address, create_date: `${openedOn()} 05:30:00` })
     await db.insert('emp_profile', { emp_id, week_off: '0', emp_type: 'permanent', ...beside })
   }
 }
