@@ -93,13 +93,15 @@ function addButtons(list: AnyList) {
   if (!tools) return
   /** True on screens that make their workbook and PDF themselves. */
   const isOwn = !list.file && screenAt(document.body.dataset.screen!)?.ownExport
+  /** HR's lists have a button "Export", but its reports one for each kind of file. */
+  const isExport = isHr() && document.body.dataset.screen !== 'hr_reports'
   tools.insertAdjacentHTML(
     'afterbegin',
     html`${buttons
       .filter(([way]) => way === 'share' || (!isOwn && (way === 'xlsx' || !list.file)))
       .map(
         ([way, label, title, key]) =>
-          html`<button type="button" class="btn btn-quiet" data-file="${way}" title="${title}">${label}${key && html` <span class="key">${key}</span>`}</button>`,
+          html`<button type="button" class="btn btn-quiet" data-file="${way}" title="${title}">${isExport && way === 'xlsx' ? 'Export' : label}${key && html` <span class="key">${key}</span>`}</button>`,
       )}`.text,
   )
   tools.addEventListener('click', ({ target }) => {
