@@ -24,13 +24,12 @@ const filters = { '': 'All', 0: 'Pending', 1: 'Approved', 3: 'Paid', 2: 'Rejecte
 const order = ['', '0', '1', '3', '2'] as const
 
 /** Draws the tabs by status and the button for a new request. Returns the chosen status, '' for all. */
-function offers({ into, tools, view }: At, text: string, form: () => Promise<boolean>, page: string) {
+function offers({ into, view }: At, text: string, form: () => Promise<boolean>, page: string) {
   const now = order.find(status => status === view.st) ?? ''
-  tools.innerHTML = html`<span class="files head-tools"></span>`.text
   into.innerHTML = html`<div class="hr-filters"><div class="tabs" role="group" aria-label="Status">${order.map(
     status =>
       html`<button type="button" class="tab ${status === now && 'active'}" aria-pressed="${status === now}" data-status="${status}">${filters[status]}</button>`,
-  )}</div>${(can('self') || can('hr')) && html`<button type="button" class="btn btn-primary" data-kbd="new">${text}</button>`}</div><div id="requests" class="fills asked"></div>${flow(page)}`.text
+  )}</div><div class="head-tools"><span class="files head-tools"></span>${(can('self') || can('hr')) && html`<button type="button" class="btn btn-primary" data-kbd="new">${text}</button>`}</div></div><div id="requests" class="fills asked"></div>${flow(page)}`.text
   the('.tabs', into).addEventListener('click', async ({ target }) => {
     const { status } = (target as HTMLElement).dataset
     if (status !== undefined) await screen.turn({ st: status })
@@ -95,9 +94,9 @@ const paying = <R extends { status: number }>(tab: string, label: string, mark: 
 
 /** Claims and advances are shown in lists of the same shape. */
 const requestList = <R extends Claim | AdvanceRequest>(
-  { into, tools }: At,
+  { into }: At,
   options: Pick<ListTableOptions<R>, 'title' | 'record' | 'columns' | 'actions' | 'empty'>,
-) => openingList<R>({ into: the('#requests', into), tools: the('.files', tools), ownCreated: true, grows: true, number: false, sumsName: 'Total', ...options })
+) => openingList<R>({ into: the('#requests', into), tools: the('.files', into), ownCreated: true, grows: true, number: false, sumsName: 'Total', ...options })
 
 async function drawClaims(at: At) {
   const status = offers(at, 'New claim', claimForm, 'Expense')
@@ -139,12 +138,12 @@ async function drawRequests(at: At) {
 /** Draws the advances that employees still have to pay back: everybody's, or the user's own. */
 const outstanding =
   (isAll: boolean) =>
-  async ({ into, tools, isOver }: At) => {
-    tools.innerHTML = html`<span class="files head-tools"></span>`.text
+  async ({ into, isOver }: At) => {
     const advances = await must('harloEmpAdvances', {})
     if (isOver()) return
     const left = advances.reduce((sum, { rem_adv_amt }) => sum + rem_adv_amt, 0)
-    into.innerHTML = html`<div class="card-head"><h2>Employee advances ${pill('NIVRA', 'good')}</h2><span class="muted">Outstanding ${rupees(left)}</span></div>
+    into.innerHTML =
+      html`<div class="card-head"><h2>Employee advances ${pill('NIVRA', 'good')}</h2><span class="muted">Outstanding ${rupees(left)}</span><span class="files head-tools ms-auto"></span></div>
     <div id="advances" class="fills"></div><p class="muted">Advances are recovered through NIVRA Payroll (RFD column).</p>`.text
     const columns: Column<EmployeeAdvance>[] = [
       ...(isAll ? [personColumn] : []),
@@ -161,7 +160,7 @@ const outstanding =
     ]
     openingList<(typeof advances)[number]>({
       into: the('#advances', into),
-      tools: the('.files', tools),
+      tools: the('.files', into),
       title: 'Employee advances',
       ownCreated: true,
       grows: true,
