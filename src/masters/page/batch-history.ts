@@ -138,7 +138,7 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
       if (of === product) void load(of)
       return ui.alert('Failed', saved.message || 'Could not save batch.', 'error')
     }
-    ui.toast(corrected ? 'Batch Updated' : 'Batch Added')
+    ui.toast(corrected ? 'Batch Updated' : 'Batch Added', 'success', '', 1200)
     if (of !== product) return
     leaveForm()
     await load(of)

@@ -109,7 +109,7 @@ const page: RecordPage<Product> = recordPage<Product, ProductToSave>({
     }
     const { id, asBatch, barcode } = saved
     if (asBatch) {
-      ui.toast('Batch Added', 'success', `New batch saved under "${asBatch}".`)
+      ui.toast('Batch Added', 'success', `New batch saved under "${asBatch}".`, 1800)
       return guardEditDelete(() => page.edit({ id: id! }).then(() => true)).then(opened => void (opened ?? page.reload()))
     }
     ui.toast('Product Added', 'success', barcode && `Barcode ${barcode}`)
