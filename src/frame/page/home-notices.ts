@@ -24,6 +24,9 @@ export async function showNotices(notes: ReleaseNote[]) {
     const note = active.find(note => String(note.id) === id)
     if (note) void openTool(async () => (await import('./release-notes.ts')).openReleaseNotes(note))
   })
-  the('#notiTickerWrap').hidden = false
-  strip.style.animationDuration = `${Math.max(strip.scrollWidth / 2 / PIXELS_A_SECOND, SHORTEST_CYCLE)}s`
+  const ticker = the('#notiTickerWrap')
+  ticker.hidden = false
+  const width = strip.scrollWidth / 2
+  ticker.style.maxWidth = `${width}px` // beside short texts, the next round would appear all of a sudden
+  strip.style.animationDuration = `${Math.max(width / PIXELS_A_SECOND, SHORTEST_CYCLE)}s`
 }
