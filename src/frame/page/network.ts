@@ -67,7 +67,7 @@ async function check() {
   offline = !reached
   if (offline && isTold && shopWorks()) return // the shop works on, so only the first page says it
   if (offline) return void warn(said.gone, said.advice, '', () => offline)
-  ui.toast('Back Online', 'success', said.back)
+  ui.toast('Back Online', 'success', said.back, 2000)
   readAgain()
 }
 
