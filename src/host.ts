@@ -145,7 +145,7 @@ export function openHost({ server, release, help, shopPlace, speechPlace, restar
       ...updates.work,
       ...organisationWork(host),
       ...consolesWork(host, consoles),
-      ...mastersWork(host, documents.save),
+      ...mastersWork(host, documents.save, (...asked) => ask(...asked)),
       ...assetEntry(unfinished),
       ...billingWork(unfinished, origins, exchange.rememberCustomer),
       ...catalogueWork(host),

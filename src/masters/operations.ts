@@ -404,6 +404,9 @@ export const masters = {
   expectProductSheet: local<void>('read', undefined),
   /** Reads a workbook of products, sent as base64: its cells, and which of its names are taken. */
   readProductSheet: local<{ cells: SheetCell[][]; inUse: string[] }, string>('read', { cells: [], inUse: [] }),
+  /** This PC's copy of the product list, which the Product Master shows while the server's is on its way; null without one. */
+  'get-cached-products': local<unknown>('read', null),
+  'save-cached-products': local<{ success: boolean }, unknown>('aside', { success: false }),
   getAllProducts: read<Pick<Product, 'id' | 'prod_name'>[]>('getAllProducts_desk', { otherwise: [] }),
   /** A product's batches, newest first: the first is the current one. */
   getProductBatches: read<Batch[], number, { data: (Batch & Required<Pick<Batch, 'barcode_type' | 'prod_code'>>)[] }>('getProductBatches_desk', {

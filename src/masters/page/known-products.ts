@@ -2,8 +2,8 @@
 import { ask } from '../../toolkit/page/ask.ts'
 import { cachedFirst, freshCopy } from '../../toolkit/page/cached-first.ts'
 import type { Product } from '../operations.ts'
+import { productsCopy } from '../rules/product.ts'
 
-const copy = 'products'
 const beginning = 'products:first'
 /** How many products a list shows before the user scrolls. */
 const rows = 100
@@ -18,10 +18,11 @@ function keepFirst(products: Product[]) {
 }
 
 /** Returns the server's list of products, and keeps a copy of it on this PC. Throws when the server doesn't answer. */
-export const freshProducts = async () => keepFirst(await freshCopy('getProducts', undefined, copy))
+export const freshProducts = async () => keepFirst(await freshCopy('getProducts', undefined, productsCopy))
 
 /**
  * Returns this PC's last copy of all products, and gives `onFresh` the server's list when it arrives. Without a copy, returns the server's list, or throws when
  * the server doesn't answer.
  */
-export const allProducts = (onFresh: (products: Product[]) => void) => cachedFirst('getProducts', undefined, products => onFresh(keepFirst(products)), copy)
+export const allProducts = (onFresh: (products: Product[]) => void) =>
+  cachedFirst('getProducts', undefined, products => onFresh(keepFirst(products)), productsCopy)

@@ -10,6 +10,9 @@ import { comparable } from '../../toolkit/rules/used-values.ts'
 import type { BarcodeType, Batch, BatchToSave, Product, ProductToSave, SavedProduct } from '../operations.ts'
 import { typeFields } from './prices.ts'
 
+/** The key of this PC's copy of the product list. */
+export const productsCopy = 'products'
+
 /** What a company's record and settings decide about its products. */
 export interface ProductFacts {
   gst: boolean
