@@ -53,8 +53,6 @@ export function installHistory(bill: Bill) {
   /** The customer for whom the user has closed the panel: it doesn't open by itself again. */
   let dismissed = 0
 
-  /** In a small window the panel opens only when the user asks for it. */
-  const isWide = matchMedia('(min-width: 1101px)')
   const isEligible = (party: Party | null): party is Party => party !== null && party.id > 0 && !isWalkIn(party) && bill.now.salesType !== 1
 
   function leave() {
@@ -73,7 +71,7 @@ export function installHistory(bill: Bill) {
     const answer = await read(party.id)
     if (bill.now.party !== party) return
     if (panel.shown()) return panel.draw()
-    if (bill.now.savedId !== null || dismissed === party.id || !isWide.matches) return
+    if (bill.now.savedId !== null || dismissed === party.id) return
     if (isHistory(answer) ? answer.products.length : !answer.saysNo) panel.open(party, true)
   }
 

@@ -68,7 +68,7 @@ test('the history opens beside the bill without taking the cursor; its last bill
   await page.waitForSelector('.pbh-row')
   expect(await cursor()).toBe('pbhSearch')
   await page.keyboard.sendCharacter('Parle')
-  await page.click('[data-does=addRow]')
+  await page.locator('[data-does=addRow]').click() // once it has slid in
   await page.waitForSelector('.pbh-row ::-p-text(In bill)')
   await pause() // until the history has followed the bill's lines
   expect(await text('#pbhSearch')).toBe('Parle')
