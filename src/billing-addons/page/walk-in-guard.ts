@@ -63,7 +63,6 @@ async function pick(bill: SaleBill) {
     },
     isReady: () => picked !== undefined,
     read: () => picked ?? false,
-    yes: 'Select',
     no: 'Back',
   })
 }
