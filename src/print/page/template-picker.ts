@@ -1,21 +1,30 @@
 // Lets the user change the company's template where a bill is about to be printed.
-import { ask } from '../../toolkit/page/ask.ts'
+import { settingsOf } from '../../core/rules/settings.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { templateOf } from '../rules/templates.ts'
-import { readSettings } from './bill-settings.ts'
 import { templateCards } from './template-cards.ts'
 
 /** Lets the user pick a template, and saves it for the whole company. */
 export async function chooseInvoiceTemplate(): Promise<void> {
-  const settings = await readSettings()
-  if (!settings) return
-  const { template_id: current } = settings
+  const settings = await must('getSettings').catch(() => null)
+  const current = settings ? settingsOf(settings).template_id : undefined // unread: no card is marked, but one can be chosen
   const chosen = await ui.form({
     title: 'Invoice Template',
     yes: 'Save',
     no: 'Cancel',
+    hasClose: true,
     content: html`— used for Print, Share &amp; Download${await templateCards('template', current)}`,
+    opened(popup) {
+      the('.swal2-close', popup).title = 'Close (Esc)'
+      const cards = [...popup.querySelectorAll('[name=template]')]
+      popup.addEventListener('keydown', event => {
+        const end = { ArrowLeft: 0, ArrowUp: 0, ArrowRight: -1, ArrowDown: -1 }[event.key]
+        if (end !== undefined && event.target === cards.at(end)) event.preventDefault() // the browser would go round to the other end
+      })
+    },
     isReady: popup => ![undefined, current].includes(picked(popup)),
     async read(popup) {
       const { success } = await ask('saveTemplateSetting', picked(popup)!)
