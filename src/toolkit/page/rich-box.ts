@@ -8,8 +8,8 @@ const tools = [
   { does: 'bold', icon: 'bi-type-bold', title: 'Bold (Ctrl+B)', key: 'Ctrl+B' },
   { does: 'italic', icon: 'bi-type-italic', title: 'Italic (Ctrl+I)', key: 'Ctrl+I' },
   { does: 'underline', icon: 'bi-type-underline', title: 'Underline (Ctrl+U)', key: 'Ctrl+U' },
-  { does: 'insertUnorderedList', icon: 'bi-list-ul', title: 'Bullet list' },
-  { does: 'insertOrderedList', icon: 'bi-list-ol', title: 'Numbered list' },
+  { does: 'insertUnorderedList', label: '• List', title: 'Bullet list' },
+  { does: 'insertOrderedList', label: '1. List', title: 'Numbered list' },
 ]
 
 /**
@@ -18,7 +18,8 @@ const tools = [
  */
 export const richBox = (id: string, label: string, hint = '', holds?: Markup) =>
   html`<div class="rich-box"><div class="rich-tools">${tools.map(
-    ({ does, icon, title }) => html`<button type="button" data-format="${does}" title="${title}" tabindex="-1"><i class="bi ${icon}"></i></button>`,
+    ({ does, icon, label, title }) =>
+      html`<button type="button" data-format="${does}" title="${title}" tabindex="-1">${icon ? html`<i class="bi ${icon}"></i>` : label}</button>`,
   )}</div><div class="form-control rich" id="${id}" contenteditable="true" role="textbox" aria-multiline="true" aria-label="${label}" data-hint="${hint}">${holds}</div></div>`
 
 /** The markup in the box; empty when it has no text, though the browser leaves a blank line there. */
