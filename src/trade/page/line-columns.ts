@@ -68,7 +68,8 @@ export const usualTools: readonly LineTool[] = [
     icon: 'bi-info-circle',
     says: () => 'What is known of this product',
     fits: line => !line.block_id,
-    act: (bill, index) => showProductCard(asSold(bill, bill.now.lines[index]!), the(`[data-index="${index}"]`).closest('tr')),
+    act: (bill, index) =>
+      showProductCard(asSold(bill, bill.now.lines[index]!), the(`[data-index="${index}"]`).closest('tr'), bill.side.buys ? '#dc3545' : undefined),
   },
   {
     name: 'serial',

@@ -15,7 +15,7 @@ export function hideProductCard() {
 }
 
 /** Shows a card with details of the line's product below `row`. A click or a scroll closes the card. `colour`: of the title. */
-export function showProductCard(line: Partial<BillingItem> | undefined, row: Element | null, colour = '') {
+export function showProductCard(line: Partial<BillingItem> | undefined, row: Element | null, colour = '#198754') {
   if (!line || !row) return
   hideProductCard()
   card = document.createElement('div')
