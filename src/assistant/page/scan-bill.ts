@@ -7,6 +7,7 @@ import { fileBox } from '../../toolkit/page/file-box.ts'
 import { inPieces } from '../../toolkit/page/in-pieces.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
 import { fillBill, kinds } from '../../trade/page/fill-bill.ts'
 import type { Opened } from '../../trade/page/trade-page.ts'
 import type { Paper } from '../operations.ts'
@@ -102,8 +103,8 @@ async function fill({ bill }: Opened, review: Review, { number, date }: { number
   })
   if (date) typeDate(date)
   const skipped = review.lines.filter(({ product }) => !product).length
-  const left = skipped > 0 ? ` ${skipped} skipped — add them manually.` : ''
-  ui.toast('Filled from invoice', 'success', `${added} item(s) added.${left} Please check qty, price and totals before saving.`, 3000)
+  const left = skipped > 0 && html` <b class="warn">${skipped} skipped</b> — add them manually.`
+  ui.toast('Filled from invoice', 'success', html`${added} item(s) added.${left} <br>Please check qty, price and totals before saving.`, 3000)
   focusQuietly(the(bill.view.product))
 }
 
