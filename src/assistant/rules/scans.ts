@@ -1,5 +1,5 @@
 // Lists the kinds of papers that can be read. Each row has the question for the AI service, the check of its answer, and the messages for users.
-import { type Day, isDay } from '../../toolkit/rules/calendar.ts'
+import { type Day, looksLikeDay } from '../../toolkit/rules/calendar.ts'
 import { plainName } from '../../toolkit/rules/name-master.ts'
 
 export interface Scan<Found> {
@@ -106,7 +106,7 @@ export const billScan: Scan<ScannedBill> = {
         pincode: text(pincode).replace(/\D/g, '').slice(0, 6),
       },
       invoice_no: text(invoice_no),
-      invoice_date: isDay(day) ? day : '',
+      invoice_date: looksLikeDay(day) ? day : '',
       items: (Array.isArray(items) ? items : [])
         .map(fieldsOf)
         .map(({ name, hsn, qty, unit, rate, gst_percent, amount }) => ({

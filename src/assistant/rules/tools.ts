@@ -7,7 +7,7 @@ import { isAllowedTile } from '../../frame/rules/menu-access.ts'
 import { openPages } from '../../frame/rules/open-pages.ts'
 import { tilesWith } from '../../frame/rules/tiles.ts'
 import type { operations } from '../../operations.ts'
-import { type Day, indiaDay, isDay } from '../../toolkit/rules/calendar.ts'
+import { type Day, indiaDay, looksLikeDay } from '../../toolkit/rules/calendar.ts'
 import { money, roundMoney, roundQuantity } from '../../toolkit/rules/inr.ts'
 import type { AnswerOf, ArgsOf } from '../../toolkit/rules/operations.ts'
 import { type ScreenName, screens } from '../../toolkit/rules/screens.ts'
@@ -327,7 +327,7 @@ export const toolDefinitions = Object.entries(tools).map(([name, { description, 
 /** Returns what is wrong with the dates that were given for a tool; undefined when they are right. */
 export function whyWrongDates({ isDated }: Tool, given: Given) {
   if (!isDated) return
-  if (!isDay(given.fromDate) || !isDay(given.toDate)) return 'Dates must be in YYYY-MM-DD format.'
+  if (!looksLikeDay(given.fromDate) || !looksLikeDay(given.toDate)) return 'Dates must be in YYYY-MM-DD format.'
   if (given.fromDate > given.toDate) return 'fromDate is after toDate.'
 }
 /** Returns the error when the user may not open the screen that shows the same as this tool; undefined when that is allowed. */

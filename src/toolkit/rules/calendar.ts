@@ -16,9 +16,12 @@ const two = (number: number) => String(number).padStart(2, '0')
 const midnight = (day: Day) => new Date(`${day}T00:00Z`)
 const dayOf = (date: Date): Day => date.toISOString().slice(0, 10)
 
+/** True for a text that is written like a day, although the calendar may not have it: also for "2026-11-31". */
+export const looksLikeDay = (value: unknown): value is Day => typeof value === 'string' && /^\d{4}-\d\d-\d\d$/.test(value)
+
 /** True for a text that is a day of the calendar and nothing more; false for "2026-11-31". */
 export function isDay(value: unknown): value is Day {
-  if (typeof value !== 'string' || !/^\d{4}-\d\d-\d\d$/.test(value)) return false
+  if (!looksLikeDay(value)) return false
   const date = midnight(value)
   return !Number.isNaN(date.getTime()) && dayOf(date) === value
 }
