@@ -18,11 +18,11 @@ import { publishLive } from '../../trade/page/published.ts'
 import { shipsElsewhere, shownTime } from '../rules/documents.ts'
 import { action, DcEway, hasPortals } from './documents.ts'
 
-const button = (id: string, label: string, key?: string) =>
-  html`<button type="button" class="btn btn-quiet" id="${id}">${label}${key && html` <span class="key">${key}</span>`}</button>`
+const button = (id: string, label: string, key?: string, look = 'btn-quiet') =>
+  html`<button type="button" class="btn ${look}" id="${id}">${label}${key && html` <span class="key">${key}</span>`}</button>`
 
 /** A name and its value. A long value is cut off; the user selects it or points at it to see the rest. */
-const fact = (label: string, id: string) => html`<span class="black">${label}</span><span class="blue" id="${id}"></span>`
+const fact = (label: string, id: string) => html`<span class="divider"></span><span class="black">${label}</span><span class="blue" id="${id}"></span>`
 
 const cards = html`<div id="gstStatusContainer" hidden>
   <div class="gst-chip" id="einvoiceStatusCard" hidden><i class="bi bi-receipt"></i><span class="title">E-Invoice</span>
@@ -68,7 +68,7 @@ salesPage.on(({ bill, payment, settings, refresh }) => {
   actions.insertAdjacentHTML(
     'afterbegin',
     html`<div class="ewb-actions me-auto">${button('vehicleBtn', 'Vehicle', 'F9')}
-      <div class="ewb-actions" id="ewayActionGroup">${makesEway && html`${button('generateEwayBtn', '🚚 E-Way', 'F7')}<button type="button" class="d-none" id="addEwayBtn">+ EWB</button>`}</div>
+      <div class="ewb-actions" id="ewayActionGroup">${makesEway && html`${button('generateEwayBtn', '🚚 E-Way', 'F7', 'btn-primary')}<button type="button" class="d-none" id="addEwayBtn">+ EWB</button>`}</div>
       <div class="ewb-actions" id="einvoiceActionGroup">${button('generateEinvoiceBtn', 'E-Invoice', 'F8')}${button('addIrnBtn', '+ IRN')}</div></div>`.text,
   )
   actions.insertAdjacentHTML('beforebegin', cards.text)

@@ -85,7 +85,7 @@ function documentEway(given: EwayKind, words: Words) {
       const press = (look: string, act: () => unknown) => container.querySelector(`.${prefix}-${look}`)?.addEventListener('click', () => void act())
       if (!document?.eway_bill_no) {
         container.innerHTML =
-          html`<div class="ewb-actions"><button type="button" class="btn btn-quiet ${prefix}-veh-btn">${words.vehicle}</button>${hasPortals && html`<button type="button" class="btn btn-quiet ${prefix}-ewb-btn">${words.generate}</button>`}</div>`.text
+          html`<div class="ewb-actions"><button type="button" class="btn btn-quiet ${prefix}-veh-btn">${words.vehicle}</button>${hasPortals && html`<button type="button" class="btn btn-primary ${prefix}-ewb-btn">${words.generate}</button>`}</div>`.text
         const first = () => ui.alert(...words.first)
         press('veh-btn', id ? () => own.openVehicle(id).finally(again) : first)
         press('ewb-btn', id ? () => own.generate(id).finally(again) : first)
