@@ -4,6 +4,7 @@ import { addKeys, pressKey } from '../../toolkit/page/keys.ts'
 import { arrangedLists, filteredLists, filterReady, filterText, isFree, shownLists, sumsOf } from '../../toolkit/page/list-filter.ts'
 import { type AnyList, whenListed } from '../../toolkit/page/list-table.ts'
 import { publish } from '../../toolkit/page/publish.ts'
+import { idsIn } from '../../toolkit/page/record-details.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
@@ -158,15 +159,27 @@ export function installListFiles() {
     },
   ])
   const wayOf = (format: string): Way => (format === 'pdf' ? 'pdf' : 'xlsx')
+  const listAround = (table: Element) => shownLists().find(({ into }) => into.contains(table))
+  function exportOne(list: AnyList | undefined, way: Way) {
+    if (list) void exportList(list, way)
+    return list !== undefined
+  }
   publish({
     TallyFilter: {
       open: () => void pressKey('Ctrl+F'),
       isActive: () => filteredLists().length > 0,
       exportFiltered: (format: string) => exportFiltered(wayOf(format)),
-      exportTable(format: string) {
-        const list = isFree() ? shownLists()[0] : undefined
-        if (list) void exportList(list, wayOf(format))
-        return list !== undefined
+      exportTable: (format: string) => exportOne(isFree() ? shownLists()[0] : undefined, wayOf(format)),
+      exportThis: (table: Element, format: string, { share = false } = {}) => exportOne(listAround(table), share ? 'share' : wayOf(format)),
+      tables: () => shownLists().map(({ body }) => body.closest('table')!),
+      rowRefs(row: HTMLElement) {
+        const { module, ids } = idsIn(row.dataset.rk ?? '') ?? { module: '', ids: [] }
+        return ids.map(id => `${module}:${id}`)
+      },
+    },
+    NivraListTools: {
+      refresh() {
+        for (const list of shownLists()) list.draw()
       },
     },
   })
