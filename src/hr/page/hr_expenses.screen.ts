@@ -98,15 +98,19 @@ const requestList = <R extends Claim | AdvanceRequest>(
   options: Pick<ListTableOptions<R>, 'title' | 'record' | 'columns' | 'actions' | 'empty'>,
 ) => openingList<R>({ into: the('#requests', into), tools: the('.files', into), ownCreated: true, grows: true, number: false, sumsName: 'Total', ...options })
 
+/** The description has a link to the bill, which the row's action "bill" opens. */
+const billed = ({ descr, bill_file }: Claim) =>
+  html`${descr}${bill_file && html` <button type="button" tabindex="-1" class="card-link" data-action="bill" title="Open the bill">bill</button>`}`
+
 async function drawClaims(at: At) {
   const status = offers(at, 'New claim', claimForm, 'Expense')
   const read = (): Promise<unknown> => list.read(must('harloClaimList', { status }))
   const list = requestList<Claim>(at, {
     title: 'Expense claims',
     record: ({ id }) => `claim:${id}`,
-    columns: [personColumn, ...columnsOf('claim'), moneyStatusColumn()],
+    columns: [personColumn, ...columnsOf('claim').map(column => (column.name === 'descr' ? { ...column, show: billed } : column)), moneyStatusColumn()],
     actions: [
-      { name: 'bill', label: 'Bill', says: 'Open the bill', when: ({ bill_file }) => bill_file !== '', act: ({ id }) => openFile('claim', id) },
+      { name: 'bill', label: 'Bill', when: () => false, act: ({ id }) => openFile('claim', id) },
       ...decisions('claim', read),
       ...paying<Claim>('nivraexp', 'Pay via NIVRA Expense', markClaim, read),
       {
