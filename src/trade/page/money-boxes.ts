@@ -38,7 +38,7 @@ export function moneyBoxes<W extends Way>(ids: Record<W, string>, before?: Marku
     return html`<div class="pay-way" id="${way}Way">
       <div><label for="${ids[way]}">${name}</label>${
         marks
-          ? html`<input type="radio" name="paidBy" class="form-check-input" id="${way}Radio" aria-label="All by ${name}" tabindex="-1"${!key && html` hidden`}>`
+          ? html`<input type="radio" name="paidBy" class="form-check-input" id="${way}Radio" aria-label="All by ${name}" tabindex="-1" data-beside${!key && html` hidden`}>`
           : html`<input type="checkbox" class="form-check-input" id="${way}Check" aria-label="All by ${name}" tabindex="-1">`
       }</div>
       <input class="form-control amount" id="${ids[way]}" inputmode="decimal" autocomplete="off" data-allow-blank data-inr-amt>
