@@ -210,7 +210,10 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
         html`<button type="button" class="tab" id="${buttons[name].id}" tabindex="-1"${!offered.includes(name) && html` hidden`}>${buttons[name].label}</button>`,
     )}</div>`.text,
   )
-  addKeys(types.map(name => ({ key: buttons[name].key, label: buttons[name].label, says: buttons[name].says, act: () => void choose(name) })))
+  addKeys([
+    ...types.map(name => ({ key: buttons[name].key, label: buttons[name].label, says: buttons[name].says, act: () => void choose(name) })),
+    { key: 'Alt+P', label: 'Print', says: 'Print the screen', act: () => print() },
+  ])
   for (const name of types) the(`#${buttons[name].id}`).addEventListener('click', () => void choose(name))
 
   if (forBooking) addWayBack()
