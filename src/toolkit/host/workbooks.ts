@@ -122,7 +122,7 @@ async function writeRows(sheet: Worksheet, rows: Iterable<WorkbookRow>) {
 function addSheet(workbook: exceljs.Workbook | exceljs.stream.xlsx.WorkbookWriter, sheet: WorkbookSheet): Worksheet {
   const { name, widths, codes = [], frozen, heads = 0, landscape = false, margin = 0.4, footer } = sheet
   const added = workbook.addWorksheet(name, {
-    properties: { defaultRowHeight: 17 },
+    properties: { defaultRowHeight: 17, defaultColWidth: 9 }, // the library leaves out a column's width when it is 9
     views: [{ state: 'frozen' as const, ySplit: frozen, showGridLines: false }],
     headerFooter: { oddFooter: footer },
     pageSetup: {
