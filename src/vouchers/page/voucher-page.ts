@@ -74,7 +74,7 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
     ({ of, totalAt }: NonNullable<typeof days>) =>
     (rows: readonly Row[]) =>
       inGroups(rows, of, day => ({
-        text: shown => html`${formatDisplayDate(day)} <span class="muted">${counted(shown.length, 'entry', 'entries')}</span>`,
+        text: shown => html`${formatDisplayDate(day)} - Total: <span class="muted">${counted(shown.length, 'entry', 'entries')}</span>`,
         cells: shown => ({ [totalAt]: shown.reduce((sum, row) => sum + amount!(row), 0) }),
       }))
   /** The open entry as it was read, until this page saves it. */
