@@ -277,6 +277,7 @@ async function tryForm(page: Page, openForm: () => Promise<unknown>, open: (addr
 export const byTyped = (screen: ScreenName, db: Database) => async (page: Page, open: (address?: string) => Promise<unknown>) => {
   const found: string[] = []
   const begin = () => open().then(() => page.evaluate(prepare))
+  await page.evaluate(() => localStorage.clear()) // a key of an earlier check has left bills at the counter by touch
   await begin()
   if ((await page.evaluate(() => window.formBoxes().size)) > 0) found.push(...(await tryForm(page, open, open, screen, db)))
   await begin()
