@@ -3003,7 +3003,7 @@ export const records: Record<string, string> = {
   Registration: 'f_name text, l_name text, mobile text, email_id text, password text',
   RegistrationOtp: 'updated_at text, kind text?, f_name text?, l_name text?, email_id text, mobile text, otp text, send_count number, source text?, created_by text?, status number, secure_code text?',
   ReleaseNote: 'id number, release_mas text, release_active number, active number, ridrect_url text?',
-  ReportDocument: 'title text, company? ReportDocument.company, below? [text], sheet? text, days? ReportDocument.days, columns [ReportDocument.columns], rows [TableRow]',
+  ReportDocument: 'title text, company? ReportDocument.company, below? [text], sheet? text, days? ReportDocument.days, darkHead? yes, columns [ReportDocument.columns], rows [TableRow]',
   'ReportDocument.columns': 'head text, align? text, width? number',
   'ReportDocument.company': 'name text, address? text',
   'ReportDocument.days': 'from text, to text',

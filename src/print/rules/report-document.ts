@@ -27,6 +27,8 @@ export interface ReportDocument {
   sheet?: string
   /** Its first and last day as they are shown, in a line of their own below the title. */
   days?: { from: string; to: string }
+  /** The columns' headings are white on a dark row. */
+  darkHead?: true
   columns: {
     head: string
     align?: Align
@@ -70,6 +72,8 @@ th.title { border-bottom: 0.5pt solid #000; font-weight: 700 }
 `
 
 const striped = html`:where(tbody tr:nth-child(even) td) { background: #f6f9f8 }
+`
+const dark = html`th:not(.on-top) { background: #1f3b36; color: #fff }
 `
 /** With more columns than this the page is landscape, in small letters. */
 const upright = 12
@@ -144,7 +148,7 @@ const headingOf = (title: string, below: (string | Markup)[]) => html`<h1>${titl
 export const partsPageMarkup = ({ title, below = [], parts }: Pick<ReportDocument, 'title' | 'below'> & { parts: ReportPart[] }, onPaper = false): Markup =>
   wholePage(
     title,
-    undefined,
+    dark,
     html`${headingOf(title, below)}${parts.map(
       ({ heading, notes = [], ...table }) =>
         html`<h2>${heading}</h2>${table.rows.length > 0 && html`<table><thead><tr>${table.columns.map(({ head }) => html`<th>${head}</th>`)}</tr></thead><tbody>${rowsOf(table, undefined, onPaper)}</tbody></table>`}${notes.map(
@@ -154,7 +158,7 @@ export const partsPageMarkup = ({ title, below = [], parts }: Pick<ReportDocumen
   )
 
 /** Returns the report as a page: to be saved as the .xls that spreadsheet programs open or, with `onPaper`, to be printed. */
-export function reportPageMarkup({ title, company, days, below: lines = [], sheet, columns, rows }: ReportDocument, onPaper = false): Markup {
+export function reportPageMarkup({ title, company, days, darkHead, below: lines = [], sheet, columns, rows }: ReportDocument, onPaper = false): Markup {
   const below = [...(days ? [html`<b>From:</b> ${days.from} &nbsp;<b>To:</b> ${days.to}`] : []), ...lines]
   const onTop = (text: string | Markup | undefined, look: string) => text && html`<tr><th class="on-top ${look}" colspan="${columns.length}">${text}</th></tr>`
   const heading = company
@@ -167,7 +171,7 @@ export function reportPageMarkup({ title, company, days, below: lines = [], shee
   const heads = html`<thead>${heading}<tr>${columns.map(({ head }) => html`<th>${head}</th>`)}</tr></thead>`
   return wholePage(
     title,
-    company ? bookStyle : html`${striped}${columns.length > upright && wideStyle(columns.length)}`,
+    company ? bookStyle : html`${striped}${darkHead && dark}${columns.length > upright && wideStyle(columns.length)}`,
     html`${!heading && headingOf(title, below)}
 <table>${widths}${heads}<tbody>${rowsOf({ columns, rows }, company, onPaper)}</tbody></table>`,
     sheet,

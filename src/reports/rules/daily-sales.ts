@@ -78,6 +78,7 @@ export function dailyDocument(rows: readonly StaffSales[], range: Range, now: Da
     name: `Daily_Sales_Report_${range.fromDate}_to_${range.toDate}`,
     document: {
       title: 'Daily Sales Report',
+      darkHead: true,
       below: [`${rangeTitle(range)} | Generated On: ${dateTimeText(now)}`],
       columns: columns.map(({ head, kind }) => ({ head, align: kind ? 'center' : 'left' })),
       rows:
