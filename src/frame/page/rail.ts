@@ -6,8 +6,8 @@ import { topModal } from '../../toolkit/page/modals.ts'
 import { watch, watchAttribute } from '../../toolkit/page/watch.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
-const row = ({ key, label, says, about = says }: KeyRow) =>
-  html`<button type="button" class="sc-row" tabindex="-1" data-key="${key}"${about && html` title="${about}"`}><span>${label}</span><b>${shownKey(key).toUpperCase()}</b></button>`
+const row = ({ key, label, icon, says, about = says }: KeyRow) =>
+  html`<button type="button" class="sc-row" tabindex="-1" data-key="${key}"${about && html` title="${about}"`}><span>${icon && html`<i class="bi ${icon}"></i> `}${label}</span><b>${shownKey(key).toUpperCase()}</b></button>`
 
 const moving = () =>
   html`<h2>Moving</h2>${[
@@ -29,8 +29,9 @@ function groups() {
     const target = usableTarget(row)
     return target && isNew(row.key) && row.label && isNew(target)
   })
-  const headings = [...new Set(shown.map(headingOf))].sort((a, b) => shared.indexOf(a) - shared.indexOf(b))
-  return headings.map(heading => html`<h2>${heading}</h2>${shown.filter(row => headingOf(row) === heading).map(row)}`)
+  const place = (heading: string) => (heading ? shared.indexOf(heading) : -2)
+  const headings = [...new Set(shown.map(headingOf))].sort((a, b) => place(a) - place(b))
+  return headings.map(heading => html`${heading && html`<h2>${heading}</h2>`}${shown.filter(row => headingOf(row) === heading).map(row)}`)
 }
 
 /** Runs when the rail has been hidden or shown. */

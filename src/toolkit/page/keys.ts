@@ -48,8 +48,10 @@ export interface KeyRow {
   says?: string
   /** The text under the mouse on the rail, where it differs from the label. */
   about?: string
-  /** The heading on the rail under which the row is shown. */
+  /** The heading on the rail under which the row is shown. An empty one puts the row at the top, without a heading. */
   group?: string
+  /** The icon before its word on the rail. */
+  icon?: string
   /** The document that the key makes, such as "the invoice": code that presses it in the user's place asks him before. */
   makes?: string | (() => string | undefined)
 }
