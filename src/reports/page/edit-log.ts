@@ -89,14 +89,16 @@ export function editLog(leave: (to: 'trail' | 'screen') => unknown) {
 
   const read = latest(
     (rk: string) =>
-      must('getAuditEditLog', { rk }).catch((error: unknown) => {
-        if (error instanceof Unanswered) return error
-        throw error
-      }),
+      must('getAuditEditLog', { rk })
+        .then(found => ({ ...found, title: found.title || rk }))
+        .catch((error: unknown) => {
+          if (error instanceof Unanswered) return error
+          throw error
+        }),
     answer => {
       if (answer instanceof Unanswered) return log.showUnread(answer.message)
       versions = answer.versions ?? []
-      for (const title of document.querySelectorAll('[data-title]')) title.textContent = answer.title ?? ''
+      for (const title of document.querySelectorAll('[data-title]')) title.textContent = answer.title
       log.show(versions.toReversed(), { anew: true })
     },
   )

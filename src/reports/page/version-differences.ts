@@ -8,8 +8,8 @@ import { movedPair, type Pair, sideBySide, type VersionPair } from '../rules/ver
 
 export const differencesMarkup = html`<section id="diffView" hidden><div class="page-head"><button type="button" class="btn btn-quiet" data-back title="Back (Alt+B)">Back <span class="key">ALT+B</span></button>
     <h1>Differences Between Edit Log Versions</h1><span class="muted" data-title></span>
-    <div class="head-tools"><label class="form-check"><input type="checkbox" class="form-check-input" id="onlyChanges"> Only changes</label>
-    <button type="button" class="btn btn-quiet" id="olderBtn" title="Older pair (←)">Older</button><button type="button" class="btn btn-quiet" id="newerBtn" title="Newer pair (→)">Newer</button></div></div>
+    <div class="head-tools"><button type="button" class="btn btn-quiet" id="olderBtn" title="Older pair (←)">Older</button><button type="button" class="btn btn-quiet" id="newerBtn" title="Newer pair (→)">Newer</button>
+    <label class="form-check"><input type="checkbox" class="form-check-input" id="onlyChanges"> Only changes</label></div></div>
     <div class="versions" id="versionHeads"></div><div class="report-list" id="differences"></div>
     <p class="muted hint"><b>← / →</b> Older / newer versions · <b>Alt+B</b> Back to Edit Log</p></section>`
 
