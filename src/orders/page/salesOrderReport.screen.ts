@@ -40,6 +40,7 @@ async function view({ id, so_num }: OrderRow) {
     id: 'soItemsModal',
     title: `Sales order ${so_num}`,
     list: {
+      number: false,
       columns: [
         { name: 'prod_name', head: 'Product', rest: true },
         { name: 'qty', head: 'Qty', kind: 'count' },

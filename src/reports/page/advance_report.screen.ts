@@ -103,8 +103,9 @@ async function showDays({ party_id, category, name }: AdvanceReportRow) {
 
 const party = partyFilter({
   id: 'partySearch',
+  label: 'Party',
   hint: 'Search party',
-  says: 'Party',
+  says: 'Search / Party',
   find: async typed => (await ask('searchAdvanceParty', typed)).map(party => ({ ...party, id: findId(party.id, party.category) })),
   name: ({ name }) => name,
   beside: party => [`(${categoryLabel(party.category).replace(/^\S+ /, '')})`, besideName(party)].filter(Boolean).join(' '),

@@ -106,6 +106,7 @@ export function choiceFilter({
  */
 export function partyFilter<Found extends { id: number }>({
   id,
+  label,
   hint,
   says,
   find,
@@ -114,6 +115,7 @@ export function partyFilter<Found extends { id: number }>({
   narrows = false,
 }: {
   id: string
+  label?: string
   hint: string
   says: string
   find: (typed: string) => Promise<readonly Found[]>
@@ -126,7 +128,7 @@ export function partyFilter<Found extends { id: number }>({
   let chosen: number | null = null
   let take: (found: Found) => void
   return {
-    markup: html`<input type="search" class="form-control party" id="${id}" placeholder="${hint}" aria-label="${says}">`,
+    markup: html`${label && html`<label for="${id}">${label}</label>`}<input type="search" class="form-control party" id="${id}" placeholder="${hint}" aria-label="${says}">`,
     placed(changed) {
       const box = the<HTMLInputElement>(`#${id}`)
       const pick = (found: Found) => {
