@@ -137,7 +137,7 @@ const page = voucherPage<Contra, ContraEntry>({
     columns: [
       { name: 'contra_date', head: 'Date', kind: 'date' },
       { name: 'contra_stat', head: 'Type', value: ({ contra_stat }) => kinds[contra_stat] },
-      { name: 'bank', head: 'Bank', value: bankText },
+      { name: 'bank', head: 'Bank', wide: true, value: bankText },
       { name: 'contra_amt', head: 'Amount', kind: 'amount', sum: 'main' },
       { name: 'contra_desc', head: 'Description', show: ({ contra_desc }) => html`<span title="${contra_desc}">${contra_desc}</span>` },
     ],
