@@ -133,3 +133,17 @@ test("a column's head sorts up, then down, and then brings the first order back"
   expect(down).toEqual(down.toSorted((one, other) => other - one))
   expect(await sorted()).toEqual(before)
 })
+
+test('the bar that says why a list is filtered goes with the tab of that list, and comes back with it', async () => {
+  const { page } = await openScreen('beat')
+  await page.waitForSelector('#beatList tr[data-rk]')
+  await press(page, 'Control', 'f')
+  await page.waitForSelector('.tf-dialog')
+  await page.keyboard.type('nowhere')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('.tf-bar ::-p-text(0 of 3)')
+  await page.locator('#scheduleTab').click()
+  await page.waitForFunction(() => !document.querySelector('.tf-bar'))
+  await page.locator('#listTab').click()
+  await page.waitForSelector('.tf-bar ::-p-text(0 of 3)')
+})
