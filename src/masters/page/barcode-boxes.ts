@@ -2,6 +2,7 @@
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { latest } from '../../toolkit/page/latest.ts'
+import { publish } from '../../toolkit/page/publish.ts'
 import type { RecordForm } from '../../toolkit/page/record-form.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { BarcodeType } from '../operations.ts'
@@ -11,6 +12,14 @@ import type { BatchProduct } from './batch-boxes.ts'
 
 /** Loads and returns the module that previews and prints labels. */
 export const labelPrinting = () => import('./label-print.ts')
+
+const published = ['renderLabelPreview', 'printBarcodeBatch', 'printBarcodeBatches', 'downloadBarcodeBatches', 'promptAndPrintBarcode'] as const
+/** Returns the module's function of this name for add-ons: the module loads when it is first called. */
+const loading =
+  (name: (typeof published)[number]) =>
+  async (...asked: never[]) =>
+    ((await labelPrinting())[name] as (...asked: never[]) => unknown)(...asked)
+publish({ BarcodeLabelPrint: Object.fromEntries(published.map(name => [name, loading(name)])) })
 
 const modes: { type: BarcodeType; id: string; text: string }[] = [
   { type: 'auto', id: 'modeAuto', text: 'Auto Generate' },
