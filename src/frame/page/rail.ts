@@ -19,7 +19,7 @@ const moving = () =>
 
 const headingOf = ({ group = 'This screen' }: KeyRow) => group
 /** These headings come after the screen's own, in this order. */
-const shared = ['Row', 'List filter', 'Go to', 'Everywhere']
+const shared = ['Row', 'Go to', 'Everywhere', 'List filter']
 
 /** Returns the rail's keys under their headings. Each key and each control is listed once, with what the key does first. */
 function groups() {
