@@ -7,6 +7,7 @@ import { once } from '../../toolkit/page/once.ts'
 import { closeModal } from '../../toolkit/page/open-modal.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { leaveFor } from '../../toolkit/page/unsaved.ts'
+import { dashedDay } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money, rupees } from '../../toolkit/rules/inr.ts'
 import type { ListedOrder } from '../operations.ts'
@@ -89,7 +90,7 @@ export const openOfflineOrders = once(async () => {
       ownCreated: true,
       columns: [
         { name: 'so_no', head: 'SO No', wide: true },
-        { name: 'sale_date', head: 'Date', kind: 'date' },
+        { name: 'sale_date', head: 'Date', kind: 'date', show: ({ sale_date }) => dashedDay(sale_date) },
         { name: 'customer', head: 'Customer', rest: true, show: ({ walkin, customer }) => walkin?.name || customer?.cus_name || '' },
         { name: 'totals', head: 'Amount', kind: 'amount', show: ({ totals }) => rupees(totals.grand_total) },
         { name: 'received', head: 'Received', kind: 'amount', value: receivedOn, show: order => (receivedOn(order) === 0 ? '-' : rupees(receivedOn(order))) },
