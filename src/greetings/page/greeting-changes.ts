@@ -5,7 +5,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import type { Greeting } from '../operations.ts'
 import { greetingName } from '../rules/frame.ts'
 import { longDate } from '../rules/season.ts'
-import { MOST, toUpload } from '../rules/uploads.ts'
+import { MOST, mediaType, toUpload } from '../rules/uploads.ts'
 
 interface After {
   /** Shows the changed greeting as the server has returned it. `place`: which of its files to show; without it the same as before. */
@@ -36,7 +36,7 @@ export function greetingChanges({ showChanged, reload }: After) {
       if (!event) return ui.toast('Create or select an event first', 'error')
       const fit = toUpload(paths)
       if (fit.length === 0) return ui.toast('Only photos (JPG, PNG, WebP, GIF) and videos (MP4, WebM, MOV)', 'error')
-      if (paths.length > MOST) ui.toast(`Uploading the first ${MOST} files`, 'info')
+      if (paths.filter(mediaType).length > MOST) ui.toast(`Uploading the first ${MOST} files`, 'info')
       const reply = await ui.busy(`Uploading ${fit.length} file(s)…`, () => ask('eventsUpload', { event_id: event.id!, paths: fit }))
       const arrived = await arrivedOf(event)
       showChanged(arrived.event ?? reply.data)
