@@ -56,7 +56,7 @@ async function check(mayAnnounce: boolean) {
   if (!success || !isOn) return
   const kept = keptFor(secure_code)
   const fresh = newGreetings(data, kept.seen.read(), today(new Date()))
-  if (!closeWindow) showCount(fresh.length)
+  showCount(fresh.length)
   const alerted = kept.alerted.read()
   const announced = fresh.filter(greeting => greetingTime(greeting) > alerted).sort((a, b) => (a.event_date ?? '').localeCompare(b.event_date ?? ''))
   if (!mayAnnounce || closeWindow || announced.length === 0) return
