@@ -106,7 +106,7 @@ export function databaseServer({ files, port, system, rootPw, settings, isOwn }:
         logLine(files, 'db', `${name}@${host}: ${(error as Error).message}`)
       }
     await connection.query('FLUSH PRIVILEGES')
-    logLine(files, 'db', 'root password set (new database)')
+    logLine(files, 'db', `root password set (new ${system.exe ? '' : 'Mac '}database)`)
   }
   async function takesRoot() {
     const password = await rootPw()
