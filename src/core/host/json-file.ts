@@ -8,8 +8,8 @@ import { whenFree } from '../../shell/files.ts'
 /** Writes a file so that a crash leaves the old file or the new one, never a part. */
 export function writeWhole(path: string, content: string | Uint8Array) {
   mkdirSync(dirname(path), { recursive: true })
-  whenFree(() => writeFileSync(`${path}.new`, content, { flush: true }))
-  whenFree(() => renameSync(`${path}.new`, path))
+  whenFree(() => writeFileSync(`${path}.tmp`, content, { flush: true }))
+  whenFree(() => renameSync(`${path}.tmp`, path))
 }
 
 /** Makes sure that a power cut can't undo the creation or deletion of files in this folder. Does nothing on Windows. */

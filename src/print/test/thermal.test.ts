@@ -97,7 +97,7 @@ test('the receipt printer is chosen in Settings; a choice that this PC can’t s
   const file = `${folder}/invoice-thermal-printer-mode.json`
   await page.select('#thermalPrinterMode', 'escpos')
   await expect.poll(() => existsSync(file)).toBe(true)
-  mkdirSync(`${file}.new`) // nothing can be written
+  mkdirSync(`${file}.tmp`) // nothing can be written
   await page.select('#thermalPrinterMode', 'tspl')
   await page.locator('.swal2-confirm').click()
   await page.waitForSelector('.swal2-popup', { hidden: true })
