@@ -12,16 +12,16 @@ type LogKind = 'ok' | 'err' | 'chat'
 const signs: Record<LogKind, string> = { ok: '✔ ', err: '⚠ ', chat: '💬 ' }
 const mostLines = 5
 
-const button = (id: string, icon: string, title: string) =>
-  html`<button type="button" id="${id}" title="${title}" aria-label="${title}" tabindex="-1"><i class="bi ${icon}"></i></button>`
+const button = (id: string, sign: string, title: string) =>
+  html`<button type="button" id="${id}" title="${title}" aria-label="${title}" tabindex="-1">${sign}</button>`
 
 const markup = html`<section id="vbBar" aria-label="Voice billing" hidden>
   <header id="vbDrag" title="Drag to move · double-click to reset position">
     <span id="vbDot"></span><b id="vbStatus">Starting…</b><span class="vb-level"><span id="vbMeter"></span></span>
     <span id="vbMode" title="⚡ Live = words stream while you speak"></span><span id="vbSpeed" title="Time to understand the last sentence"></span>
-    ${button('vbPauseBtn', 'bi-pause-fill', 'Pause / resume listening')}<button type="button" id="vbOfflineBtn" tabindex="-1" hidden>💻</button>${button('vbUndoBtn', 'bi-arrow-counterclockwise', 'Undo the last voice action')}
-    ${button('vbSpeakBtn', 'bi-volume-down', '')}${button('vbHelpBtn', 'bi-question-lg', 'What can I say?')}
-    ${button('vbCloseBtn', 'bi-x-lg', 'Close Voice Billing (ALT+9)')}</header>
+    ${button('vbPauseBtn', '⏸', 'Pause / resume listening')}<button type="button" id="vbOfflineBtn" tabindex="-1" hidden>💻</button>${button('vbUndoBtn', '↶', 'Undo the last voice action')}
+    ${button('vbSpeakBtn', '🔉', '')}${button('vbHelpBtn', '?', 'What can I say?')}
+    ${button('vbCloseBtn', '✕', 'Close Voice Billing (ALT+9)')}</header>
   <p id="vbHeard"><span class="vb-hint">Say: customer Ravi Kumar, tata salt 3</span></p>
   <div id="vbAsk" hidden></div>
   <div id="vbLog" role="log"></div>
@@ -135,10 +135,9 @@ export const bar = {
   level: (now: number) => void (element && (the('#vbMeter').style.width = `${Math.round(Math.min(now, 1) * 100)}%`)),
   mode: (text: string) => write('vbMode', text),
   speed: (text: string) => write('vbSpeed', text),
-  sign(id: 'vbPauseBtn' | 'vbSpeakBtn', icon: string, title?: string) {
-    if (!element) return
-    the(`#${id} i`).className = `bi ${icon}`
-    if (title) Object.assign(the(`#${id}`), { title, ariaLabel: title })
+  sign(id: 'vbPauseBtn' | 'vbSpeakBtn', sign: string, title?: string) {
+    write(id, sign)
+    if (element && title) Object.assign(the(`#${id}`), { title, ariaLabel: title })
   },
   offline(isOffered: boolean, isOn: boolean, title: string) {
     if (!element) return

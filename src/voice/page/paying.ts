@@ -9,7 +9,7 @@ import { formOnTop } from '../../toolkit/page/open-form.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { actionOf } from '../../trade/page/bill-actions.ts'
 import { moneySplit, receivedIn } from '../../trade/rules/money-split.ts'
-import type { PayMode, VoiceCommand } from '../rules/command.ts'
+import type { VoiceCommand } from '../rules/command.ts'
 import { titleCase } from '../rules/form.ts'
 import { score } from '../rules/names.ts'
 import { figure } from '../rules/speech.ts'
@@ -159,7 +159,7 @@ export function pay(command: VoiceCommand, rest: VoiceCommand[]) {
     const isPart = command.target === 'rest' || now.notedAt === voice.actedAt
     now.noted = isPart ? [...now.noted, command] : [command]
     now.notedAt = voice.actedAt
-    return ok(`${titleCase((command.payment_mode as PayMode) ?? 'payment')} noted — say "generate invoice" or "save bill"`)
+    return ok(`${command.payment_mode ?? 'Payment'} noted — say "generate invoice" or "save bill"`)
   }
   const isPaid = applyPayment(command)
   if (rest[0]?.action === 'payment') return // "cash 200, rest UPI" is saved once all of it stands there

@@ -26,10 +26,10 @@ const turnMs = 15_000
 
 const unavailable = { blocked: 'Microphone blocked', off: 'Not set up yet' }
 const modes: Record<HearingMode, string> = { live: '⚡ Live', normal: 'Normal', offline: '💻 Offline' }
-const looks: Record<VoiceMode, [icon: string, title: string]> = {
-  prompt: ['bi-volume-down', "Speaks questions & 'please repeat' only (click: speak everything)"],
-  all: ['bi-volume-up', 'Speaks every result (click: mute)'],
-  mute: ['bi-volume-mute', 'Silent (click: speak questions only)'],
+const looks: Record<VoiceMode, [sign: string, title: string]> = {
+  prompt: ['🔉', "Speaks questions & 'please repeat' only (click: speak everything)"],
+  all: ['🔊', 'Speaks every result (click: mute)'],
+  mute: ['🔇', 'Silent (click: speak questions only)'],
 }
 
 /** Prepares voice billing; `start` or `toggle` turns it on. Call `follow` with each bill that the page opens. `button` shows whether voice billing is on. */
@@ -64,7 +64,7 @@ export function openSession(ear: Ear, button: HTMLElement) {
   }
 
   const showSpeaks = (mode = speech.mode) => bar.sign('vbSpeakBtn', ...looks[mode])
-  const showPause = () => bar.sign('vbPauseBtn', voice.active && !voice.paused ? 'bi-pause-fill' : 'bi-play-fill')
+  const showPause = () => bar.sign('vbPauseBtn', voice.active && !voice.paused ? '⏸' : '▶')
   function showOn() {
     button.classList.toggle('on', voice.active)
     button.ariaPressed = String(voice.active)
