@@ -6,7 +6,6 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { money } from '../../toolkit/rules/inr.ts'
 import type { StatementRow } from '../operations.ts'
 import { refOf } from '../rules/ledger-kinds.ts'
 import { footMarkup } from '../rules/sheets.ts'
@@ -23,13 +22,13 @@ show(html`<div class="page-head report-head"><h1>Trial Balance</h1><div class="h
     <label for="fromDate">From</label><input type="date" class="form-control" id="fromDate" value="${day}">
     <label for="toDate">To</label><input type="date" class="form-control" id="toDate" value="${day}">
     <button type="button" class="btn btn-quiet" id="refreshBtn">Refresh</button></div></div>
-  <section class="ledger-list" id="trialList"></section>`)
+  <section class="ledger-list no-comma" id="trialList"></section>`)
 
 const side = (name: 'debit' | 'credit', head: string): Column<StatementRow> => ({
   name,
   head,
   kind: 'amount',
-  show: row => money((row as TrialLine)[name]),
+  show: row => (row as TrialLine)[name].toFixed(2),
 })
 const columns = [nameColumn<StatementRow>('Particulars', ({ p_name = '' }) => p_name), side('debit', 'Debit'), side('credit', 'Credit')]
 const boxes = [the<HTMLInputElement>('#fromDate'), the<HTMLInputElement>('#toDate')] as const
@@ -41,7 +40,7 @@ const list = ledgerList({
   columns,
   foot() {
     const { debit, credit } = totalsOf(lines ?? [])
-    return footMarkup([{ text: 'Total', figures: { debit: { amount: debit }, credit: { amount: credit } }, grand: true }], columns, 1)
+    return footMarkup([{ text: 'Total', figures: { debit: { plain: debit }, credit: { plain: credit } }, grand: true }], columns, 1)
   },
   open: row =>
     openAccount(
