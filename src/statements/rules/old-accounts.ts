@@ -35,7 +35,7 @@ const heads = (rows: readonly StatementRow[], otherwise: string): OldRow => {
  */
 export function oldProfitAndLoss({ stockData, rows, otherIncome, blockPL }: Earnings): OldRow[] {
   const [opening, closing] = [stockData.opening, stockData.closing]
-  const lines: OldRow[] = [{ cells: ['Debit', '', 'Credit', ''], look: 'strong' }]
+  const lines: OldRow[] = [{ cells: ['Debit', '', '', 'Credit'], look: 'strong' }]
   if (rows.length === 0 && opening === 0 && closing === 0) return noData
 
   const groups = groupedBy(rows, 'main_title')
