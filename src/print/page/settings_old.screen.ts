@@ -1,6 +1,6 @@
 // The older settings screen: how bills are laid out, sent and worded, one section at a time. It saves its own nine settings and leaves all others alone.
 import { type SettingName, settings, settingsSavedAt } from '../../core/rules/settings.ts'
-import { ask, must } from '../../toolkit/page/ask.ts'
+import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { needed } from '../../toolkit/page/needed.ts'
 import { richBox, richValue } from '../../toolkit/page/rich-box.ts'
@@ -81,8 +81,12 @@ form.addEventListener('submit', async event => {
   const record: Partial<Record<SettingName, string>> = { template_id }
   for (const name of textNames) record[name] = richValue(the(`#${name}`))
   for (const name of switches) record[name] = chosen(name) ?? '0'
-  const { success } = await ui.busy('Saving…', () => ask('saveSettings', record))
-  if (!success) return ui.alert('Error', 'Failed to save settings', 'error')
+  try {
+    await ui.busy('Saving…', () => must('saveSettings', record))
+  } catch (error) {
+    if (!(error instanceof Unanswered)) throw error
+    return ui.alert('Error', error.saysNo ? 'Failed to save settings' : 'Something went wrong', 'error')
+  }
   localStorage.setItem(settingsSavedAt, String(Date.now())) // screens that keep a setting read it again
   ui.toast('Saved', 'success', 'Settings updated successfully')
 })
