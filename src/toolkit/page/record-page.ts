@@ -68,6 +68,7 @@ interface Texts {
   delete?: string
   /** Shown when a deletion is refused without a reason. */
   notDeleted?: string
+  /** Shown after a deletion, unless it is empty. */
   deleted: string
   /** The titles of questions and messages, where they aren't the usual ones. */
   titles?: Partial<typeof usualTitles>
@@ -297,7 +298,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     await reload()
     if (removed !== true) return
     viewChanged() // the next record stands now where the deleted one did
-    ui.toast(titles.deleted, 'success', texts.deleted)
+    if (texts.deleted) ui.toast(titles.deleted, 'success', texts.deleted)
   }
 
   formElement.addEventListener('submit', event => {

@@ -48,7 +48,7 @@ export interface AdvanceProfile {
   money: AdvanceMoney
   /** True when the page saves without a party, and leaves it to the server to refuse that. */
   serverDecides?: true
-  /** Deletes an advance without a question. */
+  /** Deletes an advance without a question before, and without a message after. */
   deletesAtOnce?: true
 }
 
@@ -177,7 +177,7 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
       notSaved: 'The advance could not be saved',
       missing: { title: 'Not found', text: 'Advance missing.', icon: 'error' },
       ...(!deletesAtOnce && { delete: 'Delete this advance?' }),
-      deleted: 'The advance is deleted',
+      deleted: deletesAtOnce ? '' : 'The advance is deleted',
       titles: { agree: 'Yes, delete', notSaved: 'Not saved', notDeleted: 'Not deleted' },
     },
     date: 'adv_date',
