@@ -18,6 +18,7 @@ import { isWithdrawn } from '../rules/shared-bill.ts'
 import { openExchange } from './exchange.ts'
 import { handOff } from './hand-off.ts'
 import './panel.css'
+import './inbox.css'
 
 const EVERY_MS = 25_000
 
