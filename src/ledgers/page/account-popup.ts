@@ -17,7 +17,14 @@ import './account-popup.css'
 /** How a screen shows its ledgers: the words, the functions that make the book and write its amounts, and whether the lists begin at their top. */
 const forms = {
   account: { word: 'Account', head: 'Particulars', make: bookOf, write: money, fromTop: false, files: true },
-  byAmount: { word: 'Ledger', head: 'Particulars / Details', make: bookByAmount, write: (amount: number) => amount.toFixed(2), fromTop: true, files: false },
+  byAmount: {
+    word: 'Ledger',
+    head: 'Particulars / Details',
+    make: bookByAmount,
+    write: (amount: unknown) => Number(amount).toFixed(2),
+    fromTop: true,
+    files: false,
+  },
 }
 let form = forms.account
 
