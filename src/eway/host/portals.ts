@@ -136,7 +136,9 @@ export function openPortals({ cloud }: Host) {
       once(`irn ${invoiceId}`, async () => {
         const user = cloud.asNow()
         const row = eway['get-einvoice-data']
-        const found = answerOf(row, await user.send(row, invoiceId), null)
+        const reply = await user.send(row, invoiceId)
+        console.log('E-Invoice Data:', JSON.stringify(reply))
+        const found = answerOf(row, reply, null)
         const tooLong = whyNotNumbered(found?.invoice.inv_num ?? '', 'bill')
         if (tooLong) throw new Refusal(tooLong)
         const json = found ? invoiceJson(found) : null
