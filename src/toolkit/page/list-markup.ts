@@ -20,7 +20,7 @@ export interface FilterMarks<Row> {
 
 /** Returns functions that draw a list with these columns. Call it again when the columns change. */
 export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTableOptions<Row>) {
-  const { title, ownCreated, record, number, whyOff, says, sumsName } = options
+  const { title, ownCreated, record, number, whyOff, says, sumsName, alwaysPager } = options
   const shown = columns.filter(({ fileOnly }) => !fileOnly)
   const classes = new Map(shown.map(column => [column, classesOf(column)]))
   /** The column below which the rows say when their record was made. */
@@ -135,7 +135,7 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
           : (pages > 1 || summed >= 0) && `Showing ${numberAt(first) + Number(isLine(visible[first]!))} to ${numberAt(end - 1)} of ${entries}`)
       const own =
         (showing || summed >= 0) &&
-        html`<tr class="${below && 'sums-above'}">${across(from, html`<div class="foot-pager"><span class="muted">${showing}</span>${pages > 1 && pageButtons(page, pages)}${sumsName && html`<b>${sumsName}</b>`}</div>`)}${shown
+        html`<tr class="${below && 'sums-above'}">${across(from, html`<div class="foot-pager"><span class="muted">${showing}</span>${(pages > 1 || (alwaysPager && !isLong && count > 0)) && pageButtons(page, pages)}${sumsName && html`<b>${sumsName}</b>`}</div>`)}${shown
           .slice(from)
           .map(column =>
             column.sum

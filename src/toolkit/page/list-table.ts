@@ -77,6 +77,8 @@ export interface ListTableOptions<Row> {
   look?: (row: Row) => string | false | undefined
   /** Called with the rows that are new or have changed, for what markup alone can't show. */
   built?: (rows: HTMLElement[]) => void
+  /** The pager is also there when the list has a single page. */
+  alwaysPager?: true
   /** The name of the sums, such as "Total", shown before them. */
   sumsName?: string
   /** Rows below the list, in place of pager and sums. They are about the whole list: while a filter is on, the usual sums are shown there. */

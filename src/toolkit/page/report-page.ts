@@ -87,6 +87,7 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
   }
   const list = listTable<Row>({
     menu: true,
+    alwaysPager: true,
     ...listed,
     title,
     tools: ownFiles || into ? tools : the('.head-tools'),
