@@ -21,6 +21,11 @@ await advancePage({
   money: {
     ...part,
     markup: html`${part.markup}${part.account}`,
+    placed() {
+      part.placed()
+      part.boxes.box('cash').placeholder = 'Cash Amount'
+      part.boxes.box('bank').placeholder = 'Bank Amount'
+    },
     due() {
       if (part.boxes.ticked().length === 0) part.boxes.tick('bank')
       part.keepsWay()
