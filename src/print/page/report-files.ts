@@ -13,17 +13,21 @@ export function download(text: string | Blob, name: string, type = 'text/csv') {
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
 }
 
+type Words = readonly [title: string, text: string]
+const usualFaults = { excel: ['Export Failed', 'Unable to generate Excel report'], pdf: ['PDF Export Failed', 'Unable to generate PDF report'] } as const
+
 /**
  * Makes Alt+E save a report for Excel, and Alt+D print it. Each press waits for `list`, and then calls `make`. `make` must return the document, and the file's
  * name without extension. `tools`: the place for the buttons. Without them the list's own buttons stay, which save the list as it is shown: they no longer name
- * the keys. A report too wide for paper is offered for Excel instead.
+ * the keys. A report too wide for paper is offered for Excel instead. `faults`: what the user reads when there is no file.
  */
 export function offerReportFiles(
   list: Pick<AnyList, 'ready' | 'tools'>,
   make: (onPaper: boolean) => { document: ReportDocument; name: string },
   tools?: HTMLElement,
+  faults: Record<'excel' | 'pdf', Words> = usualFaults,
 ) {
-  const row = (key: string, label: string, title: string, text: string, act: () => unknown) => ({
+  const row = (key: string, label: string, [title, text]: Words, act: () => unknown) => ({
     key,
     label,
     async act() {
@@ -38,8 +42,8 @@ export function offerReportFiles(
   })
   const toExcel = ({ document, name }: ReturnType<typeof make>) => download(reportPageMarkup(document).text, `${name}.xls`, 'application/vnd.ms-excel')
   const rows = [
-    row('Alt+E', 'Export Excel', 'Export Failed', 'Unable to generate Excel report', () => toExcel(make(false))),
-    row('Alt+D', 'Export PDF', 'PDF Export Failed', 'Unable to generate PDF report', async () => {
+    row('Alt+E', 'Export Excel', faults.excel, () => toExcel(make(false))),
+    row('Alt+D', 'Export PDF', faults.pdf, async () => {
       const made = make(true)
       const { length } = made.document.columns
       if (length <= mostAcross) return printPage(reportPageMarkup(made.document, true))

@@ -264,6 +264,7 @@ offerReportFiles(
   page.lists[0]!,
   onPaper => ({ document: expenseDocument(page.lists[0]!.rows(), period.now(), onPaper), name: 'Expense_Report' }),
   the('.head-tools'),
+  { excel: ['Export Failed', ''], pdf: ['PDF Failed', ''] },
 )
 await page.reload()
 await page.openNamed(async open => open())
