@@ -37,7 +37,7 @@ export function rowMenu<Row>(button: HTMLButtonElement, actions: RowAction<Row>[
   menu.className = 'row-menu'
   menu.role = 'menu'
   menu.innerHTML = html`${offered.map(
-    ({ label, icon, look, key, aside }, index) => html`<div class="${look === 'danger' && 'danger'}">
+    ({ label, icon, look, key, aside }, index) => html`<div class="${look}">
       <button type="button" role="menuitem" data-index="${index}" title="${saysOf(offered[index]!, row)}"><i class="bi ${icon}"></i>${label}${key && html`<span class="key">${key}</span>`}</button>
       ${aside && html`<button type="button" tabindex="-1" class="aside" data-aside="${index}" title="${aside.title}"><i class="bi ${aside.icon}"></i></button>`}</div>`,
   )}`.text
