@@ -101,6 +101,7 @@ const page = voucherPage<SavedDeposit, Deposit>({
   texts: {
     create: 'New deposit',
     record: 'Deposit',
+    save: ['Add Deposit', 'Update'],
     empty: 'No deposits yet.',
     deleting: 'Please wait...',
     notSaved: 'Unable to save the deposit',

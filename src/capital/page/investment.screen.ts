@@ -131,6 +131,7 @@ const page = voucherPage<SavedInvestment, Investment>({
   texts: {
     create: 'New entry',
     record: 'Investment',
+    save: ['Add Investment', 'Update'],
     empty: 'No capital or loans yet',
     deleting: 'Please wait...',
     notSaved: 'Unable to update the investment',

@@ -33,12 +33,13 @@ const page = voucherPage<ReserveFundTrans, Typed & Pick<FundTransToSave, 'fund_d
   texts: {
     create: 'New entry',
     record: 'Entry',
+    save: ['Save', 'Update'],
     empty: 'No transactions found.',
     deleting: 'Deleting…',
     notSaved: 'Failed to save.',
     delete: 'You will not be able to recover this transaction!',
     deleted: 'Transaction deleted.',
-    titles: { deleted: 'Deleted!', notSaved: 'Oops!', notDeleted: 'Error' },
+    titles: { saved: 'Success', deleted: 'Deleted!', notSaved: 'Oops!', notDeleted: 'Error' },
   },
   date: 'fund_date',
   form: {

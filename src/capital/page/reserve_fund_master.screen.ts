@@ -32,6 +32,7 @@ const page = recordPage<ReserveFund>({
   texts: {
     create: 'New fund',
     record: 'Fund',
+    save: ['Save', 'Update'],
     empty: 'No Reserve Funds found.',
     deleting: 'Deleting…',
     notSaved: 'Failed to save.',

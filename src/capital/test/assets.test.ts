@@ -97,9 +97,9 @@ test('two reserve funds cannot have one name, and amounts are set aside into a f
   await page.waitForSelector('.swal2-container', { hidden: true })
   await press(page, 'Escape') // which empties the form, so that nothing is asked
   for (const key of ['Alt+f', 'ArrowDown', 'Enter']) await press(page, key)
-  await said('Update Fund')
+  await said('Update')
   await press(page, 'Escape')
-  await said('Add Fund')
+  await said('Save')
   page.on('dialog', dialog => void dialog.accept()) // it isn't kept
 
   await page.goto(`${origin}/reserve_fund`)
@@ -113,7 +113,7 @@ test('two reserve funds cannot have one name, and amounts are set aside into a f
   expect(entry).toMatchObject({ fund_amt: 5000 })
 
   await page.goto(`${origin}/reserve_fund?edit=1`)
-  await said('Update Entry')
+  await said('Update')
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#fund_amt')!.value === '5000')
   await page.type('#fund_amt', '-.50.')
   await press(page, 'Alt+s')

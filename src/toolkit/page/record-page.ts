@@ -73,7 +73,14 @@ interface Texts {
   /** The titles of questions and messages, where they aren't the usual ones. */
   titles?: Partial<typeof usualTitles>
 }
-const usualTitles = { delete: 'Are you sure?', agree: 'Yes, delete it!', deleted: 'Deleted', notSaved: 'Not saved', notDeleted: 'Delete Failed' }
+const usualTitles = {
+  delete: 'Are you sure?',
+  agree: 'Yes, delete it!',
+  deleted: 'Deleted',
+  saved: 'Saved',
+  notSaved: 'Not saved',
+  notDeleted: 'Delete Failed',
+}
 
 export interface RecordPageOptions<R extends { id?: number | string }, Saved> {
   title: string

@@ -102,7 +102,7 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
     ...(says && {
       async saved(_entry, isNew) {
         if (isNew && leads) await leads(says)
-        else ui.toast('Saved', 'success', says, 1200)
+        else ui.toast(options.texts.titles?.saved ?? 'Saved', 'success', says, 1200)
         return false
       },
     }),
