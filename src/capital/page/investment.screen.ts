@@ -123,6 +123,7 @@ const form: Editor<SavedInvestment, Investment> = {
     return !fault || tellFault(fault)
   },
   focus: () => (editing ? box('invest_amt') : dateBox('invest_date').value ? select('invest_type') : dateBox('invest_date')).focus(),
+  begun: () => dateBox('invest_date').focus(),
 }
 
 const page = voucherPage<SavedInvestment, Investment>({
