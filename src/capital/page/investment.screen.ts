@@ -150,8 +150,8 @@ const page = voucherPage<SavedInvestment, Investment>({
       {
         name: 'invest_type_name',
         head: 'Type',
-        show: ({ invest_type_name, is_opening }) => html`<span${is_opening && html` title="${atOpenings}"`}>${invest_type_name}</span>`,
-        second: ({ is_opening }) => (is_opening ? 'Opening' : ''),
+        show: ({ invest_type_name, is_opening }) =>
+          html`${invest_type_name}${is_opening && html` <span class="badge-soft" title="${atOpenings}">Opening</span>`}`,
       },
       { name: 'invested', head: 'Amount', kind: 'amount', value: broughtIn, sum: 'main' },
       { name: 'invest_amt', head: 'Outstanding', kind: 'amount', sum: true },
