@@ -82,6 +82,7 @@ const page = openingList<ImportedRecord, 'debit' | 'credit' | 'amount', OpeningI
     question: '',
     saving: 'Please wait...',
     notSaved: 'Could not save the opening balance.',
+    refused: 'Error',
     search: 'Name',
     rows: ['Name', 'names'],
   },
@@ -95,6 +96,7 @@ const page = openingList<ImportedRecord, 'debit' | 'credit' | 'amount', OpeningI
         return { success, message: message || 'Download failed' }
       },
       filled: () => '',
+      imported: 'Imported Successfully',
       typed: ['Unsaved amounts', count => `${count} ${count === 1 ? 'amount' : 'amounts'}`],
       read(cells, records) {
         const lines = importLines(kind!, cells, records)

@@ -55,6 +55,8 @@ export interface OpeningList<Row, Name extends string, Item, Line extends SheetL
     question: string
     saving: string
     notSaved: string
+    /** The title of that message: "Not saved". */
+    refused?: string
     search: string
     /** The word on the filter for rows that have an opening. */
     rows: readonly [one: string, many: string]
@@ -71,6 +73,8 @@ export interface OpeningList<Row, Name extends string, Item, Line extends SheetL
     /** The question when typed amounts aren't saved yet, and how they are called: "quantities for 2 products". */
     typed: readonly [title: string, text: (count: number) => string]
     read: (cells: SheetCell[][], rows: readonly Row[]) => (Preview<Line> & { lines: readonly Line[]; items: readonly Item[] }) | Fault
+    /** The title of the message when the rows are imported: "Saved". */
+    imported?: string
     /** True when the list has the workbook now. */
     offered?: () => boolean
   }
@@ -137,12 +141,12 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
     return isRead
   }
 
-  const post = once(async (items: readonly Item[]) => {
+  const post = once(async (items: readonly Item[], done = 'Saved') => {
     try {
       const { success, message } = await ui.busy(texts.saving, () => options.save(items))
       if (!success) {
         const lines = (message || texts.notSaved).split('\n')
-        await ui.alert('Not saved', html`${lines.map((line, place) => html`${place > 0 && html`<br>`}${line}`)}`, 'error')
+        await ui.alert(texts.refused ?? 'Not saved', html`${lines.map((line, place) => html`${place > 0 && html`<br>`}${line}`)}`, 'error')
         return false
       }
     } catch (error) {
@@ -150,7 +154,7 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
       await ui.alert('Error', error.message || texts.notSaved, 'error')
       return false
     }
-    ui.toast('Saved', 'success', options.saved(items), 1800)
+    ui.toast(done, 'success', options.saved(items), 1800)
     await load(true)
     return true
   })
@@ -208,7 +212,7 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
     if (!('lines' in read)) return tellFault(read)
     const { items, ...preview } = read
     const yes = items.length > 0 ? `Import ${counted(items.length, 'Row')}` : undefined
-    await previewSheet<Line>({ ...preview, yes, take: async () => (await post(items)) === true })
+    await previewSheet<Line>({ ...preview, yes, take: async () => (await post(items, sheet!.imported)) === true })
   })
 
   const filter = the<HTMLSelectElement>('#showFilter')
