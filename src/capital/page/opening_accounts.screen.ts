@@ -16,7 +16,7 @@ import { carriedOver, carriedWarning, mayEnter, openingDate, openingKeys } from 
 import './openings.css'
 
 const kind = kindIn(new URLSearchParams(location.search).get('type'))
-const { title, about, amount } = ledgerKinds[kind]
+const { title, icon, about, amount } = ledgerKinds[kind]
 const isFund = kind === 'owner_fund'
 const isOpen = await mayEnter()
 document.title = title
@@ -38,7 +38,7 @@ const page = openingList<OpeningLedger, 'amount' | 'side', LedgerItem>({
   beside: html`<nav class="tabs" aria-label="Kind">${openingKinds.map(
     one => html`<a class="tab ${one === kind && 'active'}" href="/opening_accounts?type=${one}">${ledgerKinds[one].tab}</a>`,
   )}</nav>${openingDate.markup}`,
-  about: html`<p class="opening-about">${about}${isFund && isOpen && html` <button type="button" class="btn btn-quiet" id="newFundBtn">+ New Owner Fund <span class="key">ALT+N</span></button>`}</p>`,
+  about: html`<p class="opening-about"><i class="bi ${icon}"></i> ${about}${isFund && isOpen && html` <button type="button" class="btn btn-quiet" id="newFundBtn">+ New Owner Fund <span class="key">ALT+N</span></button>`}</p>`,
   looksOnly: !isOpen,
   record: ({ key }) => `opening:${key}`,
   // A save replaces all entries of the ledger, so a single locked entry locks the boxes.
@@ -52,11 +52,12 @@ const page = openingList<OpeningLedger, 'amount' | 'side', LedgerItem>({
     notRead: 'Could not load ledgers',
     actions: isOpen
       ? [
-          { name: 'entries', label: 'Entries', says: 'View / delete entries', when: ({ existing }) => existing !== 0, act: showEntries },
+          { name: 'entries', label: 'Entries', says: 'View / delete entries', icon: 'bi-list-ul', when: ({ existing }) => existing !== 0, act: showEntries },
           {
             name: 'delete',
             label: 'Delete',
             says: 'Delete this owner fund',
+            icon: 'bi-trash',
             look: 'danger',
             when: ({ entries }) => isFund && entries.length === 0,
             act: removeFund,

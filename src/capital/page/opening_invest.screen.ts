@@ -112,7 +112,7 @@ async function load() {
   showWho()
   const of = (which: (row: InvestOpening) => boolean) => money(sumOf(known.rows.filter(which).map(({ amt }) => amt)))
   the('#openingFigures').innerHTML =
-    html`<b>${grouped(known.rows.length)}</b> openings · Capital <b>₹${of(row => row.invest_type === CAPITAL)}</b> · Loans <b>₹${of(row => row.invest_type !== CAPITAL)}</b> · Outstanding <b>₹${money(sumOf(known.rows.map(({ os_amt }) => os_amt)))}</b>`.text
+    html`<b>${grouped(known.rows.length)}</b> ${known.rows.length === 1 ? 'opening' : 'openings'} · Capital <b>₹${of(row => row.invest_type === CAPITAL)}</b> · Loans <b>₹${of(row => row.invest_type !== CAPITAL)}</b> · Outstanding <b>₹${money(sumOf(known.rows.map(({ os_amt }) => os_amt)))}</b>`.text
 }
 
 function begin(row?: InvestOpening) {
