@@ -166,17 +166,17 @@ const sum = (items: readonly PartyItem[], side: 'debit' | 'credit') => roundMone
 /** Returns the sum of the debits and that of the credits. */
 export const totalsOf = (items: readonly PartyItem[]) => ({ debit: sum(items, 'debit'), credit: sum(items, 'credit') })
 
-/** Returns a text about a workbook's rows, such as "12 ready to import · 1 with errors". */
+/** Returns badges about a workbook's rows, such as "12 ready to import" and "1 with errors". */
 export function partySummary(lines: readonly PartyLine[], withoutAmount: number): Markup {
   const good = lines.flatMap(({ item }) => item ?? [])
   const replacing = good.filter(({ party }) => hasOpening(party)).length
   const { debit, credit } = totalsOf(good)
-  const parts = [
-    `${good.length} ready to import`,
-    good.length < lines.length && `${lines.length - good.length} with errors`,
-    replacing > 0 && `${replacing} already have opening`,
-    withoutAmount > 0 && `${withoutAmount} without amount (ignored)`,
-    good.length > 0 && `Dr ₹ ${money(debit)} · Cr ₹ ${money(credit)}`,
-  ]
-  return html`${parts.filter(Boolean).join(' · ')}`
+  const badges = [
+    ['good', `${good.length} ready to import`],
+    ['bad', good.length < lines.length && `${lines.length - good.length} with errors`],
+    ['warn', replacing > 0 && `${replacing} already have opening`],
+    ['off', withoutAmount > 0 && `${withoutAmount} without amount (ignored)`],
+    ['info', good.length > 0 && `Dr ₹ ${money(debit)} · Cr ₹ ${money(credit)}`],
+  ] as const
+  return html`${badges.map(([look, text]) => text && html`<span class="badge-soft ${look}">${text}</span> `)}`
 }

@@ -112,7 +112,7 @@ test('openings of parties are typed, or read from the filled template, and a use
   await workbook.xlsx.writeFile(file)
   const [chooser] = await Promise.all([page.waitForFileChooser(), page.click('#btnUpload')])
   await chooser.accept([file])
-  await shows('1 ready to import · 1 already have opening · 12 without amount (ignored)')
+  await shows('1 ready to import 1 already have opening 12 without amount (ignored)')
   await page.click('#confirmImportBtn')
   await shows('Dr 950.00')
   expect(await opened()).toEqual([{ cus_id: second!.id, inv_amt: 950 }])
