@@ -90,7 +90,12 @@ const names = await namesPage<Investor, { investors: Investor[] }>(
         head: 'Share %',
         ...boxes.column('perc'),
         value: row => (isOff(row) ? 0 : shareOf(row)),
-        show: row => (isOff(row) ? '—' : mayChange ? boxes.column('perc').show!(row) : html`<b>${percent(row.perc)}</b>`),
+        show(row) {
+          if (isOff(row)) return '—'
+          return mayChange
+            ? html`<span class="${boxes.isTyped(row) && 'changed'}">${boxes.column('perc').show!(row)} %</span>`
+            : html`<b>${percent(row.perc)}</b>`
+        },
       },
       {
         name: 'part',
@@ -137,7 +142,7 @@ const names = await namesPage<Investor, { investors: Investor[] }>(
       boxes.clear()
       showTotal()
     },
-    below: html`<p class="share-total"><span>Total <b id="shareTotal"></b></span><span class="muted" id="storedTotal"></span>
+    below: html`<p class="share-total"><span>Total <b id="shareTotal"></b></span><span class="badge-soft" id="storedTotal"></span>
       <button class="btn btn-primary" id="saveShares" hidden>Save shares</button><button class="btn" id="resetShares" hidden>Reset</button></p>
       <p class="muted">Shares hold from the active financial year on. Earlier years keep theirs.</p>`,
   },
