@@ -141,7 +141,7 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
     return isRead
   }
 
-  const post = once(async (items: readonly Item[], done = 'Saved') => {
+  const post = once(async (items: readonly Item[], done?: string) => {
     try {
       const { success, message } = await ui.busy(texts.saving, () => options.save(items))
       if (!success) {
@@ -154,7 +154,7 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
       await ui.alert('Error', error.message || texts.notSaved, 'error')
       return false
     }
-    ui.toast(done, 'success', options.saved(items), 1800)
+    ui.toast(done ?? 'Saved', 'success', options.saved(items), 1800)
     await load(true)
     return true
   })
