@@ -71,7 +71,7 @@ async function answerPage(said: string) {
   const given = now.answers.length === 1 ? now.answers[0]! : kind
   if (!(await message.answer(given))) return false
   renewIdle()
-  ok(given === 'other' ? now.labels.other! : answered[given])
+  ok(given !== 'other' ? answered[given] : holds(now) ? 'Hold only' : now.labels.other!)
   return true
 }
 
