@@ -68,7 +68,7 @@ export interface Notices {
   /** How many bills this PC keeps until the server takes them. */
   offlineOrders: number
   /** How many bytes of the speech model are downloaded, or how the download ended. */
-  speechModel: { done: number; total: number } | { ended: 'ready' | 'stopped'; why?: string }
+  voiceOfflineProgress: { done: number; total: number } | { ended: 'ready' | 'stopped'; why?: string }
   /** Only in an installed Nivra. */
   update: Update
 }

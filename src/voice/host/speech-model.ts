@@ -64,7 +64,7 @@ export function openModel({ folder: data, files, sources, free = freeOn }: Place
   function progress(done: number, isForced = true) {
     if (!running || (!isForced && Date.now() - running.toldAt < TELL_MS)) return
     Object.assign(running, { done, toldAt: Date.now() })
-    tell('speechModel', { done, total })
+    tell('voiceOfflineProgress', { done, total })
   }
 
   async function fetchAll(signal: AbortSignal) {
@@ -93,11 +93,11 @@ export function openModel({ folder: data, files, sources, free = freeOn }: Place
   async function download(stop: AbortController): Promise<Accepted> {
     try {
       await fetchAll(stop.signal)
-      tell('speechModel', { ended: 'ready' })
+      tell('voiceOfflineProgress', { ended: 'ready' })
       return { success: true }
     } catch (error) {
       const message = stop.signal.aborted ? 'Download cancelled' : (error as Error).message || 'Download failed'
-      tell('speechModel', { ended: 'stopped', why: message })
+      tell('voiceOfflineProgress', { ended: 'stopped', why: message })
       return { success: false, message }
     } finally {
       running = undefined

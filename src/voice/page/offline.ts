@@ -64,7 +64,7 @@ function showDownload({ done, total }: { done: number; total: number }) {
 
 export const offline = {
   /** Shows how far the download is, and turns offline voice on at its end. `renew` starts voice billing anew, so that it hears in the chosen way. */
-  follow(renew: () => unknown, fact = latestNotice('speechModel')) {
+  follow(renew: () => unknown, fact = latestNotice('voiceOfflineProgress')) {
     if (!fact || !awaited.read() || !bar.isShown) return
     if ('done' in fact) return showDownload(fact)
     awaited.write(null)

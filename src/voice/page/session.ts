@@ -199,7 +199,7 @@ export function openSession(ear: Ear, button: HTMLElement) {
     end?.abort()
   })
   Object.assign(control, { pause, stop })
-  followNotice('speechModel', fact => offline.follow(renew, fact))
+  followNotice('voiceOfflineProgress', fact => offline.follow(renew, fact))
 
   return {
     start,

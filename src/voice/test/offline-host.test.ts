@@ -10,8 +10,9 @@ import { files, modelServer, place, tone } from './a-model.ts'
 
 function openPc(given: Partial<SpeechPlace>) {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-speech-'))
-  const told: Notices['speechModel'][] = []
-  const open = () => openOffline({ folder, cloud: { base: '' } as never, tell: (_name, fact) => void told.push(fact as Notices['speechModel']) }, given)
+  const told: Notices['voiceOfflineProgress'][] = []
+  const open = () =>
+    openOffline({ folder, cloud: { base: '' } as never, tell: (_name, fact) => void told.push(fact as Notices['voiceOfflineProgress']) }, given)
   const { work, close } = open()
   onTestFinished(() => {
     close()
