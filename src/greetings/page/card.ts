@@ -28,6 +28,7 @@ export function openCard({ greetings, org, mediaBase, view, closed }: Shown) {
     <small class="muted"></small><div class="stage"></div>
     ${many && html`<nav><button type="button" data-way="-1" aria-label="Previous greeting"><i class="bi bi-chevron-left"></i></button><output></output><button type="button" data-way="1" aria-label="Next greeting"><i class="bi bi-chevron-right"></i></button></nav>`}
     <footer><button type="button" class="btn btn-quiet" data-later>Later</button><button type="button" class="btn btn-primary" data-view>View now</button></footer></aside>`)
+  for (const button of card.querySelectorAll('button')) button.tabIndex = -1 // Tab goes on through Home
   const stage = the('.stage', card)
   let place = 0
 
