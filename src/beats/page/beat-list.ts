@@ -74,6 +74,7 @@ export function beatList(into: HTMLElement, office: Office) {
     list: {
       title: 'Beats',
       record: ({ id }) => `beat:${id}`,
+      actionsHead: 'Actions',
       columns: [
         { name: 'beat_name', head: 'Beat', rest: true, second: ({ remarks }) => remarks },
         { name: 'area', head: 'Area' },

@@ -113,7 +113,7 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
       html`<tr>${before > 0 && html`<th class="amount">#</th>`}${shown.map(
         column =>
           html`<th data-column="${column.name}" data-kind="${column.kind ?? 'text'}" class="${classes.get(column)}" id="${column.headId}"${headTips(column, sorts, sort)}>${column.head || html`<span class="visually-hidden">${column.name}</span>`}${column.note && html` <span class="note">— ${column.note}</span>`}</th>`,
-      )}${hasActions && (options.menu ? html`<th><span class="visually-hidden">Actions</span></th>` : html`<th class="amount">Action</th>`)}</tr>`,
+      )}${hasActions && (options.menu ? html`<th><span class="visually-hidden">Actions</span></th>` : html`<th class="amount">${options.actionsHead ?? 'Action'}</th>`)}</tr>`,
     /** The visible rows from the place `from` up to, but without, `to`. */
     rows: (view: ListView<Row>, from: number, to: number, marks: FilterMarks<Row>) =>
       view.visible.slice(from, to).flatMap((entry, index) => {

@@ -44,6 +44,8 @@ export interface ListTableOptions<Row> {
   groupActions?: RowAction<string>[]
   /** True when a group stays open while another one opens. */
   staysOpen?: () => boolean
+  /** The heading above the actions, where it isn't "Action". */
+  actionsHead?: string
   /** The actions are in a menu behind "⋮" instead of being buttons. */
   menu?: boolean
   /** The number under "#", where it isn't the row's place in the list; false: there is no such column. */

@@ -184,6 +184,7 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
     form,
     lists: [{ tab: 'Advance LIST', pane: 'list', search: 'advanceSearch', body: 'advanceTableBody' }],
     list: {
+      actionsHead: 'Actions',
       columns: [
         { name: 'name', head: 'Name', wide: true, value: ({ name }) => name || '-', second: useNote },
         { name: 'description', head: 'Description' },

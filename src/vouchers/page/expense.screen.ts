@@ -238,6 +238,7 @@ const page = voucherPage<ExpenseRow, Expense, Expense>({
   form,
   lists: [{ tab: 'List', pane: 'list', search: 'expenseSearch', body: 'expenseTableBody', boxes: period.markup, keys: { isRing: true, staysInGroup: true } }],
   list: {
+    actionsHead: 'Actions',
     columns: [
       { name: 'exp_descr', head: 'Description', wide: true },
       { name: 'party', head: 'Party Name', value: paidTo },
