@@ -60,7 +60,7 @@ body { margin: 20px; background: #fff; color: #111827; font-family: Arial, sans-
 table { width: 100%; border-collapse: collapse }
 th, td { padding: 5px; border: 1px solid #d1d5db; font-size: 12px }
 th { background: #2563eb; color: #fff; font-size: 13px }
-.amount { text-align: right }
+td.amount { text-align: right }
 .second { display: block; color: #6b7280; font-size: 11px }
 tbody tr:nth-child(even) td { background: #f8fafc }
 .bill-behind .head { display: flex; justify-content: space-between }
