@@ -152,7 +152,7 @@ const { list, load } = reportPage<RegisterProduct, Asked>({
     loading: 'Loading stock report...',
     counts: ['product', 'products'],
     says: 'Click to see the stock register',
-    grows: true,
+    perPage: 50,
     ownCreated: true,
   },
   ownFiles: true,

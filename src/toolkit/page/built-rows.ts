@@ -43,6 +43,8 @@ interface BuiltRowsOptions {
   into: HTMLElement
   /** Draws the list's rows from the place `from` up to, but without, `to`. For an empty list it draws the row that says so. */
   rowsAt: (from: number, to: number) => KeptRow[]
+  /** Draws what the top of a page repeats, when the page begins at the place `from`. */
+  repeated: (from: number) => KeptRow[]
   /** How many rows a long list builds first. */
   atFirst?: number
   /** Called with the rows that are new or have changed. */
@@ -55,7 +57,7 @@ interface BuiltRowsOptions {
  * Returns what builds the rows of a list as they are needed, turns its pages, and prints it whole. `show` draws the list again, `rowAt` finds or builds a row,
  * and `redraw` changes one.
  */
-export function builtRows({ into, rowsAt, atFirst = rowsAtOnce, built, turned }: BuiltRowsOptions) {
+export function builtRows({ into, rowsAt, repeated, atFirst = rowsAtOnce, built, turned }: BuiltRowsOptions) {
   const table = the<HTMLTableElement>('.list', into)
   const scroll = the('.list-scroll', into)
   const body = table.tBodies[0]!
@@ -101,7 +103,7 @@ export function builtRows({ into, rowsAt, atFirst = rowsAtOnce, built, turned }:
     end = isLong() ? Math.min(many, count) : (starts[page + 1] ?? count)
     the('.list-sheet', into).classList.toggle('grows', isLong())
     const marked = body.querySelector<HTMLElement>('tr.current')
-    const changed = kept.show(rowsAt(first, end))
+    const changed = kept.show([...repeated(first), ...rowsAt(first, end)])
     if (stays && marked?.isConnected === false) {
       const at = Math.min(Number(marked.dataset.place), end - 1) // its record was deleted: the keys go on from the next one
       body.querySelector(`[data-place="${at}"]`)?.classList.add('current')

@@ -2,7 +2,7 @@
 import { type Column, cellAmount, circle, isFigure, shownCell } from '../rules/columns.ts'
 import { html, type Markup } from '../rules/html.ts'
 import { grouped, rupees } from '../rules/inr.ts'
-import { isLine, type Line, recordsOfLine, type Sort } from '../rules/list-lines.ts'
+import { headsAbove, isLine, type Line, recordsOfLine, type Sort } from '../rules/list-lines.ts'
 import type { ListView } from '../rules/list-view.ts'
 import type { BuiltPart } from './built-rows.ts'
 import { createdLine, createdTexts } from './created-lines.ts'
@@ -120,22 +120,26 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
         const place = from + index
         return isLine(entry) ? [lineRow(entry, place, view)] : recordRows(entry, place, view.numberAt(place), marks)
       }),
+    /** The heads of the groups that have begun before the place `from` and go on there. */
+    headsAbove: (view: ListView<Row>, from: number) => headsAbove(view.visible, from).map(line => lineRow(line, from, view)),
     /** A text across all columns, in place of the rows. */
     nothing: (text: string): KeptRow => ['nothing', html`<tr class="nothing">${across(shown.length + Number(hasActions), text)}</tr>`],
     /** The pager, and the sums of all pages under their columns. `below`: a line below the sums. */
     foot({ count, sums, visible, numberAt }: ListView<Row>, { first, end, page, pages, isLong }: BuiltPart, below: Markup | undefined) {
       const summed = shown.findIndex(({ sum }) => sum)
       const from = summed < 0 ? shown.length : summed
-      const [one, many] = options.counts ?? ['entry', 'entries']
+      const { counts } = options
+      const [one, many] = counts ?? ['entry', 'entries']
       const entries = `${grouped(count)} ${count === 1 ? one : many}`
+      const [top, bottom] = count > 0 ? [numberAt(first) + Number(isLine(visible[first]!)), numberAt(end - 1)] : []
       const showing =
         count > 0 &&
-        (isLong
-          ? summed >= 0 && (options.counts ? `Showing ${entries}` : entries)
-          : (pages > 1 || summed >= 0) && `Showing ${numberAt(first) + Number(isLine(visible[first]!))} to ${numberAt(end - 1)} of ${entries}`)
+        (isLong || (counts && pages === 1)
+          ? summed >= 0 && (counts ? `Showing ${entries}` : entries)
+          : (pages > 1 || summed >= 0) && (counts ? `Showing ${top}–${bottom} of ${grouped(count)}` : `Showing ${top} to ${bottom} of ${entries}`))
       const own =
         (showing || summed >= 0) &&
-        html`<tr class="${below && 'sums-above'}">${across(from, html`<div class="foot-pager"><span class="muted">${showing}</span>${(pages > 1 || (alwaysPager && !isLong && count > 0)) && pageButtons(page, pages)}${sumsName && html`<b>${sumsName}</b>`}</div>`)}${shown
+        html`<tr class="${below && 'sums-above'}">${across(from, html`<div class="foot-pager"><span class="muted">${showing}</span>${(pages > 1 || (alwaysPager && !counts && !isLong && count > 0)) && pageButtons(page, pages)}${sumsName && html`<b>${sumsName}</b>`}</div>`)}${shown
           .slice(from)
           .map(column =>
             column.sum

@@ -71,7 +71,9 @@ export interface ListTableOptions<Row> {
   notRead?: string
   /** The list has no pages and grows. A number says how many rows are built first, where rows take long to build. */
   grows?: boolean | number
-  /** What the foot counts, where it isn't entries: ['product', 'products']. */
+  /** How many records a page has, where it isn't 20. The top of such a page repeats the heads of the groups that go on there. */
+  perPage?: number
+  /** What the foot counts, where it isn't entries: ['product', 'products']. Then there is no pager for a single page. */
   counts?: [one: string, many: string]
   /** The text under the mouse about what a click on a row does. */
   says?: string
@@ -208,6 +210,7 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
   const rows = builtRows({
     into,
     rowsAt: (from, to) => (view.found.length > 0 ? markup.rows(view, from, to, marks) : [markup.nothing(wanted.entries.length === 0 ? nothing : unfound())]),
+    repeated: from => (options.perPage ? markup.headsAbove(view, from) : []),
     atFirst: typeof grows === 'number' ? grows : undefined,
     built: options.built,
     turned: drawFoot,

@@ -66,22 +66,36 @@ export function unfolded<Row>(entries: readonly Entry<Row>[], isOpen: (key: stri
   })
 }
 
-/** How many records a page has. */
-const recordsAPage = 20
-
-/** Returns the places with which the pages of a list begin. Heads are on the page of the record below them, totals and sums on that of the record above. */
-export function pageStarts<Row>(entries: readonly Entry<Row>[]) {
+/**
+ * Returns the places with which the pages of a list begin. Heads are on the page of the record below them, totals and sums on that of the record above.
+ * `perPage`: the number of records on a page.
+ */
+export function pageStarts<Row>(entries: readonly Entry<Row>[], perPage = 20) {
   const starts = [0]
   let records = 0
   for (let place = 0; place < entries.length; place++) {
     const entry = entries[place]!
-    if (records === recordsAPage && !(isLine(entry) && entry.kind !== 'head')) {
+    if (records === perPage && !(isLine(entry) && entry.kind !== 'head')) {
       starts.push(place)
       records = 0
     }
     if (!isLine(entry)) records++
   }
   return starts
+}
+
+/** Returns the heads of the groups that have begun before `place` and go on there, the outer ones first. */
+export function headsAbove<Row>(entries: readonly Entry<Row>[], place: number) {
+  const heads: Line<Row>[] = []
+  const first = entries[place]
+  let depth = first && isLine(first) ? first.depth : Number.POSITIVE_INFINITY
+  for (let above = place - 1; above >= 0 && depth > 0; above--) {
+    const entry = entries[above]!
+    if (!isLine(entry) || entry.kind !== 'head' || entry.depth >= depth) continue
+    heads.unshift(entry)
+    depth = entry.depth
+  }
+  return heads
 }
 
 /** Returns the records of the group whose head or total is at `place`, also those in groups within it. A sum has no records. */

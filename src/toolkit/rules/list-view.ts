@@ -42,6 +42,8 @@ interface Ways<Row> {
   words?: (row: Row) => string
   /** The name that is also found by its initials. */
   name?: (row: Row) => string
+  /** How many records a page has, where it isn't 20. */
+  perPage?: number
 }
 
 /** Returns `work` so that it runs only when its arguments have changed, and else gives the last result. */
@@ -57,7 +59,7 @@ function step<Given extends unknown[], Result>(work: (...given: Given) => Result
  * Returns a function that works out what a list shows: the visible rows, their numbers, and the sums. Use one such function for all changes of a list: then
  * each change is fast. `words`: the text that is searched. `name`: the name that is also found by its initials.
  */
-export function listView<Row>({ isUnsummed = () => false, words, name = () => '' }: Ways<Row>) {
+export function listView<Row>({ isUnsummed = () => false, words, name = () => '', perPage }: Ways<Row>) {
   const all = step(recordsOf<Row>)
   const finder = step((records: readonly Row[], columns: readonly Column<Row>[]) => nameSearch(records, name, words ?? (row => rowText(columns, row))))
   const searched = step((entries: readonly Entry<Row>[], columns: readonly Column<Row>[], query: string) => {
@@ -91,7 +93,7 @@ export function listView<Row>({ isUnsummed = () => false, words, name = () => ''
     let last = 0
     // Groups count for themselves.
     const numbers = visible.some(isLine) ? visible.map(entry => (isLine(entry) ? (last = entry.key === undefined ? last : 0) : ++last)) : undefined
-    return { isOpen, visible, pageStarts: pageStarts(visible), numberAt: (place: number) => (numbers ? numbers[place]! : place + 1) }
+    return { isOpen, visible, pageStarts: pageStarts(visible, perPage), numberAt: (place: number) => (numbers ? numbers[place]! : place + 1) }
   })
 
   return ({ entries, columns, query = '', stays, sort, opened }: Wanted<Row>): ListView<Row> => {
