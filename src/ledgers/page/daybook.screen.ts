@@ -130,6 +130,7 @@ const page = reportPage<DayBookEntry, DayBookFilter>({
   },
   search: 'searchInput',
   searchButton: true,
+  upTo: '#searchBtn',
   readsSearch: true,
   list: {
     columns,

@@ -12,6 +12,7 @@ import type { Column } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { StockBatchRow } from '../operations.ts'
 import { round2, shownRupees } from '../rules/quantities.ts'
+import './register.css'
 
 /** Draws a movement: green when stock went up, red when it went down. Goods that were returned are marked. */
 function movement(value: number, way: 'inward' | 'outward') {
@@ -27,7 +28,7 @@ function movement(value: number, way: 'inward' | 'outward') {
 
 const dayColumns: Column<StockDay>[] = [
   { name: 'date', head: 'Date', kind: 'date' },
-  { name: 'opening', head: 'Opening', kind: 'count', show: ({ opening }) => String(round2(opening)) },
+  { name: 'opening', head: 'Opening', kind: 'count', show: ({ opening }) => html`<span class="opening">${round2(opening)}</span>` },
   { name: 'inward', head: 'Inward', kind: 'count', show: ({ inward }) => movement(inward, 'inward') },
   { name: 'outward', head: 'Outward', kind: 'count', show: ({ outward }) => movement(outward, 'outward') },
   { name: 'closing', head: 'Closing', kind: 'count', show: ({ closing }) => html`<b class="${round2(closing) < 0 && 'bad'}">${round2(closing)}</b>` },

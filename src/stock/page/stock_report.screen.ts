@@ -147,7 +147,13 @@ const closing: Column<StockRow>[] = [
   },
 ]
 const productColumns: Column<StockRow>[] = [
-  { name: 'name', head: 'Product', rest: true, show: ({ name }) => html`${name}${loaded.where && html` <span class="muted">${loaded.where}</span>`}` },
+  {
+    name: 'name',
+    head: 'Product',
+    rest: true,
+    show: ({ name }) =>
+      html`${name} <button type="button" class="icon-row" tabindex="-1" data-batches title="Batch-wise Stock"><i class="bi bi-boxes"></i></button>${loaded.where && html` <span class="muted">${loaded.where}</span>`}`,
+  },
   {
     name: 'closing_qty',
     head: 'Qty',
@@ -235,6 +241,7 @@ const page = reportPage<StockRow, Asked>({
   },
   read,
   search: 'tableSearch',
+  upTo: '[data-file=xlsx]',
   list: {
     columns: productColumns,
     record: ({ prod_id, batch_id }) => (batch_id ? `batch:${batch_id}` : `product:${prod_id}`),
@@ -257,7 +264,9 @@ const page = reportPage<StockRow, Asked>({
 const { list } = page
 list.body.addEventListener('click', ({ target }) => {
   const row = list.rowOf(target as Element)
-  if (row && !(target as Element).closest('button')) void openRow(row)
+  if (!row) return
+  if ((target as Element).closest('[data-batches]')) void openBatches(row)
+  else if (!(target as Element).closest('button')) void openRow(row)
 })
 
 const search = the<HTMLInputElement>('#tableSearch')

@@ -30,7 +30,9 @@ export interface ReportPageOptions<Row, Asked> {
   read: (asked: Asked) => Promise<readonly Entry<Row>[]>
   /** The id of the box that searches the list; without it the list can't be searched. */
   search?: string
-  /** There is a button behind the search box, and ↑ leads there from the first row. */
+  /** The selector of the control to which ↑ leads from the first row, where it isn't the search box. */
+  upTo?: string
+  /** There is a button behind the search box. */
   searchButton?: true
   /** The search box is one of the filters. */
   searchesByFilter?: true
@@ -59,7 +61,21 @@ export interface ReportPageOptions<Row, Asked> {
  * top.
  */
 export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
-  const { filters, read, search: searchId, readsSearch, list: listed, open, create, ownFiles, foldsInPlace, shown, searchesByFilter, searchButton } = options
+  const {
+    filters,
+    read,
+    search: searchId,
+    readsSearch,
+    list: listed,
+    open,
+    create,
+    ownFiles,
+    foldsInPlace,
+    shown,
+    searchesByFilter,
+    searchButton,
+    upTo,
+  } = options
   const { title } = { ...screens[document.body.dataset.screen as ScreenName], ...(listed.title && { title: listed.title }) }
   const { into, above, tools } = options
   const boxes = Object.entries(filters) as [keyof Asked, ReportFilter<Asked[keyof Asked]>][]
@@ -104,7 +120,7 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
   const active = into && (() => into.checkVisibility())
   const cursor = listCursor(list, {
     active,
-    leave: () => (searchButton ? the('#searchBtn') : search)?.focus(),
+    leave: () => (upTo ? the(upTo) : search)?.focus(),
     search: searchesByFilter ? undefined : search,
     open,
     foldsInPlace,
