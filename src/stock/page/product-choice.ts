@@ -11,7 +11,7 @@ interface Choosable {
 
 /**
  * Lets the user choose a product in `box`. `find` must return the products for a typed text, and `text` the words for a product in the list. `chose` is
- * called with the product that the user picks.
+ * called with the product that the user picks. `onEscape`: what Esc does besides closing the list.
  */
 export function productChoice<P extends Choosable>(
   box: HTMLInputElement,
@@ -20,7 +20,14 @@ export function productChoice<P extends Choosable>(
     text = ({ prod_name }) => prod_name,
     nothing = () => 'No match',
     chose,
-  }: { find: (typed: string) => readonly P[]; text?: (product: P) => string; nothing?: () => string; chose: (product: P) => unknown },
+    onEscape,
+  }: {
+    find: (typed: string) => readonly P[]
+    text?: (product: P) => string
+    nothing?: () => string
+    chose: (product: P) => unknown
+    onEscape?: () => unknown
+  },
 ) {
   let chosen: P | undefined
   const list = suggest<P>(box, {
@@ -30,6 +37,8 @@ export function productChoice<P extends Choosable>(
     key: ({ id }) => id,
     nothing,
     eager: true,
+    best: true,
+    escape: onEscape,
     pick(product) {
       chosen = product
       chose(product)

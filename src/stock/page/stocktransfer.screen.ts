@@ -4,7 +4,7 @@ import { shownTime } from '../../eway/rules/documents.ts'
 import type { StockLocation } from '../../organisation/operations.ts'
 import { placeName, placeNamed } from '../../organisation/rules/places.ts'
 import { ask, must, unlessRefused } from '../../toolkit/page/ask.ts'
-import { focusQuietly } from '../../toolkit/page/controls.ts'
+import { focusQuietly, leaveBox } from '../../toolkit/page/controls.ts'
 import { isByUser, show, the } from '../../toolkit/page/dom.ts'
 import { tellFault, tellNotAdded } from '../../toolkit/page/fault.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
@@ -12,6 +12,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { listCursor } from '../../toolkit/page/list-cursor.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
 import { needed } from '../../toolkit/page/needed.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { publish } from '../../toolkit/page/publish.ts'
@@ -122,7 +123,11 @@ const choice = productChoice<TransferProduct>(search, {
   text: ({ id, prod_name, available_stock }) => `${prod_name} — Available: ${roundQuantity(available_stock - inCart(id))}`,
   nothing: () => (!date.value ? 'Select a Transfer Date first' : isUnread ? 'The products could not be read' : 'No match'),
   chose: () => quantity.focus(),
+  onEscape: leave,
 })
+function leave() {
+  leaveBox(document.activeElement)
+}
 function resetPicker() {
   choice.choose()
   quantity.value = ''
@@ -284,6 +289,7 @@ focusFlow('.filters', [
   { at: '#toLoc', Enter: '#productSearchTransfer' },
 ])
 addKeys([
+  { key: 'Escape', when: () => !topModal() && document.activeElement !== document.body, act: leave },
   { key: 'Enter', when: () => document.activeElement === quantity, act: () => void add() },
   { key: 'ArrowDown', when: () => document.activeElement === addButton && cart.length > 0, act: () => cartCursor.markRow() },
   {
