@@ -12,6 +12,7 @@ interface Boxes {
   n_bag: string
 }
 
+document.title = 'Bag Entry'
 await productEntries<Boxes, BagSummary, BagRow>({
   title: 'Bag Master',
   tab: 'BAG LIST',
