@@ -19,6 +19,11 @@ export interface StockOut {
 }
 type Made<R> = R & { _from_return?: true }
 
+interface Options {
+  to?: Moment
+  boundaries?: readonly Moment[]
+}
+
 interface Item<R> {
   row: Made<R>
   qty: number
@@ -59,7 +64,7 @@ function take(items: Item<unknown>[], need: number) {
 export function normalizeStockMoves<I extends StockIn, O extends StockOut>(
   stocks: readonly I[],
   uses: readonly O[],
-  { to, boundaries = [] }: { to?: Moment; boundaries?: readonly Moment[] } = {},
+  { to, boundaries = [] }: Options = {},
 ): { stocks: Made<I>[]; uses: Made<O>[] } {
   const isBelow = ({ qty }: StockIn | StockOut) => Number(qty) < 0
   if (!stocks.some(isBelow) && !uses.some(isBelow)) return { stocks: [...stocks], uses: [...uses] }
@@ -137,4 +142,13 @@ export function normalizeStockMoves<I extends StockIn, O extends StockOut>(
       .sort((a, b) => a.position - b.position)
       .map(({ row, qty }) => ({ ...row, qty }))
   return { stocks: result(ins), uses: result(outs) }
+}
+
+/** The same for lists that nobody else needs: they are emptied, and get the rows that are returned. */
+export function normalizeStockMovesInPlace<I extends StockIn, O extends StockOut>(stocks: I[], uses: O[], options?: Options) {
+  const moves = normalizeStockMoves(stocks, uses, options)
+  stocks.length = uses.length = 0
+  for (const row of moves.stocks) stocks.push(row)
+  for (const row of moves.uses) uses.push(row)
+  return moves
 }

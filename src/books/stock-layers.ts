@@ -1,5 +1,5 @@
 // What is left of goods that came at different costs: the oldest leave first.
-import { normalizeStockMoves } from './normalize-stock.ts'
+import { normalizeStockMovesInPlace } from './normalize-stock.ts'
 
 /** A movement of a product, as `stockMoves` has it. */
 export interface Layered {
@@ -17,10 +17,12 @@ export interface Layered {
 export function layersOf(moves: readonly Layered[]) {
   const ins = moves.flatMap(({ flow, moment: stock_date, ...move }) => (flow === 1 ? { ...move, stock_date } : []))
   const outs = moves.flatMap(({ flow, moment: use_date, qty }) => (flow === -1 ? { qty, use_date } : []))
-  const { stocks, uses } = normalizeStockMoves(ins, outs)
-  let missing = uses.reduce((sum, { qty }) => sum + qty, 0)
+  /** What a unit cost that came in last. */
+  const newest = ins.at(-1)?.cost ?? 0
+  normalizeStockMovesInPlace(ins, outs)
+  let missing = outs.reduce((sum, { qty }) => sum + qty, 0)
   const layers: { qty: number; cost: number }[] = []
-  for (const { qty, cost } of stocks) {
+  for (const { qty, cost } of ins) {
     const taken = Math.min(qty, missing)
     missing -= taken
     if (qty > taken) layers.push({ qty: qty - taken, cost })
@@ -30,7 +32,6 @@ export function layersOf(moves: readonly Layered[]) {
     layers,
     /** The quantity that went out beyond all that came in. */
     missing,
-    /** What a unit cost that came in last. */
-    newest: ins.at(-1)?.cost ?? 0,
+    newest,
   }
 }
