@@ -151,7 +151,7 @@ const page = voucherPage<SavedInvestment, Investment>({
         name: 'invest_type_name',
         head: 'Type',
         show: ({ invest_type_name, is_opening }) =>
-          html`${invest_type_name}${is_opening && html` <span class="badge-soft" title="${atOpenings}">Opening</span>`}`,
+          html`${invest_type_name}${is_opening && html` <span class="second"><span class="badge-soft" title="${atOpenings}">Opening</span></span>`}`,
       },
       { name: 'invested', head: 'Amount', kind: 'amount', value: broughtIn, sum: 'main' },
       { name: 'invest_amt', head: 'Outstanding', kind: 'amount', sum: true },
