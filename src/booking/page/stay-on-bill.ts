@@ -56,7 +56,12 @@ async function billStay(bill: SaleBill, handedOver: StayToBill) {
       return { lines, lost, changes: { origins: { ...bill.now.origins, stay: origin } } }
     },
   })
-  say(stay, bill, missing)
+  const isMissing = ({ prod_id }: (typeof charges)[number]) => !bill.now.lines.some(({ id }) => id === prod_id)
+  say(
+    stay,
+    bill,
+    charges.filter(isMissing).map(({ name }) => name),
+  )
   askForRest(bill, stay, handedOver)
   if (!party) await tellNoCustomer(bill)
   if (missing.length === 0)

@@ -24,8 +24,8 @@ interface Kind {
   isServed?: true
   /** Asks whether goods that are short are added all the same. */
   anyway?: (short: readonly Short[], lost: readonly string[]) => Question
-  /** What the user is told of lines that could not be added. */
-  lost?: (names: string[]) => [title: string, text: string | Markup, icon?: 'info']
+  /** What the user is told of lines that could not be added. `isKnown`: he has read of them in the question `anyway`. */
+  lost?: (names: string[], isKnown: boolean) => [title: string, text: string | Markup, icon?: 'info']
 }
 
 /** More of a product than there is. */
@@ -65,7 +65,8 @@ export const kinds = {
       no: 'Leave them out',
       icon: 'warning',
     }),
-    lost: names => ['Some lines need attention', notAdded(names.map(text => html`<li>${text}</li>`))],
+    lost: (names, isKnown) =>
+      isKnown ? ['Still not added', names.join('; ')] : ['Some lines need attention', notAdded(names.map(text => html`<li>${text}</li>`))],
   },
   /** The page itself names the goods that are gone, as long as it is open. */
   purchaseOrder: { isAdded: true, needsProducts: true },
@@ -131,7 +132,7 @@ export async function fillBill<State extends BillState>(bill: Bill, kind: Kind, 
   if (isAsked && !(await ui.ask(kind.anyway!(short, lost)))) return { party: found.party, missing: [...lost, ...names], replaced }
   if (isAsked) bill.change({ lines: [...bill.now.lines, ...served(lines.filter(line => !there.includes(line)))] })
   const missing = isAsked ? lost : [...lost, ...names]
-  if (kind.lost && missing.length > 0) await ui.alert(...kind.lost(missing))
+  if (kind.lost && missing.length > 0) await ui.alert(...kind.lost(missing, isAsked))
   return { party: found.party, missing, replaced }
 }
 
