@@ -86,7 +86,7 @@ export function guestChoice(wizard: Stepped, desk: Desk, { chosen, openAdvances 
     note: () => (isUnknown ? 'Enter: add as a new customer' : undefined),
     wrap: true,
     eager: true,
-    best: true,
+    best: 'offered',
     tabTakes: true,
     enter: () => isUnknown && enterGuest({ anew: true }),
   })

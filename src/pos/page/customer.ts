@@ -42,7 +42,7 @@ export function showCustomer(bill: SaleBill, { toSearch }: { toSearch: () => unk
     most: MOST,
     nothing: 'No match',
     eager: true,
-    best: true,
+    best: 'offered',
     pick(party) {
       leave()
       return bill.setParty(party)
