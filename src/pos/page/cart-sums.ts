@@ -10,6 +10,8 @@ import { mode } from './mode.ts'
 
 /** It matches where the user wants no moving pictures. */
 export const isStill = matchMedia('(prefers-reduced-motion: reduce)')
+/** Lets a new or changed element come from the look `from` to its own, so that the eye finds it. */
+export const comeFrom = (element: Element, from: Keyframe) => void (isStill.matches || element.animate([from, {}], 180))
 
 const COUNT_MS = 380
 /** Returns the function that shows the total in this element, running from the last amount to the new one. */

@@ -13,7 +13,7 @@ import { areaExtra } from '../../trade/rules/area-price.ts'
 import { isComplete } from '../../trade/rules/bill-state.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { extraText } from '../rules/tables.ts'
-import { cartSums, isStill } from './cart-sums.ts'
+import { cartSums, comeFrom, isStill } from './cart-sums.ts'
 
 const priceTitle = (line: BillingItem) => {
   const extra = areaExtra(line)
@@ -60,6 +60,7 @@ export function showCart(bill: SaleBill, { toSearch }: { toSearch: () => unknown
   const rows = keptRows(body)
   const sums = cartSums(bill, () => drawSoon())
   const priceCell = () => (bill.pricing().mrpPricing ? 'mrp' : 'prod_price')
+  const first = bill.now.lines
   let drawn: readonly BillingItem[] = []
   let current: string | undefined
 
@@ -71,7 +72,11 @@ export function showCart(bill: SaleBill, { toSearch }: { toSearch: () => unknown
     drawn = lines
     rows.show(lines.map((line, place) => cartRow(line, place, line[priceCell()])))
     the('.empty-order', scroll).hidden = lines.length > 0
-    the('#posCount').textContent = counted(lines.length, 'item')
+    for (const [place, line] of lines.entries())
+      if (!before.has(keyOf(line)) && !first.includes(line)) comeFrom(body.children[place]!, { opacity: 0, translate: '12px' })
+    const [count, says] = [the('#posCount'), counted(lines.length, 'item')]
+    if (count.textContent !== says) comeFrom(count, { scale: 1.15 })
+    count.textContent = says
     if (changed) point(keyOf(changed))
   }
   /** Marks a line, which shows its buttons, and scrolls to it. Without a key: the line that was touched last. */

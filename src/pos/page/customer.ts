@@ -7,6 +7,7 @@ import { circle } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { follow } from '../../trade/page/follow.ts'
 import { partyFinder } from '../../trade/page/party-finder.ts'
+import { comeFrom } from './cart-sums.ts'
 
 const MOST = 60
 
@@ -26,7 +27,11 @@ export function showCustomer(bill: SaleBill, { toSearch }: { toSearch: () => unk
       html`<b>${party?.cus_name ?? 'Select Customer'}</b>${!isWalkIn(party) && party?.cus_phone && html` <small class="muted">${party.cus_phone}</small>`}`.text
     for (const box of walkIn) box.hidden = !isWalkIn(party)
   }
-  bill.whenChanged((now, before) => now.party !== before.party && draw())
+  bill.whenChanged((now, before) => {
+    if (now.party === before.party) return
+    draw()
+    if (before.party) comeFrom(button, { scale: 1.05 })
+  })
   draw()
   follow(bill, '#posWalkinPhone', { read: now => now.contact.phone, type: phone => ({ contact: { ...bill.now.contact, phone } }) })
   follow(bill, '#posWalkinName', { read: now => now.contact.name, type: name => ({ contact: { ...bill.now.contact, name } }) })
