@@ -7,6 +7,7 @@ export const askFlipSheet = async () =>
   (await ui.form({
     title: 'First half printed',
     icon: 'success',
+    hasClose: true,
     yes: 'Print Other Half',
     no: 'Cancel',
     content: html`Half Page Print<ol class="flip-sheet"><li>Take the printed sheet <b>out of the printer</b>.</li>
