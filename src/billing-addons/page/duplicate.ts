@@ -8,6 +8,7 @@ import { leaveFor } from '../../toolkit/page/unsaved.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Bill } from '../../trade/page/bill.ts'
 import { emptyPage } from '../../trade/page/next-bill.ts'
+import './addons.css'
 
 export interface CopyWords {
   /** The name of the document in messages: "invoice". */
@@ -39,9 +40,9 @@ export function installDuplicate(bill: Bill, { document, number, title }: CopyWo
   }
 
   if (edit) {
-    the('.bill-actions').insertAdjacentHTML(
-      'afterbegin',
-      html`<button type="button" class="btn btn-quiet" id="duplicateInvoiceBtn" title="${title}"><i class="bi bi-copy"></i> Duplicate</button>`.text,
+    the('.asset-switch').insertAdjacentHTML(
+      'afterend',
+      html`<button type="button" class="btn btn-quiet" id="duplicateInvoiceBtn" tabindex="-1" title="${title}"><i class="bi bi-copy"></i></button>`.text,
     )
     the('#duplicateInvoiceBtn').addEventListener('click', () => void duplicate())
   }

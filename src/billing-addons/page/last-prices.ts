@@ -8,6 +8,7 @@ import { atOwnPrice } from '../../trade/rules/area-price.ts'
 import { type BillingItem, unitPriceOf } from '../../trade/rules/line.ts'
 import { lineRate } from '../../trade/rules/trade-math.ts'
 import { atLastPrice, awaitingLastPrice, hasGivenPrice, type LastPrice, notAwaiting } from '../rules/last-price.ts'
+import './addons.css'
 
 type Prices = Record<string, LastPrice>
 
@@ -50,6 +51,7 @@ export function installLastPrices(bill: Bill, isOn: boolean) {
   function say(text: string) {
     note?.remove()
     note = ui.toast(text, 'success', '', 2600)
+    note.id = 'partyLastPriceToast'
   }
 
   function tell(lines: BillingItem[], prices: Prices) {
