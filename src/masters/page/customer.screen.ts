@@ -46,6 +46,7 @@ const texts = {
 
 const page: RecordPage<Party> = recordPage<Party>({
   title: 'Customer/Supplier Master',
+  sign: 'bi-people',
   ids: {
     form: 'customerForm',
     create: 'createCustomer',
@@ -78,6 +79,7 @@ const page: RecordPage<Party> = recordPage<Party>({
 const facts = await needed(form.begin())
 if (facts.school) {
   page.title('Student Master')
+  the('h1 i').className = 'bi bi-backpack'
   the('[data-pane=createCustomer]').textContent = texts.create = 'New student'
   the('#listTabText').textContent = 'STUDENT LIST'
 }

@@ -84,6 +84,8 @@ const usualTitles = {
 
 export interface RecordPageOptions<R extends { id?: number | string }, Saved> {
   title: string
+  /** A Bootstrap icon before the title: "bi-people". */
+  sign?: string
   /** The ids of the form, its pane and its buttons, where others look for them. */
   ids: { form: string; create: string; save: string; cancel: string }
   texts: Texts
@@ -127,9 +129,19 @@ export interface RecordPageOptions<R extends { id?: number | string }, Saved> {
 }
 
 /** The head with the tabs, the form, and an empty section for each other tab. */
-function pageMarkup<R extends { id?: number | string }, Saved>({ title, ids, texts, form, lists, others = [], boxes, more }: RecordPageOptions<R, Saved>) {
+function pageMarkup<R extends { id?: number | string }, Saved>({
+  title,
+  sign,
+  ids,
+  texts,
+  form,
+  lists,
+  others = [],
+  boxes,
+  more,
+}: RecordPageOptions<R, Saved>) {
   const tab = (pane: string, text: Markup) => html`<a class="tab" role="tab" href="#${pane}" data-pane="${pane}">${text}</a>`
-  return html`<div class="page-head"><h1 id="pageTitle">${title}</h1>
+  return html`<div class="page-head"><h1>${sign && html`<i class="bi ${sign}"></i> `}<span id="pageTitle">${title}</span></h1>
       <div class="tabs" role="tablist">${tab(ids.create, html`${texts.create}`)}${lists.map(({ pane, tab: text, tabId }) =>
         tab(pane, html`<span id="${tabId}">${text}</span> <span class="muted count"></span>`),
       )}${others.map(({ pane, tab: text }) => tab(pane, html`${text}`))}</div>${boxes && html`<div class="head-boxes" data-boxes="${ids.create}">${boxes}</div>`}
