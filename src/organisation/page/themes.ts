@@ -19,7 +19,7 @@ const QUALITY = 0.82
 /** The width of the small copy from which the tones are taken, in pixels. */
 const SAMPLE = 32
 
-const say = (words: string) => ui.toast(words, 'success', '', 1400)
+const say = (words: string) => void Object.assign(ui.toast(words, 'success', '', 1400).style, { background: '#1f3348', color: '#eef2f6' })
 
 const card = (id: string, name: string, isSelected: boolean, look: unknown) => html`<div class="theme-card${isSelected && ' selected'}">
 <button type="button" data-theme="${id}" aria-pressed="${isSelected}">${look}<span>${name}</span><i class="bi bi-check-circle-fill"></i></button>
