@@ -1,5 +1,5 @@
 // Draws the barcodes of lists.
-const look = { format: 'CODE128', width: 1.2, height: 30, displayValue: true, fontSize: 12, textMargin: 2, margin: 10, marginTop: 2, marginBottom: 0 }
+const look = { format: 'CODE128', width: 1.2, height: 30, displayValue: true, fontSize: 12, textMargin: 2, margin: 10 }
 
 /** Draws a barcode into each `<svg data-barcode="CODE">` inside the given elements. A code that no barcode can hold stays blank. */
 export async function drawBarcodes(within: Element[]) {

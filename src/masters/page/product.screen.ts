@@ -89,7 +89,7 @@ const page: RecordPage<Product> = recordPage<Product, ProductToSave>({
     record: ({ id }) => `product:${id}`,
     words: ({ prod_name, barcode, prod_code, hsn_code }) => [prod_name, barcode, prod_code, hsn_code].join('\n'),
     name: ({ prod_name }) => prod_name,
-    grows: true,
+    grows: 100,
     built: rows => void drawBarcodes(rows),
   },
   gate: async action => ((await holds) ? guardEditDelete(action) : location.reload()), // when the company's settings have changed, the screen begins anew
