@@ -40,9 +40,7 @@ test('an order can be mailed to its supplier, corrected, and converted to a purc
   await page.goto(`${origin}/po_order?edit=${order.id}`)
   await page.waitForSelector('#billingTableBody tr')
   const fromList = async (entry: string) => {
-    await page.waitForSelector('#poListBody .row-actions button')
-    await page.click('#poListBody .row-actions button')
-    await page.locator(`.row-menu ::-p-text(${entry})`).click()
+    await page.locator(`#poListBody [title="${entry}"]`).click()
   }
   const file = `PurchaseOrder_${offered!.replaceAll('/', '_')}.pdf`
   cloud.misbehave('poList_desk', 'refuse', 1)

@@ -175,8 +175,8 @@ function actionsCell<Row>(row: Row, { whyOff, menu, actions = [] }: ListTableOpt
   return html`<td class="row-actions">${actions
     .filter(({ when }) => when?.(row) ?? true)
     .map(action => {
-      const { name, label, icon, look } = action
-      return html`<button type="button" tabindex="-1" class="btn btn-row ${look === 'danger' && 'btn-danger-quiet'}" data-action="${name}" title="${saysOf(action, row) || label}">${icon && html`<i class="bi ${icon}"></i> `}${label}</button>`
+      const { name, label, icon, look, bare } = action
+      return html`<button type="button" tabindex="-1" class="btn btn-row ${look === 'danger' && 'btn-danger-quiet'}" data-action="${name}" title="${saysOf(action, row) || label}">${icon && html`<i class="bi ${icon}"></i> `}${!bare && label}</button>`
     })}</td>`
 }
 

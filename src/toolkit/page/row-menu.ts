@@ -12,6 +12,8 @@ export interface RowAction<Row> {
   says?: string | ((row: Row) => string | undefined)
   /** Its icon, before the label. */
   icon?: string
+  /** The button in the row shows only its icon; the label is the text under the mouse. */
+  bare?: true
   look?: 'quiet' | 'danger'
   when?: (row: Row) => boolean
   act: (row: Row) => unknown
