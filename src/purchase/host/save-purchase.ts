@@ -121,7 +121,8 @@ async function savePurchase(
   }
   const { invoiceId: id, invNum_pass: number, respNum } = saved
   record.change({ id, number: number || bill.invNum, why: 'The purchase is not paid yet.' })
-  return { success: true, invoiceId: id, number, more: invoiceId ? undefined : respNum, old, held: [], left: await follow(cloud, record) }
+  const more = `Purchase Order ${invoiceId ? `updated successfully: ${number || bill.invNum}` : `generated successfully: ${respNum}`}`
+  return { success: true, invoiceId: id, number, more, old, held: [], left: await follow(cloud, record) }
 }
 
 /**

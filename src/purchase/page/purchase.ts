@@ -101,7 +101,7 @@ export const purchase: Side<PurchaseState, PurchaseToSave['bill'], ReturnType<ty
     party: 'Supplier',
     save: 'Generate',
     update: '📝 Update Purchase Entry',
-    saved: (number, wasSaved) => `Purchase Order ${wasSaved ? 'updated' : 'generated'} successfully: ${number}`,
+    saved: () => 'Success!',
     missing: {
       title: 'Cannot generate purchase entry',
       number: 'Invoice number',
