@@ -71,7 +71,7 @@ test('goods that were scanned or removed count as changes of a saved bill until 
   expect(await isUnsaved()).toBe(true)
   await till.save()
   await open()
-  await till.page.click('#billingTableBody tr .bi-x-lg')
+  await till.page.click('#billingTableBody tr [title=Remove]')
   await lines(2)
   expect(await isUnsaved()).toBe(true)
 })

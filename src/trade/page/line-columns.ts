@@ -80,8 +80,8 @@ export const usualTools: readonly LineTool[] = [
   },
   {
     name: 'remove',
-    icon: 'bi-x-lg',
-    says: () => 'Remove this line',
+    icon: 'bi-trash',
+    says: () => 'Remove',
     act(bill, index) {
       bill.removeLine(index)
       focusQuietly(the(bill.view.product))
