@@ -40,7 +40,7 @@ const suggestionHead = ({ fees, words }: Bill['side'], prices: Prices) =>
 
 /** Returns the line of a suggested product. `stock`: how much there is; undefined where that isn't known. */
 const suggestionLine = ({ fees }: Bill['side'], prices: Prices, product: Product, stock?: number) =>
-  html`<span class="product-row ${fees && 'fees'}"><span>${product.prod_name} <small class="muted">${product.barcode}</small></span
+  html`<span class="product-row ${fees && 'fees'}"><span title="${product.prod_name}">${product.prod_name}${product.barcode && html` <small class="muted">(${product.barcode})</small>`}</span
     ><b class="${stock !== undefined && (stock > 0 ? 'good' : 'bad')}">${stock ?? '-'}</b>${Object.values(prices).map(field => html`<b>${whole(product[field])}</b>`)}</span>`
 
 export type ProductBox = ReturnType<typeof showProductBox>
