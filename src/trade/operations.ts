@@ -164,7 +164,7 @@ export type SaveAnswer =
       invoiceId: number
       number: string
       /** More words for the user. */
-      more?: string
+      more?: string | Markup
       /** How a bill that was saved before is settled; null for a new one. */
       old: OldInvoiceDetails | null
       /** By product, what the bill has taken from the stock. */

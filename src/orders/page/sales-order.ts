@@ -42,7 +42,7 @@ export const salesOrder: Side<OrderState, OrderRecord, SavedBill & { order: Save
     documents: 'Orders',
     party: 'Customer',
     save: 'Save order',
-    update: 'Update Sales Order',
+    update: '📝 Update Sales Order',
     saved: (_number, wasSaved) => (wasSaved ? 'Sales Order Updated' : 'Sales Order Saved'),
     short: (product, inStock) => (inStock > 0 ? `${product} — only ${inStock} available.` : `${product} is out of stock.`),
   },
@@ -92,7 +92,7 @@ export const salesOrder: Side<OrderState, OrderRecord, SavedBill & { order: Save
   async save({ bill }) {
     const answer = await ask('soSave', bill)
     if (answer.success) {
-      const more = `SO No: ${answer.so_num}. Stock reserved for this order.`
+      const more = html`SO No: <b>${answer.so_num}</b><br>Stock reserved for this order.`
       return { success: true, invoiceId: answer.id, number: answer.so_num, more, old: null, held: [], left: [] }
     }
     const { short, message } = answer

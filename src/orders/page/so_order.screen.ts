@@ -154,7 +154,7 @@ await openTradePage(salesOrder, {
       badge.textContent = statusWords[status] ?? statusWords[0]!
       badge.classList.toggle('off', status !== 0)
       the('.of-saved').hidden = savedId === null
-      if (savedId !== null) the('#printInvoiceBtn').firstElementChild!.textContent = 'Update & Print'
+      if (savedId !== null) the('#printInvoiceBtn').firstElementChild!.textContent = '🖨️ Update & Print'
       for (const part of document.querySelectorAll<HTMLElement>('.bill-head, .bill-lines, .head-boxes')) part.inert = status !== 0
     })
 

@@ -1,6 +1,7 @@
 // The profile of orders to suppliers: what they answer differently from the other documents of a trade page.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { cachedFirst, freshCopy } from '../../toolkit/page/cached-first.ts'
+import { html } from '../../toolkit/rules/html.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
 import type { SavedBill } from '../../trade/operations.ts'
 import type { Bill } from '../../trade/page/bill.ts'
@@ -59,7 +60,7 @@ export const purchaseOrder: Side<OrderState, OrderRecord, SavedBill & { order: S
   async save({ bill }) {
     const answer = await ask('poSave', bill)
     if (!answer.success) return { success: false, title: 'Not Saved', message: answer.message }
-    return { success: true, invoiceId: answer.id, number: answer.po_num, more: `PO No: ${answer.po_num}`, old: null, held: [], left: [] }
+    return { success: true, invoiceId: answer.id, number: answer.po_num, more: html`PO No: <b>${answer.po_num}</b>`, old: null, held: [], left: [] }
   },
   async read(poId) {
     const order = await must('poGet', { poId })
