@@ -95,6 +95,12 @@ export function showGroupDiscounts(bill: PurchaseBill) {
 
   const stops = () => [...body.querySelectorAll<HTMLElement>(`${price}, .group-discount`)]
   const here = () => document.activeElement as HTMLElement
+  const inPrice = () => here().matches(price)
+  /** Moves to the next price or group discount (1), or to the one before (-1). */
+  function step(by: number) {
+    const next = stops()[stops().indexOf(here()) + by]
+    if (next) focus(next)
+  }
   addKeys([
     {
       key: 'Enter',
@@ -107,10 +113,14 @@ export function showGroupDiscounts(bill: PurchaseBill) {
     },
     { key: 'ArrowDown', when: inBox, act: () => focus(stops()[stops().indexOf(here()) + 1] ?? the(bill.view.product)) },
     { key: 'ArrowUp', when: inBox, act: bill.view.product },
-    {
-      key: 'Shift+Enter',
-      when: () => here().matches(price) && here().closest('tr')!.querySelector('.group-discount') !== null,
-      act: () => focus(here().closest('tr')!.querySelector<HTMLElement>('.group-discount')!),
-    },
+    ...['Shift', 'Ctrl', 'Alt'].flatMap(held => [
+      {
+        key: `${held}+Enter`,
+        when: () => inPrice() && here().closest('tr')!.querySelector('.group-discount') !== null,
+        act: () => focus(here().closest('tr')!.querySelector<HTMLElement>('.group-discount')!),
+      },
+      { key: `${held}+ArrowDown`, when: inPrice, act: () => step(1) },
+      { key: `${held}+ArrowUp`, when: inPrice, act: () => step(-1) },
+    ]),
   ])
 }
