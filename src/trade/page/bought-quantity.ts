@@ -72,11 +72,11 @@ export async function addMoreBought(bill: Bill, product: Product): Promise<numbe
   const present = now[at]
   if (!present) {
     const line = await bill.addLine({ product, qty: added, batchId: product.batch_id ?? null })
-    ui.toast('Added to Purchase', 'success', `"${product.prod_name}" added with qty ${added}`)
+    ui.toast('Added to Purchase', 'success', `"${product.prod_name}" added with qty ${added}`, 1800)
     return line
   }
   const total = roundQuantity(present.qty + added)
   bill.change({ lines: [...now.toSpliced(at, 1), editLine(present, 'qty', total, bill.pricing()).line] })
-  ui.toast('Qty Updated', 'success', `"${product.prod_name}" qty ${present.qty} + ${added} = ${total}`)
+  ui.toast('Qty Updated', 'success', `"${product.prod_name}" qty ${present.qty} + ${added} = ${total}`, 1800)
   return now.length - 1
 }

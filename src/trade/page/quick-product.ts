@@ -106,7 +106,10 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     await opened().create({ prod_name: wanted })
     if (entered) productBox.take(entered)
     else if (wanted && (isBought || bought !== undefined)) productBox.clear() // it is on the purchase
-    useControl(the(bought === undefined ? bill.view.product : `[data-field=prod_price][data-index="${bought}"]`))
+    if (bought === undefined) return useControl(the(bill.view.product))
+    const price = the(`[data-field=prod_price][data-index="${bought}"]`)
+    useControl(price)
+    for (const cell of price.closest('tr')!.cells) cell.animate([{}, { background: '#fff3bf', offset: 0.4 }, { background: '#fff3bf' }], 1500) // shows where it is
   }
   /** Enters a fixed asset into its block. If it can't be sold yet, the user is told so. */
   async function createAsset() {
