@@ -150,7 +150,7 @@ const save = once(async () => {
   })
   if (!answer.success) return ui.alert('Save Failed', answer.error || 'Could not save this job sheet.', 'error')
   fill(saved)
-  ui.toast('Saved')
+  ui.toast('Saved', 'success', '', 1200)
   await reload()
 })
 
@@ -161,7 +161,7 @@ const remove = once(async () => {
   if (!(await ui.ask(question))) return
   const { success } = await ui.busy('Deleting...', () => ask('deleteJobSheet', id))
   if (success) {
-    ui.toast('Deleted')
+    ui.toast('Deleted', 'success', '', 1200)
     begin()
   } else await ui.alert('Failed', 'Could not delete this job sheet.', 'error')
   await reload() // without an answer it may be deleted all the same

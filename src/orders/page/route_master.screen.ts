@@ -151,7 +151,14 @@ function open(chosen?: Route) {
 
 /** Opens another route, or a new one, after asking about unsaved changes. */
 async function leadTo(chosen?: Route) {
-  const question = { title: 'Discard changes?', text: 'The route you are editing has unsaved changes.', yes: 'Discard', no: 'Keep editing', loses: true }
+  const question = {
+    title: 'Discard changes?',
+    text: 'The route you are editing has unsaved changes.',
+    yes: 'Discard',
+    no: 'Keep editing',
+    icon: 'question' as const,
+    loses: true,
+  }
   if (!isChanged || (await ui.ask(question))) open(chosen)
 }
 
@@ -189,7 +196,7 @@ const save = once(async () => {
   }
   const answer = await ui.busy('Saving…', () => ask('routeSave', made))
   if (!answer.success) return refused('Not Saved', answer.message)
-  ui.toast(route.id ? 'Route Updated' : 'Route Saved', 'success', made.route.route_name)
+  ui.toast(route.id ? 'Route Updated' : 'Route Saved', 'success', made.route.route_name, 1300)
   isChanged = false
   route = { ...route, id: answer.id } // if the list can't be read now, the next save changes this route and doesn't add another
   await reload(answer.id)

@@ -33,7 +33,7 @@ export async function warrantyList(): Promise<number[]> {
       })
       if (!isSure) return
       const { success, message } = await ui.busy('Please wait...', () => ask('cancelWarrantyReturn', id))
-      if (success) ui.toast('Warranty Return Cancelled')
+      if (success) ui.toast('Warranty Return Cancelled', 'success', '', 1200)
       else await ui.alert('Error', message || 'Failed to cancel warranty return', 'error')
       await list.read(must('getAllWarrantyReturns')) // the return may be cancelled even when no answer came
     })
