@@ -63,12 +63,11 @@ h2 { margin: 18px 0 6px; font-size: 14px }
 /** The style of a report with the company on top, as a page of a book: thin black lines, and the head on every sheet. */
 const bookStyle = html`
 @page { size: A4; margin: 10mm }
-body { font-size: 11pt }
 table { table-layout: fixed }
-th, td { padding: 2pt 4pt; border: 0.5pt solid #000; vertical-align: middle }
+th, td { padding: 2pt 4pt; border: 0.5pt solid #000; font-family: Arial; font-size: 11pt; vertical-align: middle; white-space: nowrap }
 th.company { font-size: 14pt; font-weight: 700 }
 th.title { border-bottom: 0.5pt solid #000; font-weight: 700 }
-@media print { body { font-size: 11px } th.company { font-size: 14px } }
+@media print { th, td { font-size: 11px; white-space: normal } th.company { font-size: 14px } }
 `
 
 const striped = html`:where(tbody tr:nth-child(even) td) { background: #f6f9f8 }

@@ -225,6 +225,7 @@ export function listDocument(
   return {
     title: `STOCK REPORT FROM ${periodText(period)}`,
     company,
+    sheet: 'Stock Report',
     columns: [
       { head: '#', width: 45, align: 'center' },
       { head: 'Product', width: 320 },
@@ -261,6 +262,7 @@ export function movementsDocument(
   return {
     title: `${product.prod_name}\u00a0 ${isByBill ? 'DETAIL' : 'DATE-WISE'} STOCK FROM ${periodText(period)}`,
     company,
+    sheet: 'Stock Report',
     columns: [
       { head: 'Date', width: 72, align: 'center' },
       ...(isByBill ? [{ head: 'Bill No', width: 125, align: 'center' as const }] : []),
