@@ -10,6 +10,7 @@ import { createdText, type Day, shownDay, today } from '../toolkit/rules/calenda
 import { roundMoney, sumOf } from '../toolkit/rules/inr.ts'
 import { partiesLike } from './advances.ts'
 import { type Answer, done, type Request, refuse, type Subsystem } from './answers.ts'
+import { createdInfo } from './history.ts'
 import { columns } from './tables.ts'
 
 /**
@@ -31,11 +32,14 @@ export const listOpenAnswer =
   async (request, { db }) => {
     const asked = pendingFilter(request)
     const now = asked.on ? new Map((await pending(db, due, { ...asked, on: undefined })).map(row => [row.acc_id, row.final_credit])) : undefined
+    const rows = await pending(db, due, asked)
+    const unsaid = rows.flatMap(row => ('created_at' in row ? [] : row.acc_id)) // only bills have the time themselves
+    const made = await createdInfo(db, documents[dueKinds[due].kind].header, unsaid)
     return done(
-      (await pending(db, due, asked)).map(row =>
+      rows.map(row =>
         Object.assign(as(row), now && { open_now: now.get(row.acc_id) ?? 0 }, {
           doc_date: shownDay(row.date),
-          doc_created_at: createdText((row as Partial<PendingBill>).created_at ?? row.date),
+          doc_created_at: createdText((row as Partial<PendingBill>).created_at ?? made.get(row.acc_id)?.at ?? row.date),
         }),
       ),
     )
