@@ -59,11 +59,12 @@ const page = paperList<ChallanRow>({
   search: 'dcSearch',
   read: filter => must('getDCReport', filter),
   columns: [
-    { name: 'inv_date', head: 'Date', kind: 'date' },
+    { name: 'inv_date', head: 'Date', kind: 'date', wide: true },
     {
       name: 'inv_num',
       head: 'DC No',
-      show: ({ inv_num, eway_bill_no }) => html`${inv_num}${eway_bill_no && html` <span class="badge-soft" title="E-Way Bill">🚚 EWB ${eway_bill_no}</span>`}`,
+      show: ({ inv_num, eway_bill_no }) =>
+        html`${inv_num}${eway_bill_no && html`<span class="second"><span class="badge-soft" title="E-Way Bill">🚚 EWB ${eway_bill_no}</span></span>`}`,
       words: ({ inv_num }) => inv_num,
       wide: true,
     },
