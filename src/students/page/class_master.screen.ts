@@ -3,17 +3,20 @@
 import type { SchoolClass } from '../../masters/operations.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
 import { recordList } from '../../toolkit/page/record-list.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
-show(html`<div class="page-head"><h1>Classes</h1><input type="search" id="classSearch" class="form-control list-search" placeholder="Search class..." autocomplete="off"><span class="head-tools"></span></div>
+show(html`<div class="page-head"><h1>Classes</h1><input type="search" id="classSearch" class="form-control list-search" placeholder="Search class..." autocomplete="off"><span class="head-tools"></span><button type="button" class="btn btn-primary" id="addClassBtn">Add Class<span class="key">ALT+N</span></button></div>
   <div id="classes"></div>`)
 
 const classes = recordList<SchoolClass, SchoolClass>(the('#classes'), {
   id: 'class',
   word: 'Class',
   title: 'Classes',
+  add: the('#addClassBtn'),
   search: the<HTMLInputElement>('#classSearch'),
   form: recordForm<SchoolClass>(
     [
@@ -50,5 +53,6 @@ const classes = recordList<SchoolClass, SchoolClass>(the('#classes'), {
     return success || message || 'The class could not be deleted.'
   },
 })
-the('#class_name').focus()
+addKeys([{ key: 'Alt+N', label: 'Add class', when: () => !topModal(), act: '#addClassBtn' }])
+the('#addClassBtn').focus()
 await classes.reload()

@@ -14,7 +14,7 @@ import { listTable } from './list-table.ts'
 import { isOpen, topModal } from './modals.ts'
 import { isOld } from './old.ts'
 import { once } from './once.ts'
-import { openModal } from './open-modal.ts'
+import { closeModal, openModal } from './open-modal.ts'
 import type { Editor } from './record-page.ts'
 import { keysWaitFor } from './type-ahead.ts'
 import { ui } from './ui.ts'
@@ -27,6 +27,8 @@ export interface RecordList<R extends { id: number }, Entry> {
   word: string
   form: Editor<R, Entry>
   columns: Column<R>[]
+  /** The button that opens the form in a pop-up. Without it the form is above the list. */
+  add?: HTMLElement
   /** The heading of the form, where it isn't "Add Batch". */
   adds?: string
   /** The heading of the list in a pop-up: "Existing Batches". */
@@ -52,18 +54,20 @@ export interface RecordList<R extends { id: number }, Entry> {
 
 /** Puts a form into `root`, and below it the list of saved records. Call `reload` to fill the list. */
 export function recordList<R extends { id: number }, Entry>(root: HTMLElement, options: RecordList<R, Entry>) {
-  const { id, word, form, columns, adds = `Add ${word}`, existing, empty, title, about, search } = options
+  const { id, word, form, columns, add, adds = `Add ${word}`, existing, empty, title, about, search } = options
   const name = word.toLowerCase()
-  root.innerHTML =
-    html`<form class="sheet mb-2" id="${id}Form" autocomplete="off" novalidate><div class="inner"><h2 class="form-title"></h2>${form.markup}</div>
-    <div class="form-foot"><button class="btn btn-primary" id="${id}Save" data-hint="ALT+S"></button><button type="button" class="btn btn-quiet gives-up" id="${id}Cancel" hidden>Cancel</button></div></form>
-    ${existing && html`<h2 class="form-title">${existing}</h2>`}<section id="${id}List"></section>`.text
+  const boxes = html`<form class="${add ? 'modal-content' : 'sheet mb-2'}" id="${id}Form" autocomplete="off" novalidate><div class="${add ? 'modal-body' : 'inner'}"><h2 class="form-title"></h2>${form.markup}</div>
+    <div class="form-foot"><button class="btn btn-primary" id="${id}Save" data-hint="ALT+S"></button><button type="button" class="btn btn-quiet gives-up" id="${id}Cancel" hidden>Cancel</button></div></form>`
+  const modal = add && addElement(html`<div class="modal" id="${id}Modal" tabindex="-1" aria-label="${word}"><div class="modal-dialog">${boxes}</div></div>`)
+  root.innerHTML = html`${!modal && boxes}${existing && html`<h2 class="form-title">${existing}</h2>`}<section id="${id}List"></section>`.text
   form.placed?.()
-  const element = the<HTMLFormElement>(`#${id}Form`, root)
+  const element = the<HTMLFormElement>(`#${id}Form`, modal ?? root)
   let editing: R | undefined
   let openedAt = 0
   let begun: Entry
 
+  /** The button names the record only in a pop-up: the page around it may add others. */
+  const named = root.closest('.modal') ? ` ${word}` : ''
   /** Puts a record into the form, or empties it for a new one. */
   function open(record?: R) {
     editing = record
@@ -72,9 +76,16 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
     else form.reset()
     begun = form.collect()
     the('.form-title', element).textContent = record ? `Edit ${word}` : adds
-    the(`#${id}Save`, root).textContent = `${record ? 'Update' : 'Add'} ${word}`
-    the(`#${id}Cancel`, root).hidden = !record
+    the(`#${id}Save`, element).textContent = `${record ? 'Update' : 'Add'}${named}`
+    the(`#${id}Cancel`, element).hidden = !record && !modal
   }
+
+  /** Goes to the form. What is typed there and not saved is forgotten when its pop-up closes. */
+  function toForm() {
+    if (modal) void openModal(modal).then(() => open())
+    form.focus()
+  }
+  add?.addEventListener('click', toForm)
 
   const list = listTable<R>({
     into: the(`#${id}List`, root),
@@ -110,7 +121,7 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
       if (!record) return ui.toast('This record no longer exists', 'warning')
       open(record)
     }
-    form.focus()
+    toForm()
   }
 
   async function remove(row: R) {
@@ -128,7 +139,7 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
     const answer = await ui.busy(`Deleting ${name}...`, () => options.remove(row))
     if (answer !== true) return refused('Not Deleted', answer)
     if (editing?.id === row.id) open()
-    form.focus() // the button that had the cursor is gone
+    ;(add ?? form).focus() // the button that had the cursor is gone
     ui.toast('Deleted', 'success', `${word} deleted successfully`, 1300)
     await Promise.all([reload(), options.changed?.()])
   }
@@ -156,7 +167,8 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
     if (isNew && search) search.value = '' // it would hide the new record
     ui.toast(isNew ? 'Added' : 'Updated', 'success', `${word} ${isNew ? 'added' : 'updated'} successfully`, 1300)
     void Promise.all([reload(), options.changed?.()])
-    form.focus()
+    if (modal) closeModal(modal)
+    else form.focus()
   }
   /** Saves what is in the form. What is typed meanwhile is meant for the next record. */
   const save = once(() => keysWaitFor(saveNow(), { ignoresRepeat: true }))
@@ -164,9 +176,9 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
     event.preventDefault()
     void save()
   })
-  the(`#${id}Cancel`, root).addEventListener('click', () => open())
+  the(`#${id}Cancel`, element).addEventListener('click', () => (modal ? closeModal(modal) : open()))
   focusFlow(`#${id}Form`, [{ at: 'input, select', Enter: along(formStops) }])
-  const isHere = () => (topModal() ? topModal()!.contains(root) : !root.closest('.modal'))
+  const isHere = () => (topModal() ? topModal()!.contains(element) : !element.closest('.modal'))
   addKeys([{ key: 'Alt+S', label: 'Save', group: `This ${name}`, when: isHere, act: () => element.requestSubmit() }])
   open()
   return { list, reload, open, form: element }
