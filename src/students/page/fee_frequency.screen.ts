@@ -50,7 +50,9 @@ const list = listTable<Fee>({
       show: ({ saved }) => (saved ? html`<span class="good"><i class="bi bi-check2"></i> Saved</span>` : ''),
     },
   ],
-  actions: [{ name: 'delete', label: 'Delete', says: 'Delete saved setting', look: 'danger', when: ({ saved }) => saved !== undefined, act: remove }],
+  actions: [
+    { name: 'delete', label: 'Delete', says: 'Delete saved setting', look: 'danger', locked: ({ saved }) => !saved && 'Nothing saved yet', act: remove },
+  ],
   look: row => boxes.isTyped(row) && 'current',
   empty: 'No fees yet — add them under Services, as income.',
   grows: true,

@@ -175,8 +175,9 @@ function actionsCell<Row>(row: Row, { whyOff, menu, actions = [] }: ListTableOpt
   return html`<td class="row-actions">${actions
     .filter(({ when }) => when?.(row) ?? true)
     .map(action => {
-      const { name, label, icon, look, bare } = action
-      return html`<button type="button" tabindex="-1" class="btn btn-row ${look === 'danger' && 'btn-danger-quiet'}" data-action="${name}" title="${saysOf(action, row) || label}">${icon && html`<i class="bi ${icon}"></i> `}${!bare && label}</button>`
+      const { name, label, icon, look, bare, locked } = action
+      const why = locked?.(row)
+      return html`<button type="button" tabindex="-1" class="btn btn-row ${look === 'danger' && 'btn-danger-quiet'}" data-action="${name}" title="${why || saysOf(action, row) || label}"${why && html` disabled`}>${icon && html`<i class="bi ${icon}"></i> `}${!bare && label}</button>`
     })}</td>`
 }
 

@@ -16,6 +16,8 @@ export interface RowAction<Row> {
   bare?: true
   look?: 'quiet' | 'danger'
   when?: (row: Row) => boolean
+  /** Why the button in the row can't be pressed, which is its text under the mouse; false when it can. */
+  locked?: (row: Row) => string | false
   act: (row: Row) => unknown
   /** The key that does the same, as the menu shows it. The list answers keys with ALT, such as "ALT+P", for the marked row. */
   key?: string
