@@ -28,7 +28,17 @@ const accountOf = ({ in_bank, org_bank_name, org_acc_no }: StoredPayment) =>
  */
 export function payPopup({ changed, closed }: { changed: () => unknown; closed: (emp_id: number) => unknown }) {
   const payOne = payOnePopup(
-    { word: 'payment', entry: 'Payment', discount: '', saved: ['Saved'], bankAnew: true, replacesBank: true, noRemarks: true, beginsEmpty: true },
+    {
+      word: 'payment',
+      entry: 'Payment',
+      discount: '',
+      saved: ['Saved'],
+      bankAnew: true,
+      replacesBank: true,
+      datedFirst: 'saved',
+      noRemarks: true,
+      beginsEmpty: true,
+    },
     changed,
   )
 
@@ -42,12 +52,12 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
       return { success, why: message }
     },
   })
-  const correcting = (payroll_date: string, payment: StoredPayment): TermsForOne => ({
+  const correcting = (payroll_date: string, payment: StoredPayment, most: number): TermsForOne => ({
     ...common,
-    says: `Payroll ${slashedDay(payroll_date)} · paid on ${slashedDay(payment.payment_date)}`,
+    says: `Payroll ${slashedDay(payroll_date)} · paid on ${slashedDay(payment.payment_date)} · Maximum for this payment: ₹ ${money(most)}`,
     lacks: { date: 'Select the payment date', bank: 'Select the bank account' },
     done: 'Payment updated',
-    refusesOne(most, paid) {
+    refusesOne(_due, paid) {
       if (paid <= 0) return ['Enter a cash and/or bank amount']
       if (compareMoney(paid, most) > 0) return ['Amount too high', `Maximum for this payment is ₹ ${money(most)}.`]
     },
@@ -63,7 +73,7 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
     const { payment_date: entry_date, in_cash, in_bank, org_bank_id, bank_ref_no, pay_amt, match_stat } = payment
     const saved = { group_id: payment.id, entry_date, in_cash, in_bank, org_bank_id, bank_ref_no: bank_ref_no ?? '' }
     const most = roundMoney(Math.max(pending, 0) + pay_amt)
-    return payOne(correcting(payroll_date, payment), one(row, most), saved, match_stat === 1)
+    return payOne(correcting(payroll_date, payment, most), one(row, most), saved, match_stat === 1)
   }
 
   async function remove({ id, pay_amt, payment_date }: StoredPayment) {
@@ -120,7 +130,7 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
                 name: 'payment_date',
                 head: 'Paid on',
                 show: ({ payment_date, payment_time, match_stat }) =>
-                  html`${slashedDay(payment_date)} <small class="muted">${payment_time}</small>${match_stat === 1 && html` <i class="bi bi-lock" title="Matched in Bank Reconciliation — unmatch first"></i>`}`,
+                  html`${slashedDay(payment_date)} <small class="muted">${payment_time}</small>${match_stat === 1 && html` <i class="bi bi-lock" title="Matched in Bank Reconciliation"></i>`}`,
               },
               { name: 'in_cash', head: 'Cash', kind: 'amount' },
               { name: 'in_bank', head: 'Bank', kind: 'amount' },
@@ -137,7 +147,7 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
                 name: 'delete',
                 label: 'Delete',
                 look: 'danger',
-                when: ({ match_stat }) => match_stat !== 1,
+                locked: ({ match_stat }) => match_stat === 1 && 'Matched in Bank Reconciliation — unmatch first',
                 async act(payment) {
                   isAnew = await remove(payment)
                   if (isAnew) close()

@@ -173,7 +173,7 @@ await pendingScreen({
     mode: 'Paid in',
     discount: 'Discount Received',
     saved: ['Saved'],
-    datedFirst: true,
+    datedFirst: 'new',
     bankAnew: true,
   },
 }).open(passed, passed !== undefined)

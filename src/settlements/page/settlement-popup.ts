@@ -109,8 +109,8 @@ export interface PopupWords {
   entry: string
   /** The label of the box for a discount. */
   discount: string
-  /** True when the cursor begins in the date of a new payment, and Enter leads on to the amount. */
-  datedFirst?: true
+  /** Enter leads from the date to the amount. The cursor begins in the date of a new payment, or of a saved one that is corrected. */
+  datedFirst?: 'new' | 'saved'
   /** True when a new payment begins with the active bank account, and not with that of the payment before. */
   bankAnew?: true
   /** True when the active bank account takes the place of a saved one that was deleted. */
@@ -262,9 +262,9 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
     async open(amount: string | undefined, isNew: boolean) {
       typedIn = the(amount ? `#${amount}` : '[data-kbd=save]', modal)
       const closed = openModal(modal, { stays: !amount })
-      const first = amount && isNew && words.datedFirst ? date : typedIn
+      const first = amount && words.datedFirst === (isNew ? 'new' : 'saved') && !date.disabled ? date : typedIn
       first.focus()
-      if (first === date) date.showPicker()
+      if (first === date) isNew && date.showPicker()
       else if (first instanceof HTMLInputElement) first.select()
       await closed
     },
