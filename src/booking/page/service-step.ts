@@ -36,6 +36,7 @@ export function serviceStep(wizard: Stepped, desk: Desk) {
 
   const strip = showCategories(the('.categories', pane), () => offer(true))
   const tiles = showTiles<HotelProduct>(the('.dishes', pane), {
+    icon: 'bi-basket',
     says: 'Add',
     steps: true,
     price: ({ id }) => line(id)?.rate ?? prices.get(id) ?? 0,

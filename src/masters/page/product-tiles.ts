@@ -108,6 +108,8 @@ interface Own<P extends Product> {
   price(product: P): number
   /** Small buttons, shown on the tile that was touched last or is under the mouse. */
   tools?(product: P): Markup
+  /** The icon of products without a picture; otherwise they have their first letter. */
+  icon?: string
   /** What a tap says: "Add to bill". */
   says: string
   /** Runs when the user taps a tile. */
@@ -121,7 +123,7 @@ interface Own<P extends Product> {
 }
 
 /** Shows products as tiles in a box. Call `show` with the products. */
-export function showTiles<P extends Product>(box: HTMLElement, { code, price, tools, says, pick, steps, act, nothing }: Own<P>) {
+export function showTiles<P extends Product>(box: HTMLElement, { code, price, tools, icon, says, pick, steps, act, nothing }: Own<P>) {
   const rows = keptRows(box)
   let products: readonly P[] = []
   let most = STEP
@@ -129,13 +131,14 @@ export function showTiles<P extends Product>(box: HTMLElement, { code, price, to
   /** The products on the drawn tiles, by id. */
   let shown = new Map<number, P>()
 
+  const noPicture = (product: P) => (icon ? html`<span class="dish-picture"><i class="bi ${icon}"></i></span>` : letter(product))
   const tile = (product: P) => {
     const qty = quantities.get(product.id) || undefined
     const known = code?.(product)
     return html`<div class="dish${qty && ' on-bill'}" data-id="${product.id}"><button type="button" class="dish-pick" title="${product.prod_name}">${
-      product.picture || product.prod_img ? picture(product) : letter(product)
+      product.picture || product.prod_img ? picture(product) : noPicture(product)
     }${known && html`<small>${known}</small>`}<span class="dish-name">${product.prod_name}</span><b>₹${rupees(price(product))}</b><span class="dish-add" title="${says}">${
-      qty && !steps ? count.format(qty) : '+'
+      steps && !qty ? says : qty && !steps ? count.format(qty) : '+'
     }</span></button>${
       steps &&
       qty &&
@@ -205,7 +208,7 @@ export function showTiles<P extends Product>(box: HTMLElement, { code, price, to
     ({ target }) => {
       const failed = (target as Element).closest('.dish-picture')
       const product = failed && productOf(failed)
-      if (product) failed.outerHTML = letter(product).text
+      if (product) failed.outerHTML = noPicture(product).text
     },
     true,
   )
