@@ -96,7 +96,7 @@ const page: RecordPage<Employee> = recordPage<Employee, Entered>({
   ids: { form: 'employeeForm', create: 'createEmployee', save: 'saveEmployeeBtn', cancel: 'cancelEmployeeBtn' },
   texts: {
     create: 'New employee',
-    record: 'Employee',
+    save: ['Save Employee', 'Update Employee'],
     empty: 'No employees yet',
     notSaved: 'The employee could not be saved. Please try again.',
     deleting: 'Please wait...',

@@ -15,11 +15,13 @@ async function asked() {
   return { hasGST: hasGst(org_gst), isEdu: org_type === orgTypes.school || org_type === orgTypes.education }
 }
 
-const columns = ({ hasGST, isEdu }: Awaited<ReturnType<typeof asked>>) =>
+/** The headings above students that are shorter than those of the workbook. */
+const short: Partial<Record<string, string>> = { gst_num: 'GST', cus_pan: 'PAN' }
+const columns = ({ hasGST, isEdu }: Awaited<ReturnType<typeof asked>>, pupils: boolean) =>
   fieldsFor(hasGST, isEdu).map(
-    ({ key, header: head, kind }): Column<PartyLine> => ({
+    ({ key, header, kind }): Column<PartyLine> => ({
       name: key,
-      head,
+      head: (pupils && short[key]) || header,
       ...(key === 'cus_name' && { rest: true }),
       value: ({ party }) => party[key],
       ...(kind === 'amount' && { kind, show: ({ party }) => (Number(party[key]) > 0 ? money(Number(party[key])) : '') }),
@@ -47,7 +49,7 @@ export function partySheets(saved: () => unknown, pupils = false) {
       const records = recordsIn(partySheet, cells)
       if (!records) throw new Unanswered('Heading row not found. Please download the template again and fill it without changing the headings.')
       const lines = partyLines(records, facts, { states, parties }, pupils)
-      return { columns: columns(facts), lines, locked: lines.some(({ faults }) => faults.length > 0) }
+      return { columns: columns(facts, pupils), lines, locked: lines.some(({ faults }) => faults.length > 0) }
     },
     async save(lines) {
       const rows = lines.map(({ party }) => party)

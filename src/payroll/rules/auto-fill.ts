@@ -1,6 +1,5 @@
 // The texts about wages that are filled in automatically.
 import { addDays, addMonths, type Day, monthNames, monthStart, slashedDay } from '../../toolkit/rules/calendar.ts'
-import { counted } from '../../toolkit/rules/counted.ts'
 import type { AutoState, Filled, OwnSchedule } from '../operations.ts'
 import { nextDue, type Schedule, scheduleInWords } from './schedule.ts'
 
@@ -72,7 +71,7 @@ export function previewOf({ enabled, start_date, ...schedule }: Previewed, state
     lines: [
       `${says}${source}`,
       ...(wage_count
-        ? [`${counted(wage_count, 'employee')} with an Harlo salary: Gross from attendance for ${periods[schedule.frequency]}. Week offs are not deducted.`]
+        ? [`${wage_count} employee(s) with an Harlo salary: Gross from attendance for ${periods[schedule.frequency]}. Week offs are not deducted.`]
         : []),
       ...(start_date <= now ? [`Empty due dates from ${slashedDay(start_date)} up to today are filled as soon as you save.`] : []),
     ],

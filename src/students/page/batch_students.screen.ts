@@ -120,7 +120,7 @@ focusFlow('.school-choices', [
 ])
 
 const openBatches = batchesPopup(async () => (await fillChoice('batch')) || (await changed()))
-const openYears = academicYearsPopup(() => fillChoice('year', true))
+const openYears = academicYearsPopup(() => fillChoice('year', { anew: true }))
 the('#addBatchBtn').addEventListener('click', () => void openBatches())
 the('#addYearBtn').addEventListener('click', () => void openYears())
 

@@ -37,10 +37,11 @@ export const selectOf = (choice: Choice) => the<HTMLSelectElement>(`#${kinds[cho
 
 /**
  * Fills the box for class, batch or academic year with choices from the server. Throws when they can't be read. The chosen entry stays if it still exists.
- * Otherwise, or with `anew`, the active academic year is chosen, but no class or batch. Returns true when the choice is the same as before.
+ * Otherwise, or with `anew`, the active academic year is chosen, but no class or batch. Returns true when the choice is the same as before. `none`: the text
+ * of the first entry, where it isn't the usual one.
  */
-export async function fillChoice(choice: Choice, anew = false) {
-  const { none, read } = kinds[choice]
+export async function fillChoice(choice: Choice, { anew = false, none = kinds[choice].none } = {}) {
+  const { read } = kinds[choice]
   const select = selectOf(choice)
   const rows = await read()
   const before = anew ? '' : select.value

@@ -240,5 +240,11 @@ addKeys([
   { key: 'Alt+2', label: 'Permanent from', act: '#cron_date' },
 ])
 
-await needed(Promise.all([fillChoice('year'), fillChoice('class'), must('getBillingDataedu', { inv_date: '' }).then(found => void ({ products } = found))]))
+await needed(
+  Promise.all([
+    fillChoice('year', { none: 'Select' }),
+    fillChoice('class'),
+    must('getBillingDataedu', { inv_date: '' }).then(found => void ({ products } = found)),
+  ]),
+)
 await load()
