@@ -59,7 +59,7 @@ const ways: Ways = {
     return { seat, holdKey: held.key(), lines: lines.length, isSaved: savedId !== null, isChanged: held.isChanged() }
   },
 
-  say: (title, text) => ui.alert(title, text, 'info'),
+  say: (title, text, icon) => ui.alert(title, text, icon ?? 'info'),
   choose: question => ui.choose({ ...question, icon: 'warning' }),
   async party(table, rows, next) {
     const all = rows.map(row => ({ value: String(row.party), mark: row.letter, title: row.label, hint: aboutParty(row) }))

@@ -35,7 +35,7 @@ export interface Ways {
   desk(): Desk
 
   // Questions. The answer is undefined when the user goes back.
-  say(title: string, text: string): Promise<unknown>
+  say(title: string, text: string, icon?: 'warning'): Promise<unknown>
   choose(question: Question): Promise<'yes' | 'other' | undefined>
   /** Which party at the table? `next`: a new one, if that is possible. */
   party(table: string, rows: readonly PartyRow[], next: PartyRow | undefined): Promise<number | undefined>

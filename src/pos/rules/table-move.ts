@@ -42,6 +42,7 @@ export function tableMove(ways: Ways, rowsOf: (tableId: number) => TableRows | u
         return ways.say(
           `${name} is occupied`,
           'Pick a free table, or turn on "Allow multiple parties on one table" in Masters → Table to seat both orders on it.',
+          'warning',
         )
       const row = partyAt(ways.floor(), rows, rows.isTaken ? rows.next : 1)
       const to = { ...seatAt(row, null), waiterId: from.waiterId, waiterName: from.waiterName }
