@@ -236,7 +236,8 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
       of.escape?.()
     },
     tab() {
-      const index = of.tabTakes ? taken() : -1
+      const isOnlyOffered = of.best === 'offered' && !box.value.trim() && offer.marked === 0 // the user just passes by
+      const index = of.tabTakes && !isOnlyOffered ? taken() : -1
       if (index >= 0) take(index, true)
       return false
     },
