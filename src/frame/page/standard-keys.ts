@@ -73,7 +73,7 @@ const removeOfLine = () =>
     matches(/remove|delete|[×✕]/i, control.textContent, control.title, control.ariaLabel),
   )
 
-const pickers = (...words: string[]) => words.map(word => `:is(input:not(.list-search), select)[id*=${word} i]`)
+const pickers = (...words: string[]) => words.map(word => `:is(input:not(.list-search, [type=checkbox], [type=radio]), select)[id*=${word} i]`)
 
 const actions = {
   new: { key: 'N', label: 'New', says: 'Start a new entry', group: 'Go to', places: ['[href="#create"]', '#newBtn'] },
