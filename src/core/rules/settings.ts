@@ -164,7 +164,7 @@ const rows = {
   stock_check_enabled: { ...stock, label: 'Stock Check', about: 'A bill can’t take more of a product than there is.' },
   block_negative_stock_enabled: {
     ...stock,
-    label: 'Don’t Allow Negative Stock',
+    label: "Don't Allow Negative Stock",
     about: 'While Stock Check is off, bills leave the stock as it is, so that it never falls below zero.',
   },
   opening_stock_enabled: { ...stock, label: 'Opening Stock', about: 'A new product can be entered with the stock that there is of it.' },
