@@ -344,14 +344,14 @@ test('from the form, Alt+F leads to the search of the list, and Tab to Next befo
 
 test('a long list is drawn as the user scrolls, but the search covers all of it', async () => {
   const { page, books, open } = await openMaster()
-  for (let number = 1; number <= 30; number++) await books.insert('prod_mas', { prod_name: `Steel Tumbler No ${number}`, hsn_code: '73239390', uom: 'Nos' })
+  for (let number = 1; number <= 60; number++) await books.insert('prod_mas', { prod_name: `Steel Tumbler No ${number}`, hsn_code: '73239390', uom: 'Nos' })
   await open()
   const names = () => page.$$eval('#allProductTableBody tr[data-rk]', rows => rows.map(row => row.children[2]!.firstChild!.textContent))
   const listed = (count: number) => page.waitForFunction(count => document.querySelectorAll('#allProductTableBody tr[data-rk]').length === count, {}, count)
   await page.click('[data-pane=allProducts]')
-  await listed(50)
+  await listed(100)
   await page.$eval('#allProductTableBody .more', end => end.scrollIntoView())
-  await listed(74)
+  await listed(104)
   expect(await page.$('#allProductTableBody .more')).toBeNull()
 
   await page.type('#searchAllProducts', 'ppc') // in no name, but the initials of one
