@@ -51,8 +51,16 @@ export function offerBatches({ box, products, isNew, take }: BatchOffer) {
       const filled = Object.fromEntries(identity.map(name => [name, box(name).value]))
       const { rows, waiting } = batchRows(values, field, filled, isNew() ? products() : [], product => known.get(product))
       return {
-        rows: rows.map(({ value, of }) =>
-          of ? { value, key: of.batch.id, line: () => batchLine(value, field, of), take: () => take(of.batch, of.product) } : { value },
+        rows: rows.map(({ value, of }, at) =>
+          // The first batch takes the place of the plain value, and its mark: the user may have marked that before the batches came.
+          of
+            ? {
+                value,
+                key: rows[at - 1]?.value === value ? of.batch.id : undefined,
+                line: () => batchLine(value, field, of),
+                take: () => take(of.batch, of.product),
+              }
+            : { value },
         ),
         head: rows.some(({ of }) => of) ? batchHead(field) : undefined,
         more: waiting.length > 0 ? readSome(waiting) : undefined,

@@ -40,8 +40,8 @@ test('a chosen batch fills the form of a new product, all but its barcode', asyn
   await page.type('#q_brand_name', 'Tata Sampann')
   await page.type('#q_prod_category', 'Pulses')
   await page.click('#q_model_name')
+  await page.keyboard.press('ArrowDown') // often before the batches have come
   await page.waitForSelector('.batch-row ::-p-text(210)')
-  await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Enter')
   await page.waitForFunction(() => document.activeElement!.id === 'q_cost_price')
   const values = await page.evaluate(() =>
