@@ -152,6 +152,7 @@ const { list, load } = reportPage<RegisterProduct, Asked>({
     loading: 'Loading stock report...',
     counts: ['product', 'products'],
     says: 'Click to see the stock register',
+    look: ({ closing_amt }) => closing_amt < 0 && 'below',
     perPage: 50,
     ownCreated: true,
   },
