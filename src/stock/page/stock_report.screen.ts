@@ -297,6 +297,7 @@ suggest<Offered>(search, {
 /** The rows that search and filters leave. */
 const shown = () => recordsOf(list.found())
 const period = () => ({ from: asked.from, to: asked.to, manufacturer })
+for (const key of document.querySelectorAll('.head-tools [data-file] .key')) key.remove() // the buttons save the list as it is shown
 addKeys([
   {
     key: 'Alt+E',
