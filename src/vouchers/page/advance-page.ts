@@ -193,7 +193,7 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
       record: ({ id }) => `advance:${id}`,
     },
     amount: ({ adv_amt }) => adv_amt,
-    days: { of: ({ adv_date }) => adv_date, totalAt: 'adv_amt' },
+    days: ({ adv_date }) => adv_date,
     load: () => must('getAdvances', advanceTypes[party.type()]),
     read: id => must('getAdvanceById', id),
     fixed: whyFixed,

@@ -250,7 +250,7 @@ const page = voucherPage<ExpenseRow, Expense, Expense>({
     words: ({ exp_descr, party_name, cus_name }) => `${exp_descr} ${party_name} ${cus_name ?? ''}`.toLowerCase(),
   },
   amount: expenseTotal,
-  days: { of: ({ exp_date }) => exp_date, totalAt: 'amount' },
+  days: ({ exp_date }) => exp_date,
   load: () => must('getExpenses', period.now()),
   read: id => must('getExpenseById', id),
   keep: async ({ id }, doing) => (doing === 'delete' ? whyKept(id, 'Delete') : undefined),

@@ -10,6 +10,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { formatDisplayDate, today } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { rupees } from '../../toolkit/rules/inr.ts'
 import { inGroups } from '../../toolkit/rules/list-lines.ts'
 import type { Accepted } from '../../toolkit/rules/operations.ts'
 import { comesTo, replacesOthers } from '../../trade/page/changed-elsewhere.ts'
@@ -35,12 +36,8 @@ export interface VoucherPageOptions<Row extends Listed, Entry, Whole>
   after?: Markup
   /** Returns what an entry comes to. */
   amount?: (row: Row | Whole) => number
-  /** How the list is grouped by days, which needs the `amount`. Without it, the list has no groups. */
-  days?: {
-    of: (row: Row) => string
-    /** The column that has the total of a day. */
-    totalAt: string
-  }
+  /** Returns the day by which the list groups an entry; it needs the `amount`. Without it, the list has no groups. */
+  days?: (row: Row) => string
   /** The message after a save. */
   says?: string
   /** Shows the message after a new entry was saved, in place of the usual notice. */
@@ -70,13 +67,12 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
   ...options
 }: VoucherPageOptions<Row, Entry, Whole>) {
   const { form } = options.ids
-  const byDay =
-    ({ of, totalAt }: NonNullable<typeof days>) =>
-    (rows: readonly Row[]) =>
-      inGroups(rows, of, day => ({
-        text: shown => html`${formatDisplayDate(day)} - Total: <span class="muted">${counted(shown.length, 'entry', 'entries')}</span>`,
-        cells: shown => ({ [totalAt]: shown.reduce((sum, row) => sum + amount!(row), 0) }),
-      }))
+  const byDay = (dayOf: NonNullable<typeof days>) => (rows: readonly Row[]) =>
+    inGroups(rows, dayOf, day => ({
+      text: shown =>
+        html`${formatDisplayDate(day)} - <b>Total: ${rupees(shown.reduce((sum, row) => sum + amount!(row), 0))}</b> <span class="muted">${counted(shown.length, 'entry', 'entries')}</span>`,
+      cells: () => ({}),
+    }))
   /** The open entry as it was read, until this page saves it. */
   let opened: { id: number; text: string } | undefined
   /** False when another PC has changed the entry since, and the user doesn't want to replace that. */
