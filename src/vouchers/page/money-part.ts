@@ -40,9 +40,9 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
   const bank = () => the<HTMLSelectElement>(`#${bankId}`)
   let banks: ReturnType<typeof payingBank>
 
-  /** Writes amounts into the boxes. `blank`: the text for 0. */
+  /** Writes amounts into the boxes. `blank`: the text for 0; a provision is rare, and stays empty. */
   const put = (parts: Parts, blank = '') => {
-    for (const way of boxes.names) boxes.box(way).value = parts[way] ? parts[way].toFixed(2) : blank
+    for (const way of boxes.names) boxes.box(way).value = parts[way] ? parts[way].toFixed(2) : way === 'provision' ? '' : blank
   }
 
   function typed(way: W) {
