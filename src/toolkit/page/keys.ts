@@ -171,5 +171,9 @@ export function pressKey(name: string) {
 /** Lets the title bar's tools of this window use a key that a page framed in it had no use for. True when one has used it. */
 export const pressOfWindow = (event: KeyboardEvent) => rows.frame.some(row => row.key === keyName(event) && answerOf(row, event) !== false)
 
+/** True when the key fills a payment box that is in use. */
+export const fillsPayment = (event: KeyboardEvent) =>
+  /^Ctrl\+[DFJ]$/.test(keyName(event)) && rows.payment.some(row => row.key === keyName(event) && actsOn(row))
+
 /** Makes the page answer its keys: before this call the rows of `addKeys` do nothing. */
 export const installKeys = () => window.addEventListener('keydown', route, true)
