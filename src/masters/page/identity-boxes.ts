@@ -5,8 +5,16 @@ import type { Product } from '../operations.ts'
 import { composedName, type ProductFacts } from '../rules/product.ts'
 import type { ProductBoxes } from '../rules/product-record.ts'
 
-/** Returns the part of a product's form for its name. Put the form on the page, then call `begin`. */
-export function identityPart(form: Pick<RecordForm<ProductBoxes>, 'box'>, { namedByIdentity }: Pick<ProductFacts, 'namedByIdentity'>) {
+/**
+ * Returns the part of a product's form for its name. Put the form on the page, then call `begin`. `isPopup`: the name's box is hidden while the name is made of
+ * the other boxes.
+ */
+export function identityPart(
+  form: Pick<RecordForm<ProductBoxes>, 'box' | 'showField'>,
+  { namedByIdentity }: Pick<ProductFacts, 'namedByIdentity'>,
+  isPopup: boolean,
+) {
+  const composed = () => composedName(identity.map(part => form.box(part).value))
   const text = (name: 'prod_name' | 'model_name' | 'category') => form.box(name).value.trim()
   return {
     /** Returns the typed names, for the labels. */
@@ -21,12 +29,13 @@ export function identityPart(form: Pick<RecordForm<ProductBoxes>, 'box'>, { name
       name.addEventListener('input', changed)
       for (const part of identity)
         form.box(part).addEventListener('input', () => {
-          if (namedByIdentity) name.value = composedName(identity.map(part => form.box(part).value))
+          if (namedByIdentity) name.value = composed()
           changed()
         })
     },
     /** Makes brand, category, model and variant necessary; but not those that a saved product lacks, for filling them in would change its name. */
     require(saved?: Product) {
+      if (isPopup) form.showField('prod_name', !namedByIdentity || form.box('prod_name').value !== composed())
       for (const part of identity) form.box(part).required = namedByIdentity && (!saved || Boolean(saved[part]))
     },
   }

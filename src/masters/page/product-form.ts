@@ -180,7 +180,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
   })
   const form = recordForm(own, { prefix, checks, reveal: box => steps?.revealField(box) })
   const lists = unitAndTaxLists(form, facts)
-  const nameBoxes = identityPart(form, facts)
+  const nameBoxes = identityPart(form, facts, isPopup)
   const batchBoxes = batchPart(form, facts, { rate: lists.rate, identity: nameBoxes.typed }, prefix, isPopup)
   const loose = loosePart(form, facts, prefix)
   const stock = stockPart(form, facts, prefix, id => task.editing?.id === id)
@@ -208,6 +208,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
   /** Fills the form from a similar product's batch, all but barcode, batch number and expiry. */
   function startFrom(batch: Batch, product: Product) {
     form.put(startedFrom(batch, product, form.collect()))
+    nameBoxes.require()
     batchBoxes.settlePrices(batch)
     batchBoxes.nameChanged()
     loose.show()
