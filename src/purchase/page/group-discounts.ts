@@ -1,4 +1,4 @@
-// The box for a discount on all lines of a GST rate, in the first of these lines. With several rates, a heading above the line shows the sums of each rate.
+// The box for a discount on all lines of a GST rate, in the first of these lines. A heading above that line shows the sums of the rate.
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
@@ -19,8 +19,7 @@ function focus(box: HTMLElement) {
 }
 
 /**
- * Lets the user type one discount for all lines with the same GST rate. The box is in the first line with that rate. If the purchase has several GST rates,
- * that line also shows the sums of its rate.
+ * Lets the user type one discount for all lines with the same GST rate. The box is in the first line with that rate, which also shows the sums of its rate.
  */
 export function showGroupDiscounts(bill: PurchaseBill) {
   const body = the<HTMLTableSectionElement>('#billingTableBody')
@@ -60,7 +59,6 @@ export function showGroupDiscounts(bill: PurchaseBill) {
 
   function draw() {
     const linesOf = (key: string) => bill.now.lines.filter(line => rateGroup(line) === key)
-    const isMixed = new Set(bill.now.lines.map(rateGroup)).size > 1
     const shown = new Set<string>()
     for (const row of body.rows) {
       const cell = row.querySelector<HTMLElement>('.rate-discount')
@@ -78,11 +76,7 @@ export function showGroupDiscounts(bill: PurchaseBill) {
       const box = boxes.get(key) ?? newBox(key)
       if (box !== typing) box.value = figures.discount ? figures.discount.toFixed(2) : ''
       if (box.parentElement !== cell) cell.replaceChildren(box)
-      cell.querySelector('.second')?.remove()
-      const told = says(key, figures)
-      if (isMixed) showHead(row, key, told, linesOf(key).length)
-      else cell.insertAdjacentHTML('beforeend', html`<span class="second">= ₹${money(figures.total)}</span>`.text)
-      cell.title = told.join('\n')
+      showHead(row, key, says(key, figures), linesOf(key).length)
     }
     if (typing && document.activeElement !== typing) typing.focus()
   }

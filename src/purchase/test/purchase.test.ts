@@ -114,7 +114,7 @@ test('a purchase gets a number from the company, keeps the supplier’s paper, a
   await page.keyboard.type('40.5', { delay: 100 })
   await till.add('Maggi', 10)
   await page.click('#billingTableBody tr:last-child [data-does=remove]') // the discount stays with the other line
-  expect(await page.$('.rate-head')).toBeNull()
+  expect((await page.$$('.rate-head')).length).toBe(1)
   await till.add('Tata Salt', 1)
   const heads = await page.$$eval('.rate-head', heads => heads.map(({ children }) => [...children].slice(0, 3).map(({ textContent }) => textContent)))
   expect(heads).toEqual([
