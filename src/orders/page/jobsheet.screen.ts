@@ -17,6 +17,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { mayReplace } from '../../toolkit/page/unsaved.ts'
 import { dashedDay, today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { spacedRupees } from '../../toolkit/rules/inr.ts'
 import { withOthersChanges } from '../../toolkit/rules/others-changes.ts'
 import type { JobSheet, JobSheetRow } from '../operations.ts'
 import '../../toolkit/page/report-page.css'
@@ -72,7 +73,7 @@ const list = listTable<JobSheetRow>({
     { name: 'job_date', head: 'Job date', kind: 'date', show: ({ job_date }) => dashedDay(job_date) || '-' },
     { name: 'cus_name', head: 'Customer', rest: true, show: ({ cus_name }) => cus_name || '-' },
     { name: 'mobile_no', head: 'Mobile no.', show: ({ mobile_no }) => mobile_no || '-' },
-    { name: 'amt', head: 'Amount', kind: 'amount' },
+    { name: 'amt', head: 'Amount', kind: 'amount', show: ({ amt }) => spacedRupees(amt) },
   ],
   record: ({ id }) => `jobsheet:${id}`,
   empty: 'No data to display',
