@@ -163,7 +163,7 @@ for (const one of page.preferences) {
     try {
       value = 'options' in one ? await one.save(own.value) : await one.save((own as HTMLInputElement).checked)
     } catch (error) {
-      await ui.alert('Nothing changed', (error as Error).message, 'error')
+      await ui.alert('Error', (error as Error).message, 'error')
     } finally {
       keep(value)
     }
