@@ -61,6 +61,7 @@ const page: RecordPage<Party> = recordPage<Party>({
       tabId: 'listTabText',
       pane: 'salesCustomerList',
       search: 'salesSearchInput',
+      hint: 'Search', // beside the long title there is little room
       body: 'salesCustomerTableBody',
       sheet: partySheets(() => page.imported()),
       file: () => partyFile(facts),
