@@ -130,6 +130,9 @@ const inOrderOf =
     return 0
   }
 
+/** Names prepaid expenses in one line, such as "Prepaid to Rent". Only the balance sheet has two. */
+const prepaidNamed = (says: 'Prepaid to ' | 'Prepaid - ', row: Row): Row => (row.is_prepaid ? { ...row, p_name: row.p_name.replace(/^Prepaid\s+/, says) } : row)
+
 /** The rows of the trial balance for returns. With such a `per_id`, the ledger of `account` shows only its returns. */
 const returnRows = [
   { account: heads.sales, per_id: -heads.sales, p_name: 'Sales return', status: 1, stat: 1, source: bookedKinds.salesReturn.source },
@@ -140,7 +143,11 @@ const returnRows = [
 async function trialRows(rows: Row[], request: Request, db: Database) {
   const returned: Record<number, number> = await back(db, await yearOf(db, request))
   const isHead = (row: Row) => !row.categ && !row.is_block && !row.is_otherincome && !row.is_prepaid && !row.is_stock
-  const full = rows.map(row => ({ ...row, id: row.per_id, per_amt: roundMoney(row.per_amt + ((isHead(row) && returned[row.ord_id ?? 0]) || 0)) }))
+  const full = rows.map(row => ({
+    ...prepaidNamed('Prepaid to ', row),
+    id: row.per_id,
+    per_amt: roundMoney(row.per_amt + ((isHead(row) && returned[row.ord_id ?? 0]) || 0)),
+  }))
   // Where all goods came back, the account has no row. A row for its returns alone would upset the balance.
   const extra = returnRows.flatMap(({ account, ...own }) => {
     const row = full.find(row => isHead(row) && row.ord_id === account)
@@ -169,12 +176,16 @@ async function tradingRows(rows: Row[], request: Request, db: Database) {
  */
 const kindOf = (row: Row) => (row.is_block ? 1 : row.is_prepaid ? 3 : row.is_stock ? 4 : row.is_surplus ? 6 : row.per_id === undefined ? 2 : 0)
 
+/** The places within their category of lines that aren't accounts, by kind. */
+const places: Record<number, number> = { 1: 1, 3: 11, 6: 1.2 }
+
 /** Returns the balance sheet. Loans name their lenders, except for companies that a code chooses. */
 async function balanceRows(rows: Row[], request: Request, db: Database, { profile }: Own) {
   const lenders = profile === 'companies' ? () => '' : await lendersText(db, (await yearOf(db, request)).to)
   const known = rows.map((row): Row => {
     const is_block = kindOf(row)
-    return { ...row, is_block, p_name: is_block === 2 ? row.p_name + lenders(row.p_name) : row.p_name }
+    const place = { ...row, is_block, sort_id: places[is_block] ?? row.sort_id }
+    return is_block === 2 ? { ...place, p_name: row.p_name + lenders(row.p_name), sort_id: Math.min(Number(row.sort_id), 2) } : place
   })
   return known.sort(inOrderOf(row => [row.is_stock ? undefined : Number(row.is_block), Number(row.stat), Number(row.sub_id), row.ord_id]))
 }
@@ -257,7 +268,8 @@ async function headAccount(data: Lines & Request, { args }: Request, db: Databas
 const bringsDown = ({ profile }: Own) => profile === 'second'
 
 /** Lists parties with the balances of their ledgers, in which an unused advance isn't. */
-const withPartyBalances = changed<Row[]>(async (rows, { toDate, balances }, db) => {
+const withPartyBalances = changed<Row[]>(async (ledgers, { toDate, balances }, db) => {
+  const rows = ledgers.map(row => prepaidNamed('Prepaid - ', row))
   if (!balances) return rows
   const next = addDays(toDate, 1)
   const [sold, bought] = [await balancesBefore(db, 'sale', next), await balancesBefore(db, 'purchase', next)]
@@ -386,7 +398,7 @@ export const differently: Differently = {
     { per_id: null, per_name: 'Stock', ord_id: null, status: 1 },
     { details: 'Opening Stock', source: 'opening_stock' },
   ),
-  getParticularTransactionslprepaid_desk: worded(prepaidWording),
+  getParticularTransactionslprepaid_desk: worded(prepaidWording, { per_name: 'Prepaid Expense', ord_id: null, status: 1 }),
   getParticularTransactionslnewcus_desk: () => party,
   /** An advance is in a party's ledger only once it is used. */
   getPartyUnusedAdvances_desk: () => () => done([]),
