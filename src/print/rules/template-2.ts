@@ -25,6 +25,7 @@ body { display: flex; flex-direction: column; font-family: Arial, sans-serif; co
 .totals :is(th, td) { padding: 3px 8px; font-weight: 400 }
 .totals tr:last-child > * { font-weight: 700 }
 .words { font-style: italic }
+.firm b { text-transform: uppercase }
 .firm img, .sign img { display: block }
 .bank { margin-top: 8px }
 .sign { text-align: right }
