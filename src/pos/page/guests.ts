@@ -45,7 +45,7 @@ export async function serveGuests(bill: SaleBill, row: PartyRow) {
   const { visit_id: visitId, so_mas_id: soMasId, pin } = row.visit!
   if (!soMasId) {
     const question = { title: `${row.label} — waiting for guests`, text: pinText('Table PIN:', pin), icon: 'info' as const }
-    if ((await ui.choose({ ...question, yes: 'OK', other: 'Close Table', no: '' })) !== 'other') {
+    if ((await ui.choose({ ...question, yes: 'OK', other: 'Close Table', no: '', loses: 'other' })) !== 'other') {
       await dining.load() // they may have ordered since the floor was read
       return false
     }

@@ -181,9 +181,13 @@ const careful: SweetAlertOptions = {
   allowOutsideClick: false,
 }
 
+const otherLoses: SweetAlertOptions = { customClass: { ...(look.customClass as object), denyButton: 'btn btn-danger' } }
 const final: SweetAlertOptions = { ...careful, customClass: { ...(look.customClass as object), confirmButton: 'btn btn-success' } }
 
-/** Asks a question with two ways to go on, labelled `yes` and `other`. Returns 'yes' or 'other'; undefined when the user takes neither. */
+/**
+ * Asks a question with two ways to go on, labelled `yes` and `other`. Returns 'yes' or 'other'; undefined when the user takes neither. `loses` "other": the
+ * second way loses something, and its button is red.
+ */
 async function choose({
   title,
   about = '',
@@ -194,9 +198,9 @@ async function choose({
   loses = false,
   isFinal = false,
   icon = loses || isFinal ? 'warning' : 'question',
-}: Question & { other?: string }) {
+}: Omit<Question, 'loses'> & { other?: string; loses?: boolean | 'other' }) {
   const { isConfirmed, isDenied } = await say({
-    ...(isFinal ? final : loses ? careful : {}),
+    ...(isFinal ? final : loses === 'other' ? otherLoses : loses ? careful : {}),
     title,
     icon,
     html: [about && html`<b>${about}</b>`.text, said(text).html].filter(Boolean).join('<br>'),
