@@ -72,8 +72,7 @@ export function showCart(bill: SaleBill, { toSearch }: { toSearch: () => unknown
     drawn = lines
     rows.show(lines.map((line, place) => cartRow(line, place, line[priceCell()])))
     the('.empty-order', scroll).hidden = lines.length > 0
-    for (const [place, line] of lines.entries())
-      if (!before.has(keyOf(line)) && !first.includes(line)) comeFrom(body.children[place]!, { opacity: 0, translate: '12px' })
+    for (const [place, line] of lines.entries()) if (!before.has(keyOf(line)) && !first.includes(line)) comeFrom(body.children[place]!, { translate: '12px' })
     const [count, says] = [the('#posCount'), counted(lines.length, 'item')]
     if (count.textContent !== says) comeFrom(count, { scale: 1.15 })
     count.textContent = says
