@@ -104,7 +104,7 @@ function build() {
         figure('net', 'Net Payable'),
         box('note', 'Note'),
       ],
-      actions: [{ name: 'clear', label: 'Clear row', act: clear }],
+      actions: [{ name: 'clear', label: 'Clear row', icon: 'bi-eraser', bare: true, act: clear }],
       foot() {
         const all = pupils.map(sum).filter(({ gross }) => gross > 0)
         const total = (part: 'gross' | 'concession' | 'net') => money(roundMoney(all.reduce((so, row) => so + row[part], 0)))
