@@ -22,7 +22,7 @@ export const payrollSheets = (saved: () => unknown) =>
       saved: 'Payroll imported successfully.',
       take: 'Save Payroll',
       faults: 'Errors',
-      locked: 'Please correct highlighted rows before saving',
+      locked: ['Fix Errors', 'Please correct highlighted rows before saving'],
     },
     template: () => ask('downloadPayTemplate'),
     async read(file) {

@@ -97,7 +97,12 @@ export async function previewSheet<Line extends SheetLine>({
       empty,
     },
     entries: lines,
-    buttons: yes ? [{ id: 'confirmImportBtn', label: yes, main: true, locked, act: async () => (taken = await take()) }] : [],
+    buttons: yes
+      ? [
+          { id: 'cancelImportBtn', label: 'Cancel', act: () => true },
+          { id: 'confirmImportBtn', label: yes, main: true, locked, act: async () => (taken = await take()) },
+        ]
+      : [],
   })
   return taken
 }
@@ -124,8 +129,8 @@ interface SheetImport<Line extends SheetLine> {
     take?: string
     /** The heading above what is wrong with each row: "Error Description". */
     faults?: string
-    /** Shown below the rows while one of them is wrong, and none can be saved. */
-    locked?: string
+    /** Shown when the user presses the button while a row is wrong. Without it the button can't be pressed then. */
+    locked?: readonly [title: string, text: string]
     /** Shown for a workbook without rows. */
     none?: readonly [title: string, text: string]
   }
@@ -154,15 +159,19 @@ export function sheetImport<Line extends SheetLine>({ template, expect, read, sa
       const sheet = await chooseSheet(read)
       if (!sheet) return
       if (sheet.lines.length === 0) return ui.alert(nothing, why, 'error')
+      const fault = sheet.locked && texts.locked
       const take = async () => {
-        const fault = await save(sheet.lines)
-        if (!fault) return true
+        if (fault) {
+          await ui.alert(...fault, 'error')
+          return false
+        }
+        const refused = await save(sheet.lines)
+        if (!refused) return true
         void saved() // the rows may have arrived all the same, without an answer
-        await ui.alert(fault.title, fault.text, 'error')
+        await ui.alert(refused.title, refused.text, 'error')
         return false
       }
-      const note = sheet.locked ? texts.locked : undefined
-      if (!(await previewSheet<Line>({ ...sheet, title: texts.title, head, note, yes, take, empty: '' }))) return
+      if (!(await previewSheet<Line>({ ...sheet, locked: sheet.locked && !fault, title: texts.title, head, yes, take, empty: '' }))) return
       ui.toast(done, 'success', texts.saved)
       await saved()
     }),
