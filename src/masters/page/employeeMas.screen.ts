@@ -2,6 +2,8 @@
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
 import { type RecordPage, recordPage } from '../../toolkit/page/record-page.ts'
 import { cellsIn, sheetImport } from '../../toolkit/page/sheet-import.ts'
@@ -65,7 +67,7 @@ const sheets = sheetImport<EmployeeLine>({
     done: 'Saved',
     take: 'Save All',
     faults: 'Error',
-    locked: 'Fix errors before saving',
+    locked: ['Error', 'Fix errors before saving'],
     none: ['Error', 'No valid data'],
   },
   template: () => ask('downloadEmployeeTemplate'),
@@ -115,7 +117,9 @@ const page: RecordPage<Employee> = recordPage<Employee, Entered>({
       form.reset()
     },
   },
-  lists: [{ tab: 'Employees', pane: 'employeeList', search: 'employeeSearch', body: 'employeeTableBody', sheet: sheets }],
+  lists: [
+    { tab: 'Employees', pane: 'employeeList', search: 'employeeSearch', body: 'employeeTableBody', sheet: sheets, keys: { back: () => page.openForm() } },
+  ],
   others: jobMasters(() => page.reload()),
   list: {
     record: ({ id }) => `employee:${id}`,
@@ -168,6 +172,8 @@ const page: RecordPage<Employee> = recordPage<Employee, Entered>({
   },
   filled: employee => void (editing = employee),
 })
+const isInForm = () => !topModal() && !the('#createEmployee').hidden && !document.activeElement?.matches('input, select, textarea, .tab')
+addKeys([{ key: 'ArrowRight', when: isInForm, act: () => page.openList() }])
 the('#phone').setAttribute('inputmode', 'tel')
 await page.reload()
 await page.openNamed()

@@ -21,6 +21,8 @@ export interface ListCursorOptions<Row> {
   leave?: () => void
   /** Where Down leads from the last row. Without it the cursor stays there. */
   past?: () => void
+  /** Where ← leads from a row. Without it that is the head of the row's group. */
+  back?: () => void
   /** After the last row the first one follows, and the last one before the first. 'buttons': only for whoever comes from a row's button. */
   isRing?: boolean | 'buttons'
   /** ← leads from a row's first button to its last one. Without this option it leads back to the row. */
@@ -40,7 +42,7 @@ export interface ListCursorOptions<Row> {
 
 /** Lets the arrows, Enter, Esc, Home and End walk through a list. Returns functions that mark a row, return the marked group, and remove the keys. */
 export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions<Row>) {
-  const { leave, past, isRing, buttonsRing, staysInGroup, search, open, foldsInPlace } = options
+  const { leave, past, back, isRing, buttonsRing, staysInGroup, search, open, foldsInPlace } = options
   const modal = list.into.closest<HTMLElement>('.modal') ?? undefined
   const active = () => topModal() === modal && (options.active?.() ?? true)
   const { rows, current, buttons, pointed, point, mark, markButton } = marksIn(list.body)
@@ -120,7 +122,7 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     },
     ArrowLeft() {
       const button = pointed()
-      if (!button) return scroll(-1) || toHead()
+      if (!button) return scroll(-1) || (back ?? toHead)()
       const all = buttons()
       button === all[0] && !buttonsRing ? mark(current()!) : markButton(all.at(all.indexOf(button) - 1))
     },

@@ -17,12 +17,12 @@ export function cleanFigure(box: HTMLInputElement, figure: { clean: (typed: stri
 /**
  * Returns the markup of the form for a new name, above the list. The form is hidden until the user's rights are known, unless its box also searches the list.
  */
-export function addingForm<Row extends NameRow, Rows>({ words: [one], id, figure, searches, longest }: NameMaster<Row, Rows>) {
+export function addingForm<Row extends NameRow, Rows>({ words: [one], id, add = `Add ${one}`, figure, searches, longest }: NameMaster<Row, Rows>) {
   return html`<form class="names-add" id="${id}Form" autocomplete="off" data-enter-saves${!searches && html` hidden`}>
       <div><label for="${id}Name"${searches && html` class="visually-hidden"`}>${searches ? `Search or add ${one}` : 'Name'}</label><input class="form-control" id="${id}Name" maxlength="${longest ?? 60}" data-no-unsaved
         placeholder="${searches && `Type to search or add a new ${one}…`}"></div>
       ${figure && html`<div class="figure"><label for="${id}Value">${figure.label}</label>${figureBox('', html`id="${id}Value"`)}</div>`}
-      <button class="btn btn-primary" title="Add (Enter)"${!searches && html` data-hint="ALT+S"`}>${searches ? 'Add' : `Add ${one}`}</button><div class="names-hint" aria-live="polite"></div></form>`
+      <button class="btn btn-primary" title="Add (Enter)"${!searches && html` data-hint="ALT+S"`}>${searches ? 'Add' : add}</button><div class="names-hint" aria-live="polite"></div></form>`
 }
 
 /**

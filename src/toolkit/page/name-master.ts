@@ -79,6 +79,10 @@ export interface NameMaster<Row extends NameRow, Rows = { types: Row[] }> {
   remove: (id: number) => Promise<NameAnswer<Rows>>
   /** Switches a name on or off. `asks` returns the question to ask before, if any. */
   turn?: { send: (id: number, active: boolean) => Promise<NameAnswer<Rows>>; asks: (row: Row, on: boolean) => string | undefined }
+  /** The label of the button that adds a name: "Save Department". Without it "Add department". */
+  add?: string
+  /** The title of the question before a name is deleted: "Delete this department?". Without it the title has the name. */
+  asks?: string
   /** The text of the question before a name is deleted; `keeps` says why one can't be. */
   loses: (row: Row) => string
   keeps?: (row: Row) => string
@@ -167,13 +171,14 @@ async function switchName<Row extends NameRow, Rows>({ turn, name }: NameMaster<
 
 /** Deletes a name, once the user agrees. A name that is in use stays, and he reads why. Returns true when the name is deleted. */
 async function removeName<Row extends NameRow, Rows>(master: NameMaster<Row, Rows>, names: SavedNames<Row, Rows>, row: Row) {
-  const { name, keeps, loses } = master
+  const { name, keeps, loses, asks } = master
   if (!names.mayDelete(row) || names.isBusy()) return false
   if (row.used) {
     if (keeps) await ui.alert("Can't delete", keeps(row), 'info')
     return false
   }
-  if (!(await ui.ask({ title: `Delete "${name(row)}"?`, text: loses(row), yes: 'Yes, Delete', no: 'Cancel', loses: true }))) return false
+  const title = asks ? { title: asks, about: name(row) } : { title: `Delete "${name(row)}"?` }
+  if (!(await ui.ask({ ...title, text: loses(row), yes: 'Yes, Delete', no: 'Cancel', loses: true }))) return false
   const change = { send: () => master.remove(row.id), refused: 'Could not delete', told: doneText(master, 'deleted'), doing: 'Deleting…' }
   return keysWaitFor(names.change(change), { ignoresRepeat: true })
 }
