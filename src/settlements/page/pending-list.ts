@@ -94,6 +94,8 @@ export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBo
   let asked: PendingFilter
   let isThere = false
   let readAt = Date.now()
+  /** What was typed into the party's box. It goes on narrowing what is booked on heads, once a party was chosen there. */
+  let typed = ''
   const rows = () => listed?.cards.flatMap(card => card.rows) ?? []
 
   // ---- the list
@@ -102,6 +104,8 @@ export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBo
     filters: {
       cus_id: partyFilter({
         narrows: true,
+        wrap: true,
+        first: partyBoxSearches,
         id: 'customerSearch',
         hint: whom,
         says: whom,
@@ -117,8 +121,10 @@ export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBo
       if (asked.cus_id && document.activeElement?.id === 'customerSearch') (document.activeElement as HTMLElement).blur() // the list gets the next keys
       readAt = Date.now()
       try {
-        const { rows, credits = [] } = await kind.read(now)
+        const { rows: read, credits = [] } = await kind.read(now)
         if (asked === now) {
+          if (now.cus_id) page.list.unsearch() // the server has found the party's bills
+          const rows = now.cus_id ? read.filter(({ words }) => words?.toLowerCase().includes(typed) ?? true) : read
           const cards = partyCards(rows, credits)
           listed = { asked: now, cards, credits, entries: kind.flat ? rows : listEntries(cards, kind.noun) }
         }
@@ -182,8 +188,10 @@ export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBo
     },
   })
   the('.report-list').classList.add('pending-list')
+  the<HTMLInputElement>('#customerSearch').addEventListener('input', ({ target }) => void (typed = (target as HTMLInputElement).value.trim().toLowerCase()))
   /** Reads the list again and ends the search. */
   const loadAll = () => {
+    typed = ''
     page.list.unsearch()
     return page.loadAnew()
   }

@@ -5,7 +5,7 @@ import { nameMatch } from '../rules/names.ts'
 import { the } from './dom.ts'
 import { addKeys } from './keys.ts'
 import { findChoices } from './selects.ts'
-import { suggest } from './suggest.ts'
+import { type Suggestions, suggest } from './suggest.ts'
 
 export interface ReportFilter<Value> {
   markup: Markup
@@ -113,6 +113,8 @@ export function partyFilter<Found extends { id: number }>({
   name,
   beside = () => '',
   narrows = false,
+  wrap,
+  first,
 }: {
   id: string
   label?: string
@@ -124,7 +126,7 @@ export function partyFilter<Found extends { id: number }>({
   beside?: (found: Found) => string
   /** The page itself searches for the typed text: it stays, also when no party is chosen. */
   narrows?: boolean
-}): ReportFilter<number | null> & { choose: (found: Found) => void; drop: () => void } {
+} & Pick<Suggestions<Found>, 'wrap' | 'first'>): ReportFilter<number | null> & { choose: (found: Found) => void; drop: () => void } {
   let chosen: number | null = null
   let take: (found: Found) => void
   return {
@@ -140,6 +142,8 @@ export function partyFilter<Found extends { id: number }>({
         text: name,
         line: found => html`${name(found)} <small class="muted">${beside(found)}</small>`,
         key: found => found.id,
+        wrap,
+        first,
         pick,
       })
       take = found => {

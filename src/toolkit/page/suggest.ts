@@ -54,6 +54,8 @@ export interface Suggestions<Row> {
   free?: boolean
   /** The first row that fits a typed text is marked at once. `offered`: also the first one before anything is typed. */
   best?: true | 'offered'
+  /** Enter takes the first row when none is marked. */
+  first?: boolean
   /** A row whose whole text is typed is marked, whatever else fits: "0" is 0%, and not 40%. */
   whole?: true
   /** Tab takes a row as Enter does. */
@@ -144,8 +146,8 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
   /** The place of the row or action that Enter takes; -1: none. */
   function taken() {
     const { rows, marked } = offer
-    const isOnly = rows.length === 1 || (rows.length === 0 && actions.length > 0)
-    return !isFresh() ? -1 : marked < 0 && isOnly && !of.free ? 0 : marked
+    const isPlain = rows.length === 1 || (rows.length === 0 ? actions.length > 0 : of.first)
+    return !isFresh() ? -1 : marked < 0 && isPlain && !of.free ? 0 : marked
   }
 
   function stopWaiting() {
