@@ -25,15 +25,17 @@ import './bank.css'
 const tabs = { summary: 'Summary (BRS)', reconciled: 'Reconciled', inBooks: 'Not Reflected in Bank', inBank: 'Not Reflected in Books' } as const
 type Tab = keyof typeof tabs
 const names = Object.keys(tabs) as Tab[]
+/** The colours of the tabs' counts. */
+const looks = { summary: '', reconciled: 'good', inBooks: 'warn', inBank: 'bad' }
 
-show(html`<div class="page-head"><h1>Bank Reconciliation Report</h1><div class="head-tools">
+show(html`<div class="page-head"><h1>Bank Reconciliation Report<small>Does your bank balance in Nivra agree with the bank statement? See what is still pending.</small></h1><div class="head-tools">
     <button type="button" class="btn btn-quiet" id="guideBtn">How to read</button>
     <button type="button" class="btn btn-quiet" id="excelBtn" title="Export Excel (ALT+E)">Excel<span class="key">ALT+E</span></button>
     <button type="button" class="btn btn-quiet" id="pdfBtn" title="Export PDF (ALT+D)">PDF<span class="key">ALT+D</span></button>
     <button type="button" class="btn btn-quiet" id="shareBtn" title="Share Excel" data-shares-list>Share</button>
     <button type="button" class="btn btn-quiet" id="printBtn" title="Print (ALT+P)" aria-label="Print"><i class="bi bi-printer"></i></button>
     <button type="button" class="btn btn-quiet" id="reconcileBtn" title="Back to Bank Reconciliation (ALT+R)">Reconcile<span class="key">ALT+R</span></button></div></div>
-  <section class="sheet guide" id="guide"><h2>What does this report show? <small>Does your bank balance in Nivra agree with the bank statement? See what is still pending.</small></h2><button type="button" class="btn-close" title="Hide" aria-label="Hide"></button>
+  <section class="sheet guide" id="guide"><h2>What does this report show?</h2><button type="button" class="btn-close" title="Hide" aria-label="Hide"></button>
     <ol><li><b>Summary (BRS)</b> starts from your bank balance in Nivra and adjusts it for pending items, to arrive at the balance the bank should show.</li>
     <li><b>Reconciled</b> entries already matched with the bank statement (fully or partly).</li>
     <li><b>Not Reflected in Bank</b> entered in Nivra but not yet seen in the bank (e.g. cheque deposited but not cleared).</li>
@@ -42,7 +44,7 @@ show(html`<div class="page-head"><h1>Bank Reconciliation Report</h1><div class="
   <div class="filters"><label for="from_date">From</label><input type="date" class="form-control" id="from_date" title="From (ALT+1)"><label for="to_date">To</label><input type="date" class="form-control" id="to_date" title="As on / To (ALT+2)">
     <select class="form-select" id="bank" aria-label="Bank account for 'Balance as per Company Books'" title="Bank account for 'Balance as per Company Books'" data-no-search="true"></select>
     <button type="button" class="btn btn-quiet" id="showBtn" title="Show (ALT+G)">Show<span class="key">ALT+G</span></button>
-    <div class="tabs" role="tablist">${names.map((name, place) => html`<button type="button" class="tab" role="tab" data-tab="${name}" title="ALT+${place + 3}">${tabs[name]}${name !== 'summary' && html`<b></b>`}</button>`)}</div></div>
+    <div class="tabs" role="tablist">${names.map((name, place) => html`<button type="button" class="tab" role="tab" data-tab="${name}" title="ALT+${place + 3}">${tabs[name]}${name !== 'summary' && html`<b class="${looks[name]}"></b>`}</button>`)}</div></div>
   <div class="recon-figures"></div><p class="muted" id="tabSays"></p>
   ${names.map(name => html`<section class="report-list" id="${name}Tab" role="tabpanel" hidden></section>`)}`)
 
@@ -173,6 +175,7 @@ for (const name of names) press(`[data-tab=${name}]`, () => turnTo(name))
 addGuide('bankReconReport', the('#guide'), the('#guideBtn'), the('#guide .btn-close'))
 addKeys([
   ...names.map((name, place) => ({ key: `Alt+${place + 3}`, says: tabs[name], ...(place === 0 && { label: 'Report Tabs' }), act: () => turnTo(name) })),
+  { key: 'Alt+G', label: 'Show Report', act: '#showBtn' },
   { key: 'Alt+R', label: 'Reconcile Page', says: 'Bank Reconciliation page', act: '#reconcileBtn' },
 ])
 

@@ -32,14 +32,14 @@ import { chooseSuggestions } from './suggestions.ts'
 import '../../toolkit/page/report-page.css'
 import './bank.css'
 
-show(html`<div class="page-head"><h1>Bank Reconciliation</h1><div class="head-tools">
+show(html`<div class="page-head"><h1>Bank Reconciliation<small>Tick off your bank statement against the bank entries recorded in Nivra</small></h1><div class="head-tools">
     <button type="button" class="btn btn-quiet" id="guideBtn">How to use</button>
-    <button type="button" class="btn btn-quiet" id="templateBtn" title="Download Excel template">Template</button>
+    <button type="button" class="btn btn-quiet" id="templateBtn" title="Download Excel template"><i class="bi bi-download"></i> Template</button>
     <button type="button" class="btn btn-quiet" id="uploadBtn" title="Upload bank statement (ALT+G)">Upload Statement<span class="key">ALT+G</span></button>
     <button type="button" class="btn btn-quiet" id="autoBtn" title="Find matches automatically by ref / amount / date (ALT+U)">Auto Match<span class="key">ALT+U</span></button>
     <button type="button" class="btn btn-quiet" id="reportBtn" title="Bank Reconciliation Report (ALT+R)">Report<span class="key">ALT+R</span></button></div></div>
-  <section class="sheet guide" id="guide"><h2>How bank reconciliation works <small>Tick off your bank statement against the bank entries recorded in Nivra</small></h2><button type="button" class="btn-close" title="Hide guide" aria-label="Hide guide"></button>
-    <ol><li><b>Get your statement</b> Download the statement from your bank as Excel, or fill our template</li>
+  <section class="sheet guide" id="guide"><h2>How bank reconciliation works</h2><button type="button" class="btn-close" title="Hide guide" aria-label="Hide guide"></button>
+    <ol><li><b>Get your statement</b> Download the statement from your bank as Excel, or fill our template (<i class="bi bi-download"></i>)</li>
     <li><b>Upload it</b> Click Upload. It is saved on this PC, so you can stop anytime and continue later.</li>
     <li><b>Match each line</b> Click a bank line, pick the Nivra entry and press Match. Try Auto Match first to do most of them in one go.</li>
     <li><b>Check the report</b> Open Report to see what is still pending and whether your books agree with the bank.</li></ol>

@@ -19,6 +19,7 @@ import { type Candidate, candidatesFor, type LineNow, type MatchProgress, newMat
 import { contrasSay, depositsSay, dmy } from '../rules/report-tables.ts'
 import type { Allocation } from '../rules/store.ts'
 import { pickedEntries, totalOf } from './picked-entries.ts'
+import { sided } from './says.ts'
 
 export interface Known {
   now: MatchProgress
@@ -42,7 +43,6 @@ const missing: [screen: ScreenName, says: string, icon: string][] = [
   ['statutory', 'Statutory', 'bi-building'],
 ]
 
-const sideOf = (type: string) => html`<small class="dr-cr">${type === 'CR' ? 'Cr' : 'Dr'}</small>`
 const about = (...texts: (string | null | undefined | false)[]) => texts.filter(Boolean).join(' · ')
 
 /** A match that the line has. */
@@ -56,7 +56,7 @@ const matchedWith = ({
 /** The bank line with its matches, and while it is open, what helps to match it. */
 function lineMarkup({ date, ref, desc, amount, type, state, remaining, lost }: LineNow, own: readonly Allocation[], listsDeposits: boolean) {
   const isOpenStill = state !== 'matched'
-  return html`<div class="match-line"><div>${desc || 'No narration'}<small>${about(dmy(date), ref || 'No Ref')}</small></div><strong>₹ ${money(amount)}${sideOf(type)}</strong></div>
+  return html`<div class="match-line"><div>${desc || 'No narration'}<small>${about(dmy(date), ref || 'No Ref')}</small></div><strong>Match ₹${sided(amount, type)}</strong></div>
   ${lost > 0 && html`<p class="warn">₹${money(lost)} of its matches is gone: the entry was corrected or deleted since.</p>`}
   ${state === 'partial' && html`<p class="warn">Pending on this bank line: <b>₹${money(remaining)}</b></p>`}
   <table class="picks"><tbody>${own.length > 0 && html`<tr><td colspan="3">Matched with</td></tr>`}${own.map(matchedWith)}${

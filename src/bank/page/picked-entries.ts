@@ -49,7 +49,8 @@ export function pickedEntries(drawer: HTMLElement, { pendingOf, isOpen }: Option
     the('.verdict > span', foot).outerHTML = verdict(total, roundMoney(line.remaining - total)).text
   }
   function draw() {
-    the('.picked', drawer).innerHTML = html`${picks.map((pick, place) => pickRow(pick, pendingOf(pick.entry), place))}`.text
+    const head = picks.length > 0 && html`<tr class="muted"><td>Entry</td><td class="amount">Match ₹</td><td></td></tr>`
+    the('.picked', drawer).innerHTML = html`${head}${picks.map((pick, place) => pickRow(pick, pendingOf(pick.entry), place))}`.text
     drawSums()
   }
 

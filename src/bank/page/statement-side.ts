@@ -37,7 +37,7 @@ function pairOf(line: LineNow, { store, offers, isKnown }: Matching) {
   if (line.state === 'matched')
     return html`<i class="bi bi-check-lg good"></i>${labels}<span class="second">${own.flatMap(({ sysDate }) => dmy(sysDate ?? '') || []).join(', ')}</span>`
   if (line.state === 'partial')
-    return html`<i class="bi bi-circle-half warn"></i>${labels}<span class="second"><b class="warn">Pending ₹${money(line.remaining)}</b></span>`
+    return html`<i class="bi bi-circle-half warn"></i>${labels}<span class="second"><b class="warn">Matched ₹${money(line.allocated)} · Pending ₹${money(line.remaining)}</b></span>`
   if (line.lost > 0)
     return html`<i class="bi bi-exclamation-triangle warn"></i>${labels}<span class="second warn">Its entry was corrected or deleted since</span>`
   if (offer)
