@@ -1,10 +1,11 @@
 // The bill's lines, one row each. Rows are changed in place, so that the cursor stays where the user is typing.
+import { warnCap } from '../../frame/page/number-boxes.ts'
 import { focusQuietly, takeTyped } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { readAmount } from '../../toolkit/rules/read-amount.ts'
 import { type BillState, betweenStates } from '../rules/bill-state.ts'
-import type { BillingItem, LineCell } from '../rules/line.ts'
+import { type BillingItem, editLine, type LineCell } from '../rules/line.ts'
 import { shownOrder } from '../rules/lines.ts'
 import { type Bill, ownView } from './bill.ts'
 import type { Column } from './line-columns.ts'
@@ -143,6 +144,15 @@ export function showItemTable(bill: Bill) {
     // Only the box shows the old value again: a side's own boxes in the row stay.
     if (!bill.editCell(index, box.dataset.field as LineCell, typed) && 'field' in column) fillBox(box, column.value(bill.now.lines[index]!))
     typedAt = undefined
+  })
+  // A school's concession is cut while it is typed. The line takes it when the user leaves the box.
+  body.addEventListener('input', ({ target }) => {
+    const box = target as HTMLInputElement
+    if (!bill.side.fees || box.dataset.field !== 'productDiscount') return
+    const { line, warning } = editLine(bill.now.lines[indexOf(box)]!, 'productDiscount', readAmount(box.value) ?? 0, bill.pricing())
+    if (!warning) return
+    warnCap(warning)
+    box.value = String(line.productDiscount)
   })
   // A finger doesn't stay over the line as the mouse does: the line that it touched shows its buttons until the next press.
   body.addEventListener('pointerdown', ({ target, pointerType }) => {
