@@ -27,6 +27,7 @@ addKeys([
   }),
   { key: 'Alt+Q', layer: 'frame', says: 'Back to NIVRA', act: () => go('home') },
   { key: 'F1', layer: 'frame', says: 'This help', act: showKeyList },
+  { key: 'Ctrl+Enter', layer: 'frame', says: 'Save the open form', when: () => false, act: () => false }, // each form has its own; this row is for the list of keys
   { key: 'Ctrl+K', layer: 'frame', says: 'Search employees', when: () => noPopup() && can('view'), act: () => the('#gSearch').focus() },
 ])
 the('#btnHelp').addEventListener('click', showKeyList)

@@ -35,7 +35,7 @@ const figures = ({ kpi }: Dashboard) =>
 
 const trendTitle = 'Attendance — last 7 days'
 const trend = (days: Dashboard['trend']) =>
-  html`<section class="sheet"><div class="card-head"><h2 title="% of working employees present">${trendTitle}</h2><button type="button" class="card-link" id="trendTable">Table</button></div>${columnChart(
+  html`<section class="sheet"><div class="card-head"><h2>${trendTitle}<small class="muted">% of working employees present</small></h2><button type="button" class="card-link" id="trendTable">Table</button></div>${columnChart(
     days.map(({ date, label, present, working, pct }) => ({
       label,
       value: pct,
