@@ -38,7 +38,7 @@ export const feeBill: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
     discount: 'Concession',
     save: 'Generate Invoice',
     update: '📝 Update Invoice',
-    saved: (number, wasSaved) => `Invoice ${wasSaved ? 'updated' : 'generated'} successfully: ${number}`,
+    saved: () => 'Success!',
     short: () => 'Product currently out of stock!',
   },
   screen: 'educationbill',
