@@ -66,7 +66,7 @@ export async function loadOrder(bill: SaleBill, id: number, { tellsSuccess = tru
     ui.toast(
       'Sales order loaded',
       'success',
-      'Review the items below, then generate the invoice as usual — the sales order will be cancelled automatically once it’s confirmed.',
+      "Review the items below, then generate the invoice as usual — the sales order will be cancelled automatically once it's confirmed.",
       3500,
     )
 }
