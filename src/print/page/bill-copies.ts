@@ -42,7 +42,8 @@ export function offerBillCopies({ bill, payment, settings: known }: Pick<OpenedS
     const owed = oldBalance === undefined ? await readOldBalance(savedId!, party!, settings.template_id) : { pending: oldBalance }
     return owed && printDataOf(bill, settings, owed.pending)
   }
-  offerCopies(payment, { share: 'saveShareInvoiceBtn', print: 'printInvoiceBtn2' }, payload, id => templateFor(bill, id))
+  const label = bill.side.fees ? undefined : 'Save & Print Invoice'
+  offerCopies(payment, { share: 'saveShareInvoiceBtn', print: 'printInvoiceBtn2', label }, payload, id => templateFor(bill, id))
 
   /** Mails the bill while the user goes on. If that fails, the host says so on whatever page is open by then. */
   async function mail() {

@@ -11,12 +11,13 @@ import { InvoiceDirectPrint, printedOrLate } from './direct-print.ts'
 import { shareInvoice } from './share.ts'
 
 /**
- * Adds the buttons "Save & Share", "Save & Print" and "Template" to the payment pop-up. `ids`: the ids of the first two. `payloadOf` is called after the save,
- * and must return the print data, or undefined for no copy. When the settings can't be read, nothing is saved.
+ * Adds the buttons "Save & Share", "Save & Print" and "Template" to the payment pop-up. `ids`: the ids of the first two, and the label of the
+ * second where it is longer. `payloadOf` is called after the save, and must return the print data, or undefined for no copy. When the settings can't be read,
+ * nothing is saved.
  */
 export function offerCopies(
   payment: PaymentPopup,
-  ids: { share: string; print: string },
+  ids: { share: string; print: string; label?: string },
   payloadOf: (settings: Settings) => InvoiceData | Promise<InvoiceData | undefined>,
   /** Returns the id of the template to print with. `chosen`: the id of the company's template. */
   template = (chosen: string) => chosen,
@@ -40,7 +41,7 @@ export function offerCopies(
   })
   payment.offer({
     id: ids.print,
-    label: 'Save & Print',
+    label: ids.label ?? 'Save & Print',
     key: 'Ctrl+P',
     before() {
       void ask('warm-bill-printer')
