@@ -57,8 +57,8 @@ export const academicYearsPopup = (changed: () => unknown) => {
     [
       { name: 'id', id: 'year_id', label: '', kind: 'hidden', start: 0, blank: true },
       { name: 'academic_year', label: 'Academic Year', hint: 'Academic Year * (e.g. 2025-26)', wide: 4 },
-      { name: 'from_dt', id: 'year_from', label: 'From Date', kind: 'date', wide: 3 },
-      { name: 'to_dt', id: 'year_to', label: 'To Date', kind: 'date', wide: 3 },
+      { name: 'from_dt', id: 'year_from', label: 'From Date', kind: 'date', required: true, wide: 3 },
+      { name: 'to_dt', id: 'year_to', label: 'To Date', kind: 'date', required: true, wide: 3 },
       {
         name: 'active',
         id: 'year_active',
