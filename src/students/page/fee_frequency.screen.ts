@@ -36,6 +36,7 @@ const boxes = listBoxes<Fee, 'freq' | 'descr'>({
   changed: () => count(),
 })
 const list = listTable<Fee>({
+  words: fee => [fees.indexOf(fee) + 1, fee.prod_name, ...offered, fee.saved && 'Saved'].join(' ').toLowerCase(),
   into: the('#fees'),
   search: the<HTMLInputElement>('#feeSearch'),
   record: ({ id }) => `fee:${id}`,

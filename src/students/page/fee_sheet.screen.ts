@@ -156,7 +156,7 @@ function copyDown(name: string) {
     // Each student keeps the copied amount, even if it is more than his fees.
     boxes.keep(pupils, pupil => ({ amt: text, per: percentOf(gross(pupil), figure) ? percentOf(gross(pupil), figure).toFixed(2) : '' }))
   } else if (name === 'per') boxes.keep(pupils, pupil => ({ per: text, amt: figure ? partOf(gross(pupil), figure).toFixed(2) : '' }))
-  else boxes.putAll(pupils, name, () => text)
+  else boxes.putAll(pupils, name, () => (name === 'note' ? text : text || '0'))
   ui.toast('Copied to all rows', 'success', '', 900)
 }
 the('#feeSheet').addEventListener('click', ({ target }) => {
