@@ -103,7 +103,7 @@ export async function fixPhotos(master: ProductMaster, watch: () => unknown) {
     if (wasOpen) return
     const own = document.createElement('tr')
     own.className = 'chooser'
-    own.innerHTML = html`<td colspan="5">Finding photos for ${name}…</td>`.text
+    own.innerHTML = html`<td colspan="5"><span class="spinner-border spinner-border-sm"></span> Finding photos for ${name}…</td>`.text
     chooser = own
     line.after(own)
     const answer = await ask('menuPhotoOptions', { kind, id, name, category: kind === 'cat' ? '' : category })
@@ -146,7 +146,7 @@ export async function fixPhotos(master: ProductMaster, watch: () => unknown) {
     const ticked = rows.filter(({ include }) => include)
     if (ticked.length === 0) return
     button.disabled = true
-    button.textContent = 'Starting…'
+    button.innerHTML = '<span class="spinner-border spinner-border-sm"></span> Starting…'
     const answer = await ask('refreshMenuPhotos', {
       items: ticked.flatMap(({ id, name, category }) => (id === undefined ? [] : [{ id, name, category }])),
       categories: ticked.flatMap(({ kind, name }) => (kind === 'cat' ? [name] : [])),

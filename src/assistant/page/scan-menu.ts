@@ -59,7 +59,7 @@ export async function scanMenu(files: readonly File[], master: ProductMaster, wa
   const modal =
     addElement(html`<div class="modal scan-review menu-review" id="menuReview" tabindex="-1" aria-label="Create Products from Menu" data-no-unsaved><div class="modal-dialog modal-xl modal-dialog-scrollable"><form class="modal-content" autocomplete="off" novalidate>
     <div class="modal-header"><div><h2 class="modal-title">Create Products from Menu</h2></div><button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
-    <div class="modal-body"><div class="menu-reading"><p role="status"></p><div class="scan-progress"><i></i></div><p class="muted">The AI is reading names, prices and categories.</p></div></div>
+    <div class="modal-body"><div class="menu-reading"><p><span class="spinner-border spinner-border-sm"></span> <span role="status"></span></p><div class="scan-progress"><i></i></div><p class="muted">The AI is reading names, prices and categories.</p></div></div>
     <div class="form-foot"><p class="muted">Cost price 1 · HSN 0 · UOM NOS · Tax 0% · No barcode — edit later in Product Master if needed. ${watch && photoCredits}</p>
       <button type="button" class="btn btn-quiet" data-bs-dismiss="modal">Cancel</button><button class="btn btn-primary" disabled>Create All</button></div></form></div></div>`)
   const body = the('.modal-body', modal)
@@ -166,7 +166,7 @@ export async function scanMenu(files: readonly File[], master: ProductMaster, wa
     const items = toCreate(rows)
     if (items.length === 0) return
     work.isBusy = button.disabled = true
-    button.textContent = 'Creating…'
+    button.innerHTML = '<span class="spinner-border spinner-border-sm"></span> Creating…'
     const category_terms = await Promise.race([terms, new Promise<Record<string, string>>(done => setTimeout(done, TERMS_MS, {}))])
     const answer = await ask('bulkCreateMenuProducts', { items, category_terms })
     work.isBusy = false
