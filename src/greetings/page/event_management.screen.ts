@@ -5,15 +5,23 @@ import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
+import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { addDays, type Day, monthNames, monthStart, monthWeeks, today, weekday, weekdays } from '../../toolkit/rules/calendar.ts'
+import { addDays, type Day, monthNames, monthStart, monthWeeks, today, weekday, weekdays, writtenDay } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Greeting } from '../operations.ts'
+import { festivalsOn, hasFestivalData } from '../rules/festivals.ts'
 import { panchang } from '../rules/indian-calendar.ts'
 import { calendarNote, dayChips, dayHelp, indianMonth, monthEntries, monthTitle, turnedTo } from '../rules/planner.ts'
 import { dayPanel } from './day-panel.ts'
 import { openEventForm } from './event-form.ts'
 import './planner.css'
+
+const ofDate =
+  <Answer>(tell: (day: Day) => Answer) =>
+  (year: number, month: number, date: number) =>
+    tell(writtenDay(String(year), month, String(date)))
+publish({ IndianCalendar: { panchang: ofDate(panchang), festivalsOn: ofDate(festivalsOn), hasFestivalData } })
 
 const now = today(new Date())
 const thisYear = Number(now.slice(0, 4))

@@ -220,15 +220,18 @@ export const panchang = kept((day: Day) => {
   const hasBegun = sunrise >= chaitraStart(year)
   const moon = siderealMoon(sunrise)
   return {
+    date: `${year}-${month}-${date}`,
     weekday: weekdays[new Date(midnight).getUTCDay()]!,
     tithi: { no, name: tithis[place] ?? (no === 15 ? 'Purnima' : 'Amavasya'), paksha, place: place + 1 },
     nakshatra: nakshatras[Math.floor(moon / (360 / 27))]!,
-    moonSign: signs[Math.floor(moon / 30)]!,
-    sunSign: signs[sunSign(sunrise)]!,
+    moonRashi: signs[Math.floor(moon / 30)]!,
+    sunRashi: signs[sunSign(sunrise)]!,
     lunarMonth: lunarMonthAt(sunrise),
     vikramSamvat: year + (hasBegun ? 57 : 56),
     shakaSamvat: year - (hasBegun ? 78 : 79),
     national: nationalDate(day),
+    /** 0 at new moon, 180 at full moon. */
+    moonPhase: phase,
     markers,
     festivals: festivalsOn(day),
   }

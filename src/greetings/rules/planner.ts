@@ -125,8 +125,8 @@ export const almanac = (day: Day, weekday: string): [label: string, value: strin
     ['Vikram Samvat', its.vikramSamvat],
     ['Shaka Samvat', its.shakaSamvat],
     ['Indian National', its.national.text],
-    ['Sun sign', its.sunSign],
-    ['Moon sign', its.moonSign],
+    ['Sun sign', its.sunRashi],
+    ['Moon sign', its.moonRashi],
   ]
 }
 
