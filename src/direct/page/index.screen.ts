@@ -68,7 +68,7 @@ async function login() {
   say(explained(reply.message ?? ''))
 }
 the('#loginBtn').addEventListener('click', login)
-publish({ login })
+publish({ login, logout: async () => (await import('../../frame/page/title-bar.ts')).logout() })
 
 addKeys([
   {

@@ -18,8 +18,8 @@ export interface Face {
   verdict?: { text: string; look: string }
 }
 
-/** Draws the needle, which turns from the left end over the top to the right end. */
-const needle = ({ at }: Face): Plugin => ({
+/** Draws the needle, which turns from the left end over the top to the right end. `hub`: the radius of the dot in its centre. */
+const needle = ({ at }: Face, hub: number): Plugin => ({
   id: 'needle',
   afterDatasetDraw(chart) {
     const { ctx } = chart
@@ -32,7 +32,7 @@ const needle = ({ at }: Face): Plugin => ({
     ctx.moveTo(0, -2)
     ctx.lineTo(outerRadius - 10, 0)
     ctx.lineTo(0, 2)
-    ctx.arc(0, 0, 4, 0, 2 * Math.PI)
+    ctx.arc(0, 0, hub, 0, 2 * Math.PI)
     ctx.fill()
     ctx.restore()
   },
@@ -40,6 +40,7 @@ const needle = ({ at }: Face): Plugin => ({
 
 function place(tile: Element, face: Face) {
   const dial = the('.dial', tile)
+  const isRound = dial.matches('.round')
   const { title, about = '', text, colours, verdict } = face
   the('h2', tile).textContent = title
   the('p', tile).textContent = about
@@ -52,20 +53,20 @@ function place(tile: Element, face: Face) {
     type: 'doughnut',
     data: { datasets: [{ data: colours.map(() => 1), backgroundColor: colours, borderWidth: 0 }] },
     options: {
-      layout: { padding: { bottom: dial.matches('.round') ? dial.clientHeight / 2 : 4 } },
+      layout: { padding: { bottom: isRound ? dial.clientHeight / 2 : 4 } },
       rotation: -90,
       circumference: 180,
-      cutout: '75%',
+      cutout: isRound ? '70%' : '75%',
       events: [],
       plugins: { tooltip: { enabled: false } },
     },
-    plugins: [needle(face)],
+    plugins: [needle(face, isRound ? 5 : 4)],
   })
 }
 
 /**
- * Shows a page of dials. Each dial appears when its figures have been read. `id`: the beginning of the ids of a dial's parts, for scripts. `isRound`: leaves
- * room below the half-circles, because a needle can turn past the end of its scale.
+ * Shows a page of dials. Each dial appears when its figures have been read. `id`: the beginning of the ids of a dial's parts, for scripts. `isRound`: draws
+ * the older dials, with room below the half-circles, because a needle can turn past the end of its scale.
  */
 export function showGauges(gauges: readonly (readonly [name: string, face: Promise<Face>, id?: string])[], isRound = false) {
   show(html`<div class="page-head"><h1>Ratios</h1></div>
