@@ -290,8 +290,8 @@ export const capital = {
     answer: () => true,
     otherwise: false,
   }),
-  /** Adds to what is left of an investment. */
-  updateInvestorAmount: write<boolean, { owner: number; amount: number }>('updateInvestorAmount_desk', {
+  /** Adds to what is left of an investment. Where the company has a database of its own, `owner` may also be the owner's name. */
+  updateInvestorAmount: write<boolean, { owner: number | string; amount: number }>('updateInvestorAmount_desk', {
     send: data => ({ data }),
     answer: () => true,
     otherwise: false,

@@ -267,7 +267,11 @@ export const vouchers = {
   getPerMasById: cached<ParticularHead | null, number>('getPerMasById_desk', { send: id => ({ id }), otherwise: null }),
   getExpenses: read<ExpenseRow[], Period, Tells<ExpenseRow[]>>('getExpenses_desk', { otherwise: [] }),
   getExpenseById: read<Expense | null, number, Tells<Expense | null, 'exp_sign'>>('getExpenseById_desk', { send: id => ({ id }), otherwise: null }),
-  addExpenseFull: write<Accepted, Expense, { data: number }>('addExpenseFull_desk', { send: sentExpense, answer: accepted, otherwise: refusedOrLost }),
+  addExpenseFull: write<Accepted & { insertId?: number }, Expense, { data: number }>('addExpenseFull_desk', {
+    send: sentExpense,
+    answer: ({ data }) => ({ success: true, insertId: data }),
+    otherwise: refusedOrLost,
+  }),
   updateExpenseFull: write<Accepted, Expense>('updateExpenseFull_desk', { send: sentExpense, answer: accepted, otherwise: refusedOrLost }),
   deleteExpense: write<Accepted, number>('deleteExpense_desk', { send: id => ({ id }), answer: accepted, otherwise: refusedOrLost }),
   checkexpenseAdjusted: settledSince<number>('checkExpenseAdjusted', true),

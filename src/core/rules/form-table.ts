@@ -4164,7 +4164,7 @@ export const records: Record<string, string> = {
   'updateExpenseFull_desk.asked': 'data addExpenseFull_desk.asked.data',
   'updateGodown_desk.asked': 'data Godown',
   'updateInvestment_desk.asked': 'data Investment',
-  'updateInvestorAmount()': 'owner number, amount number',
+  'updateInvestorAmount()': 'owner any, amount number',
   'updateInvestorAmount_desk.asked': 'data updateInvestorAmount()',
   'updateJobSheet_desk.asked': 'data JobSheet',
   'updateOfflineSo()': 'uuid text, patch updateOfflineSo().patch',
