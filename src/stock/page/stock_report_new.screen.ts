@@ -9,11 +9,13 @@ import { reportPage } from '../../toolkit/page/report-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { addDays, financialYear, monthStart, startYear, today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { grouped } from '../../toolkit/rules/inr.ts'
 import { recordsOf } from '../../toolkit/rules/list-lines.ts'
 import type { StockReportNewData } from '../operations.ts'
 import {
   type Choices,
   chosenProducts,
+  countsOf,
   everyValue,
   fields,
   type GroupField,
@@ -23,7 +25,6 @@ import {
   type RegisterProduct,
   registerEntries,
   registerProducts,
-  valuesOf,
 } from '../rules/register.ts'
 import { keptAnswer } from './kept-answer.ts'
 import { stockFiles } from './register-files.ts'
@@ -72,11 +73,13 @@ const quick: ReportFilter<string> = {
       enterValue(the('#toDate'), range[1]) // reads the report, once for both dates
     }),
 }
-const grouping = (field: GroupField) => choiceFilter({ id: `${field}Filter`, says: fields[field].label, choices: [['', fields[field].label]], searched: true })
+const grouping = (field: GroupField) =>
+  choiceFilter({ id: `${field}Filter`, says: fields[field].label, choices: [['', fields[field].label, 'product list', 'None']], searched: true, tips: true })
 const groups = { brand: grouping('brand'), category: grouping('category'), model: grouping('model') }
 const location = choiceFilter({
   id: 'locationFilter',
   says: 'Location',
+  tips: true,
   choices: [['all', 'All Locations'], ...places.map((place): Choice => [String(place.loc_id), placeName(place)])],
 })
 
@@ -95,7 +98,14 @@ function offer(data: StockReportNewData) {
   const filled = { brand: data.has_brand, category: data.has_category, model: data.has_model }
   for (const field of Object.keys(groups) as GroupField[]) {
     the(`#${field}Filter`).closest<HTMLElement>('.filter')!.hidden = !filled[field]
-    groups[field].offer(filled[field] ? [[everyValue, fields[field].all], ...valuesOf(data.products, field).map((value): Choice => [value, value])] : [])
+    groups[field].offer(
+      filled[field]
+        ? [
+            [everyValue, fields[field].all, `${field}-wise`, 'All'],
+            ...countsOf(data.products, field).map(([value, count]): Choice => [value, value, grouped(count)]),
+          ]
+        : [],
+    )
   }
 }
 

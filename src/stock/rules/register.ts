@@ -64,9 +64,15 @@ export type Choices = Record<GroupField, string>
 const groupValue = (product: StockNewProduct, field: GroupField) => (product[fields[field].of] ?? '').trim()
 const levelsOf = (choices: Choices) => (Object.keys(fields) as GroupField[]).filter(field => choices[field] === everyValue)
 
-/** Returns the values that a field has among the products, sorted. */
-export const valuesOf = (products: readonly StockNewProduct[], field: GroupField) =>
-  [...new Set(products.map(product => groupValue(product, field)))].filter(Boolean).sort((one, other) => one.localeCompare(other))
+/** Returns the values that a field has among the products, sorted, each with the number of its products. */
+export function countsOf(products: readonly StockNewProduct[], field: GroupField) {
+  const counts = new Map<string, number>()
+  for (const product of products) {
+    const value = groupValue(product, field)
+    if (value) counts.set(value, (counts.get(value) ?? 0) + 1)
+  }
+  return [...counts].sort(([one], [other]) => one.localeCompare(other))
+}
 
 /** Returns the products with the chosen brand, category and model, sorted by name within their groups. Products without any stock or movement are left out. */
 export function chosenProducts(products: readonly RegisterProduct[], choices: Choices) {

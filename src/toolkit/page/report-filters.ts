@@ -33,7 +33,8 @@ export const dayFilter = ({ id, label, begins }: { id: string; label: string; be
   value: () => the<HTMLInputElement>(`#${id}`).value,
 })
 
-export type Choice = [value: string, text: string]
+/** A choice of a filter. `hint`: a pale text behind it in the list. `listed`: its text there, where the closed box says another one. */
+export type Choice = [value: string, text: string, hint?: string, listed?: string]
 
 /**
  * Returns a select for a report. Its value is that of the chosen option. Any choice but the first gets an × that goes back to the first. `says`: the name for
@@ -47,6 +48,7 @@ export function choiceFilter({
   added,
   find,
   searched = find !== undefined,
+  tips = false,
 }: {
   id: string
   label?: string
@@ -57,19 +59,24 @@ export function choiceFilter({
   find?: (typed: string) => Promise<readonly Choice[]>
   /** The choices are searched by typing, because there may be many. */
   searched?: boolean
+  /** The mouse over the box tells what it is for, and what is chosen. */
+  tips?: boolean
 }) {
   const box = () => the<HTMLSelectElement>(`#${id}`)
   function mark(select: HTMLSelectElement) {
     const isSet = select.selectedIndex > 0
     the('.take-off', select.parentElement!).hidden = !isSet
     select.parentElement!.classList.toggle('set', isSet)
+    if (tips) select.title = isSet ? `${says}: ${select.selectedOptions[0]!.text}` : `Select ${says}`
   }
-  const options = (given: Choice[]) => html`${given.map(([value, text]) => html`<option value="${value}">${text}</option>`)}`
+  const options = (given: Choice[]) =>
+    html`${given.map(([value, text, hint, listed]) => html`<option value="${value}"${hint && html` data-hint="${hint}"`}${listed && html` data-listed="${listed}"`}>${text}</option>`)}`
   return {
     markup: html`<label class="filter">${label}<select class="form-select" id="${id}" ${searched ? html`data-keep-blank-option="true"` : html`data-no-search="true"`} aria-label="${says}">${options(choices)}</select><button
       type="button" class="take-off" tabindex="-1" aria-label="${choices[0]![1]}" hidden>×</button></label>`,
     placed(changed: () => unknown) {
       const select = box()
+      mark(select)
       const off = the<HTMLButtonElement>('.take-off', select.parentElement!)
       const choose = () => {
         mark(select)

@@ -3,6 +3,7 @@
 // choice stays in the box, marked, and nothing is saved meanwhile (`fields.ts`): the former choice would look like one that was meant.
 // Tab needs no help: the browser passes over the hidden select and selects the text of the next box.
 import { choice } from '../rules/fields.ts'
+import { html } from '../rules/html.ts'
 import { nameMatch, nameSort } from '../rules/names.ts'
 import { screenAt } from '../rules/screens.ts'
 import { focusQuietly } from './controls.ts'
@@ -40,9 +41,12 @@ function isChoice(option: HTMLOptionElement, keepBlank: string | undefined) {
   return /^\W*(all|any|none)\b/i.test(label(option)) || (/^[—–]/.test(label(option)) && !/^[—–\s]*(select|choose|pick)/i.test(label(option)))
 }
 
+/** The text of an option in the list, where it can differ from that in the closed box. */
+const listedAs = (option: Choosable) => (option instanceof HTMLOptionElement && option.dataset.listed) || label(option)
+
 function choices(select: HTMLSelectElement, typed: string) {
-  const listed = [...select.options].filter(option => isChoice(option, select.dataset.keepBlankOption) && nameMatch(label(option), typed))
-  return nameSort(listed, label, typed)
+  const listed = [...select.options].filter(option => isChoice(option, select.dataset.keepBlankOption) && nameMatch(listedAs(option), typed))
+  return nameSort(listed, listedAs, typed)
 }
 
 /** Calls `told` when code sets `value` or `selectedIndex`, for no event says so. */
@@ -109,6 +113,10 @@ function enhance(select: HTMLSelectElement) {
   const list = suggest<Choosable>(box, {
     rows: typed => finders.get(select)?.(typed) ?? choices(select, typed),
     text: label,
+    line(option) {
+      const hint = option instanceof HTMLOptionElement && option.dataset.hint
+      return html`${listedAs(option)}${hint && html` <small class="muted">${hint}</small>`}`
+    },
     key: ({ value }) => value,
     pick(option) {
       choose(option)
