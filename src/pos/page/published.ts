@@ -39,18 +39,31 @@ export function publishTables(bill: SaleBill, counter: () => Counter) {
 
   publish({
     PosFloor: {
+      async onEnter({ fresh = false } = {}) {
+        await dining.load()
+        if (fresh && dining.isAvailable) floor.open()
+      },
       open: floor.open,
       close: floor.close,
       isOpen: () => floor.isOpen,
       isAvailable: () => dining.isAvailable,
       openFromBill: () => seating.toFloor(),
       billFields: () => atTable(seat()) ?? {},
+      /** Keeps a new invoice as the last one of its table, and frees the bill of the table. */
+      afterBill({ invoiceId, respNum, invNum_pass = respNum }: { invoiceId: number; respNum?: string; invNum_pass?: string }) {
+        remember(Number(invoiceId), invNum_pass ?? '')
+        tables.sit(null)
+      },
       lastBilled: (id: number) => (billed?.billId === Number(id) ? billed : undefined),
       printInfo: (invoiceNo: string) => (billed?.invNo === invoiceNo ? dineInfo(billed) : undefined),
       kotLabel: () => tableLine(seat()),
       canHold: (holdKey?: string) => seating.canHold(holdKey),
       holdFields: () => seat() ?? {},
       onResume: (entry: Parameters<typeof seatOf>[0]) => tables.sit(seatOf(entry)),
+      afterHold() {
+        tables.sit(null)
+        floor.open()
+      },
       async backToFloor() {
         floor.open()
         await dining.load()
@@ -63,6 +76,7 @@ export function publishTables(bill: SaleBill, counter: () => Counter) {
       pricePerItem: () => dining.extraOn(bill.now),
     },
     PosPayLater: {
+      onAccountingShown() {}, // the payment popup itself shows the buttons for its bill
       afterAccounting: (bill_id: number) => ask('posHoldPaid', { bill_id }),
       collect: (unpaid: PartyRow['bill'], label: string) => unpaid && askToCollect({ label, amount: unpaid.total, bill: unpaid }, bill),
       armAutoLater: () => counter().later.setPrintUnpaid(true),
@@ -77,6 +91,16 @@ export function publishTables(bill: SaleBill, counter: () => Counter) {
       openVisit: (table: Known, party?: number) => withRow(table, party, openForPhones),
       pickVisit: (visit: TableVisit, table: Known) => withRow(table, visit.party_no, row => serveGuests(bill, { ...row, visit })),
       holdFields: () => (guests() ? { soSync: guests() } : {}),
+      afterHold() {
+        if (!guests()) return
+        const { salesOrder: _order, tableVisit: _visit, ...origins } = bill.now.origins
+        bill.change({ seat: { ...seat()!, soSync: undefined }, origins })
+      },
+      beforeResume(entry: Parameters<typeof seatOf>[0]) {
+        const seat = seatOf(entry)
+        const { soMasId: salesOrder, visitId: tableVisit } = seat?.soSync ?? {}
+        if (tableVisit) bill.change({ seat, origins: { ...bill.now.origins, salesOrder, tableVisit } })
+      },
     },
   })
 }
