@@ -248,6 +248,7 @@ const page = reportPage<StockRow, Asked>({
     words: row => [row.name, row.brand_name, row.category, row.model_name, row.barcode, row.prod_code].join(' ').toLowerCase(),
     name: ({ name, category }) => (asked.view ? category : name),
     empty: 'No data to display',
+    unfound: 'No data to display',
     loading: 'Loading stock report...',
     ownCreated: true,
     belowSums(found) {

@@ -159,6 +159,7 @@ const { list, load } = reportPage<RegisterProduct, Asked>({
     words: row => [row.prod_name, row.brand_name, row.category, row.model_name, row.uom].join(' ').toLowerCase(),
     name: ({ prod_name }) => prod_name,
     empty: 'No stock to show for these filters.',
+    unfound: 'No stock to show for these filters.',
     loading: 'Loading stock report...',
     counts: ['product', 'products'],
     says: 'Click to see the stock register',
