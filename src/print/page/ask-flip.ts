@@ -8,6 +8,7 @@ export const askFlipSheet = async () =>
     title: 'First half printed',
     icon: 'success',
     hasClose: true,
+    staysOpen: true,
     yes: 'Print Other Half',
     no: 'Cancel',
     content: html`Half Page Print<ol class="flip-sheet"><li>Take the printed sheet <b>out of the printer</b>.</li>

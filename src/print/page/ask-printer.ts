@@ -18,6 +18,7 @@ export const askBillPrinter = ({ printers, failed, preselect }: PrinterQuestion)
     icon: failed ? 'warning' : 'info',
     sign: 'bi-printer',
     hasClose: true,
+    staysOpen: true,
     yes: 'Print Bill',
     no: 'Open PDF',
     content: html`<p>${

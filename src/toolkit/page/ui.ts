@@ -236,13 +236,28 @@ export interface Form<T> {
   sign?: string
   /** True: a × in the corner goes back, too. */
   hasClose?: boolean
+  /** True: a click beside the message doesn't go back. */
+  staysOpen?: boolean
 }
 
 /**
  * Shows a message with controls of its own, and returns what `read` makes of them; undefined when the user goes back. A button with `data-stays` answers
  * nothing.
  */
-async function form<T>({ title, content, read, isReady = () => true, yes, no = 'Close', loses = false, icon, sign, hasClose = false, opened }: Form<T>) {
+async function form<T>({
+  title,
+  content,
+  read,
+  isReady = () => true,
+  yes,
+  no = 'Close',
+  loses = false,
+  icon,
+  sign,
+  hasClose = false,
+  staysOpen = false,
+  opened,
+}: Form<T>) {
   const swal = await asking()
   let pressed: HTMLButtonElement | null = null
   const { value } = await open<T>(swal, {
@@ -256,7 +271,7 @@ async function form<T>({ title, content, read, isReady = () => true, yes, no = '
     showConfirmButton: yes !== undefined,
     confirmButtonText: yes,
     showCancelButton: no !== '',
-    allowOutsideClick: no !== '',
+    allowOutsideClick: no !== '' && !staysOpen,
     cancelButtonText: no,
     preConfirm: () => read(swal.getPopup()!, pressed),
     // Keys that come with it count already.
