@@ -184,12 +184,12 @@ const page = voucherPage<OtherIncome & { id: number }, OtherIncome, OtherIncome>
   lists: [{ tab: 'OTHER INCOME LIST', pane: 'listIncome', search: 'incomeSearch', body: 'incomeTableBody', keys: { isRing: true, buttonsRing: true } }],
   list: {
     columns: [
-      { name: 'other_date', head: 'Date', kind: 'date' },
+      { name: 'other_date', head: 'Date', kind: 'date', wide: true },
       { name: 'income_name', head: 'Income', wide: true, second: ({ other_cus_name }) => other_cus_name },
       { name: 'inc_descr', head: 'Description' },
       { name: 'other_amt', head: 'Amount', kind: 'amount', sum: 'main' },
-      { name: 'in_cash', head: 'Cash', kind: 'amount', sum: true },
-      { name: 'in_bank', head: 'Bank', kind: 'amount', sum: true },
+      { name: 'in_cash', head: 'Cash', kind: 'amount', sum: true, spare: true },
+      { name: 'in_bank', head: 'Bank', kind: 'amount', sum: true, spare: true },
       { name: 'in_credit', head: 'Credit', kind: 'amount', sum: true },
     ],
     record: ({ id }) => `other-income:${id}`,
