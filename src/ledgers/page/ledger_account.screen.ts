@@ -17,7 +17,7 @@ import { ledgerList } from './ledger-list.ts'
 import { type Left, ledgerPages } from './ledger-pages.ts'
 import { readLedgers } from './list-of-ledgers.ts'
 import { publishBookFiles } from './older-names.ts'
-import { refreshButton } from './period-bar.ts'
+import { refreshButton, whenRefreshed } from './period-bar.ts'
 import { ownerType, periodOf, yearOf } from './read-ledger.ts'
 import { hasLedgerPages } from './style.ts'
 
@@ -100,7 +100,7 @@ const load = latest(
 )
 const loadWhole = () => fromBox.value && toBox.value && load()
 for (const box of [fromBox, toBox]) whenDayChosen(box, loadWhole)
-the('#refreshBtn').addEventListener('click', loadWhole)
+whenRefreshed(loadWhole)
 leaveBoxes('.report-head input', () => list.cursor.markRow())
 
 const left = takeReturn<Left & { stmt?: Partial<Period> }>('ledger_account')

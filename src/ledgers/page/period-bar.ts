@@ -2,6 +2,7 @@
 import type { FinancialYear } from '../../core/operations.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { whenDayChosen } from '../../toolkit/page/chosen-day.ts'
+import { leaveBox } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { leaveBoxes } from '../../toolkit/page/leave-boxes.ts'
 import { lastKnown } from '../../toolkit/page/needed.ts'
@@ -19,6 +20,12 @@ export interface BarState {
 
 /** The button that reads a list again. */
 export const refreshButton = html`<button type="button" class="btn btn-quiet" id="refreshBtn"><i class="bi bi-arrow-clockwise"></i> Refresh</button>`
+/** Calls `load` when the button that reads a list again is pressed. The cursor leaves the button, so that Enter opens the marked row. */
+export const whenRefreshed = (load: () => unknown) =>
+  the('#refreshBtn').addEventListener('click', ({ currentTarget }) => {
+    leaveBox(currentTarget as Element)
+    void load()
+  })
 export const periodBoxes = html`<select class="form-select" id="fySelect" data-no-search="true" aria-label="Financial year"></select>
   <label for="fromDate">From</label><input type="date" class="form-control" id="fromDate">
   <label for="toDate">To</label><input type="date" class="form-control" id="toDate">`
