@@ -40,6 +40,7 @@ const columns: Column<LeaveRequest>[] = [
     kind: 'date',
     show: ({ created_at }) => html`<small>${dayText(created_at)}</small>`,
     second: ({ created_at }) => timeOfDay(created_at),
+    spare: true,
   },
   statusColumn(),
 ]
