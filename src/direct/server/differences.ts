@@ -52,9 +52,10 @@ interface ListedParty {
   cus_cat: number
 }
 const supplier = 1
-/** Returns the parties as sales list them: the newest customer first, and suppliers at the end. */
-const buyersFirst = (parties: readonly ListedParty[]) =>
-  parties.toSorted((one, other) => Number(one.cus_cat === supplier) - Number(other.cus_cat === supplier) || other.id - one.id)
+/** Returns the parties with the newest first. Sales list suppliers after all others; purchases (`buys`) begin with them. */
+const inOrderFor = (parties: readonly ListedParty[], buys: boolean) =>
+  parties.toSorted((one, other) => (Number(one.cus_cat === supplier) - Number(other.cus_cat === supplier)) * (buys ? -1 : 1) || other.id - one.id)
+const toBuyFrom = changed<{ customers: ListedParty[] }>(({ customers, ...data }) => ({ ...data, customers: inOrderFor(customers, true) }))
 
 /** Answers the number that a new bill shows. */
 const nextShown = (sales_type: number) =>
@@ -355,9 +356,11 @@ export const differently: Differently = {
   /** The parties that the company sells to: customers, and a school's students. */
   getBillingData_desk: changed<{ customers: ListedParty[] }>(({ customers, ...data }) => ({
     ...data,
-    customers: buyersFirst(customers).filter(({ cus_cat }) => cus_cat !== supplier),
+    customers: inOrderFor(customers, false).filter(({ cus_cat }) => cus_cat !== supplier),
   })),
-  getPartyList_desk: changed<ListedParty[]>((parties, { cus_cat }) => (Number(cus_cat) === supplier ? parties : buyersFirst(parties))),
+  getBillingpurchaseData_desk: toBuyFrom,
+  getBillingpurchaseDataother_desk: toBuyFrom,
+  getPartyList_desk: changed<ListedParty[]>((parties, { cus_cat }) => inOrderFor(parties, Number(cus_cat) === supplier)),
   getLastInvoiceNumber_desk: nextShown(0),
   getLastInvoiceNumberBlock_desk: nextShown(1),
   generateInvoice_desk: saveSale,
