@@ -14,7 +14,7 @@ import { portalOf, portalSite, showError, unlessBusy } from './portal.ts'
 const faces = {
   box: {
     leaving: 'You will need a new OTP to continue. This also disconnects GSTR-1 Filing for this GSTIN.',
-    shared: 'Already connected on GSTR-1 Filing? Then you’re connected here too.',
+    shared: "Already connected on GSTR-1 Filing? Then you're connected here too.",
     connected: { text: '', lasts: 1800 },
   },
   panel: { leaving: 'You will need a new OTP to continue.', shared: '', connected: { text: 'You can now continue with the next step.', lasts: 2200 } },

@@ -125,7 +125,7 @@ async function drawForms(at: At) {
       below_min.length > 0 ? `${below_min.length} employee(s) below ${plain(settings.min_wage_monthly)}` : 'All employees at or above the set minimum',
       isSet ? 'Set in HRMS Settings' : 'Set the minimum in HRMS Settings',
     ),
-    form('Tax Deducted at Source (TDS) · Form 16', 'Will be added together with NIVRA’s TDS setup', 'Coming soon'),
+    form('Tax Deducted at Source (TDS) · Form 16', "Will be added together with NIVRA's TDS setup", 'Coming soon'),
   ]}</section><section class="sheet"><div class="card-head"><h2>Contribution sheet — ${monthLabel(ym)}</h2></div><div id="contributions"></div></section>`.text
   openingList<Compliance['rows'][number]>({
     into: the('#contributions', into),
