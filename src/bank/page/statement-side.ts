@@ -20,6 +20,13 @@ const chips: [State | 'all', string][] = [
 export const lineFilters = html`<input type="search" class="form-control party" id="lineSearch" placeholder="Search ref / narration / amount (ALT+F)" aria-label="Search ref, narration or amount">
     <div class="tabs" role="group" aria-label="Lines">${chips.map(([state, text]) => html`<button type="button" class="tab" data-state="${state}">${text}<b></b></button>`)}</div>`
 
+/** What stands in place of the lines: before a statement is uploaded, when all are matched, and when none fits the filter. */
+const empty = {
+  unread: html`<i class="bi bi-cloud-upload"></i><b>No bank statement yet</b><br>Click <b>Upload Statement</b> and choose the Excel file from your bank.<br>Need a format? Use <b>Template</b> — columns: Date, Withdrawals, Deposits, Description, Reference Number.<br>It is saved on this PC, so you can continue matching later.`,
+  done: html`<i class="bi bi-check2-circle"></i><b>All lines are matched</b><br>Open <b>Report</b> to review the reconciliation.`,
+  filtered: html`<i class="bi bi-funnel"></i>No lines for this filter`,
+}
+
 export interface Matching {
   store: Store
   now: MatchProgress
@@ -80,7 +87,7 @@ export function statementSide(into: HTMLElement, { open, active, clear }: Option
     ],
     record: ({ id }) => `line:${id}`,
     look: ({ state }) => state === 'matched' && 'settled',
-    empty: `No bank statement yet. Click Upload Statement and choose the Excel file from your bank. Need a format? Use Template — columns: Date, Withdrawals, Deposits, Description, Reference Number. It is saved on this PC, so you can continue matching later.`,
+    empty: '',
     unfound: 'No lines for this filter',
   })
   const cursor = listCursor(list, { active, leave: () => the('#uploadBtn').focus(), search, open: { label: 'Match', act: open } })
@@ -103,8 +110,7 @@ export function statementSide(into: HTMLElement, { open, active, clear }: Option
     }
     const shown = filter === 'all' ? lines : lines.filter(({ state }) => state === filter)
     const isDone = filter === 'open' && !search.value.trim()
-    const none = isDone ? 'All lines are matched. Open Report to review the reconciliation.' : 'No lines for this filter'
-    list.show(shown, lines.length > 0 ? { empty: none } : {})
+    list.show(shown, { empty: empty[lines.length === 0 ? 'unread' : isDone ? 'done' : 'filtered'] })
     const last = store.statements.at(-1)?.fileName
     foot.hidden = lines.length === 0
     foot.innerHTML =

@@ -147,7 +147,7 @@ const headingOf = (title: string, below: (string | Markup)[]) => html`<h1>${titl
 export const partsPageMarkup = ({ title, below = [], parts }: Pick<ReportDocument, 'title' | 'below'> & { parts: ReportPart[] }, onPaper = false): Markup =>
   wholePage(
     title,
-    dark,
+    html`${dark}.total td { background: #f3f6f5 }`,
     html`${headingOf(title, below)}${parts.map(
       ({ heading, notes = [], ...table }) =>
         html`<h2>${heading}</h2>${table.rows.length > 0 && html`<table><thead><tr>${table.columns.map(({ head }) => html`<th>${head}</th>`)}</tr></thead><tbody>${rowsOf(table, undefined, onPaper)}</tbody></table>`}${notes.map(

@@ -113,7 +113,7 @@ export interface ListTable<Row>
 
   // Filling it
   /** Shows these records. Search, filter and sort stay, and so do the place and the marked row, unless the list is another one (`anew`). */
-  show(changed: readonly Entry<Row>[], how?: { anew?: boolean; empty?: string }): void
+  show(changed: readonly Entry<Row>[], how?: { anew?: boolean; empty?: string | Markup }): void
   /**
    * Shows the records once `asked` resolves, and returns true. If they can't be read, the user is told. The list is then emptied when `about` has changed, or
    * with `orNone`, because it shows something else. False then, and when a newer reading has begun.
@@ -198,7 +198,7 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
   const usual = () => (typeof options.empty === 'function' ? options.empty() : options.empty)
   const unfound = () => options.unfound ?? (/ found\.?$/.test(usual()) ? usual() : 'Nothing found')
   /** The text for an empty list. */
-  let nothing = usual()
+  let nothing: string | Markup = usual()
   const told: (() => unknown)[] = []
 
   into.innerHTML =
@@ -265,7 +265,7 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
     options.searches,
   )
 
-  function show(changed: readonly Entry<Row>[], { anew = false, empty: says = usual() }: { anew?: boolean; empty?: string } = {}) {
+  function show(changed: readonly Entry<Row>[], { anew = false, empty: says = usual() }: { anew?: boolean; empty?: string | Markup } = {}) {
     isKnown = true
     isUnread = false
     nothing = says
