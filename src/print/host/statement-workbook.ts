@@ -181,13 +181,16 @@ function footRow({ layout, columns }: Sheet, stamp: string): WorkbookRow {
 
 const picture = { width: 560, height: 300 }
 
-/** Returns the value of a cell in a bare workbook. What the page shows as a figure is a number, unless it is a code that begins with 0. */
+/**
+ * Returns the value of a cell in a bare workbook. What the page shows as a figure is a number. Codes that begin with 0 or have more than 11 digits stay texts:
+ * as numbers they would lose digits.
+ */
 function bareCell(text: string): WorkbookCell {
   const value = text.replace(/\s+/g, ' ').trim()
   const digits = value.replace(/[₹, ]/g, '')
   const { value: day, format } = dayCell(value) ?? {}
   if (day !== undefined) return { value: day, style: { format } }
-  return { value: value.length < 20 && /^-?(0|[1-9]\d*)(\.\d+)?$/.test(digits) ? Number(digits) : value }
+  return { value: /^-?(0|[1-9]\d{0,10})(\.\d+)?$/.test(digits) ? Number(digits) : value }
 }
 /** Returns the rows of a bare workbook: the headings, and the list without its column "#". */
 function* bareRows({ columns, rows }: TableModel): Iterable<WorkbookRow> {

@@ -69,12 +69,13 @@ test('a workbook can be sorted by the days of a list, which look as on the page'
   expect(sheet.getCell(first + 3, 1).value).toBe('31-02-2026')
 })
 
-test('a bare workbook is the list alone: codes keep their zeros, and the sum stays below its column', async () => {
-  const rows = [{ cells: ['1', '0042', '1,250.50'] }, { cells: [{ text: 'Total', span: 2 }, '1,250.50'] }]
+test('a bare workbook is the list alone: codes keep all their digits, and the sum stays below its column', async () => {
+  const rows = [{ cells: ['1', '0042', '1,250.50'] }, { cells: ['2', '100904319456', '0'] }, { cells: [{ text: 'Total', span: 2 }, '1,250.50'] }]
   const sheet = await workbook({ ...list, bare: true, rows })
-  expect([1, 2, 3].map(row => values(sheet, row))).toEqual([
+  expect([1, 2, 3, 4].map(row => values(sheet, row))).toEqual([
     ['No', 'Amount'],
     ['0042', 1250.5],
+    ['100904319456', 0],
     ['Total', 1250.5],
   ])
 })
