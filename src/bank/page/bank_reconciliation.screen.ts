@@ -47,7 +47,7 @@ show(html`<div class="page-head"><h1>Bank Reconciliation<small>Tick off your ban
       <span><i class="bi bi-scissors"></i>One bank line can be split over several entries, and several lines can settle one entry — just edit the amounts.</span>
       <span><i class="bi bi-plus-lg"></i>Entry missing in Nivra? Create it from the icons in the match panel, then match.</span></p></section>
   <div class="filters">${lineFilters}
-    <label for="from_date">From</label><input type="date" class="form-control" id="from_date" title="From date (ALT+1)" data-kbd-autofocus><label for="to_date">To</label><input type="date" class="form-control" id="to_date" title="To date (ALT+2)"></div>
+    <label for="from_date">Period</label><input type="date" class="form-control" id="from_date" title="From date (ALT+1)" data-kbd-autofocus><label for="to_date" aria-label="To">–</label><input type="date" class="form-control" id="to_date" title="To date (ALT+2)"></div>
   <section class="sides"><div id="statementSide"></div><div id="booksSide"></div></section>`)
 
 const [from, to] = [the<HTMLInputElement>('#from_date'), the<HTMLInputElement>('#to_date')]

@@ -46,11 +46,11 @@ export function booksSide(into: HTMLElement, unmatch: (entry: Entry) => unknown)
         head: 'Amount',
         kind: 'amount',
         show: ({ amount, dir, bucket }) =>
-          html`${sided(amount, dir)}${bucket === 'matched' && html`<span class="second"><button type="button" class="icon-row remove given" tabindex="-1" title="Unmatch"><i class="bi bi-x-lg"></i></button></span>`}`,
+          html`₹${sided(amount, dir)}${bucket === 'matched' && html`<span class="second"><button type="button" class="icon-row remove given" tabindex="-1" title="Unmatch"><i class="bi bi-x-lg"></i></button></span>`}`,
       },
     ],
     record: ({ key }) => `entry:${key}`,
-    look: ({ bucket }) => bucket === 'matched' && 'settled',
+    look: ({ bucket, key }) => (bucket === 'matched' ? 'settled' : (bucket === 'partial' || now!.matchedAmount(key) > 0) && 'is-partial'),
     empty: 'No bank entries in this period',
   })
   const foot = addFoot(into)

@@ -52,7 +52,7 @@ const matchedWith = ({
   amount,
   source,
 }: Allocation) => html`<tr><td><i class="bi bi-check-lg good"></i>${label}${source === 'auto' && html` <span class="badge-soft">auto</span>`}</td>
-  <td class="amount">${money(amount)}</td><td><button type="button" class="icon-row remove" data-unmatch="${id}" title="Unmatch"><i class="bi bi-x-lg"></i></button></td></tr>`
+  <td class="amount">₹${money(amount)}</td><td><button type="button" class="icon-row remove" data-unmatch="${id}" title="Unmatch"><i class="bi bi-x-lg"></i></button></td></tr>`
 /** The bank line with its matches, and while it is open, what helps to match it. */
 function lineMarkup({ date, ref, desc, amount, type, state, remaining, lost }: LineNow, own: readonly Allocation[], listsDeposits: boolean) {
   const isOpenStill = state !== 'matched'
@@ -157,6 +157,7 @@ export function matchDrawer({
       line: candidateLine,
       key: ({ entry }) => entry.key,
       eager: true,
+      best: true,
       nothing: 'No entry fits',
       pick(candidate) {
         picks.add(candidate)

@@ -20,9 +20,9 @@ const pickRow = (
 
 /** Whether the picks add up to what is open on the line. `left`: what would stay open; below 0 they exceed it. */
 function verdict(total: number, left: number): Markup {
-  if (left < 0) return html`<span class="bad"><b>₹ ${money(-left)}</b>Exceeds bank line by ₹${money(-left)}</span>`
-  if (left > 0) return html`<span class="warn"><b>₹ ${money(left)}</b>will stay pending on this bank line (partial)</span>`
-  return html`<span class="good"><b>₹ ${money(total)}</b>Fully matched ✔</span>`
+  if (left < 0) return html`<span class="bad"><b>₹${money(-left)}</b>Exceeds bank line by ₹${money(-left)}</span>`
+  if (left > 0) return html`<span class="warn"><b>₹${money(left)}</b>will stay pending on this bank line (partial)</span>`
+  return html`<span class="good"><b>₹${money(total)}</b>Fully matched ✔</span>`
 }
 
 interface Options {
@@ -93,7 +93,7 @@ export function pickedEntries(drawer: HTMLElement, { pendingOf, isOpen }: Option
       line = next
       picks = []
       foot.innerHTML =
-        html`<div class="match-sum"><span>Bank line pending</span><b>${money(line.remaining)}</b></div><div class="match-sum"><span>Selected total</span><b><output></output></b></div>
+        html`<div class="match-sum"><span>Bank line pending</span><b>₹${money(line.remaining)}</b></div><div class="match-sum"><span>Selected total</span><b>₹<output></output></b></div>
       <div class="verdict"><span></span><button type="button" class="btn btn-primary" id="matchBtn">Match <span class="key">ENTER</span></button></div>`.text
       draw()
     },

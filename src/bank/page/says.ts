@@ -20,7 +20,7 @@ export function addFoot(into: HTMLElement) {
  */
 export function sumsOfOpen([one, many]: readonly [string, string], open: readonly [amount: number, side: string][]) {
   const sum = (side: string) => sumOf(open.flatMap(([amount, own]) => (own === side ? amount : [])))
-  return html`<span>${grouped(open.length)} ${open.length === 1 ? one : many} open</span>${['CR', 'DR'].map(side => html`<span><b>${money(sum(side))}</b><small>${side === 'CR' ? 'Cr' : 'Dr'}</small></span>`)}`
+  return html`<span>${grouped(open.length)} ${open.length === 1 ? one : many} open</span>${['CR', 'DR'].map(side => html`<span><b>₹${money(sum(side))}</b><small>${side === 'CR' ? 'Cr' : 'Dr'}</small></span>`)}`
 }
 
 const key = (name: string) => `${name}.guideHidden`

@@ -27,6 +27,8 @@ const empty = {
   filtered: html`<i class="bi bi-funnel"></i>No lines for this filter`,
 }
 
+const looks: Record<State, string> = { open: 'is-open', partial: 'is-partial', matched: 'settled' }
+
 export interface Matching {
   store: Store
   now: MatchProgress
@@ -82,11 +84,11 @@ export function statementSide(into: HTMLElement, { open, active, clear }: Option
         show: ({ desc }) => desc || 'No narration',
         second: ({ date, ref }) => [dmy(date), ref || 'No Ref'].filter(Boolean).join(' · '),
       },
-      { name: 'amount', head: 'Amount', kind: 'amount', show: ({ amount, type }) => sided(amount, type) },
+      { name: 'amount', head: 'Amount', kind: 'amount', show: ({ amount, type }) => html`₹${sided(amount, type)}` },
       { name: 'pair', head: 'In Nivra', value: () => '', show: line => pairOf(line, matching!) },
     ],
     record: ({ id }) => `line:${id}`,
-    look: ({ state }) => state === 'matched' && 'settled',
+    look: ({ state }) => looks[state],
     empty: '',
     unfound: 'No lines for this filter',
   })
