@@ -4,6 +4,9 @@ import type { AssetRecord, SavedAsset } from '../../masters/operations.ts'
 import { assetForm } from '../../masters/page/asset-form.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
 import { recordPage } from '../../toolkit/page/record-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { doneOrWhy } from '../../vouchers/page/voucher-page.ts'
@@ -22,7 +25,7 @@ const page = recordPage<SavedAsset, AssetRecord>({
     titles: { deleted: 'Deleted!', notSaved: 'Error' },
   },
   form: assetForm('Please fill all fields'),
-  lists: [{ tab: 'List', pane: 'listBlock', search: 'blockSearch', body: 'blockTableBody' }],
+  lists: [{ tab: 'List', pane: 'listBlock', search: 'blockSearch', body: 'blockTableBody', keys: { back: () => page.openForm() } }],
   list: {
     columns: [
       { name: 'block_name', head: 'Block' },
@@ -50,5 +53,7 @@ const page = recordPage<SavedAsset, AssetRecord>({
       : undefined,
   remove: async ({ id }) => doneOrWhy(await ask('deleteBlockSub', id)),
 })
+const isInForm = () => !topModal() && !the('#createBlock').hidden && !document.activeElement?.matches('input, select, textarea, .tab')
+addKeys([{ key: 'ArrowRight', when: isInForm, act: () => page.openList() }])
 await page.reload()
 await page.openNamed()
