@@ -1,5 +1,6 @@
 // The lines of the bank's statement, each with the entry that it is matched with, or that fits. They can be narrowed down to those that are still open.
 import { the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
 import { listCursor } from '../../toolkit/page/list-cursor.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -93,6 +94,11 @@ export function statementSide(into: HTMLElement, { open, active, clear }: Option
     unfound: 'No lines for this filter',
   })
   const cursor = listCursor(list, { active, leave: () => the('#uploadBtn').focus(), search, open: { label: 'Match', act: open } })
+  const isOnLine = () => active() && document.activeElement === document.body
+  addKeys([
+    { key: 'ArrowRight', when: isOnLine, act: () => cursor.press('ArrowDown') },
+    { key: 'ArrowLeft', when: isOnLine, act: () => cursor.press('ArrowUp') },
+  ])
   list.body.addEventListener('click', ({ target }) => {
     const line = list.rowOf((target as Element).closest<HTMLElement>('tr[data-place]'))
     if (line) open(line)

@@ -193,7 +193,7 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     /** Marks the row of a record, or the first row. */
     markRow: (rk?: string) => mark((rk && list.reveal(rk)) || rows()[0]),
     /** Does what the key does on the marked row. False when no row is marked. */
-    press(key: 'ArrowDown' | 'ArrowRight' | 'Enter') {
+    press(key: 'ArrowDown' | 'ArrowUp' | 'ArrowRight' | 'Enter') {
       if (!current()) return false
       keys[key]!()
       return true
