@@ -3,9 +3,9 @@ import { ask, must } from '../../toolkit/page/ask.ts'
 import { compareMoney, money } from '../../toolkit/rules/inr.ts'
 import { billEntry } from '../rules/pending.ts'
 import { pendingScreen } from './pending-list.ts'
-import { receivables, receiving } from './receivables.ts'
+import { openReceivables, receivables, receiving } from './receivables.ts'
 
-await pendingScreen({
+const screen = pendingScreen({
   ...receivables,
   words: receiving,
   kinds: [
@@ -46,4 +46,5 @@ await pendingScreen({
       groupPayment: group_id => ask('getFullSettlementGroupData', { group_id }),
     },
   ],
-}).open()
+})
+await openReceivables(screen)

@@ -5,7 +5,7 @@ import { roundToRupee } from '../../toolkit/rules/inr.ts'
 import { receivedIn } from '../../trade/rules/money-split.ts'
 import type { OpenIncome } from '../operations.ts'
 import { pendingScreen } from './pending-list.ts'
-import { receivables, receiving } from './receivables.ts'
+import { openReceivables, receivables, receiving } from './receivables.ts'
 
 const asked = (cus_id: number | null, fd = '', td = '') => ({ cus_id, fd: fd || '1970-01-01', td: td || today(new Date()) })
 const entryOf = ({ oi_id, cus_id, cus_name, income_name, inc_descr, final_credit, open_now, doc_date, doc_created_at }: OpenIncome) => ({
@@ -21,7 +21,7 @@ const entryOf = ({ oi_id, cus_id, cus_name, income_name, inc_descr, final_credit
   doc_created_at,
 })
 
-await pendingScreen({
+const screen = pendingScreen({
   ...receivables,
   words: { ...receiving, entry: 'Entry', entries: 'entries' },
   kinds: [
@@ -64,4 +64,5 @@ await pendingScreen({
       groupPayment: group_id => ask('getOtherReceivableFullSettlementGroupData', { group_id }),
     },
   ],
-}).open()
+})
+await openReceivables(screen)

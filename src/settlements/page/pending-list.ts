@@ -10,6 +10,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { isOld } from '../../toolkit/page/old.ts'
+import { publish } from '../../toolkit/page/publish.ts'
 import { dayFilter, partyFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
@@ -258,7 +259,28 @@ export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBo
     { key: 'F', label: 'Full Settlement', group: 'Row', when: isInGroups, act: () => void keysWaitFor(page.loaded()).then(settleMarked) },
   ])
 
+  const turnTo = async (of: PendingKind) => void (of !== kind && (await choose(of)))
+  publish({ pendingDateMeta: (row?: Partial<OpenEntry>, label?: string) => (row && dateLine({ due: 0, ...row }, label || undefined)?.text) || '' })
+
   return {
+    /** What add-ons do on the page. They know documents and parties by their ids. `of`: the kind of documents, where another one may be on show. */
+    calls: {
+      load: loadAll,
+      async save(way: Way, of = kind) {
+        await turnTo(of)
+        await exported(way)()
+      },
+      async pay(id: number, of = kind) {
+        await turnTo(of)
+        const row = rows().find(row => row.id === Number(id))
+        if (row) await payments.payDocument(row)
+      },
+      async settle(party: number, of = kind) {
+        await turnTo(of)
+        const row = rows().find(({ ownerId }) => ownerId === Number(party))
+        await payments.payGroup(row?.key ?? '', row)
+      },
+    },
     /** Shows a kind, and then the saved receipt that the address names, unless `isNamed` is false. */
     async open(chosen = kind, isNamed = true) {
       await choose(chosen)

@@ -1,5 +1,6 @@
 // Has what the lists of receivables share: sales bills, other income and school fees.
-import type { PendingScreen } from './pending-list.ts'
+import { publish } from '../../toolkit/page/publish.ts'
+import type { PendingScreen, pendingScreen } from './pending-list.ts'
 import type { PendingWords } from './pending-payments.ts'
 
 export const receivables = {
@@ -22,4 +23,17 @@ export const receiving: PendingWords = {
   mode: 'Received in',
   discount: 'Discount Allowed',
   saved: ['Payment Saved!', 'Payment recorded successfully.'],
+}
+
+/** Gives add-ons the functions of a list of receivables, and opens the list. */
+export async function openReceivables({ calls, open }: ReturnType<typeof pendingScreen>) {
+  const { load, save, pay, settle } = calls
+  publish({
+    loadDebtors: load,
+    exportDebtorsExcel: () => save('xlsx'),
+    exportDebtorsPDF: () => save('pdf'),
+    openPaymentModal: (id: number) => pay(id),
+    openFullSettlement: (party: number) => settle(party),
+  })
+  await open()
 }
