@@ -7,6 +7,7 @@ import { reportCsv, reportPageMarkup } from '../../print/rules/report-document.t
 import { ask, must, mustPatiently, type Unanswered, unlessRefused } from '../../toolkit/page/ask.ts'
 import { enterValue, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { publish } from '../../toolkit/page/publish.ts'
 import { type Choice, choiceFilter, dayFilter, partyFilter, type ReportFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
@@ -299,19 +300,21 @@ suggest<Offered>(search, {
 const shown = () => recordsOf(list.found())
 const period = () => ({ from: asked.from, to: asked.to, manufacturer })
 for (const key of document.querySelectorAll('.head-tools [data-file] .key')) key.remove() // the buttons save the list as it is shown
+const downloadExcel = () =>
+  asked.view
+    ? download(reportCsv(brandCsv(shown(), now)), 'Brandwise_Stock_Report.csv')
+    : download(reportCsv(productCsv(shown(), period())), 'Stock_Report.csv')
+const downloadPDF = () => void printPage(reportPageMarkup(asked.view ? brandDocument(shown(), now) : productDocument(shown(), period())))
 addKeys([
-  {
-    key: 'Alt+E',
-    label: 'Export Excel',
-    act: () =>
-      asked.view
-        ? download(reportCsv(brandCsv(shown(), now)), 'Brandwise_Stock_Report.csv')
-        : download(reportCsv(productCsv(shown(), period())), 'Stock_Report.csv'),
-  },
-  {
-    key: 'Alt+D',
-    label: 'Export PDF',
-    act: () => void printPage(reportPageMarkup(asked.view ? brandDocument(shown(), now) : productDocument(shown(), period()))),
-  },
+  { key: 'Alt+E', label: 'Export Excel', act: downloadExcel },
+  { key: 'Alt+D', label: 'Export PDF', act: downloadPDF },
 ])
+/** Turns to a page of 20 records; at most to the last one. */
+function goToPage(wanted: number) {
+  const records = shown()
+  const last = Math.ceil(records.length / 20)
+  const first = records[(Math.max(1, Math.min(wanted, last)) - 1) * 20]
+  if (first) list.reveal(list.record(first))
+}
+publish({ downloadExcel, downloadPDF, goToStockPage: goToPage, goToBrandwisePage: goToPage })
 await page.load()

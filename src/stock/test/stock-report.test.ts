@@ -113,7 +113,7 @@ test('the closing stock is that of the balance sheet; a scan shows how many of a
   await scan(page, '17072026')
   await until(page, 'Aashirvaad')
   await page.type('#tableSearch', 'dal', { delay: 90 })
-  await until(page, 'Nothing found')
+  await until(page, 'No data to display')
   await scan(page, code)
   await until(page, 'Tata Salt')
 
