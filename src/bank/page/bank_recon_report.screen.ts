@@ -41,8 +41,8 @@ show(html`<div class="page-head"><h1>Bank Reconciliation Report<small>Does your 
     <li><b>Not Reflected in Bank</b> entered in Nivra but not yet seen in the bank (e.g. cheque deposited but not cleared).</li>
     <li><b>Not Reflected in Books</b> in the bank statement but not entered in Nivra (e.g. bank charges, interest). Create these entries, then match them.</li></ol>
     <p>Pick the To date as the statement's last date, and one bank to compare its balance. The Difference becomes 0 when everything is matched.</p></section>
-  <div class="filters"><label for="from_date">From</label><input type="date" class="form-control" id="from_date" title="From (ALT+1)"><label for="to_date">To</label><input type="date" class="form-control" id="to_date" title="As on / To (ALT+2)">
-    <select class="form-select" id="bank" aria-label="Bank account for 'Balance as per Company Books'" title="Bank account for 'Balance as per Company Books'" data-no-search="true"></select>
+  <div class="filters"><label for="from_date">Period</label><input type="date" class="form-control" id="from_date" title="From (ALT+1)"><label for="to_date" aria-label="To">–</label><input type="date" class="form-control" id="to_date" title="As on / To (ALT+2)">
+    <label for="bank">Bank</label><select class="form-select" id="bank" aria-label="Bank account for 'Balance as per Company Books'" title="Bank account for 'Balance as per Company Books'" data-no-search="true"></select>
     <button type="button" class="btn btn-quiet" id="showBtn" title="Show (ALT+G)">Show<span class="key">ALT+G</span></button>
     <div class="tabs" role="tablist">${names.map((name, place) => html`<button type="button" class="tab" role="tab" data-tab="${name}" title="ALT+${place + 3}">${tabs[name]}${name !== 'summary' && html`<b class="${looks[name]}"></b>`}</button>`)}</div></div>
   <div class="recon-figures"></div><p class="muted" id="tabSays"></p>
