@@ -54,11 +54,7 @@ async function saveFeeBill(cloud: UserCloud, record: SaveRecord<FeeKept>, asked:
     },
   })
   try {
-    const {
-      invoiceId: id,
-      invNum_pass: number,
-      respNum = number,
-    } = await writeSteps(cloud, record, async write => {
+    const { invoiceId: id, invNum_pass: number } = await writeSteps(cloud, record, async write => {
       const { data } = await write('The bill', fees['generate-invoice_edu'], bill, {
         mark: 'bill',
         needs: 'data',
@@ -66,10 +62,18 @@ async function saveFeeBill(cloud: UserCloud, record: SaveRecord<FeeKept>, asked:
         is: contentOf(bill),
         ...(old?.acc_id && { says: changesById('block', sold, bill.blocks ?? {}) }),
       })
-      return data as { invoiceId: number; invNum_pass: string; respNum?: string }
+      return data as { invoiceId: number; invNum_pass: string }
     })
     record.change({ id, number, why: 'The bill is not paid yet.' })
-    return { success: true, invoiceId: id, number, more: `Invoice ${invoiceId ? 'updated' : 'generated'} successfully: ${respNum}`, old, held: [], left: [] }
+    return {
+      success: true,
+      invoiceId: id,
+      number,
+      more: `Invoice ${invoiceId ? 'updated' : 'generated'} successfully: ${number || bill.invNum}`,
+      old,
+      held: [],
+      left: [],
+    }
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
     record.change({ why: error.message })
