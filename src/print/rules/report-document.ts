@@ -170,7 +170,7 @@ export function reportPageMarkup({ title, company, days, darkHead, below: lines 
   const heads = html`<thead>${heading}<tr>${columns.map(({ head }) => html`<th>${head}</th>`)}</tr></thead>`
   return wholePage(
     title,
-    company ? bookStyle : html`${striped}${darkHead && dark}${columns.length > upright && wideStyle(columns.length)}`,
+    company ? bookStyle : html`${rows[0]?.banded === undefined && striped}${darkHead && dark}${columns.length > upright && wideStyle(columns.length)}`,
     html`${!heading && headingOf(title, below)}
 <table>${widths}${heads}<tbody>${rowsOf({ columns, rows }, company, onPaper)}</tbody></table>`,
     sheet,
