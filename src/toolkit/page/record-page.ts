@@ -232,7 +232,10 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
 
   /** Opens the form for a new record. A saved record leaves the form first, or what is typed next would change that. */
   async function openNew() {
-    if (editing && (await isFree())) begin()
+    if (editing) {
+      if (!(await isFree())) return
+      begin()
+    }
     openForm()
     form.begun?.()
   }
