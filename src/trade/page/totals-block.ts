@@ -12,8 +12,8 @@ import type { Words } from './side.ts'
 const figure = (id: string) => html`<span id="${id}" class="amount">0.00</span>`
 const tax = (chip: string, label: string, id: string) => html`<span class="tax-chip" id="${chip}">${label} ${figure(id)}</span>`
 
-/** Returns the markup of the totals below the lines, with the boxes for discount and note. */
-export const totalsBlock = ({ discount = 'Discount' }: Words) => html`<div class="bill-foot">
+/** Returns the markup of the totals below the lines, with the boxes for discount and note. `fees`: a school also sees the whole tax, and the total before it is rounded. */
+export const totalsBlock = ({ discount = 'Discount' }: Words, fees = false) => html`<div class="bill-foot">
   <div class="bill-notes">
     <div class="off"><label for="overallDiscountInput">${discount} ₹</label><input class="form-control amount" id="overallDiscountInput" inputmode="decimal" autocomplete="off" placeholder="0"></div>
     <div class="why"><label for="overallDiscountReason">Reason of the ${discount.toLowerCase()}</label><input class="form-control" id="overallDiscountReason" autocomplete="off" data-inr-skip></div>
@@ -25,8 +25,9 @@ export const totalsBlock = ({ discount = 'Discount' }: Words) => html`<div class
     <div class="figure-row" id="taxLabel">${tax('cgstChip', 'CGST', 'totalCGST')}${tax('sgstChip', 'SGST', 'totalSGST')}${tax('igstChip', 'IGST', 'totalIGST')}</div>
     <div class="figure-row less"><span>${discount}</span>${figure('discountInput')}</div>
     <div class="figure-row rounds"><span>Round off</span>${figure('roundingDifference')}</div>
+    <div class="figure-row" ${!fees && html`hidden`}><span>Total tax</span>${figure('totalTax')}</div>
+    <div class="figure-row" ${!fees && html`hidden`}><span>Grand total</span>${figure('grandTotal')}</div>
     <div class="figure-row grand"><span>Total</span><span class="amount">₹ ${figure('roundedGrandTotal')}</span></div>
-    <div hidden>${figure('totalTax')}${figure('grandTotal')}</div>
   </div></div>`
 
 const shown: Record<string, keyof BillTotals> = {
