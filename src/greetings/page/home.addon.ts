@@ -92,7 +92,6 @@ if (!lacks('greetings')) {
     await readSetting()
     quietly(false)
   })
-  void readSetting()
-  setTimeout(quietly, FIRST_MS, true)
+  void readSetting().then(() => setTimeout(quietly, FIRST_MS, true)) // a check without the setting would do nothing
   setInterval(quietly, EVERY_MS, true)
 }
