@@ -25,6 +25,7 @@ const handoverText = {
   text: 'When Nivra starts again here, it needs internet once before this shop can save again (viewing works).',
   yes: 'Yes, switch on',
   no: 'Cancel',
+  noFirst: true,
 }
 const removeText = {
   title: 'Remove this computer?',

@@ -34,7 +34,13 @@ export const openStandalone: OpenView = (info, load) => {
   const found = the('#foundList')
 
   const setUp = once(async () => {
-    const sure = { title: 'Make THIS PC the Shop Server?', text: 'Keep Nivra open and the internet on until it finishes.', yes: 'Yes, start', no: 'Cancel' }
+    const sure = {
+      title: 'Make THIS PC the Shop Server?',
+      text: 'Keep Nivra open and the internet on until it finishes.',
+      yes: 'Yes, start',
+      no: 'Cancel',
+      noFirst: true,
+    }
     if (!(await ui.ask(sure))) return
     const reply = await ask('setupServer', {})
     if (!reply.success) return notice(reply)

@@ -211,7 +211,7 @@ const save = once(async () => {
     const line = fees.findIndex(({ product_id, product_name, amount }) => !product_id && (product_name.trim() || Number(amount)))
     if (line >= 0) return missing('Pick the fee from the list', `[data-line="${line}"] [data-box=product]`, at)
   }
-  if (!(await ui.ask({ title: 'Save Join Student?', text: 'Do you want to save the current data?', yes: 'Yes, Save', no: 'Cancel' }))) return
+  if (!(await ui.ask({ title: 'Save Join Student?', text: 'Do you want to save the current data?', yes: 'Yes, Save', no: 'Cancel', noFirst: true }))) return
   try {
     const { success, message } = await ui.busy('Saving…', async () => {
       // Another PC may have saved the plan since it was read, or an earlier try without an answer: there is one plan for a class, year and period.

@@ -172,12 +172,13 @@ export interface Question {
   loses?: boolean
   /** "Yes" can't be taken back: the cursor is on "no". */
   isFinal?: boolean
+  /** "No" is the first button, as in questions where something is lost. */
+  noFirst?: boolean
 }
 
 const careful: SweetAlertOptions = {
   customClass: { ...(look.customClass as object), confirmButton: 'btn btn-danger' },
   focusCancel: true,
-  reverseButtons: true,
   allowOutsideClick: false,
 }
 
@@ -197,10 +198,12 @@ async function choose({
   no = 'No',
   loses = false,
   isFinal = false,
+  noFirst = loses === true || isFinal,
   icon = loses || isFinal ? 'warning' : 'question',
 }: Omit<Question, 'loses'> & { other?: string; loses?: boolean | 'other' }) {
   const { isConfirmed, isDenied } = await say({
     ...(isFinal ? final : loses === 'other' ? otherLoses : loses ? careful : {}),
+    reverseButtons: noFirst,
     title,
     icon,
     html: [about && html`<b>${about}</b>`.text, said(text).html].filter(Boolean).join('<br>'),
@@ -261,7 +264,7 @@ async function form<T>({
   const swal = await asking()
   let pressed: HTMLButtonElement | null = null
   const { value } = await open<T>(swal, {
-    ...(loses && { customClass: careful.customClass }),
+    ...(loses && { customClass: careful.customClass, reverseButtons: true }),
     title,
     icon,
     iconHtml: sign && html`<i class="bi ${sign}"></i>`.text,
