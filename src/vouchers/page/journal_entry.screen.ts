@@ -117,7 +117,9 @@ const page = voucherPage<JournalRow, Typed, JournalVoucher>({
   before: html`<label>Number</label><b id="jv_no_label"></b>`,
   after: html`<span class="muted" id="jv_day"></span>`,
   form,
-  lists: [{ tab: 'Register', pane: 'listJv', search: 'journalSearch', body: 'jvTableBody', boxes: period.markup, enterEdits: true }],
+  lists: [
+    { tab: 'Register', pane: 'listJv', search: 'journalSearch', body: 'jvTableBody', boxes: period.markup, enterEdits: true, keys: { leave: undefined } },
+  ],
   list: {
     columns: [
       { name: 'jv_date', head: 'Date', kind: 'date' },
