@@ -156,7 +156,11 @@ const page = voucherPage<JournalRow, Typed, JournalVoucher>({
   },
   filled: row => void (print.hidden = !row),
   loses: async ({ vch_no }) => html`Journal No. ${vch_no} will be removed`,
-  remove: id => ask('jvDelete', id),
+  async remove(id) {
+    const answer = await ask('jvDelete', id)
+    if (answer.success) ui.toast('Deleted', 'success', '', 1200)
+    return answer
+  },
 })
 
 the('#cancelEditBtn').before(print)
