@@ -98,9 +98,12 @@ const requestList = <R extends Claim | AdvanceRequest>(
   options: Pick<ListTableOptions<R>, 'title' | 'record' | 'columns' | 'actions' | 'empty'>,
 ) => openingList<R>({ into: the('#requests', into), tools: the('.files', into), ownCreated: true, grows: true, number: false, sumsName: 'Total', ...options })
 
-/** The description has a link to the bill, which the row's action "bill" opens. */
-const billed = ({ descr, bill_file }: Claim) =>
-  html`${descr}${bill_file && html` <button type="button" tabindex="-1" class="card-link" data-action="bill" title="Open the bill">bill</button>`}`
+/** The description has a link to the bill, which the row's action "bill" opens; files have only the description. */
+const billed = {
+  show: ({ descr, bill_file }: Claim) =>
+    html`${descr}${bill_file && html` <button type="button" tabindex="-1" class="card-link" data-action="bill" title="Open the bill">bill</button>`}`,
+  words: ({ descr }: Claim) => descr,
+}
 
 async function drawClaims(at: At) {
   const status = offers(at, 'New claim', claimForm, 'Expense')
@@ -108,7 +111,7 @@ async function drawClaims(at: At) {
   const list = requestList<Claim>(at, {
     title: 'Expense claims',
     record: ({ id }) => `claim:${id}`,
-    columns: [personColumn, ...columnsOf('claim').map(column => (column.name === 'descr' ? { ...column, show: billed } : column)), moneyStatusColumn()],
+    columns: [personColumn, ...columnsOf('claim').map(column => (column.name === 'descr' ? { ...column, ...billed } : column)), moneyStatusColumn()],
     actions: [
       { name: 'bill', label: 'Bill', when: () => false, act: ({ id }) => openFile('claim', id) },
       ...decisions('claim', read),
