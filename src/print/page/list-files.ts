@@ -172,6 +172,8 @@ export function installListFiles() {
       exportTable: (format: string) => exportOne(isFree() ? shownLists()[0] : undefined, wayOf(format)),
       exportThis: (table: Element, format: string, { share = false } = {}) => exportOne(listAround(table), share ? 'share' : wayOf(format)),
       tables: () => shownLists().map(({ body }) => body.closest('table')!),
+      /** The name of the page's function that draws another page of a list: null, for lists draw themselves. */
+      pagerOf: () => null,
       rowRefs(row: HTMLElement) {
         const { module, ids } = idsIn(row.dataset.rk ?? '') ?? { module: '', ids: [] }
         return ids.map(id => `${module}:${id}`)
