@@ -95,26 +95,31 @@ export function showGroupDiscounts(bill: PurchaseBill) {
     const next = stops()[stops().indexOf(here()) + by]
     if (next) focus(next)
   }
-  addKeys([
-    {
-      key: 'Enter',
-      when: inBox,
-      act() {
-        let row = here().closest('tr')!.nextElementSibling
-        while (row && !row.querySelector(price)) row = row.nextElementSibling
-        focus(row?.querySelector<HTMLElement>(price) ?? the('#generateInvoiceBtn'))
-      },
-    },
-    { key: 'ArrowDown', when: inBox, act: () => focus(stops()[stops().indexOf(here()) + 1] ?? the(bill.view.product)) },
-    { key: 'ArrowUp', when: inBox, act: bill.view.product },
-    ...['Shift', 'Ctrl', 'Alt'].flatMap(held => [
+  addKeys(
+    ['', 'Shift+', 'Ctrl+', 'Alt+'].flatMap(held => [
       {
-        key: `${held}+Enter`,
+        key: `${held}Enter`,
+        when: inBox,
+        act() {
+          let row = here().closest('tr')!.nextElementSibling
+          while (row && !row.querySelector(price)) row = row.nextElementSibling
+          focus(row?.querySelector<HTMLElement>(price) ?? the('#generateInvoiceBtn'))
+        },
+      },
+      { key: `${held}ArrowDown`, when: inBox, act: () => focus(stops()[stops().indexOf(here()) + 1] ?? the(bill.view.product)) },
+      { key: `${held}ArrowUp`, when: inBox, act: bill.view.product },
+    ]),
+  )
+  // In a price, the same keys alone lead through the lines.
+  addKeys(
+    ['Shift+', 'Ctrl+', 'Alt+'].flatMap(held => [
+      {
+        key: `${held}Enter`,
         when: () => inPrice() && here().closest('tr')!.querySelector('.group-discount') !== null,
         act: () => focus(here().closest('tr')!.querySelector<HTMLElement>('.group-discount')!),
       },
-      { key: `${held}+ArrowDown`, when: inPrice, act: () => step(1) },
-      { key: `${held}+ArrowUp`, when: inPrice, act: () => step(-1) },
+      { key: `${held}ArrowDown`, when: inPrice, act: () => step(1) },
+      { key: `${held}ArrowUp`, when: inPrice, act: () => step(-1) },
     ]),
-  ])
+  )
 }
