@@ -27,8 +27,10 @@ export interface ListCursorOptions<Row> {
   isRing?: boolean | 'buttons'
   /** ← leads from a row's first button to its last one. Without this option it leads back to the row. */
   buttonsRing?: true
-  /** From a button, Up and Down lead only to the rows of the same group. */
-  staysInGroup?: boolean
+  /**
+   * Up and Down stay among the heads of groups, and from a button in its group. Enter leads from a head to the group's first row, also where the group is open.
+   */
+  inLevels?: boolean
   /** The search box from which Enter and ↓ lead into the list. */
   search?: HTMLInputElement
   /** What Enter does with a row; without it Enter leads to the row's buttons. */
@@ -42,7 +44,7 @@ export interface ListCursorOptions<Row> {
 
 /** Lets the arrows, Enter, Esc, Home and End walk through a list. Returns functions that mark a row, return the marked group, and remove the keys. */
 export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions<Row>) {
-  const { leave, past, back, isRing, buttonsRing, staysInGroup, search, open, foldsInPlace } = options
+  const { leave, past, back, isRing, buttonsRing, inLevels, search, open, foldsInPlace } = options
   const modal = list.into.closest<HTMLElement>('.modal') ?? undefined
   const active = () => topModal() === modal && (options.active?.() ?? true)
   const { rows, current, buttons, pointed, point, mark, markButton } = marksIn(list.body)
@@ -57,6 +59,13 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
   function besideIn(row: HTMLElement, by: number) {
     const isClosed = isRing === 'buttons' ? pointed() : isRing
     return list.beside(row, by) ?? (isClosed && Math.abs(by) === 1 ? endRow(-by) : undefined)
+  }
+
+  /** The same for the head of a group: the records of open groups are passed by. */
+  function headBeside(head: HTMLElement, by: number) {
+    let next = besideIn(head, by)
+    while (next && keyOf(next) === undefined) next = besideIn(next, Math.sign(by))
+    return next
   }
 
   /** Moves from a group's last record to the first one of the next group, or back. */
@@ -75,9 +84,9 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     const now = current()
     if (!now) return mark(rows()[0])
     if (foldsInPlace) return mark(nextInPlace(list, now, by, pointed() !== undefined, foldsInPlace === 'ends'))
-    const next = besideIn(now, by)
+    const next = inLevels && keyOf(now) !== undefined && list.searched() === '' ? headBeside(now, by) : besideIn(now, by)
     const leavesGroup = next && keyOf(next) !== undefined && keyOf(now) === undefined
-    if (leavesGroup && staysInGroup && pointed()) return mark(now)
+    if (leavesGroup && inLevels && pointed()) return mark(now)
     if (leavesGroup && list.searched() === '') return leaveGroup(next, Math.sign(by))
     if (next) return mark(next)
     const out = by > 0 ? past : leave
@@ -130,6 +139,7 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
       const button = pointed()
       if (button) return button.click()
       const key = keyOf(current())
+      if (key !== undefined && inLevels && current()!.ariaExpanded === 'true') return mark(list.beside(current()!, 1))
       if (key !== undefined) return foldsInPlace ? mark(list.fold(key)) : enter(key)
       const row = list.rowOf(current())
       if (row && list.whyOff(row)) return

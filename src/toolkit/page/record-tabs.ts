@@ -27,7 +27,7 @@ export interface ListPane<R> {
   /** Boxes that narrow the list, at the end of the first line. */
   boxes?: Markup
   /** How its keys differ from those of other lists. Where it is no ring, ↑ leads from the first row to the tab; with `leave: undefined` it stays there. */
-  keys?: Pick<ListCursorOptions<R>, 'leave' | 'back' | 'isRing' | 'buttonsRing' | 'staysInGroup'>
+  keys?: Pick<ListCursorOptions<R>, 'leave' | 'back' | 'isRing' | 'buttonsRing' | 'inLevels'>
   /** Enter on a row edits its record. Otherwise it leads to the row's buttons. */
   enterEdits?: true
 }

@@ -236,7 +236,7 @@ const page = voucherPage<ExpenseRow, Expense, Expense>({
   },
   date: 'exp_date',
   form,
-  lists: [{ tab: 'List', pane: 'list', search: 'expenseSearch', body: 'expenseTableBody', boxes: period.markup, keys: { isRing: true, staysInGroup: true } }],
+  lists: [{ tab: 'List', pane: 'list', search: 'expenseSearch', body: 'expenseTableBody', boxes: period.markup, keys: { isRing: true, inLevels: true } }],
   list: {
     actionsHead: 'Actions',
     columns: [

@@ -120,11 +120,11 @@ test('the keys lead round the list, from the last day to the first and back; fro
   const openDay = () => page.$$eval('#list [data-fold]', days => days.findIndex(day => day.ariaExpanded === 'true') - days.length)
   const first = -(await page.$$eval('#list [data-fold]', days => days.length))
   const days: number[] = []
-  for (const keys of [['ArrowDown', 'ArrowUp', 'Enter', 'End'], ['ArrowDown'], ['ArrowUp'], ['ArrowRight', 'ArrowDown']]) {
+  for (const keys of [['ArrowDown', 'ArrowUp', 'Enter', 'End'], ['ArrowDown'], ['ArrowUp'], ['ArrowRight', 'ArrowDown'], ['ArrowLeft', 'ArrowDown', 'Enter']]) {
     for (const key of keys) await press(page, key)
     days.push(await openDay())
   }
-  expect(days).toEqual([-1, first, -1, -1])
+  expect(days).toEqual([-1, first, -1, -1, first])
 
   cloud.misbehave('getExpenses_desk', 'refuse', 1) // then the days before don't stay below the new period
   await page.locator('#from_date').fill(addDays(today(new Date()), -30))
