@@ -32,6 +32,8 @@ test('no two ledgers share a name, even when two PCs add them at once', async ()
   const tea = { p_name: 'Tea', status: '1', acc_map_id: '5', sub_items: [] }
   const asked = await Promise.all([ask('addParticular_desk', tea), ask('addParticular_desk', { ...tea, p_name: 'tea' })])
   expect(asked.filter(({ success }) => success)).toHaveLength(1)
+  const twice = [{ name: 'Chai' }, { name: 'chai' }]
+  expect(await ask('addParticular_desk', { ...tea, p_name: 'Snacks', sub_items: twice })).toMatchObject({ message: 'Sub name "Chai" already exists!' })
 })
 
 test('expenses are offered under the further names of their ledgers, until the ledger is deleted', async () => {

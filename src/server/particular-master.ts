@@ -62,10 +62,10 @@ async function clashOf(db: Database, { id, p_name, sub_items = [] }: Request) {
   const same = await db.query('SELECT id FROM per_mas WHERE LOWER(p_name) = LOWER(?) AND id <> ? AND del_flag = 0', p_name, Number(id) || 0)
   if (same.length > 0) return 'Main Particular name already exists!'
   for (const { id: sub, name } of sub_items) {
-    const known = sub
-      ? []
-      : await db.query('SELECT id FROM per_sub WHERE per_id = ? AND LOWER(per_sub_name) = LOWER(?) AND del_flag = 0', Number(id) || 0, name)
-    if (known.length > 0) return `Sub name "${name}" already exists!`
+    if (sub) continue
+    const isTwice = sub_items.filter((other: { name: string }) => other.name.toLowerCase() === name.toLowerCase()).length > 1
+    const known = await db.query('SELECT id FROM per_sub WHERE per_id = ? AND LOWER(per_sub_name) = LOWER(?) AND del_flag = 0', Number(id) || 0, name)
+    if (isTwice || known.length > 0) return `Sub name "${name}" already exists!`
   }
   return false
 }
