@@ -177,7 +177,7 @@ function actionsCell<Row>(row: Row, { whyOff, menu, actions = [] }: ListTableOpt
     .map(action => {
       const { name, label, icon, look, bare, locked } = action
       const why = locked?.(row)
-      return html`<button type="button" tabindex="-1" class="btn btn-row ${look === 'danger' && 'btn-danger-quiet'}" data-action="${name}" title="${why || saysOf(action, row) || label}"${why && html` disabled`}>${icon && html`<i class="bi ${icon}"></i> `}${!bare && label}</button>`
+      return html`<button type="button" tabindex="-1" class="btn btn-row ${look && `btn-${look}-quiet`}" data-action="${name}" title="${why || saysOf(action, row) || label}"${why && html` disabled`}>${icon && html`<i class="bi ${icon}"></i> `}${!bare && label}</button>`
     })}</td>`
 }
 
