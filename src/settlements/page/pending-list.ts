@@ -170,6 +170,10 @@ export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBo
         },
       ],
       staysOpen: () => !kind.opensOne,
+      built() {
+        const isNarrowing = partyBoxSearches && document.activeElement?.id === 'customerSearch'
+        if (isNarrowing && !page.list.body.querySelector('.current')) page.cursor.markRow() // the cursor stays in the box
+      },
       foot(found): Markup {
         const shown = page.list.count()
         if (shown === 0 || kind.flat) return html``
