@@ -8,9 +8,9 @@ import { balanceMarkup } from '../rules/sheets.ts'
 
 /**
  * Returns the column with a ledger's name. A name can have several lines, such as "Capital" and then "Asha - 500.00". Further lines are shown below the first,
- * with their amounts.
+ * with their amounts. `write`: how amounts are written, if without commas.
  */
-export const nameColumn = <Row>(head: string, nameOf: (row: Row) => string): Column<Row> => ({
+export const nameColumn = <Row>(head: string, nameOf: (row: Row) => string, write = money): Column<Row> => ({
   name: 'name',
   head,
   rest: true,
@@ -21,7 +21,7 @@ export const nameColumn = <Row>(head: string, nameOf: (row: Row) => string): Col
   },
   show(row) {
     const { text, parts } = splitName(nameOf(row))
-    return html`<span class="name">${withGrouping(text)}</span>${parts.map(part => html`<span class="part"><span>${part.text}</span><span>${part.amount !== undefined && money(part.amount)}</span></span>`)}`
+    return html`<span class="name">${withGrouping(text)}</span>${parts.map(part => html`<span class="part"><span>${part.text}</span><span>${part.amount !== undefined && write(part.amount)}</span></span>`)}`
   },
 })
 /** Returns a column of amounts. An amount of 0 is blank, also in files. */

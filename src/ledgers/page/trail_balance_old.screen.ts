@@ -24,13 +24,14 @@ show(html`<div class="page-head report-head"><h1>Trial Balance</h1><div class="h
     <button type="button" class="btn btn-quiet" id="refreshBtn">Refresh</button></div></div>
   <section class="ledger-list no-comma" id="trialList"></section>`)
 
+const plain = (amount: unknown) => Number(amount).toFixed(2)
 const side = (name: 'debit' | 'credit', head: string): Column<StatementRow> => ({
   name,
   head,
   kind: 'amount',
-  show: row => (row as TrialLine)[name].toFixed(2),
+  show: row => plain((row as TrialLine)[name]),
 })
-const columns = [nameColumn<StatementRow>('Particulars', ({ p_name = '' }) => p_name), side('debit', 'Debit'), side('credit', 'Credit')]
+const columns = [nameColumn<StatementRow>('Particulars', ({ p_name = '' }) => p_name, plain), side('debit', 'Debit'), side('credit', 'Credit')]
 const boxes = [the<HTMLInputElement>('#fromDate'), the<HTMLInputElement>('#toDate')] as const
 
 let lines: TrialLine[] | undefined
