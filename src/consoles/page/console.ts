@@ -50,7 +50,7 @@ const listMarkup = ({ heading, finding }: Profile, tools: Markup | undefined) =>
 async function showActivity(mode: ConsoleKind, isEnded: (reply: ApiReply) => boolean) {
   const { box } = openBox({
     title: 'My recent activity',
-    says: 'Last 30 events. Anything you don’t recognise → change your password.',
+    says: "Last 30 events. Anything you don't recognise → change your password.",
     body: html`<p class="said">Loading…</p>`,
     foot: html`<button type="button" class="btn btn-quiet" data-bs-dismiss="modal">Close</button>`,
   })
