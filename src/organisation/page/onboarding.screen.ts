@@ -228,6 +228,7 @@ name!.addEventListener('blur', () => {
 })
 fetchTaxpayer({ gstin: form.box('org_gst'), boxes: { name, address, pin, city, pan }, next: phone!, also: fillTypes(form.box) })
 form.box('org_gst').addEventListener('input', () => followGstin(form.box))
+form.box('org_gst').dataset.keepZero = '' // a typed 0 is refused; if it vanished under the cursor and came back, the user couldn't delete it
 form.reset()
 OrgState.reset()
 followGstin(form.box)

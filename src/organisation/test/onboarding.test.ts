@@ -76,6 +76,11 @@ test('a new company is saved once although answers get lost, and its first bill 
     return [src.slice(0, 15), naturalWidth, naturalHeight]
   })
   expect(logo).toEqual(['data:image/jpeg', 512, 384])
+  await page.type('#org_gst', '0')
+  await page.focus('#org_city')
+  await page.keyboard.press('Enter')
+  await says(page, 'GST Number must be 15 characters')
+  await page.keyboard.press('Backspace')
   await page.focus('#org_city')
   await page.keyboard.press('Enter')
   await page.waitForSelector('#paneBank:not(.q-step-hide)')
