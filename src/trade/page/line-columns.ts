@@ -7,6 +7,7 @@ import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { roundMoney, roundQuantity } from '../../toolkit/rules/inr.ts'
 import { betweenStates, hasFree } from '../rules/bill-state.ts'
 import { type BillingItem, type LineCell, shownDiscount, soldBy, unitDiscount } from '../rules/line.ts'
+import { serialNumLines } from '../rules/serial-text.ts'
 import { inclusiveFigure, lineRate } from '../rules/trade-math.ts'
 import type { Bill } from './bill.ts'
 import { showProductCard } from './product-card.ts'
@@ -74,7 +75,7 @@ export const usualTools: readonly LineTool[] = [
   {
     name: 'serial',
     icon: 'bi-upc',
-    says: ({ serial_num }) => (serial_num ? 'Serial numbers are given' : 'Serial numbers and details'),
+    says: ({ serial_num }) => (serial_num ? `Serial numbers: ${serialNumLines(serial_num, '• ').join(' | ')}` : 'Serial numbers and details'),
     isSet: ({ serial_num }) => serial_num !== '',
     act: editSerial,
   },
