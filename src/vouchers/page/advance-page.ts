@@ -177,7 +177,7 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
       notSaved: 'The advance could not be saved',
       missing: { title: 'Not found', text: 'Advance missing.', icon: 'error' },
       ...(!deletesAtOnce && { delete: 'Delete this advance?' }),
-      deleted: deletesAtOnce ? '' : 'The advance is deleted',
+      deleted: '',
       titles: { agree: 'Yes, delete', notSaved: 'Not saved', notDeleted: 'Not deleted' },
     },
     date: 'adv_date',
