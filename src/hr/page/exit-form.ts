@@ -130,7 +130,10 @@ export async function exitForm(exit?: Exit) {
           own = amounts.filter(({ name }) => name in found)
           for (const { name } of own) form.box(name).value = String(found[name as keyof typeof found] || '')
           showNet()
-          ui.toast(`Service ${counted(service_years, 'yr')} · monthly gross ${wholeRupees(monthly_gross)}${found.gratuity ? ' · gratuity applies' : ''}`)
+          ui.toast(
+            `Service ${counted(service_years, 'yr')} · monthly gross ${wholeRupees(monthly_gross)}${found.gratuity ? ' · gratuity applies' : ''}`,
+            'info',
+          )
           if (!(monthly_gross > 0))
             ui.toast(
               'Leave and gratuity are not worked out',

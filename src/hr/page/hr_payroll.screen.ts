@@ -25,7 +25,7 @@ const monthBox = (ym: string) => html`<input type="month" class="form-control" i
 const bindMonth = (tools: HTMLElement) => whenSet(the<HTMLInputElement>('#month', tools), ym => screen.turn({ ym }))
 
 const exportSheet = once(async (ym: string, { rows }: SalarySheet) => {
-  if (rows.length === 0) return ui.toast('Nothing to export')
+  if (rows.length === 0) return ui.toast('Nothing to export', 'info')
   const { success, message, canceled } = await ui.busy('Saving…', () => ask('harloSalarySheetXlsx', { ym, rows }))
   if (canceled) return
   if (!success) return ui.alert('Not saved', message || 'Please try again.', 'error')
