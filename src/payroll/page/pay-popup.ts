@@ -154,7 +154,7 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
                 },
               },
             ],
-            empty: payments ? 'No payments for this payroll date' : why?.isUnknown ? why.message : 'Couldn’t load the payments: the server did not respond.',
+            empty: payments ? 'No payments for this payroll date' : why?.isUnknown ? why.message : "Couldn't load the payments — the server did not respond.",
           },
           open: { label: 'Edit', act: edit },
           begins,
