@@ -34,12 +34,8 @@ const page = openingList<OpeningStockRow, 'qty', Typed, OpeningLine>({
   columns(box, texts) {
     const quantityOf = (row: OpeningStockRow) => readQuantity(texts(row).qty)
     return [
-      {
-        name: 'prod_name',
-        head: 'Product',
-        rest: true,
-        show: ({ prod_name, barcode, prod_code }) => html`${prod_name} <small class="muted">${[barcode, prod_code].filter(Boolean).join(' · ')}</small>`,
-      },
+      { name: 'prod_name', head: 'Product', rest: true },
+      { name: 'codes', head: 'Codes', value: ({ barcode, prod_code }) => [barcode, prod_code].filter(Boolean).join(' · ') },
       { name: 'uom', head: 'Unit' },
       { name: 'rate', head: 'Rate', kind: 'amount' },
       {
