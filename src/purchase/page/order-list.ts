@@ -101,6 +101,7 @@ export async function openPoList(editing: () => number | null) {
       ],
       record: ({ id }) => `purchase-order:${id}`,
       empty: 'No purchase orders',
+      unfound: 'No purchase orders',
       actions: [
         { name: 'convert', label: 'Convert', says: 'Convert to Purchase Entry', icon: 'bi-cart-check', act: convertPo },
         { name: 'edit', label: 'Edit', icon: 'bi-pencil', bare: true, key: 'ENTER', act: edit },
