@@ -96,7 +96,7 @@ const hsn = {
     text('hsn', 'HSN', [110, 80]),
     text('description', 'Description', [260, 180], { wraps: true }),
     text('uqc', 'UQC', [90, 60]),
-    { name: 'totalQty', head: 'Total Quantity', short: 'Quantity', kind: 'quantity', widths: [120, 90] },
+    { name: 'totalQty', head: 'Total Quantity', kind: 'quantity', widths: [120, 90] },
     amount('totalValue', 'Total Value', [140, 100]),
     rate([80, 55]),
     amount('taxableValue', 'Taxable Value', [150, 100]),
