@@ -122,7 +122,7 @@ const page = voucherPage<JournalRow, Typed, JournalVoucher>({
   ],
   list: {
     columns: [
-      { name: 'jv_date', head: 'Date', kind: 'date' },
+      { name: 'jv_date', head: 'Date', kind: 'date', wide: true },
       { name: 'vch_no', head: 'Number' },
       { name: 'dr_ledgers', head: 'Ledgers', wide: true, value: ({ dr_ledgers }) => `Dr: ${dr_ledgers}`, second: ({ cr_ledgers }) => `Cr: ${cr_ledgers}` },
       { name: 'tot_dr', head: 'Amount', kind: 'amount', sum: 'main' },
