@@ -250,6 +250,7 @@ export async function returnEntry(profile: ReturnProfile, part: ReturnPart) {
     { key: 'Alt+1', label: 'Return date', act: '#returnDate' },
     { key: 'Alt+F', label: 'Find a line', act: '#productFilterInput' },
     { key: 'Alt+G', label: take.says, act: takeButton },
+    { key: 'Escape', when: () => document.activeElement!.matches('#customerSearch, #invoiceSearch'), act() {} }, // the browser would empty the box, and the return
     ...(part.keys ?? []),
   ])
   /** Moves the cursor to the first quantity, once the lines are there. */
