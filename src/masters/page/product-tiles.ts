@@ -159,8 +159,11 @@ export function showTiles<P extends Product>(box: HTMLElement, { code, price, to
   function redraw(id: number) {
     const product = shown.get(id)
     if (!product) return
-    rows.redraw(elementOf(id)!, tile(product))
+    const element = elementOf(id)!
+    const isHere = element.contains(document.activeElement)
+    rows.redraw(element, tile(product))
     if (id === touched) equip()
+    if (isHere) the('.dish-pick', element).focus({ preventScroll: true }) // its button may be a new one
   }
 
   let rest = 0

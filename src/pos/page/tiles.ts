@@ -75,6 +75,7 @@ export function showProducts(bill: SaleBill, { add, editProduct }: Does) {
     pick(product) {
       const { qty } = split(box.value)
       if (box.value) clear()
+      if (document.activeElement?.matches('.dish-pick')) box.focus() // picked by a key: the next typed text is a product
       void put(product, qty || 1)
     },
     act: (does, product) => (does === 'edit' ? void guardEditDelete(() => editProduct(product.id)) : love(product.id)),
