@@ -73,7 +73,7 @@ const list = listTable<AuditEntry>({
   empty: 'No activity recorded for these filters.',
   notRead: 'Failed to load audit trail',
 })
-const cursor = listCursor(list, { active: inTrail, leave: () => search.focus(), search, open: { label: 'Open Edit Log', act: open } })
+const cursor = listCursor(list, { active: inTrail, search, open: { label: 'Open Edit Log', act: open } })
 
 let entries: AuditEntry[] = []
 /** The search behind the list on show: further pages and the workbook use it, whatever the boxes say by now. */
