@@ -2,6 +2,7 @@
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { latest } from '../../toolkit/page/latest.ts'
+import { leaveBoxes } from '../../toolkit/page/leave-boxes.ts'
 import { dayFilter } from '../../toolkit/page/report-filters.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -48,6 +49,7 @@ const read = latest(
 /** True when both dates are typed. Until then the page keeps what it shows. */
 const isWhole = () => Object.values(boxes).every(box => box.value() !== '')
 for (const box of Object.values(boxes)) box.placed!(() => void (isWhole() && read()))
+leaveBoxes('.filters input')
 
 const cards = the('#rateCards')
 function light({ target }: Event) {
