@@ -120,7 +120,7 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
   const active = into && (() => into.checkVisibility())
   const cursor = listCursor(list, {
     active,
-    leave: () => (upTo ? the(upTo) : search)?.focus(),
+    leave: upTo || search ? () => (upTo ? the(upTo) : search!).focus() : undefined,
     search: searchesByFilter ? undefined : search,
     open,
     foldsInPlace,
