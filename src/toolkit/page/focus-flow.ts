@@ -81,9 +81,14 @@ export const backAlong = (stops: string) => (from: HTMLElement, within: HTMLElem
 /** The selector for the fields of a form and the button that saves it. Enter passes by what is marked `data-beside`, for the few who need it. */
 export const formStops = 'input:not([type=hidden], [type=file], [data-beside], [type=radio]:not(:checked)), select, textarea, [type=submit], button:not([type])'
 
-/** Moves the cursor on after a choice in a select's search box. It goes where `focusFlow` leads on Enter, or else to the form's next field. */
+/**
+ * Moves the cursor on after a choice in a select's search box. It goes where `focusFlow` leads on Enter, or else to the form's next field. Returns false when
+ * there is neither.
+ */
 export function goOnFromChoice(box: HTMLInputElement) {
-  if (!goOn(box) && box.form) put(next(formStops, box, box.form) ?? null)
+  if (goOn(box)) return true
+  if (box.form) put(next(formStops, box, box.form) ?? null)
+  return box.form !== null
 }
 
 /**

@@ -125,8 +125,8 @@ function enhance(select: HTMLSelectElement) {
     eager: true,
     whole: true,
     enter() {
-      if (box.value === shownValue()) goOnFromChoice(box)
-      else if (!list.isOpen) chooseTyped()
+      if (box.value === shownValue()) return goOnFromChoice(box) // above a report, the page leads on
+      if (!list.isOpen) chooseTyped()
       return true // Enter never submits the form
     },
   })
