@@ -3,6 +3,7 @@
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { keptRows } from '../../toolkit/page/kept-rows.ts'
+import { lacks } from '../../toolkit/page/lacks.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -25,7 +26,7 @@ const markup = ({ label, table }: PartyRow, usual: number) => {
       ><button type="button" class="btn btn-quiet" data-does="usual" title="Start on this designation every time">Set Default</button>`
       }</div></div>
     <div class="waiter-ways"><button type="button" class="btn btn-quiet" data-does="none">Continue without ${word}</button
-      ><button type="button" class="btn btn-quiet" data-does="phones" title="Guests order from their phones with a PIN"><i class="bi bi-qr-code"></i> Open for QR</button></div>
+      >${!lacks('tableOrders') && html`<button type="button" class="btn btn-quiet" data-does="phones" title="Guests order from their phones with a PIN"><i class="bi bi-qr-code"></i> Open for QR</button>`}</div>
     <div class="waiter-cards" tabindex="-1"></div></div>`
 }
 
