@@ -79,6 +79,12 @@ const lines = listTable<CartLine>({
 const isCreating = () => !the('#createTransfer').hidden
 const cartCursor = listCursor(lines, { active: isCreating, leave: () => addButton.focus(), past: () => generate.focus() })
 
+/** Leads from a button to a line of the cart: the next keys are for that line. */
+function toLine({ prod_id }: CartLine) {
+  leave()
+  cartCursor.markRow(`line:${prod_id}`)
+}
+
 function drawCart() {
   lines.show([...cart].reverse()) // the newest on top
   validate()
@@ -291,12 +297,8 @@ focusFlow('.filters', [
 addKeys([
   { key: 'Escape', when: () => !topModal() && document.activeElement !== document.body, act: leave },
   { key: 'Enter', when: () => document.activeElement === quantity, act: () => void add() },
-  { key: 'ArrowDown', when: () => document.activeElement === addButton && cart.length > 0, act: () => cartCursor.markRow() },
-  {
-    key: 'ArrowUp',
-    when: () => document.activeElement === generate,
-    act: () => (cart.length > 0 ? cartCursor.markRow(`line:${cart[0]!.prod_id}`) : addButton.focus()),
-  },
+  { key: 'ArrowDown', when: () => document.activeElement === addButton && cart.length > 0, act: () => toLine(cart.at(-1)!) },
+  { key: 'ArrowUp', when: () => document.activeElement === generate, act: () => (cart[0] ? toLine(cart[0]) : addButton.focus()) },
   {
     key: 'Delete',
     when: () => isCreating() && lines.body.querySelector('tr.current') !== null,
