@@ -89,6 +89,7 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     if (leavesGroup && inLevels && pointed()) return mark(now)
     if (leavesGroup && list.searched() === '') return leaveGroup(next, Math.sign(by))
     if (next) return mark(next)
+    if (pointed() && !past) return mark(now) // from a button the keys lead to rows
     const out = by > 0 ? past : leave
     if (!out) return
     mark(undefined)
