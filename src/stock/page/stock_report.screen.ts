@@ -5,6 +5,7 @@ import { printPage } from '../../print/page/print-page.ts'
 import { download } from '../../print/page/report-files.ts'
 import { reportCsv, reportPageMarkup } from '../../print/rules/report-document.ts'
 import { ask, must, mustPatiently, type Unanswered, unlessRefused } from '../../toolkit/page/ask.ts'
+import { leaveBox } from '../../toolkit/page/controls.ts'
 import { enterValue, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { publish } from '../../toolkit/page/publish.ts'
@@ -292,6 +293,7 @@ suggest<Offered>(search, {
   text: ({ value }) => value,
   line: ({ value, label }) => html`${value} <small class="muted">${label}</small>`,
   pick: () => list.search(),
+  escape: () => leaveBox(search),
 })
 
 // ---- its own files

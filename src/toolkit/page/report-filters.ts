@@ -2,6 +2,7 @@
 import { formatDisplayDate } from '../rules/calendar.ts'
 import { html, type Markup } from '../rules/html.ts'
 import { nameMatch } from '../rules/names.ts'
+import { leaveBox } from './controls.ts'
 import { the } from './dom.ts'
 import { addKeys } from './keys.ts'
 import { findChoices } from './selects.ts'
@@ -152,6 +153,7 @@ export function partyFilter<Found extends { id: number }>({
         wrap,
         first,
         pick,
+        escape: () => narrows || leaveBox(box), // the next keys are for the report
       })
       take = found => {
         list.close()
