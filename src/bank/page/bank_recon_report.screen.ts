@@ -95,7 +95,7 @@ function turnTo(name: Tab) {
     button.classList.toggle('active', other === tab)
     button.ariaSelected = String(other === tab)
   }
-  the('#tabSays').textContent = report && tab !== 'summary' ? listTexts(report)[tab] : ''
+  the('#tabSays').textContent = report && tab !== 'summary' && report[tab].length > 0 ? listTexts(report)[tab] : '' // an empty list says it itself
   the('#shareBtn').hidden = tab === 'summary'
   if (tab !== 'summary') lists[tab].draw()
 }
@@ -114,9 +114,10 @@ function draw() {
   ]
   the('.recon-figures').innerHTML =
     html`${figures.map(([text, amount, below, look]) => html`<div class="sheet"><span>${text}</span><b>₹${money(amount)}</b><small class="${look}">${below}</small></div>`)}`.text
+  const texts = listTexts(report)
   for (const name of ['reconciled', 'inBooks', 'inBank'] as const) {
     the(`[data-tab=${name}] b`).textContent = grouped(report[name].length)
-    ;(lists[name] as AnyList).show(report[name])
+    ;(lists[name] as AnyList).show(report[name], { empty: texts[name] })
   }
   the('#summaryTab').innerHTML =
     html`<div class="sheet brs"><h2>Bank Reconciliation Statement as on ${dmy(report.period.to)}</h2><p class="muted">${sums.bankName}</p><table><tbody>${summaryLines(
