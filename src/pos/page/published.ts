@@ -36,6 +36,12 @@ export function publishTables(bill: SaleBill, counter: () => Counter) {
     billed = sits.tableId > 0 ? { billId, invNo, ...sits } : undefined
   }
   bill.saved.on(({ invoiceId, number }) => remember(invoiceId, number))
+  /** Separates the bill from the order of guests who order by phone: the next bill isn't theirs. */
+  function leaveGuests() {
+    if (!guests()) return
+    const { salesOrder: _order, tableVisit: _visit, ...origins } = bill.now.origins
+    bill.change({ seat: { ...seat()!, soSync: undefined }, origins })
+  }
 
   publish({
     PosFloor: {
@@ -61,6 +67,7 @@ export function publishTables(bill: SaleBill, counter: () => Counter) {
       holdFields: () => seat() ?? {},
       onResume: (entry: Parameters<typeof seatOf>[0]) => tables.sit(seatOf(entry)),
       afterHold() {
+        leaveGuests()
         tables.sit(null)
         floor.open()
       },
@@ -91,11 +98,7 @@ export function publishTables(bill: SaleBill, counter: () => Counter) {
       openVisit: (table: Known, party?: number) => withRow(table, party, openForPhones),
       pickVisit: (visit: TableVisit, table: Known) => withRow(table, visit.party_no, row => serveGuests(bill, { ...row, visit })),
       holdFields: () => (guests() ? { soSync: guests() } : {}),
-      afterHold() {
-        if (!guests()) return
-        const { salesOrder: _order, tableVisit: _visit, ...origins } = bill.now.origins
-        bill.change({ seat: { ...seat()!, soSync: undefined }, origins })
-      },
+      afterHold: leaveGuests,
       beforeResume(entry: Parameters<typeof seatOf>[0]) {
         const seat = seatOf(entry)
         const { soMasId: salesOrder, visitId: tableVisit } = seat?.soSync ?? {}
