@@ -93,7 +93,7 @@ export const fees: Subsystem = {
       if (data.existingPerformaId && !data.invoiceId) await needUnbilled(db, Number(data.existingPerformaId))
       const saved = await saveBill(db, 'feeBill', data)
       if (data.existingPerformaId) await db.update('performa_mas', { id: Number(data.existingPerformaId) }, { bill_hardware_id: saved.invoiceId })
-      return done(saved)
+      return done({ ...saved, respNum: saved.invNum_pass }) // the page tells it as the number of the saved bill
     },
     async getInvoiceById_edu_desk({ invoiceId }, { db }) {
       const [bill] = await db.query('SELECT * FROM edu_bill_mas WHERE id = ? AND del_flag = 0', invoiceId)

@@ -54,7 +54,11 @@ async function saveFeeBill(cloud: UserCloud, record: SaveRecord<FeeKept>, asked:
     },
   })
   try {
-    const { invoiceId: id, invNum_pass: number } = await writeSteps(cloud, record, async write => {
+    const {
+      invoiceId: id,
+      invNum_pass: number,
+      respNum = number || bill.invNum,
+    } = await writeSteps(cloud, record, async write => {
       const { data } = await write('The bill', fees['generate-invoice_edu'], bill, {
         mark: 'bill',
         needs: 'data',
@@ -62,14 +66,14 @@ async function saveFeeBill(cloud: UserCloud, record: SaveRecord<FeeKept>, asked:
         is: contentOf(bill),
         ...(old?.acc_id && { says: changesById('block', sold, bill.blocks ?? {}) }),
       })
-      return data as { invoiceId: number; invNum_pass: string }
+      return data as { invoiceId: number; invNum_pass: string; respNum?: string }
     })
     record.change({ id, number, why: 'The bill is not paid yet.' })
     return {
       success: true,
       invoiceId: id,
       number,
-      more: `Invoice ${invoiceId ? 'updated' : 'generated'} successfully: ${number || bill.invNum}`,
+      more: `Invoice ${invoiceId ? 'updated' : 'generated'} successfully: ${respNum}`,
       old,
       held: [],
       left: [],
