@@ -61,10 +61,10 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     return list.beside(row, by) ?? (isClosed && Math.abs(by) === 1 ? endRow(-by) : undefined)
   }
 
-  /** The same for the head of a group: the records of open groups are passed by. */
+  /** The head of the next group (`by` is 1) or of the one before (-1), whatever is open between them. */
   function headBeside(head: HTMLElement, by: number) {
     let next = besideIn(head, by)
-    while (next && keyOf(next) === undefined) next = besideIn(next, Math.sign(by))
+    while (next && keyOf(next) === undefined) next = besideIn(next, by)
     return next
   }
 
@@ -84,7 +84,8 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     const now = current()
     if (!now) return mark(rows()[0])
     if (foldsInPlace) return mark(nextInPlace(list, now, by, pointed() !== undefined, foldsInPlace === 'ends'))
-    const next = inLevels && keyOf(now) !== undefined && list.searched() === '' ? headBeside(now, by) : besideIn(now, by)
+    const isAmongHeads = inLevels && Math.abs(by) === 1 && keyOf(now) !== undefined && list.searched() === ''
+    const next = isAmongHeads ? headBeside(now, by) : besideIn(now, by)
     const leavesGroup = next && keyOf(next) !== undefined && keyOf(now) === undefined
     if (leavesGroup && inLevels && pointed()) return mark(now)
     if (leavesGroup && list.searched() === '') return leaveGroup(next, Math.sign(by))
