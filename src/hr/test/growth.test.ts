@@ -2,6 +2,7 @@ import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
+import { cellValue } from '../../toolkit/rules/columns.ts'
 import { yearsSince } from '../rules/days.ts'
 import { wholeRow } from '../rules/entities.ts'
 import { cycles, payChange, verdict } from '../rules/growth.ts'
@@ -62,6 +63,8 @@ test('reports and lists are whole, also when the server leaves out what is 0 or 
   for (const name of Object.keys(reports) as ReportName[]) expect(reports[name].rows(wholeReply(name, null))).toEqual([])
   const year = { year: 2025, total_exits: 1 }
   expect(wholeReply('turnover', year)).toEqual({ ...year, total_joins: 0, attrition_pct: 0, months: [] })
+  const birthday = reports.birthdays.columns('2026-12-24').map(column => cellValue(column, { emp_name: 'Asha' }))
+  expect(birthday).toEqual(['Asha', '', undefined, '', '—'])
   expect(wholeRow('increment', { id: 1, new_ctc: 240_000 })).toMatchObject({ old_ctc: 0, pct: null, remarks: '' })
 })
 
