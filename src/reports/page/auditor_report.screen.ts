@@ -41,9 +41,9 @@ const page = reportPage<Line, { reportType: string; fromDate: string; toDate: st
       if (asked === newest) the('#reportHeader').textContent = title // also for a register that can't be read
     })
     if (asked === newest) {
-      const days = [fromDate, toDate].filter(Boolean).map(formatDisplayDate).join(' – ')
-      Object.assign(page.list, { title, about: () => days }) // its files are called after the register
-      the('#reportHeader').textContent = `${title} · ${days}`
+      const days = [fromDate, toDate].filter(Boolean).map(formatDisplayDate)
+      Object.assign(page.list, { title, about: () => days.join(' to ') }) // its files are called after the register
+      the('#reportHeader').textContent = `${title} · ${days.join(' – ')}`
     }
     return registerRows(rows, org).map((row, place) => ({ ...row, place }))
   },
