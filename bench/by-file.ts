@@ -143,9 +143,9 @@ export function byFile(hidden: Hidden) {
         }
         for (const text of new Set(cut)) say(`“${text}” is cut`)
         for (const sum of shown.sums) if (!cells.some(({ figure = 0 }) => Math.abs(Math.abs(figure) - sum) < 0.005)) say(`The sum ${sum} is missing`)
-        if (isOwn || !texts.has('#')) continue
+        if (isOwn || !/\.(xlsx|pdf)$/.test(path)) continue
         for (const head of shown.heads) if (!texts.has(head)) say(`The column “${head}” is missing`)
-        if (shown.rows && !texts.has(String(shown.rows))) say(`Not all ${shown.rows} rows are there`)
+        if (shown.rows && texts.has('#') && !texts.has(String(shown.rows))) say(`Not all ${shown.rows} rows are there`)
       }
     }
     await page.removeScriptToEvaluateOnNewDocument(identifier)

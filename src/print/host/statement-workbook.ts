@@ -192,20 +192,17 @@ function bareCell(text: string): WorkbookCell {
   if (day !== undefined) return { value: day, style: { format } }
   return { value: /^-?(0|[1-9]\d{0,10})(\.\d+)?$/.test(digits) ? Number(digits) : value }
 }
-/** Returns the rows of a bare workbook: the headings, and the list without its column "#". */
+/** Returns the rows of a bare workbook: the headings, and the list. */
 function* bareRows({ columns, rows }: TableModel): Iterable<WorkbookRow> {
-  yield { cells: columns.slice(1).map(({ label }) => ({ value: label, style: { bold: true } })) }
-  for (const { cells } of rows) {
-    const placed = cells.map(cellOf).flatMap(({ text = '', span = 1 }) => [bareCell(String(text)), ...Array<undefined>(span - 1).fill(undefined)])
-    const [first, ...others] = placed
-    yield { cells: (cellOf(cells[0]!).span ?? 1) > 1 ? [first, ...others.slice(1)] : others } // the name of a sum begins below "#"
-  }
+  yield { cells: columns.map(({ label }) => ({ value: label, style: { bold: true } })) }
+  for (const { cells } of rows)
+    yield { cells: cells.map(cellOf).flatMap(({ text = '', span = 1 }) => [bareCell(String(text)), ...Array<undefined>(span - 1).fill(undefined)]) }
 }
 
 /** Writes a statement or list as an Excel workbook to the path `file`. `stamp`: the line that says who made the workbook, and when. */
 export function statementWorkbook(file: string, model: StatementModel, stamp: string) {
   if (model.type === 'table' && model.bare) {
-    const widths = model.columns.slice(1).map(({ width = 14 }) => width)
+    const widths = model.columns.map(({ width = 14 }) => width)
     return writeWorkbook(file, { name: sheetName(model.title ?? '', 'Sheet'), widths, frozen: 1, rows: bareRows(model) })
   }
   const sheet = sheetOf(model)

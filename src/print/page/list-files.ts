@@ -43,6 +43,7 @@ async function exportList(list: AnyList, way: Way) {
     const model = listModel({
       title: list.title,
       columns: list.columns(),
+      isNumbered: list.number !== false,
       hidesTax: list.hidesTax?.(),
       found,
       sums: sumsFor(list),

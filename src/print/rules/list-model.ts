@@ -11,6 +11,8 @@ import type { TableCell, TableRow } from './table-row.ts'
 export interface ListToExport<Row> {
   title: string
   columns: readonly Column<Row>[]
+  /** False when the page's list has no column "#". */
+  isNumbered?: boolean
   /** True when the columns of taxes are left out, as on the page. */
   hidesTax?: boolean
   /** The records that the filter leaves, with the lines between them. */
@@ -48,6 +50,7 @@ const longTexts = /particular|account|name|ledger|narration|description|remark|a
 export function listModel<Row>({
   title,
   columns,
+  isNumbered = true,
   hidesTax = false,
   found,
   sums,
@@ -61,6 +64,8 @@ export function listModel<Row>({
   const state: Column<Row> = { name: 'off', head: 'Status', value: row => off(row) || '' }
   const shown = [...columns.filter(({ head, tax }) => head && !(hidesTax && tax)), ...(recordsOf(found).some(off) ? [state] : [])]
   const longest = shown.map(({ head }) => head.length)
+  /** How many columns are before those in `shown`: "#", or none. */
+  const before = isNumbered ? 1 : 0
   let isTall = false
 
   const textOf = (column: Column<Row>, row: Row) => {
@@ -87,38 +92,39 @@ export function listModel<Row>({
       return given === undefined ? '' : typeof given === 'number' ? figure(column as never, given) : bareFigure(markupText(given))
     }
     const text = markupText(line.text(records))
-    return { kind: line.kind === 'head' ? 'group' : 'total', cells: [{ text, span: from + 1 }, ...shown.slice(from).map(column => ({ text: value(column) }))] }
+    return {
+      kind: line.kind === 'head' ? 'group' : 'total',
+      cells: [{ text, span: from + before }, ...shown.slice(from).map(column => ({ text: value(column) }))],
+    }
   }
 
   let number = 0
   const rows = found.flatMap((entry, place): TableRow[] => {
     if (isLine(entry)) return [lineRow(entry, place)]
-    const row: TableRow = { cells: [{ text: String(++number) }, ...shown.map((column, at) => cell(textOf(column, entry), at))] }
+    const row: TableRow = { cells: [...(isNumbered ? [{ text: String(++number) }] : []), ...shown.map((column, at) => cell(textOf(column, entry), at))] }
     const below = notes?.(entry) ?? []
     return [
       row,
       ...below.map(([label, text]) => ({
-        cells: [
-          { text: '', span: named + 1 },
-          { text: `${label}: ${text}`, span: shown.length - named },
-        ],
+        cells: [...(named + before > 0 ? [{ text: '', span: named + before }] : []), { text: `${label}: ${text}`, span: shown.length - named }],
       })),
     ]
   })
   const summed = shown.findIndex(({ name }) => name in sums)
   if (summed >= 0) {
     const total = (column: Column<Row>) => (column.name in sums ? figure(column as never, sums[column.name]!) : '')
-    rows.push({ kind: 'total', cells: [{ text: 'Total', span: summed + 1 }, ...shown.slice(summed).map((column, at) => cell(total(column), summed + at))] })
+    const label = summed + before > 0 ? [{ text: 'Total', span: summed + before }] : []
+    rows.push({ kind: 'total', cells: [...label, ...shown.slice(summed).map((column, at) => cell(total(column), summed + at))] })
   }
 
-  if (belowSums) rows.push({ kind: 'total', cells: [{ text: lineText(belowSums), span: shown.length + 1 }] })
+  if (belowSums) rows.push({ kind: 'total', cells: [{ text: lineText(belowSums), span: shown.length + before }] })
 
   const width = (column: Column<Row>, place: number) => {
     const wanted = Math.max(longest[place]! + 2, longTexts.test(column.head) ? 24 : 0)
     return Math.min(42, Math.max(isFigure(column) ? 14 : 8, wanted))
   }
   const sheet = [
-    { label: '#', width: 6 },
+    ...(isNumbered ? [{ label: '#', width: 6 }] : []),
     ...shown.map((column, place) => ({ label: column.head, width: width(column, place), align: isFigure(column) ? ('right' as const) : ('left' as const) })),
   ]
   return {

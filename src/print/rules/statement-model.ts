@@ -71,7 +71,7 @@ export interface TableModel extends Common {
   rowLines?: boolean
   /** Only in the workbook: stores whole numbers as numbers. */
   digitsAsNumbers?: boolean
-  /** Only in the workbook: it has the headings and the rows alone, without the column "#", the company's head and the page's foot. */
+  /** Only in the workbook: it has the headings and the rows alone, without the company's head and the page's foot. */
   bare?: boolean
   /** Only in the workbook: a PNG as a data URL, shown once over the rows. */
   watermarkPng?: string

@@ -105,6 +105,16 @@ test('a list’s file leaves out the columns of taxes while the page hides them'
   ])
 })
 
+test('a list without the column “#” has none in its file', () => {
+  const list = { title: 'Bills', isNumbered: false, found: bills, about: [], isFiltered: false, notes: () => [['Note', 'Gate']] as const }
+  expect(lines(listModel({ ...list, columns, sums: { sum: 1520.5 } })).slice(-3)).toEqual([
+    '8 (Estimated) | Anand\nby Asha | 20.50',
+    ' | Note: Gate',
+    'Total | 1,520.50',
+  ])
+  expect(lines(listModel({ ...list, columns: columns.slice(2), sums: { sum: 1520.5 } })).slice(-2)).toEqual(['Note: Gate', '1,520.50'])
+})
+
 test('a master’s workbook leaves out columns without any text, and names the search', () => {
   const file = { title: 'Master', base: 'Master', columns: ['Code', 'Name', 'City'].map(head => ({ name: head.toLowerCase(), head, width: 9 })) }
   const model = listFileModel(file, [{ code: '', name: 'Anand', city: 'null' }], 'ana', '2026-04-05')

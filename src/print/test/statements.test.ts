@@ -70,8 +70,9 @@ test('a workbook can be sorted by the days of a list, which look as on the page'
 })
 
 test('a bare workbook is the list alone: codes keep all their digits, and the sum stays below its column', async () => {
-  const rows = [{ cells: ['1', '0042', '1,250.50'] }, { cells: ['2', '100904319456', '0'] }, { cells: [{ text: 'Total', span: 2 }, '1,250.50'] }]
-  const sheet = await workbook({ ...list, bare: true, rows })
+  const columns = [{ label: 'No' }, { label: 'Amount' }]
+  const rows = [{ cells: ['0042', '1,250.50'] }, { cells: ['100904319456', '0'] }, { cells: ['Total', '1,250.50'] }]
+  const sheet = await workbook({ ...list, bare: true, columns, rows })
   expect([1, 2, 3, 4].map(row => values(sheet, row))).toEqual([
     ['No', 'Amount'],
     ['0042', 1250.5],

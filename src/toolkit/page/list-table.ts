@@ -104,7 +104,7 @@ export interface Narrowing<Row> {
 
 /** A list on the page. Its records are "found" when search and filter leave them. */
 export interface ListTable<Row>
-  extends Pick<ListTableOptions<Row>, 'into' | 'tools' | 'about' | 'file' | 'paper' | 'record' | 'belowSums' | 'actions' | 'hidesTax'> {
+  extends Pick<ListTableOptions<Row>, 'into' | 'tools' | 'about' | 'file' | 'paper' | 'record' | 'number' | 'belowSums' | 'actions' | 'hidesTax'> {
   title: string
   /** The table's body, with a row for each record on the page. */
   body: HTMLElement
@@ -337,6 +337,7 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
     actions,
     body,
     record,
+    number: options.number,
     whyOff,
 
     show,
