@@ -133,6 +133,7 @@ const page = reportPage<DayBookEntry, DayBookFilter>({
   upTo: '#searchBtn',
   readsSearch: true,
   list: {
+    number: false,
     columns,
     record: recordOf,
     empty: 'No data to display',
