@@ -151,6 +151,7 @@ export async function productEntries<Boxes extends { product: string }, Summary 
       id: 'entriesModal',
       title: `${entries.title} - ${product.prod_name}`,
       list: {
+        number: false,
         columns: entries.columns,
         record: ({ id }) => `entry:${id}`,
         empty: 'No records found',

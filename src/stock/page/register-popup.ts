@@ -84,7 +84,7 @@ export async function openRegister(product: RegisterProduct, { loc, company, ...
       <div class="tabs">${(['invoice', 'date'] as const).map(name => html`<button type="button" class="tab" data-view="${name}">${name === 'invoice' ? 'Bill by bill' : 'Day by day'}</button>`)}</div>
       <div class="head-tools">${files.buttons('register')}</div></div>`,
     note: html`<p class="register-foot">Closing ${closing(movementsOf(product, columns, 'invoice').total.cl)} ${product.uom} · <b>₹${money(product.closing_amt)}</b></p>`,
-    list: { columns: columnsOf(), record: ({ place }) => `line:${place}`, empty: 'No bills in this period', grows: true },
+    list: { number: false, columns: columnsOf(), record: ({ place }) => `line:${place}`, empty: 'No bills in this period', grows: true },
     entries: entriesOf(),
     opened(list) {
       const modal = the('#registerModal')

@@ -68,7 +68,7 @@ export async function openDays({ name, ...wanted }: Wanted) {
   await listPopup<StockDay>({
     id: 'stockModal',
     title: `Stock Details - ${name}`,
-    list: { columns: dayColumns, record: ({ date }) => `day:${date}`, empty: 'Nothing moved in this period' },
+    list: { number: false, columns: dayColumns, record: ({ date }) => `day:${date}`, empty: 'Nothing moved in this period' },
     entries: days,
     buttons: [
       { id: 'dayExcel', label: 'Excel', act: () => download(reportCsv([heads, ...rows]), `${name.replace(/[\\/:*?"<>|]+/g, '_')}_Stock.csv`) },
@@ -83,6 +83,7 @@ export async function openBatches({ prod_id, name }: Pick<Wanted, 'prod_id' | 'n
     id: 'batchBreakupModal',
     title: `Batch-wise Stock - ${name}`,
     list: {
+      number: false,
       columns: [
         { name: 'batch_no', head: 'Batch No' },
         { name: 'barcode', head: 'Barcode' },

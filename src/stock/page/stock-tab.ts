@@ -47,6 +47,7 @@ export function stockTab<Row, More extends string = never>(options: StockTab<Row
   const boxes = listBoxes<Row, Name>({ record, columns: options.boxes, last: '#saveBtn', search })
   const list = listTable<Row>({
     into: the(`#${ids.grid}`),
+    number: false,
     columns: [...options.columns, ...columns.map(([box, { head }]) => ({ name: box, head, ...boxes.column(box) }))],
     record,
     search,
