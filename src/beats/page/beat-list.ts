@@ -70,6 +70,7 @@ export function beatList(into: HTMLElement, office: Office) {
       return office.beats.filter(beat => (inactive || beat.active_stat) && (!salesman_id || beat.salesman_id === salesman_id))
     },
     search: 'beatSearch',
+    upTo: null,
     open: { label: manager ? 'Edit' : 'View customers', act: open },
     list: {
       title: 'Beats',

@@ -84,6 +84,7 @@ const page = reportPage<FeeReportRow, FeeReportFilter>({
   },
   read: filter => must('getInvoiceReportedu', filter),
   search: 'invoiceSearch',
+  upTo: null,
   list: {
     bodyId: 'invoiceTableBody',
     columns: [

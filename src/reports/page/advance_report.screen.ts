@@ -144,6 +144,7 @@ const page = reportPage<AdvanceReportRow, Asked>({
     return underCategories(pending ? rows.filter(({ closing_amt }) => closing_amt !== 0) : rows)
   },
   search: 'advanceSearch',
+  upTo: null,
   list: {
     columns: [
       { name: 'name', head: 'Party', rest: true },

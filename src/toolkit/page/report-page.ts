@@ -30,8 +30,8 @@ export interface ReportPageOptions<Row, Asked> {
   read: (asked: Asked) => Promise<readonly Entry<Row>[]>
   /** The id of the box that searches the list; without it the list can't be searched. */
   search?: string
-  /** The selector of the control to which ↑ leads from the first row, where it isn't the search box. */
-  upTo?: string
+  /** The selector of the control to which ↑ leads from the first row, where it isn't the search box. Null: ↑ stays on the first row. */
+  upTo?: string | null
   /** There is a button behind the search box. */
   searchButton?: true
   /** The search box is one of the filters. */
@@ -118,9 +118,10 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
     },
   })
   const active = into && (() => into.checkVisibility())
+  const up = upTo === undefined ? search : upTo && the(upTo)
   const cursor = listCursor(list, {
     active,
-    leave: upTo || search ? () => (upTo ? the(upTo) : search!).focus() : undefined,
+    leave: up ? () => up.focus() : undefined,
     search: searchesByFilter ? undefined : search,
     open,
     foldsInPlace,
