@@ -19,22 +19,23 @@ export interface Period {
 
 /**
  * Returns the bills as a table to print or to save (`document`), and its file's `name`. `sums` has the totals for the last row, by field; `party` is the
- * heading above the customers or suppliers.
+ * heading above the customers or suppliers. `capitals`: writes all headings in capitals.
  */
 export function billsDocument(
-  { title, party }: { title: string; party: string },
+  { title, party, capitals }: { title: string; party: string; capitals?: true },
   bills: readonly ListedBill[],
   sums: Record<string, number>,
   { fromDate, toDate }: Period,
   now: Date,
 ): { document: ReportDocument; name: string } {
   const period = fromDate && toDate ? `${formatDisplayDate(fromDate)} to ${formatDisplayDate(toDate)}` : 'All Dates'
+  const written = (head: string) => (capitals ? head.toUpperCase() : head)
   const document: ReportDocument = {
     title,
     below: [`${period} | Generated On: ${dateTimeText(now)}`],
     columns: [
-      ...['#', 'Invoice Date', 'Invoice No', party].map(head => ({ head })),
-      ...['AV', 'CGST', 'SGST', 'IGST', 'Amount'].map(head => ({ head, align: 'right' as const })),
+      ...['#', 'Invoice Date', 'Invoice No', party].map(head => ({ head: written(head) })),
+      ...['AV', 'CGST', 'SGST', 'IGST', 'Amount'].map(head => ({ head: written(head), align: 'right' as const })),
     ],
     rows: [
       ...bills.map((bill, place) => ({
@@ -46,7 +47,7 @@ export function billsDocument(
           ...amounts.map(name => Number(bill[name]) || 0),
         ],
       })),
-      { kind: 'total', cells: [{ text: 'Grand Total', span: 4 }, ...amounts.map(name => sums[name] ?? 0)] },
+      { kind: 'total', cells: [{ text: 'Grand Total', span: 4, align: 'right' }, ...amounts.map(name => sums[name] ?? 0)] },
     ],
   }
   return { document, name: `${title.replace(' ', '_')}_${fromDate || 'all'}_to_${toDate || 'all'}` }
