@@ -156,6 +156,9 @@ test('goods can be moved to another place by keys alone, and no more than the st
   await until(page, 'Please select a product from the list')
   await press('Enter')
   await page.waitForSelector('.swal2-popup', { hidden: true })
+  await page.focus('#generateTransferBtn')
+  await press('ArrowUp', 'Enter') // from the button into the cart: this Enter is for the line
+  expect(await page.evaluate(() => document.activeElement!.textContent)).toBe('Remove')
   await page.click('#generateTransferBtn')
   await until(page, 'Transfer 1 product(s)')
   await press('Enter')
