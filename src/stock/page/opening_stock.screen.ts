@@ -28,6 +28,7 @@ const page = openingList<OpeningStockRow, 'qty', Typed, OpeningLine>({
   list: {
     words: ({ prod_name, barcode, prod_code }) => `${prod_name} ${barcode} ${prod_code}`.toLowerCase(),
     name: ({ prod_name }) => prod_name,
+    loading: 'Loading products...',
     empty: 'No products found. Add products in Product Master first.',
     unfound: 'No products match this search.',
   },

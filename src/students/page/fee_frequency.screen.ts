@@ -55,6 +55,7 @@ const list = listTable<Fee>({
     { name: 'delete', label: 'Delete', says: 'Delete saved setting', look: 'danger', locked: ({ saved }) => !saved && 'Nothing saved yet', act: remove },
   ],
   look: row => boxes.isTyped(row) && 'current',
+  loading: 'Loading fee items...',
   empty: 'No fees yet — add them under Services, as income.',
   grows: true,
 })
