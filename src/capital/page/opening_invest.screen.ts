@@ -30,7 +30,7 @@ show(html`<div class="page-head"><h1>Opening Capital & Loans</h1>${openingDate.m
     <div id="lenderBlock" hidden><label for="investor_name">Lender</label><input class="form-control" id="investor_name" list="lenderNames"><datalist id="lenderNames"></datalist></div>
     <div><label for="amount">Amount</label><input class="form-control amount" id="amount" inputmode="decimal" data-inr-amt></div>
     <div class="grow"><label for="descr">Description</label><input class="form-control" id="descr"></div>
-    <button type="button" class="btn btn-quiet" id="cancelBtn" hidden>Cancel</button><button class="btn btn-primary" id="saveBtn" data-hint="ALT+S">Save Opening</button>
+    <button type="button" class="btn btn-quiet" id="cancelBtn" hidden>Cancel</button><button type="button" class="btn btn-primary" id="saveBtn" data-hint="ALT+S">Save Opening</button>
     <p class="muted" id="editNote" hidden></p></form>
   <p class="muted" id="openingFigures"></p><section id="openings"></section>`)
 
@@ -201,10 +201,7 @@ async function remove(row: InvestOpening) {
 }
 
 select('invest_type').addEventListener('change', showWho)
-the('#openingForm').addEventListener('submit', event => {
-  event.preventDefault()
-  void save()
-})
+the('#saveBtn').addEventListener('click', () => void save())
 the('#cancelBtn').addEventListener('click', () => begin())
 focusFlow('#openingForm', [
   { at: '#amount, #descr', Enter: () => void save() },
