@@ -51,7 +51,7 @@ export function showBookings(open: (id: number) => unknown) {
     loading: 'Loading bookings...',
     unfound: 'No bookings. Change the dates or status.',
   })
-  const cursor = listCursor(list, { active: () => !pane.hidden, search, leave: () => search.focus(), open: { label: 'Open', act: ({ id }) => open(id) } })
+  const cursor = listCursor(list, { active: () => !pane.hidden, search, open: { label: 'Open', act: ({ id }) => open(id) } })
   leaveBoxes('#bookFrom, #bookTo, #bookStat', async () => {
     await list.ready()
     cursor.markRow()
