@@ -274,8 +274,7 @@ addKeys([
   {
     key: 'Enter',
     layer: 'popup',
-    when: () =>
-      isFree() && document.activeElement?.matches('#floorSearch, #waiterSearch') === true && (document.activeElement as HTMLInputElement).value.trim() !== '',
+    when: () => isFree() && document.activeElement?.matches('#floorSearch, #waiterSearch') === true,
     act() {
       const typed = (document.activeElement as HTMLInputElement).value.trim().toLowerCase()
       const found = cards().filter(card => !card.matches('.takeaway'))
@@ -283,7 +282,7 @@ addKeys([
       const [first, ...others] = named.length > 0 ? named : found
       if (first && others.length === 0) first.click()
       else if (first) first.focus()
-      else if (!over) void does.scanned(box().value.trim())
+      else if (!over && typed) void does.scanned(box().value.trim())
     },
   },
   ...cardKeys(cards, isFree),
