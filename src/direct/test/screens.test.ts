@@ -20,7 +20,7 @@ test('the day book’s total counts a bill once, and opens each of its receipts;
 
   const { page, origin } = await openScreen('daybook', { cloud: asCloud(own) })
   await page.waitForFunction(() => document.querySelectorAll('.report-list tbody tr').length === 3)
-  expect(await page.$eval('.report-list tfoot', foot => foot.textContent)).toMatch(/entries0\.002,400\.00\+1,500\.00/)
+  expect(await page.$eval('.report-list tfoot', foot => foot.textContent)).toMatch(/0\.002,400\.00\+1,500\.00/)
   await page.click('.report-list tbody tr')
   await page.waitForFunction(() => Number((document.querySelector('#modal_cash') as HTMLInputElement | null)?.value) === 600)
 

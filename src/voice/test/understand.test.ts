@@ -22,6 +22,7 @@ const products = [
   'Mysore Sandal Soap 125 g (Pack of 3)',
   'Head & Shoulders Shampoo 180 ml',
   'Clinic Plus Shampoo 340 ml',
+  'Dolo 650',
 ].map((name, at) => ({ id: String(at + 1), name }))
 const shelf = atOnce(openShelf(products, lexicon()))
 
