@@ -25,9 +25,9 @@ const part = moneyPart({
 let editing: SavedDeposit | undefined
 
 const markup = entryBody([
-  html`<div><label for="deposit_type">Deposit type</label><select class="form-select" id="deposit_type"></select></div>
-    <div><label for="depositor_name">Depositor</label><input class="form-control" id="depositor_name" list="depositorNames" autocomplete="off"><datalist id="depositorNames"></datalist></div>
-    <div><label for="deposit_amt">Amount</label>${amountBox('deposit_amt')}</div>
+  html`<div><label for="deposit_type">Deposit type <span class="needed">*</span></label><select class="form-select" id="deposit_type"></select></div>
+    <div><label for="depositor_name">Depositor <span class="needed">*</span></label><input class="form-control" id="depositor_name" list="depositorNames" autocomplete="off"><datalist id="depositorNames"></datalist></div>
+    <div><label for="deposit_amt">Amount <span class="needed">*</span></label>${amountBox('deposit_amt')}</div>
     <div><label for="deposit_descr">Description</label><input class="form-control" id="deposit_descr" autocomplete="off"></div>`,
   html`${part.markup}${part.account}`,
 ])

@@ -17,12 +17,12 @@ import { amountBox, amountIn, box, choose, entryBody, isMissing, offerChoices, p
 
 const markup = entryBody(
   [
-    html`<div><label for="deposit_type">Deposit type</label><select class="form-select" id="deposit_type"></select></div>
-    <div><label for="deposit_id">Deposit</label><select class="form-select" id="deposit_id"></select></div>
+    html`<div><label for="deposit_type">Deposit type <span class="needed">*</span></label><select class="form-select" id="deposit_type"></select></div>
+    <div><label for="deposit_id">Deposit <span class="needed">*</span></label><select class="form-select" id="deposit_id"></select></div>
     <div><label for="asset_type">Received in</label><select class="form-select" id="asset_type"><option>${IN_HAND}</option><option>${AT_BANK}</option></select></div>
     <p class="muted whole" id="depositInfo" hidden></p>
     <div class="wide" id="bankBlock" hidden><label for="bankDropdown">Bank account</label><select class="form-select" id="bankDropdown"></select></div>
-    <div><label for="amt">Amount received</label>${amountBox('amt')}</div>
+    <div><label for="amt">Amount received <span class="needed">*</span></label>${amountBox('amt')}</div>
     <div><label for="interest">Interest in it</label>${amountBox('interest')}</div>
     <div><label for="withdraw_descr">Description</label><input class="form-control" id="withdraw_descr" autocomplete="off"></div>`,
   ],

@@ -29,10 +29,10 @@ let editing: SavedInvestment | undefined
 let isFirst = true
 
 const markup = entryBody([
-  html`<div><label for="invest_type">Type</label><select class="form-select" id="invest_type"></select></div>
-    <div id="investorBlock"><label for="investor_id">Investor</label><select class="form-select" id="investor_id"></select></div>
-    <div><label for="investor_name">Name</label><input class="form-control" id="investor_name" autocomplete="off"></div>
-    <div><label for="invest_amt">Amount</label>${amountBox('invest_amt')}</div>
+  html`<div><label for="invest_type">Type <span class="needed">*</span></label><select class="form-select" id="invest_type"></select></div>
+    <div id="investorBlock"><label for="investor_id">Investor <span class="needed">*</span></label><select class="form-select" id="investor_id"></select></div>
+    <div><label for="investor_name">Name <span class="needed">*</span></label><input class="form-control" id="investor_name" autocomplete="off"></div>
+    <div><label for="invest_amt">Amount <span class="needed">*</span></label>${amountBox('invest_amt')}</div>
     <div class="wide"><label for="invest_descr">Description</label><input class="form-control" id="invest_descr" autocomplete="off"></div>`,
   html`${part.markup}${part.account}`,
 ])

@@ -18,10 +18,10 @@ import { amountBox, amountIn, box, type Choice, choose, entryBody, isMissing, of
 const CAPITAL = 1
 
 const markup = entryBody([
-  html`<div><label for="invest_withdrawal_id">Type</label><select class="form-select" id="invest_withdrawal_id"></select></div>
-    <div><label for="owner">Owner</label><select class="form-select" id="owner"></select></div>
-    <div id="assetBlock"><label for="asset">Taken from</label><select class="form-select" id="asset"></select></div>
-    <div><label for="amount">Amount</label>${amountBox('amount')}</div>
+  html`<div><label for="invest_withdrawal_id">Type <span class="needed">*</span></label><select class="form-select" id="invest_withdrawal_id"></select></div>
+    <div><label for="owner">Owner <span class="needed">*</span></label><select class="form-select" id="owner"></select></div>
+    <div id="assetBlock"><label for="asset">Taken from <span class="needed">*</span></label><select class="form-select" id="asset"></select></div>
+    <div><label for="amount">Amount <span class="needed">*</span></label>${amountBox('amount')}</div>
     <div class="of-loan"><label for="interest">Interest in it</label>${amountBox('interest')}</div>
     <div class="of-loan"><label for="bank_part">Bank part (principal)</label>${amountBox('bank_part')}</div>
     <div class="wide" id="bankBlock"><label for="bankDropdown">Bank account</label><select class="form-select" id="bankDropdown"></select></div>`,
