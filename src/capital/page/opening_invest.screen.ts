@@ -26,9 +26,9 @@ const isOpen = await mayEnter()
 show(html`<div class="page-head"><h1>Opening Capital & Loans</h1>${openingDate.markup}</div>
   <form class="sheet opening-entry" id="openingForm" autocomplete="off"${!isOpen && html` hidden`}>
     <div><label for="invest_type">Type</label><select class="form-select" id="invest_type"></select></div>
-    <div id="ownerBlock"><label for="investor_id">Owner</label><select class="form-select" id="investor_id"></select></div>
-    <div id="lenderBlock" hidden><label for="investor_name">Lender</label><input class="form-control" id="investor_name" list="lenderNames"><datalist id="lenderNames"></datalist></div>
-    <div><label for="amount">Amount</label><input class="form-control amount" id="amount" inputmode="decimal" data-inr-amt></div>
+    <div id="ownerBlock"><label for="investor_id">Owner <span class="needed">*</span></label><select class="form-select" id="investor_id"></select></div>
+    <div id="lenderBlock" hidden><label for="investor_name">Lender <span class="needed">*</span></label><input class="form-control" id="investor_name" list="lenderNames"><datalist id="lenderNames"></datalist></div>
+    <div><label for="amount">Amount <span class="needed">*</span></label><input class="form-control amount" id="amount" inputmode="decimal" data-inr-amt></div>
     <div class="grow"><label for="descr">Description</label><input class="form-control" id="descr"></div>
     <button type="button" class="btn btn-quiet" id="cancelBtn" hidden>Cancel</button><button type="button" class="btn btn-primary" id="saveBtn" data-hint="ALT+S">Save Opening</button>
     <p class="muted" id="editNote" hidden></p></form>

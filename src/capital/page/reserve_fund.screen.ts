@@ -11,8 +11,8 @@ const noFund = { value: '', text: 'Select Reserve Fund' } as const
 const form = recordForm<Typed>(
   [
     { name: 'id', id: 'trans_id', label: '', kind: 'hidden', start: 0, blank: true },
-    { name: 'fund_id', label: 'Reserve fund', kind: 'choice', start: 0, options: [noFund], wide: 5 },
-    { name: 'fund_amt', label: 'Amount', kind: 'amount', min: 0, start: null },
+    { name: 'fund_id', label: 'Reserve fund', starred: true, kind: 'choice', start: 0, options: [noFund], wide: 5 },
+    { name: 'fund_amt', label: 'Amount', starred: true, kind: 'amount', min: 0, start: null },
   ],
   {
     checks: [

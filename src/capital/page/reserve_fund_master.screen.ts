@@ -13,7 +13,7 @@ let funds: readonly ReserveFund[] = []
 const form = recordForm<ReserveFund>(
   [
     { name: 'id', id: 'fund_id', label: '', kind: 'hidden', start: 0, blank: true },
-    { name: 'fund_name', label: 'Reserve fund name', wide: 5 },
+    { name: 'fund_name', label: 'Reserve fund name', starred: true, wide: 5 },
   ],
   {
     checks: [

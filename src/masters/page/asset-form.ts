@@ -16,12 +16,12 @@ const noTax = { value: '', text: 'Select Tax %' } as const
 export function assetForm(missing: string): Editor<SavedAsset, AssetRecord> {
   const form = recordForm<Typed>(
     [
-      { name: 'block_id', id: 'q_block_id', label: 'Block', kind: 'choice', start: 0, wide: 4, options: [noBlock] },
+      { name: 'block_id', id: 'q_block_id', label: 'Block', starred: true, kind: 'choice', start: 0, wide: 4, options: [noBlock] },
       { name: 'block_sub_mas_id', label: 'Sub block', kind: 'choice', start: 0, wide: 4, options: [noPart] },
-      { name: 'item_name', id: 'q_item_name', label: 'Item name', wide: 4 },
+      { name: 'item_name', id: 'q_item_name', label: 'Item name', starred: true, wide: 4 },
       { name: 'tax_id', id: 'h_tax_id', label: 'Tax', kind: 'choice', start: 0, wide: 4, options: [noTax] },
       { name: 'item_amount', id: 'q_item_amount', label: 'Amount', kind: 'amount', min: 0, blank: true, wide: 4 },
-      { name: 'dep_rate', id: 'q_dep_rate', label: 'Depreciation %', kind: 'amount', min: 0, start: null, wide: 4 },
+      { name: 'dep_rate', id: 'q_dep_rate', label: 'Depreciation %', starred: true, kind: 'amount', min: 0, start: null, wide: 4 },
     ],
     {
       checks: [

@@ -22,7 +22,7 @@ show(html`<div class="page-head"><h1>Routes</h1><span class="muted" id="routeCou
       <ul class="route-list" id="routeList"></ul></section>
     <form class="sheet" id="routeForm" autocomplete="off" novalidate><div class="inner">
         <p class="route-title"><b id="routeTitle"></b> <span class="badge-soft warn" id="routeOrders"></span></p>
-        <div class="row g-3"><div class="col-6"><label for="route_name">Main route</label><input class="form-control" id="route_name"></div>
+        <div class="row g-3"><div class="col-6"><label for="route_name">Main route <span class="needed">*</span></label><input class="form-control" id="route_name"></div>
           <div class="col-6"><label for="route_desc">Description</label><input class="form-control" id="route_desc"></div></div>
         <div class="stop-line start"><span>Start point</span><input class="form-control" id="route_lat" placeholder="Lat" aria-label="Latitude of the start"><input
             class="form-control" id="route_lng" placeholder="Lng" aria-label="Longitude of the start"><button type="button" class="icon-row" data-pick="start" title="Pick on the map"><i class="bi bi-geo-alt"></i></button></div>

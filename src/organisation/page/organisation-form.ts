@@ -37,7 +37,7 @@ export const organisationFields: readonly Field<Boxes>[] = [
   { name: 'org_type', label: 'Business Type', kind: 'choice', start: null, options: [choose, ...businessTypes], required: true },
   { name: 'org_addr', label: 'Address', wide: 6 },
   { name: 'org_city', label: 'City' },
-  { name: 'org_pin', label: 'PIN Code' },
+  { name: 'org_pin', label: 'PIN Code', starred: true },
   { name: 'state_code', id: 'org_state_code', label: 'State', kind: 'choice', start: 0, options: [{ value: '', text: 'Select State' }] },
   { name: 'org_phone', label: 'Phone' },
   { name: 'org_email', label: 'E-mail', wide: 6 },

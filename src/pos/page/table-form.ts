@@ -16,7 +16,7 @@ import { tableCard } from './table-cards.ts'
 type Boxes = Omit<DiningTable, 'id'>
 
 const fields: Field<Boxes>[] = [
-  { name: 'table_name', label: 'Table Name / Number', wide: 7, longest: 30 },
+  { name: 'table_name', label: 'Table Name / Number', starred: true, wide: 7, longest: 30 },
   { name: 'sort_order', label: 'Sort Order', kind: 'amount', start: 0, blank: true, wide: 5, hint: 'Last' },
   ...sharedFields,
   { name: 'stat', label: 'Active', kind: 'switch', start: 1, wide: 5 },

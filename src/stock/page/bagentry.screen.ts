@@ -18,8 +18,8 @@ await productEntries<Boxes, BagSummary, BagRow>({
   tab: 'BAG LIST',
   texts: { create: 'CREATE BAG', record: 'Bag', empty: 'No data found', notSaved: 'Operation failed' },
   fields: [
-    { name: 'b_name', label: 'Bag Name *', wide: 4 },
-    { name: 'product', label: 'Product *', hint: 'Search product...', wide: 4 },
+    { name: 'b_name', label: 'Bag Name', starred: true, wide: 4 },
+    { name: 'product', label: 'Product', starred: true, hint: 'Search product...', wide: 4 },
     {
       name: 'b_date',
       label: 'Date',
@@ -29,8 +29,8 @@ await productEntries<Boxes, BagSummary, BagRow>({
         return today(new Date())
       },
     },
-    { name: 't_plate', label: 'Total Plate *', kind: 'amount', start: '', wide: 4 },
-    { name: 'n_bag', label: 'Total Bag *', kind: 'amount', start: '', wide: 4 },
+    { name: 't_plate', label: 'Total Plate', starred: true, kind: 'amount', start: '', wide: 4 },
+    { name: 'n_bag', label: 'Total Bag', starred: true, kind: 'amount', start: '', wide: 4 },
   ],
   save({ product, ...boxes }, prod_id, id) {
     const bag = { ...boxes, prod_id, t_bag: boxes.n_bag }

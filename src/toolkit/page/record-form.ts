@@ -101,7 +101,7 @@ export function recordForm<R>(all: readonly Field<R>[], { prefix = '', checks = 
       : field.kind === 'hidden'
         ? html`<input type="hidden" id="${id(field.name)}" name="${field.name}">`
         : html`<div class="col-${field.wide ?? 3}" id="${field.blockId && prefix + field.blockId}"><label for="${id(field.name)}">${field.label}${
-            field.required && html` <span class="needed">*</span>`
+            (field.required || field.starred) && html` <span class="needed">*</span>`
           }${field.help && infoMark(field.help)}</label>${control(field)}</div>`
 
   /** Empties the HTML form, with its marks for wrong values. */

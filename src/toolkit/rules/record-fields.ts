@@ -49,6 +49,8 @@ export interface AnyField<Name extends string = string, Value = unknown> {
   /** The width, in columns of 12. */
   wide?: number
   required?: boolean
+  /** Marked like a `required` box. While it is empty, the form's own check refuses it, in its own words. */
+  starred?: true
   longest?: number
   /** The pale text in an empty box. */
   hint?: string
