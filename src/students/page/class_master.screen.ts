@@ -21,7 +21,7 @@ const classes = recordList<SchoolClass, SchoolClass>(the('#classes'), {
   form: recordForm<SchoolClass>(
     [
       { name: 'id', id: 'class_id', label: '', kind: 'hidden', start: 0, blank: true },
-      { name: 'class_name', label: 'Class Name', wide: 4 },
+      { name: 'class_name', label: 'Class Name', starred: true, wide: 4 },
       { name: 'descr', label: 'Description', wide: 8 },
     ],
     {
