@@ -130,6 +130,11 @@ function typed(event: Event) {
   putCaret(box, without(before).length)
 }
 
+/** Removes the zeros before an amount when its box is left: whoever types 500 behind a 0 sees 500, and not "0,500". */
+function dropZeros({ target: box }: Event) {
+  if (isAmountBox(box) && (wasNumber(box) || onlyAmounts.has(box)) && /^-?0\d/.test(box.value)) box.value = box.value.replace(/^(-?)0+(?=\d)/, '$1')
+}
+
 /** Lets Backspace behind a comma, and Delete in front of one, delete the digit beyond it. */
 function stepOverComma({ target: box, inputType }: InputEvent) {
   if (!isAmountBox(box) || hasSelection(box)) return
@@ -171,6 +176,7 @@ function sendBare({ target, formData }: FormDataEvent) {
 export function installAmountBoxes() {
   publish({ __inrBoxes: true })
   document.addEventListener('input', typed, true)
+  document.addEventListener('focusout', dropZeros)
   document.addEventListener('compositionend', typed, true) // input methods: nothing is put right while they compose
   document.addEventListener('beforeinput', stepOverComma, true)
   document.addEventListener('formdata', sendBare, true)
