@@ -57,6 +57,7 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
     says: `Payroll ${slashedDay(payroll_date)} · paid on ${slashedDay(payment.payment_date)} · Maximum for this payment: ₹ ${money(most)}`,
     lacks: { date: 'Select the payment date', bank: 'Select the bank account' },
     done: 'Payment updated',
+    cashAlone: true, // the saved account stays
     refusesOne(_due, paid) {
       if (paid <= 0) return ['Enter a cash and/or bank amount']
       if (compareMoney(paid, most) > 0) return ['Amount too high', `Maximum for this payment is ₹ ${money(most)}.`]

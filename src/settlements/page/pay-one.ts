@@ -77,7 +77,7 @@ export function payOnePopup(words: PayOneWords, changed: (takenBackId?: number) 
     return {
       terms,
       async whyNot() {
-        const noBank = await popup.missingBank(in_bank > 0, terms.lacks?.bank)
+        const noBank = in_bank > 0 || !terms.cashAlone ? await popup.missingBank(in_bank > 0, terms.lacks?.bank) : undefined
         return noBank ?? (in_cash < 0 || in_bank < 0 || discount < 0 ? ['Invalid Amount'] : terms.refusesOne(due, sum, discount))
       },
       extra: roundMoney(sum - due),

@@ -82,6 +82,8 @@ export interface TermsForOne extends SharedTerms {
   payOne: (payment: OnePayment) => Promise<Outcome>
   /** Reads a saved payment. Without it, a payment can't be taken back by correcting it to 0. */
   savedOne?: (group_id: number, id: number) => Promise<Group<GroupPaymentData>>
+  /** True when a payment in cash alone needs no bank account. */
+  cashAlone?: true
 }
 
 /** How several documents of a kind are paid at once. */
