@@ -17,6 +17,7 @@ const page = recordPage<SavedAsset, AssetRecord>({
   texts: {
     create: 'New asset',
     record: 'Item',
+    save: ['Add Item', 'Update'],
     empty: 'No assets yet',
     deleting: 'Deleting…',
     notSaved: 'Operation failed',

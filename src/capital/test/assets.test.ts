@@ -61,7 +61,7 @@ test('an asset takes rate and tax of its sub-block, and is deleted only when the
   expect(await saved()).toEqual([{ ...asset, del_flag: 1 }])
 
   await page.goto(`${origin}/block_assets?edit=1`) // one without a tax, but with its rates
-  await said('Update Item')
+  await page.waitForSelector('#saveBtn::-p-text(Update)')
   expect(await page.$eval('.tab.active', tab => tab.textContent)).toBe('Edit asset')
   await page.waitForFunction(() => document.querySelector<HTMLSelectElement>('#h_tax_id')!.selectedOptions[0]?.text === '18%')
   await press(page, 'Alt+s')

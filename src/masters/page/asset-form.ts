@@ -3,6 +3,7 @@ import { ask, askPatiently } from '../../toolkit/page/ask.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
 import type { Editor } from '../../toolkit/page/record-page.ts'
 import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { type Option, withOwn } from '../../toolkit/rules/record-fields.ts'
 import type { AssetRecord, SavedAsset } from '../operations.ts'
 
@@ -58,6 +59,8 @@ export function assetForm(missing: string): Editor<SavedAsset, AssetRecord> {
     markup: form.markup,
     placed() {
       lists = readLists()
+      const amount = form.box('item_amount') as HTMLInputElement
+      amount.addEventListener('change', () => void (amount.value &&= roundMoney(Number(amount.value)).toFixed(2)))
       form.box('block_id').addEventListener('change', () => void keysWaitFor(showParts(form.collect().block_id)))
       form.box('block_sub_mas_id').addEventListener('change', () => {
         const part = parts.find(({ id }) => id === form.collect().block_sub_mas_id)
