@@ -7,6 +7,7 @@ import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { listPopup } from '../../toolkit/page/list-popup.ts'
 import type { ListTable } from '../../toolkit/page/list-table.ts'
+import { publish } from '../../toolkit/page/publish.ts'
 import { choiceFilter, dayFilter, partyFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
@@ -167,4 +168,5 @@ page.list.body.addEventListener('click', ({ target }) => {
   const row = page.list.rowOf(target as Element)
   if (row) void showDays(row)
 })
+publish({ goToAdvancePage: page.goToPage })
 await page.load()

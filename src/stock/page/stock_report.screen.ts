@@ -311,12 +311,5 @@ addKeys([
   { key: 'Alt+E', label: 'Export Excel', act: downloadExcel },
   { key: 'Alt+D', label: 'Export PDF', act: downloadPDF },
 ])
-/** Turns to a page of 20 records; at most to the last one. */
-function goToPage(wanted: number) {
-  const records = shown()
-  const last = Math.ceil(records.length / 20)
-  const first = records[(Math.max(1, Math.min(wanted, last)) - 1) * 20]
-  if (first) list.reveal(list.record(first))
-}
-publish({ downloadExcel, downloadPDF, goToStockPage: goToPage, goToBrandwisePage: goToPage })
+publish({ downloadExcel, downloadPDF, goToStockPage: page.goToPage, goToBrandwisePage: page.goToPage })
 await page.load()

@@ -10,7 +10,7 @@
 import { hasGst } from '../rules/fields.ts'
 import { html, type Markup } from '../rules/html.ts'
 import { rupees } from '../rules/inr.ts'
-import type { Entry } from '../rules/list-lines.ts'
+import { type Entry, recordsOf } from '../rules/list-lines.ts'
 import { type ScreenName, screens } from '../rules/screens.ts'
 import { ask } from './ask.ts'
 import { show, the } from './dom.ts'
@@ -157,5 +157,12 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
     loadAnew,
     /** Resolves when the last reading is done. */
     loaded: () => loading,
+    /** Turns to a page of 20 records; at most to the last one. The first page is 1. */
+    goToPage(wanted: number) {
+      const records = recordsOf(list.found())
+      const last = Math.ceil(records.length / 20)
+      const first = records[(Math.max(1, Math.min(wanted, last)) - 1) * 20]
+      if (first) list.reveal(listed.record(first))
+    },
   }
 }
