@@ -144,8 +144,6 @@ const page = reportPage<AdvanceReportRow, Asked>({
     const rows = await must('getAdvanceReport', { from, to, ...partyFor(party_id, category) })
     return underCategories(pending ? rows.filter(({ closing_amt }) => closing_amt !== 0) : rows)
   },
-  search: 'advanceSearch',
-  upTo: null,
   list: {
     columns: [
       { name: 'name', head: 'Party', rest: true },
@@ -155,7 +153,6 @@ const page = reportPage<AdvanceReportRow, Asked>({
       amount('closing_amt', 'Pending', 'main'),
     ],
     record: ({ party_id, category }) => `advance-party:${findId(party_id, category)}`,
-    name: ({ name }) => name,
     ownCreated: true,
     sumsName: 'TOTAL',
     empty: 'No data to display',
