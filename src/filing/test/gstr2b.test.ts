@@ -79,6 +79,8 @@ test('a GSTR-2B is downloaded once, matched with the purchases, and opened from 
   })
   await page.click('#matchChips [data-tab=only2b]')
   await said('#documents tfoot', 'Total \\(2\\)')
+  await page.click('[data-tab=isd]')
+  await page.waitForSelector('#documents ::-p-text(No documents in this section.)', { visible: true })
 })
 
 test('the file of a tab has texts as they are, and negative amounts for credit notes', () => {
