@@ -13,7 +13,6 @@ interface Writing {
   tpl_id: string
   emp_id: string
   cand_id: string
-  subject: string
 }
 /** The employee or candidate and the template that the form starts with, by their ids. */
 export type Preset = Partial<Record<'emp' | 'cand' | 'tpl', string | undefined>>
@@ -109,19 +108,20 @@ export async function writeLetter(templates: readonly Template[], { emp = '', ca
           (board?.candidates ?? []).map(({ id, cand_name }) => [id, cand_name]),
         ),
       },
-      { name: 'subject', label: 'Subject', wide: 12, longest: 200 },
     ],
     values: { tpl_id, emp_id: emp, cand_id: emp ? '' : cand },
     placed(form, popup) {
       value = name => form.box(name).value
-      subject = form.box('subject') as HTMLInputElement
       the('.modal-body', popup).insertAdjacentHTML(
         'beforeend',
-        html`<div class="letter-box"><label>Letter (edit before issuing)</label>${richBox('letterBody', 'Letter')}</div>`.text,
+        html`<div class="letter-box"><label for="letterSubject">Subject</label><input type="text" class="form-control" id="letterSubject" maxlength="200">
+          <label>Letter (edit before issuing)</label>${richBox('letterBody', 'Letter')}</div>`.text,
       )
       the('.modal-footer', popup).insertAdjacentHTML('afterbegin', '<button type="button" class="btn btn-quiet me-auto" data-does="preview">Preview</button>')
+      subject = the('#letterSubject', popup)
       body = the('#letterBody', popup)
-      body.addEventListener('input', () => void (isTouched = true))
+      // What a template fills in isn't the user's entry.
+      the('.letter-box', popup).addEventListener('input', () => void (isTouched = true))
       the('[data-does=preview]', popup).addEventListener('click', () => void preview())
       const others = { emp_id: 'cand_id', cand_id: 'emp_id' } as const
       for (const [name, other] of Object.entries(others) as [keyof typeof others, keyof Writing][])
