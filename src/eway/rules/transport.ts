@@ -46,15 +46,15 @@ export interface TransportRules {
 }
 
 /**
- * Returns the texts for the boxes of the transport pop-up. What isn't saved yet comes from the document, and from the addresses where the goods leave and
- * arrive.
+ * Returns the texts for the boxes of the transport pop-up. Until a transport is saved, the texts come from the document and from the addresses where the goods
+ * leave and arrive.
  */
 export function filledWith({ starts }: TransportRules, data: EwayData): Boxes {
   const { document: way, from, to, org } = data
   const { supply, sub, doc, desc = '' } = starts(data)
   const hasSub = way.ewb_sub_supply > 0
-  /** Once an address to ship to was saved, an empty text is what the user left there. */
-  const unless = (value: string, otherwise: string) => value || (shipsElsewhere(way.ewb_transaction_type) ? '' : otherwise)
+  /** Once the transport was saved, an empty text stays empty, also when it was saved without an address to ship to. */
+  const unless = (value: string, otherwise: string) => value || (way.ewb_transaction_type > 0 ? '' : otherwise)
   return {
     transactionType: String(way.ewb_transaction_type || 1),
     ewayDocType: way.ewb_doc_type || doc,
