@@ -24,7 +24,7 @@ const known = new Map(banks.map(bank => [bank.id, { name: bank.org_bank_name, la
 const markup = html`<div class="voucher-body"><div class="voucher-boxes"><section class="voucher-part">
     <div><label for="contra_stat">Kind</label><select class="form-select" id="contra_stat">${kinds.map((kind, value) => html`<option value="${value}">${kind}</option>`)}</select></div>
     <div class="wide"><label for="contra_bank">Bank <span class="needed">*</span></label><select class="form-select" id="contra_bank"></select></div>
-    <div class="wide" id="toBankBlock" hidden><label for="to_bank">To bank</label><select class="form-select" id="to_bank"></select></div>
+    <div class="wide" id="toBankBlock" hidden><label for="to_bank">To bank <span class="needed">*</span></label><select class="form-select" id="to_bank"></select></div>
     <div><label for="contra_amt">Amount <span class="needed">*</span></label><input class="form-control amount" id="contra_amt" inputmode="decimal" data-inr-amt autocomplete="off"></div>
     <div class="wide"><label for="contra_desc">Description</label><input class="form-control" id="contra_desc" autocomplete="off"></div>
   </section></div><aside class="voucher-sum"><div class="figure-row"><span>Amount</span><span class="pay-total">₹ <span id="sumTotal">0.00</span></span></div></aside></div>`
