@@ -5,6 +5,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { cachedFirst, freshCopy } from '../../toolkit/page/cached-first.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { publish } from '../../toolkit/page/publish.ts'
 import { type Choice, choiceFilter, dayFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { goFrom, takeReturn } from '../../toolkit/page/return-trip.ts'
@@ -197,6 +198,7 @@ async function restore({ type, user, search, page: at, row }: State['daybook']) 
   const entry = recordsOf(page.list.found())[(at - 1) * rowsAPage + row]
   if (entry) page.cursor.markRow(recordOf(entry))
 }
+publish({ goToDayBookPage: page.goToPage })
 if (left) await restore(left)
 else await page.load()
 sayNews()

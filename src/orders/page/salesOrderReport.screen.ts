@@ -5,7 +5,6 @@ import { ask, askPatiently, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { listPopup } from '../../toolkit/page/list-popup.ts'
-import { publish } from '../../toolkit/page/publish.ts'
 import { type Choice, choiceFilter, dayFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -171,5 +170,4 @@ the('#routeMapBtn').addEventListener('click', async () => {
 const named = new URLSearchParams(location.search).get('route')
 if (routes.some(({ id }) => String(id) === named)) the<HTMLSelectElement>('#routeFilter').value = named!
 offerLocations()
-publish({ goToReportPage: page.goToPage })
 await page.load()

@@ -8,7 +8,6 @@ import { previewSaved, printSaved, shareSaved } from '../../print/page/saved-sal
 import { templateAside } from '../../print/page/template-aside.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { go } from '../../toolkit/page/go.ts'
-import { publish } from '../../toolkit/page/publish.ts'
 import { type Choice, choiceFilter, dayFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { addDays, today } from '../../toolkit/rules/calendar.ts'
@@ -84,5 +83,4 @@ const page = reportPage<InvoiceReportRow, InvoiceReportFilter>({
   create: { label: 'New Invoice', act: () => go('billing') },
 })
 offerReportFiles(page.list, () => invoiceDocument(recordsOf(page.list.found()), page.list.sums(), asked, new Date()))
-publish({ goToReportPage: page.goToPage })
 await page.load()

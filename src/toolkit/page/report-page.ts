@@ -18,6 +18,7 @@ import { addKeys } from './keys.ts'
 import { leaveBoxes } from './leave-boxes.ts'
 import { type ListCursorOptions, listCursor } from './list-cursor.ts'
 import { type ListTableOptions, listTable } from './list-table.ts'
+import { publish } from './publish.ts'
 import { periodIn, type ReportFilter } from './report-filters.ts'
 import './report-page.css'
 
@@ -148,6 +149,15 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
     the('#newBtn').addEventListener('click', () => create.act())
     addKeys([{ key: 'Alt+N', label: create.label, group: 'Go to', act: '#newBtn' }])
   }
+  /** Turns to a page of 20 records; at most to the last one. The first page is 1. */
+  function goToPage(wanted: number) {
+    const records = recordsOf(list.found())
+    const last = Math.ceil(records.length / 20)
+    const first = records[(Math.max(1, Math.min(wanted, last)) - 1) * 20]
+    if (first) list.reveal(listed.record(first))
+  }
+  if (!into) publish({ goToReportPage: goToPage })
+
   return {
     list,
     cursor,
@@ -157,12 +167,6 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
     loadAnew,
     /** Resolves when the last reading is done. */
     loaded: () => loading,
-    /** Turns to a page of 20 records; at most to the last one. The first page is 1. */
-    goToPage(wanted: number) {
-      const records = recordsOf(list.found())
-      const last = Math.ceil(records.length / 20)
-      const first = records[(Math.max(1, Math.min(wanted, last)) - 1) * 20]
-      if (first) list.reveal(listed.record(first))
-    },
+    goToPage,
   }
 }
