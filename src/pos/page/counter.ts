@@ -8,6 +8,7 @@ import { stopAtWrongBox } from '../../toolkit/page/fields.ts'
 import { addKeys, type KeyRow } from '../../toolkit/page/keys.ts'
 import { untilEnd } from '../../toolkit/page/lifetime.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
+import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { saveFirst } from '../../toolkit/page/unsaved.ts'
 import { ownView, type View } from '../../trade/page/bill.ts'
@@ -82,19 +83,27 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
 
   // ---- buttons and keys
 
-  /** Takes all lines off the bill, or begins the next order, after asking. */
+  /**
+   * Takes all lines off the bill after asking; its customer, note and table stay. A bill that was made of something else, such as the order of guests, is given up:
+   * their order stays as it was.
+   */
   async function clear() {
-    const { lines, savedId, seat } = bill.now
+    const { lines, savedId, seat, origins } = bill.now
     if (lines.length === 0) return
     if (held.key() && savedId === null && !seat?.soSync) {
       if ((await held.askToCancel({ fromClear: true })) === 'clear-only') bill.change({ lines: [] })
       return
     }
     if (!(await ui.ask({ title: 'Clear all items?', text: 'All products will be removed from this bill.', yes: 'Clear All', loses: true }))) return
-    if (savedId === null) bill.close() // what is scanned from now on is for the next order
-    await slideOut(cart.rows())
-    if (savedId === null) return held.discardBill() // the guests' order stays at their table
-    bill.change({ lines: [] })
+    if (savedId === null && Object.values(origins).some(Boolean)) {
+      bill.close() // what is scanned from now on is for the next order
+      await slideOut(cart.rows())
+      return held.discardBill()
+    }
+    toSearch()
+    const cleared = bill.now.lines
+    await keysWaitFor(slideOut(cart.rows()))
+    bill.change({ lines: bill.now.lines.filter(line => !cleared.includes(line)) }) // a dish can be added meanwhile
     held.forget()
   }
 

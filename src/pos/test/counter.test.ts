@@ -590,6 +590,10 @@ test('a guest whom the front desk has entered since the order began can be chose
   await page.keyboard.type('nila')
   await page.keyboard.press('Enter')
   await expect.poll(() => text('#posCustomerBtn b')).toBe('Nila Bose')
+  await tap('Filter Coffee')
+  await page.click('#posClearAll')
+  await answer('Clear All')
+  await expect.poll(lines).toEqual([]) // but he is still the customer
   await tap('Masala Dosa')
   await press(page, 'F6')
   await answer('Hold Only')
