@@ -1,5 +1,5 @@
 // The markup of a list: its head, its rows and its foot. It follows from the columns and from what is listed; `built-rows.ts` says which rows are on the page.
-import { type Column, cellAmount, circle, isFigure, shownCell } from '../rules/columns.ts'
+import { type Column, cellAmount, circle, isFigure, namePlace, shownCell } from '../rules/columns.ts'
 import { html, type Markup } from '../rules/html.ts'
 import { grouped, rupees } from '../rules/inr.ts'
 import { headsAbove, isLine, type Line, recordsOfLine, type Sort } from '../rules/list-lines.ts'
@@ -82,7 +82,7 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
 
   /** A detail of a record as a row, below the column with the name. */
   function noteRow(label: string, text: string) {
-    const named = (['party', 'rest', 'wide'] as const).map(mark => shown.findIndex(column => column[mark])).find(place => place >= 0) ?? 0
+    const named = namePlace(shown)
     return html`<tr class="tf-note-row"><td colspan="${named + before}" class="tf-note-pad"></td><td colspan="99" class="tf-note-cell ${shown[named]?.party && 'party'}"><span class="tf-note-lbl">${label}:</span> ${text}</td></tr>`
   }
 

@@ -57,6 +57,10 @@ export interface ListFile<Row> {
 export const cellValue = <Row>(column: Column<Row>, row: Row): CellValue =>
   column.value ? column.value(row) : ((row as Record<string, CellValue>)[column.name] ?? '')
 
+/** Returns the place of the column with the record's name, below which its details begin. */
+export const namePlace = <Row>(columns: readonly Column<Row>[]) =>
+  (['party', 'rest', 'wide'] as const).map(mark => columns.findIndex(column => column[mark])).find(place => place >= 0) ?? 0
+
 /** True for columns of amounts or counts. */
 export const isFigure = ({ kind }: Pick<Column<never>, 'kind'>) => kind === 'amount' || kind === 'count'
 
