@@ -2,7 +2,7 @@
 import { asMarkup, escaped, type Markup } from '../../toolkit/rules/html.ts'
 
 /** True when the text is formatted, as with bold words or a list. Line breaks alone don't count. */
-export const isRich = (text: string) => /<\/?(b|strong|i|em|u|ul|ol|li)(?=[\s/>])/i.test(text)
+export const isRich = (text: string) => /<\/?(b|strong|i|em|u|ul|ol|li)(?=[\s/>])[^>]*>/i.test(text)
 
 const kept: Record<string, string> = { b: 'b', strong: 'b', i: 'i', em: 'i', u: 'u', ul: 'ul', ol: 'ol', li: 'li', br: 'br', div: 'div', p: 'div' }
 const keptTag = /<(?:\/?(?:b|i|u|ul|ol|li|div)|br)>/
