@@ -34,7 +34,8 @@ const boxes = {
 }
 
 show(html`<section id="trailView"><div class="page-head"><h1>Audit Trail</h1><span class="muted">Every save, edit and delete, with who did it and when.</span>
-    <div class="head-tools"><button type="button" class="btn btn-quiet" id="excelBtn" title="Export Excel (Alt+E)">Excel <span class="key">ALT+E</span></button></div></div>
+    <div class="head-tools"><button type="button" class="btn btn-quiet" id="excelBtn" title="Export Excel (Alt+E)">Excel <span class="key">ALT+E</span></button>
+      <button type="button" class="btn btn-quiet" id="shareBtn" title="Share Excel">Share</button></div></div>
   <div class="filters">${Object.values(boxes).map(({ markup }) => markup)}
     <input type="search" class="form-control list-search" id="auditSearch" placeholder="Invoice no, product, change…" aria-label="Search" autocomplete="off">
     <label class="form-check" title="Accounts & stock postings behind each save"><input type="checkbox" class="form-check-input" id="includeSteps"> System steps</label>
@@ -200,15 +201,16 @@ function toFound() {
   cursor.markRow()
 }
 
-async function toExcel() {
+async function toExcel(way: 'xlsx' | 'share') {
   if (entries.length === 0 || !asked) return ui.alert('Nothing to export', 'Search first, then export.', 'info')
-  await sendModel(auditModel(entries, asked.fromDate, asked.toDate, watermark()), 'xlsx')
+  await sendModel(auditModel(entries, asked.fromDate, asked.toDate, watermark()), way)
 }
-the('#excelBtn').addEventListener('click', toExcel)
+the('#excelBtn').addEventListener('click', () => void toExcel('xlsx'))
+the('#shareBtn').addEventListener('click', () => void toExcel('share'))
 addKeys([
   { key: 'Alt+G', label: 'Run Search', when: inTrail, act: () => void run() },
   { key: 'Alt+F', label: 'Search Box', when: inTrail, act: '#auditSearch' },
-  { key: 'Alt+E', label: 'Export Excel', when: inTrail, act: () => void toExcel() },
+  { key: 'Alt+E', label: 'Export Excel', when: inTrail, act: () => void toExcel('xlsx') },
   { key: 'Enter', when: () => document.activeElement === search, act: () => void run().then(toFound) },
 ])
 
