@@ -109,6 +109,7 @@ let asked: Asked
 let loaded: { rows: StockRow[]; where: string } = { rows: [], where: '' }
 
 async function read(wanted: Asked) {
+  if (asked && wanted.view !== asked.view) page.list.show([], { anew: true }) // products don't stay below "Brand-wise" while the batches are read
   const answer = await answers.read(wanted)
   if (!answer) return []
   asked = wanted
@@ -251,7 +252,7 @@ const page = reportPage<StockRow, Asked>({
     name: ({ name, category }) => (asked.view ? category : name),
     empty: 'No data to display',
     unfound: 'No data to display',
-    loading: 'Loading stock report...',
+    loading: () => (the<HTMLSelectElement>('#reportTypeFilter').value ? 'Loading brandwise stock report...' : 'Loading stock report...'),
     ownCreated: true,
     belowSums(found) {
       const sums = keptForOrders(recordsOf(found))

@@ -65,8 +65,8 @@ export interface ListTableOptions<Row> {
   empty: string | (() => string)
   /** Shown when there are records, but the search finds none. Without it, that is `empty` if it ends in "found", else "Nothing found". */
   unfound?: string
-  /** Shown while the list is read for the first time. */
-  loading?: string
+  /** Shown while the list is read for the first time. A function, where that text changes. */
+  loading?: string | (() => string)
   /** Shown before the reason when the list can't be read. */
   notRead?: string
   /** The list has no pages and grows. A number says how many rows are built first, where rows take long to build. */
@@ -280,7 +280,7 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
   const reading = listReading<Row>({
     begin() {
       if (wanted.entries.length > 0) return
-      nothing = loading
+      nothing = typeof loading === 'function' ? loading() : loading
       draw()
     },
     show,
