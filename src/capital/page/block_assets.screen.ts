@@ -4,9 +4,6 @@ import type { AssetRecord, SavedAsset } from '../../masters/operations.ts'
 import { assetForm } from '../../masters/page/asset-form.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
-import { the } from '../../toolkit/page/dom.ts'
-import { addKeys } from '../../toolkit/page/keys.ts'
-import { topModal } from '../../toolkit/page/modals.ts'
 import { recordPage } from '../../toolkit/page/record-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { doneOrWhy } from '../../vouchers/page/voucher-page.ts'
@@ -54,7 +51,5 @@ const page = recordPage<SavedAsset, AssetRecord>({
       : undefined,
   remove: async ({ id }) => doneOrWhy(await ask('deleteBlockSub', id)),
 })
-const isInForm = () => !topModal() && !the('#createBlock').hidden && !document.activeElement?.matches('input, select, textarea, .tab')
-addKeys([{ key: 'ArrowRight', when: isInForm, act: () => page.openList() }])
 await page.reload()
 await page.openNamed()

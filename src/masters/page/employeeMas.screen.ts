@@ -2,8 +2,6 @@
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
-import { addKeys } from '../../toolkit/page/keys.ts'
-import { topModal } from '../../toolkit/page/modals.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
 import { type RecordPage, recordPage } from '../../toolkit/page/record-page.ts'
 import { cellsIn, sheetImport } from '../../toolkit/page/sheet-import.ts'
@@ -172,8 +170,6 @@ const page: RecordPage<Employee> = recordPage<Employee, Entered>({
   },
   filled: employee => void (editing = employee),
 })
-const isInForm = () => !topModal() && !the('#createEmployee').hidden && !document.activeElement?.matches('input, select, textarea, .tab')
-addKeys([{ key: 'ArrowRight', when: isInForm, act: () => page.openList() }])
 the('#phone').setAttribute('inputmode', 'tel')
 await page.reload()
 await page.openNamed()

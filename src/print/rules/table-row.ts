@@ -24,8 +24,8 @@ export interface TableCell {
   /** Aligned as its column unless given. */
   align?: Align
   /**
-   * How a number is written. `count`: as it is. `amount`: with commas and two decimals. `rupees`: so, after "₹". `signed`: so, with a plus sign above zero. Otherwise only with two
-   * decimals.
+   * How a number is written. `count`: as it is. `amount`: with commas and two decimals. `rupees`: like `amount`, after "₹". `signed`: like `amount`, with a plus
+   * sign above zero. Otherwise only with two decimals.
    */
   format?: 'count' | 'amount' | 'rupees' | 'signed'
   /** The day that `text` shows, as in "24 Dec 2026". Spreadsheet programs then sort and filter by it. */

@@ -331,7 +331,14 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     begin()
     form.focus()
   })
+  /** True while → leads from the form to the list: on pages where ← leads back from a row. */
+  const leadsToList = () =>
+    options.lists.some(({ keys }) => keys?.back) &&
+    !topModal() &&
+    !the(`#${ids.create}`).hidden &&
+    !document.activeElement?.matches('input, select, textarea, .tab')
   addKeys([
+    { key: 'ArrowRight', when: leadsToList, act: () => openList() },
     { key: 'Alt+N', label: 'New', group: 'Go to', act: openNew },
     { key: 'Alt+L', label: 'List', group: 'Go to', act: tabs.search },
     { key: 'Alt+F', layer: 'last', when: () => !topModal(), act: tabs.search }, // from a form without a search box of its own
