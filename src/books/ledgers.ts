@@ -201,10 +201,8 @@ export async function partyBalances(db: Database, to: Day) {
  */
 export async function sideBalances(db: Database, side: PartySide, to: Day, only?: number) {
   const { kinds, heads } = partySides[side]
-  const own = kinds.map(
-    kind =>
-      `SELECT party, debit FROM ${withDebit(postingsOf[kind])} k WHERE party ${only ? `= ${Number(only)}` : '> 0'} AND day <= ? AND amount <> 0 AND head IN (${heads})`,
-  )
+  const whose = only ? `party = ${Number(only)} AND` : '' // "party > 0" for all would make SQLite take twice as long, by the index of parties
+  const own = kinds.map(kind => `SELECT party, debit FROM ${withDebit(postingsOf[kind])} k WHERE ${whose} day <= ? AND amount <> 0 AND head IN (${heads})`)
   const rows = await db.query<{ party: number; debit: number }>(
     `SELECT party, SUM(debit) AS debit FROM (${own.join(' UNION ALL ')}) p GROUP BY party`,
     ...own.map(() => to),
