@@ -191,8 +191,16 @@ const opening = (row: Pick<KeyRow, 'key' | 'label' | 'says' | 'group'>, opensNow
   { ...row, when: () => !topModal() && opensNow(), act: open },
 ]
 addKeys([
-  { key: 'Ctrl+F', layer: 'filter', label: 'Filter', says: 'What came in, went out and was left in a period', when: hasSums, act: () => openFilter(false) },
-  { key: 'Alt+F12', layer: 'filter', says: 'The same for chosen tiles', when: hasSums, act: () => openFilter(true) },
+  {
+    key: 'Ctrl+F',
+    layer: 'filter',
+    label: 'Filter',
+    says: 'Filter this list (Tally Basic Filter)',
+    about: 'What came in, went out and was left in a period',
+    when: hasSums,
+    act: () => openFilter(false),
+  },
+  { key: 'Alt+F12', layer: 'filter', says: 'Advanced filter — several conditions, And / Or', when: hasSums, act: () => openFilter(true) },
   ...statements.flatMap(([key, label, name]) =>
     opening(
       { key, label, group: 'Open' },

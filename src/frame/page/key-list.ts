@@ -16,11 +16,17 @@ const moving = [
 const digit = ({ key }: KeyRow) => (/\+\d$/.test(key) ? Number(key.at(-1)) : 10)
 const isTool = ({ key }: KeyRow) => key.startsWith('Alt+Shift+')
 
+/** The keys of the list filter, which stand on top on every screen. */
+const filterKeys = ['Ctrl+F', 'Alt+F12', 'Ctrl+Alt+F', 'Ctrl+Shift+F']
+const filterPlace = ({ key }: KeyRow) => filterKeys.indexOf(key)
+
 /** Returns the sections of the list. A key is listed once, with what it does first; a key without effect at this moment is grey. */
 function sections() {
+  const filter = labelledKeys('filter').toSorted((a, b) => filterPlace(a) - filterPlace(b))
   const seen = new Set<string>()
   const listed = (...layers: Layer[]) => layers.flatMap(labelledKeys).filter(({ key }) => !seen.has(key) && seen.add(key))
-  const groups = [listed('popup', 'payment', 'filter'), listed('screen'), listed('frame', 'standard')]
+  // Payment boxes use Ctrl+F too: such a key is in both sections, and grey where it has no effect.
+  const groups = [filter, listed('popup', 'payment'), listed('screen'), listed('frame', 'standard')]
   const parts = [...groups.map(rows => rows.filter(row => !isTool(row))), groups.flat().filter(isTool)]
   const lines = parts.map(rows =>
     rows
