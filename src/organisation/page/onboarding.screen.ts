@@ -106,7 +106,7 @@ function go(step: number) {
 }
 
 const banks = bankAccounts(
-  count => void (count === 0 && addBank()),
+  count => void (count === 0 && addBank().form.focus()),
   accountFields,
   ({ form }) => {
     form.put({ bank_active: 1 })
