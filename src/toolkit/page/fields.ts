@@ -144,7 +144,12 @@ function clicked(event: Event) {
   const label = [...words, (button as HTMLButtonElement).value, button.title, button.ariaLabel].filter(Boolean).join(' ')
   const within = message ?? button.closest('.modal') ?? document // what lies behind a pop-up waits for its end
   // A message checks its own boxes. But it doesn't see what is typed to search a select, and takes a text that is no amount for 0.
-  const bad = badBoxes(within, kind => (message ? [choice, amount].includes(kind.rule) : (kind.saves ?? saves).test(label) || kind.stops?.test(label) === true))
+  const isRegistration = button.closest('.step') !== null // it names the first fault of all its boxes, so phone numbers wait for their turn
+  const bad = badBoxes(within, kind =>
+    message
+      ? [choice, amount].includes(kind.rule)
+      : !(isRegistration && kind.rule === phone) && ((kind.saves ?? saves).test(label) || kind.stops?.test(label) === true),
+  )
   for (let part = button.parentElement; part && bad.length > 0; part = part.parentElement) {
     const box = bad.find(box => part!.contains(box))
     if (box) return stop(event, box)
