@@ -87,7 +87,7 @@ test('add-ons set keys through KBNav, and the key list shows all keys that work 
   const { page, seen } = await screenWith('<button id="mine">Mine</button><button id="saveBtn">Save</button>')
   await page.evaluate(() => {
     const { KBNav } = window as unknown as { KBNav: Record<string, (what: unknown) => void> }
-    KBNav.registerKeys!({ c: { label: 'Copies', run: '#mine' }, 3: () => false, s: '#mine' })
+    KBNav.registerKeys!({ c: { label: 'Copies', run: ['[unreadable', '#mine'] }, 3: () => false, s: '#mine' })
     KBNav.register!({ save: '#nothing', go: () => document.querySelector<HTMLElement>('#saveBtn')!.click() ?? false })
     KBNav.setPageType!('report')
   })

@@ -21,13 +21,22 @@ export const usable = (element: HTMLElement) =>
 /** The box that the user sees for a control: a select that is searched by typing is hidden, and its box follows it. */
 const shownFor = (control: HTMLElement) => (control.dataset.ssEnhanced ? (control.nextElementSibling as HTMLElement) : control)
 
+/** Returns the elements that a selector finds; none for a selector that the browser can't read, as an add-on may have one. */
+function elementsAt(place: string) {
+  try {
+    return [...document.querySelectorAll<HTMLElement>(place)]
+  } catch {
+    return []
+  }
+}
+
 /**
  * Returns the first control that the user could use now; undefined when there is none. `places`: selectors, tried in this order. For a select that is searched
  * by typing, returns its search box.
  */
 export function firstUsable(places: string | string[]) {
   for (const place of [places].flat()) {
-    const control = [...document.querySelectorAll<HTMLElement>(place)].map(shownFor).find(usable)
+    const control = elementsAt(place).map(shownFor).find(usable)
     if (control) return control
   }
 }
