@@ -11,7 +11,9 @@ const { popup, open, close } = toolPopup({
   title: '',
   list: html`<div class="modal-body" id="updateBody"></div>`,
   stays: true,
+  keys: { ArrowLeft: () => answers().at(0)?.focus(), ArrowRight: () => answers().at(-1)?.focus() },
 })
+const answers = () => [...popup.querySelectorAll<HTMLElement>('[data-update]')]
 
 const bar = (percent: number) => html`<div class="update-bar"><i style="width: ${percent}%"></i></div><p class="muted">Downloading… ${percent}%</p>`
 const now = html`<button type="button" class="btn btn-primary" data-update="now">Update Now</button>`
