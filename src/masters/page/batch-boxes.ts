@@ -84,8 +84,8 @@ export function batchPart(
   /** Works out the prices from the discounts. `exact`: the prices of a saved batch, which stay as they are until its MRP, tax or discount changes. */
   function showPrices(exact: Partial<BatchPrices> = {}) {
     for (const { discount, price } of typeFields) {
-      const shown = Number(exact[price]) || priceAfter(figure(discount), figure('mrp'), rate())
-      box(price).value = shown === undefined ? '' : shown.toFixed(2)
+      const shown = exact[price] ?? priceAfter(figure(discount), figure('mrp'), rate())
+      box(price).value = shown === undefined ? '' : Number(shown).toFixed(2)
     }
     tellOther()
     showBilled()
