@@ -62,8 +62,11 @@ export async function makeEwayByIrn(invoiceId: number, transport: SaleBill['now'
   return done
 }
 
-/** Asks for the numbers and files of an e-invoice that was made elsewhere, and saves them with the bill. Returns whether they were saved. */
-export async function enterEinvoice(invoiceId: number) {
+/**
+ * Asks for the numbers and files of an e-invoice that was made elsewhere, and saves them with the bill. Returns whether they were saved. `invoiceId`: null
+ * while the bill isn't saved; then only the form can be looked at.
+ */
+export async function enterEinvoice(invoiceId: number | null) {
   const file = (id: string, label: string, accept: string) =>
     html`<label for="${id}">${label}</label><input class="form-control" type="file" id="${id}" accept="${accept}">`
   const modal = formOf(
@@ -80,6 +83,7 @@ export async function enterEinvoice(invoiceId: number) {
   }
   let isSaved = false
   const save = once(async () => {
+    if (invoiceId === null) return ui.alert('Generate Invoice First')
     const ack_date = ackDateOf(typed('einvAckDate'))
     const wrongIrn = whyNotIrn(typed('einvIrn'))
     if (wrongIrn) return tellFault({ title: 'Not Saved', text: wrongIrn, at: '#einvIrn' })

@@ -172,7 +172,7 @@ export function saleFlow(bill: SaleBill, { refresh, hasEway }: { refresh: Refres
   })
 
   async function enterIrn() {
-    if ((await isSaved()) && (await enterEinvoice(id()))) await readAgain()
+    if (await enterEinvoice(bill.now.savedId)) await readAgain()
   }
 
   return {
