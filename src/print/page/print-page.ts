@@ -34,7 +34,7 @@ function stamp(page: Document, text: string, printOnly = false) {
   if (!text || page.querySelector('[data-nivra-stamp]')) return
   const line = page.createElement('div')
   line.innerHTML = stampMarkup(text).text
-  if (printOnly) line.className = 'print-line'
+  line.dataset.nivraStamp = printOnly ? 'print' : ''
   page.body.append(line)
   return line
 }
@@ -45,7 +45,7 @@ export function installPrintStamp() {
     user = await ask('docStamp:me')
   })
   addEventListener('beforeprint', () => void stamp(document, printedText(), true))
-  addEventListener('afterprint', () => document.querySelector('.print-line')?.remove())
+  addEventListener('afterprint', () => document.querySelector('[data-nivra-stamp="print"]')?.remove())
   publish({ openPrintDialog }) // the host asks for it
   publish({ DocStamp: { text: stampText, html: (text: string) => stampMarkup(text).text, stamp, printedText } })
 }

@@ -24,7 +24,8 @@ test('a report’s own page and a printed screen both say who printed them', asy
   expect(printed).toMatch(/Printed on: [^|]+ \| Printed by: Asha Rao/)
   expect(await page.$('iframe.printed')).toBeNull()
 
-  const lines = () => page.$$eval('.print-line', lines => lines.map(line => [getComputedStyle(line).display, line.textContent!.includes('Asha Rao')]))
+  const lines = () =>
+    page.$$eval('[data-nivra-stamp="print"]', all => all.map(line => [getComputedStyle(line).display, line.textContent!.includes('Asha Rao')]))
   await page.evaluate(() => dispatchEvent(new Event('beforeprint')))
   expect(await lines()).toEqual([['none', true]])
   await page.evaluate(() => dispatchEvent(new Event('afterprint')))
