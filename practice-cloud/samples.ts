@@ -4,7 +4,7 @@ import type { Company } from './companies.ts'
 import { seedAssets } from './seed/assets.ts'
 import { seedBeats } from './seed/beats.ts'
 import { seedBusyYears } from './seed/busy.ts'
-import { seedCapital, seedInvestor } from './seed/capital.ts'
+import { seedAssetWorth, seedCapital, seedInvestor } from './seed/capital.ts'
 import { seedAttendance } from './seed/days.ts'
 import { seedEmployees } from './seed/employees.ts'
 import { seedHiring } from './seed/growth.ts'
@@ -60,6 +60,7 @@ export const samples: [table: string, seed: Seed][] = [
   ['waranty_return_mas', only('NIVRA1', seedWarrantyReturns)],
   ['po_mas', only('NIVRA1', seedPurchaseOrders)],
   ['opening_mas', only('NIVRA1', seedCapital)],
+  ['opening_mas', only('NIVRA4', seedAssetWorth)],
   ['dining_table_mas', only('NIVRA3', seedRestaurantTables)],
   ['hotel_booking', only('NIVRA3', seedStays)],
   ['menu_detail_mas', only('NIVRA3', seedMenu)],
