@@ -291,7 +291,7 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
   }
   async function saveNow(row: Row) {
     const boxes = { name: the<HTMLInputElement>('[data-edit=name]', list.body), figure: list.body.querySelector<HTMLInputElement>('[data-edit=figure]') }
-    const typed = { name: plainName(boxes.name.value), figure: boxes.figure?.value ?? '' }
+    const typed = { name: plainName(boxes.name.value), figure: boxes.figure?.[boxes.figure.disabled ? 'defaultValue' : 'value'] ?? '' }
     if (isBusy() || (await tellLack(master, typed, false, boxes))) return
     if (await rename(row, typed, notSaved)) lineOf(row.id)?.focus()
   }
