@@ -1,4 +1,5 @@
 // The rows that the model and variant boxes of a new product offer: batches of similar products, each with its prices.
+import { looksLikeDay, shownDay } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { comparable, type Described, identity } from '../../toolkit/rules/used-values.ts'
 import type { Batch, Product } from '../operations.ts'
@@ -58,7 +59,7 @@ export const batchHead = (field: BatchField) =>
 /** Returns an offered row: the value, what tells the batch apart, and its prices in whole rupees. */
 export function batchLine(value: string, field: BatchField, { product, batch }: NonNullable<BatchRow['of']>) {
   const { barcode, batch_no, expire } = batch
-  const about = [barcode, batch_no && `B: ${batch_no}`, expire && `Exp: ${expire}`].filter(Boolean).join(' · ')
+  const about = [barcode, batch_no && `B: ${batch_no}`, expire && `Exp: ${looksLikeDay(expire) ? shownDay(expire) : expire}`].filter(Boolean).join(' · ')
   const variant = field === 'model_name' && product.variant
   return html`<div class="batch-row" title="${[value, about].filter(Boolean).join(' — ')}"><span>${value}${variant && html` <span class="badge-soft">${variant}</span>`} <small class="muted">${about}</small></span>${Object.values(
     prices,
