@@ -37,7 +37,7 @@ const columns = ({ hasGST, isEdu }: Awaited<ReturnType<typeof asked>>, pupils: b
 export function partySheets(saved: () => unknown, pupils = false) {
   const who = pupils ? 'Students' : 'Customers / Suppliers'
   return sheetImport<PartyLine>({
-    texts: { title: `Import ${who}`, unread: 'Upload Failed', saved: `${who} imported successfully` },
+    texts: { title: `Import ${who}`, unread: 'Upload Failed', saved: `${who} imported successfully`, none: false },
     template: async () => ask('downloadCustomerTemplate', await asked()),
     async read(file) {
       const [cells, facts, states, parties] = await Promise.all([

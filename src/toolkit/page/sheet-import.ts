@@ -131,14 +131,14 @@ interface SheetImport<Line extends SheetLine> {
     faults?: string
     /** Shown when the user presses the button while a row is wrong. Without it the button can't be pressed then. */
     locked?: readonly [title: string, text: string]
-    /** Shown for a workbook without rows. */
-    none?: readonly [title: string, text: string]
+    /** Shown for a workbook without rows. False: its preview is shown, and is empty. */
+    none?: readonly [title: string, text: string] | false
   }
 }
 
 /** Returns two actions for a list of records: `template` saves an empty workbook, `bringIn` imports a filled one. */
 export function sheetImport<Line extends SheetLine>({ template, expect, read, save, saved, texts }: SheetImport<Line>) {
-  const { done = 'Imported', take: yes = 'Import', faults: head = 'Error Description', none: [nothing, why] = ['Empty Excel', 'No data found'] } = texts
+  const { done = 'Imported', take: yes = 'Import', faults: head = 'Error Description', none = ['Empty Excel', 'No data found'] } = texts
   const answered = (title: string, work: () => Promise<unknown>) =>
     once(async () => {
       try {
@@ -158,7 +158,7 @@ export function sheetImport<Line extends SheetLine>({ template, expect, read, sa
       void expect?.()
       const sheet = await chooseSheet(read)
       if (!sheet) return
-      if (sheet.lines.length === 0) return ui.alert(nothing, why, 'error')
+      if (none && sheet.lines.length === 0) return ui.alert(...none, 'error')
       const fault = sheet.locked && texts.locked
       const take = async () => {
         if (fault) {
@@ -171,7 +171,7 @@ export function sheetImport<Line extends SheetLine>({ template, expect, read, sa
         await ui.alert(refused.title, refused.text, 'error')
         return false
       }
-      if (!(await previewSheet<Line>({ ...sheet, locked: sheet.locked && !fault, title: texts.title, head, yes, take, empty: '' }))) return
+      if (!(await previewSheet<Line>({ ...sheet, locked: sheet.locked && !fault, title: texts.title, head, yes, take, empty: 'No data found' }))) return
       ui.toast(done, 'success', texts.saved)
       await saved()
     }),
