@@ -1,6 +1,7 @@
 // What printing adds to Settings: the template with a look at each, and how this PC prints.
 import { settingsPage } from '../../organisation/page/settings-page.ts'
 import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
 import type { PrintReply } from '../operations.ts'
 import { languages, type PrintSettings, THERMAL_PAPER_SIZES, type ThermalFont } from '../rules/roll.ts'
 import { showSample, templateCards } from './template-cards.ts'
@@ -67,6 +68,6 @@ settingsPage.on(async ({ choices, preferences }) => {
 })
 
 document.addEventListener('click', ({ target }) => {
-  const sheet = (target as Element).closest<HTMLElement>('.settings .template-sheet')
-  if (sheet) showSample(sheet)
+  const card = (target as Element).closest('.settings .template-card')
+  if (card && !(target instanceof HTMLInputElement)) showSample(the('.template-sheet', card)) // the radio button hears of the same click
 })
