@@ -252,10 +252,21 @@ function drawFields() {
   }
 }
 
-const pickedNotes = () => [...new Set([...dialog!.querySelectorAll<HTMLSelectElement>('[data-does=note]')].map(({ value }) => value).filter(Boolean))]
+const notePickersNow = () => [...dialog!.querySelectorAll<HTMLSelectElement>('[data-does=note]')]
+const pickedNotes = () => [
+  ...new Set(
+    notePickersNow()
+      .map(({ value }) => value)
+      .filter(Boolean),
+  ),
+]
+/** Draws the pickers anew. The cursor stays in the one that has it. */
 function drawNotes(picked: string[]) {
   const place = dialog!.querySelector('[data-notes]')
-  if (place) place.innerHTML = notePickers(picked).text
+  if (!place) return
+  const focused = notePickersNow().indexOf(document.activeElement as HTMLSelectElement)
+  place.innerHTML = notePickers(picked).text
+  notePickersNow()[focused]?.focus()
 }
 
 /**
@@ -401,10 +412,9 @@ function changed({ target }: Event) {
     void learnDetails()
     the('[data-does=list]', dialog).focus()
   } else if (does === 'note') {
-    const place = [...dialog!.querySelectorAll('[data-does=note]')].indexOf(changed)
+    const place = notePickersNow().indexOf(changed)
     drawNotes(pickedNotes())
-    const pickers = [...dialog!.querySelectorAll<HTMLElement>('[data-does=note]')]
-    pickers[changed.value ? place : Math.max(0, place - 1)]!.focus()
+    notePickersNow()[changed.value ? place : Math.max(0, place - 1)]!.focus()
   } else if (row && (does === 'field' || does === 'op')) {
     follow(row, changed)
     // The values of a detail are there to choose from once the records have been read.
