@@ -90,8 +90,8 @@ export const toolkit = {
   /** Ends the doubt about an amount of an unfinished save, after the user has looked into the books: when it `isMissing`, it is booked now. */
   settleAmount: local<Accepted, { name: string; place: number; isMissing: boolean }>('write', refused),
 
-  /** When and by whom records of one kind were made. */
-  getCreatedInfo: read<CreatedInfo, { module: string; ids: (string | number)[] }, { data: Pick<CreatedInfo, 'rows'> | null }>('getCreatedInfo_desk', {
+  /** When and by whom records of one kind were made. `ids`: a list; anything else counts as an empty one. */
+  getCreatedInfo: read<CreatedInfo, { module: string; ids: unknown }, { data: Pick<CreatedInfo, 'rows'> | null }>('getCreatedInfo_desk', {
     send: ({ module, ids }) => ({ module, ids: Array.isArray(ids) ? ids.slice(0, MOST_IDS) : [] }),
     answer: ({ data }) => ({ success: true, rows: data?.rows ?? {} }),
     otherwise: { success: false, rows: {} },

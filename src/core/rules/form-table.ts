@@ -3556,7 +3556,7 @@ export const records: Record<string, string> = {
   'getChartData.data': 'salesTrend Series, topProducts Series, expenseTrend Series',
   'getClosingStock_desk.data': 'stock number',
   'getContras_desk.data': 'contra_date day, contra_bank text, contra_amt number, contra_desc text, bank_ref_no text, id number, contra_stat number, from_bank number, to_bank number, from_bank_name text?, to_bank_name text?',
-  'getCreatedInfo()': 'module text, ids [any]',
+  'getCreatedInfo()': 'module text, ids any',
   'getCreatedInfo_desk.data': 'rows {getCreatedInfo_desk.data.rows}',
   'getCreatedInfo_desk.data.rows': 'at text, by text',
   'getCreditorsList()': 'fd text?, td text?',

@@ -13,6 +13,8 @@ test('one request asks for many records when and by whom they were made', async 
 
   await ask('getCreatedInfo', { module: 'party', ids: Array.from({ length: 25_000 }, (_, id) => id) })
   expect(cloud.log.findLast(({ endpoint }) => endpoint === 'getCreatedInfo_desk')!.request.ids).toHaveLength(20_000)
+  await ask('getCreatedInfo', { module: 'party', ids: 1 })
+  expect(cloud.log.findLast(({ endpoint }) => endpoint === 'getCreatedInfo_desk')!.request.ids).toEqual([])
   cloud.misbehave('getCreatedInfo_desk', 'html')
   expect(await ask('getCreatedInfo', { module: 'party', ids: [1] })).toEqual({ success: false, rows: {} })
 })
