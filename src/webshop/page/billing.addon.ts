@@ -22,10 +22,10 @@ interface StoreLine extends BillingItem {
 const isSoldThere = ({ ecom_stat }: BillingItem) => ecom_stat === 1
 const entered = ({ ecomVariants = [] }: StoreLine) => ecomVariants.reduce((sum, { quantity }) => sum + quantity, 0)
 
-const popup = html`<div class="modal" id="ecomVariantModal" tabindex="-1" data-saves-page><div class="modal-dialog"><div class="modal-content">
+const popup = html`<div class="modal" id="ecomVariantModal" tabindex="-1" data-saves-page><div class="modal-dialog"><form class="modal-content" autocomplete="off" novalidate>
   <div class="modal-header"><h2 class="modal-title"></h2><button type="button" class="btn-close" data-bs-dismiss="modal" aria-label="Close"></button></div>
   <div class="modal-body"></div>
-  <div class="modal-footer"><button type="button" class="btn btn-primary">Save</button></div></div></div></div>`
+  <div class="modal-footer"><button class="btn btn-primary">Save</button></div></form></div></div>`
 
 async function enterVariants(bill: Bill, index: number) {
   const line: StoreLine | undefined = bill.now.lines[index]
@@ -45,7 +45,8 @@ async function enterVariants(bill: Bill, index: number) {
     return html`<label class="store-variant"><span>${name}<span class="second">SKU: ${sku} · Available: ${stock ?? 0}</span></span>
       <input class="form-control amount" type="number" min="0" step="1" placeholder="Qty" value="${before || ''}"></label>`
   })}`.text
-  the('.btn-primary', modal).onclick = () => {
+  the('form', modal).onsubmit = event => {
+    event.preventDefault()
     const boxes = [...modal.querySelectorAll('input')]
     const ecomVariants = data.map(({ variant_id, name, sku }, place) => ({
       variant_id,
