@@ -1,5 +1,6 @@
 // The pop-up in which a manager decides which menu entries and Home widgets the users of each type see. The page that opens it reads and saves these rights.
 
+import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
@@ -127,6 +128,7 @@ async function open({ title = 'Menu & Widget Permissions', subtitle = '', loadPe
     const type = Number(target.value)
     if (dirty && !(await discard())) return void (target.value = String(shown!.target_type))
     await load(type)
+    focusQuietly(content.querySelector('select') ?? modal) // the box that had the cursor was drawn anew
   })
   content.addEventListener('click', ({ target }) => {
     const { all, toggle } = (target as Element).closest('button')?.dataset ?? {}
