@@ -8,6 +8,7 @@ import { once } from '../../toolkit/page/once.ts'
 import { type Field, recordForm } from '../../toolkit/page/record-form.ts'
 import { hidePassword } from '../../toolkit/page/secret-box.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { mayReplace } from '../../toolkit/page/unsaved.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { refused } from '../../toolkit/rules/operations.ts'
 import { withOthersChanges } from '../../toolkit/rules/others-changes.ts'
@@ -51,8 +52,8 @@ ${form.line('f_name', 'l_name', 'mobile', 'email_id')}${form.line('username', 'p
 <button type="button" class="btn btn-quiet" id="usrCancelEditBtn">Cancel</button><button class="btn btn-primary" id="usrCreateBtn" data-hint="ALT+S"><span id="usrSaveLabel"></span></button></div></form>`
 
 /**
- * Makes the form in `userFormMarkup` work. Call `setPeople` whenever the page has read the users. `edit` opens a user. `reload` is called after a save, and
- * must read the users again.
+ * Makes the form in `userFormMarkup` work. Call `setPeople` whenever the page has read the users. `edit` opens a user; it asks first when something else is
+ * typed already. `reload` is called after a save, and must read the users again.
  */
 export function userForm(reload: () => Promise<unknown>) {
   let people: People = { users: [], types: [], me: { id: 0 } }
@@ -123,7 +124,10 @@ export function userForm(reload: () => Promise<unknown>) {
     event.preventDefault()
     void save()
   })
-  the('#usrCancelEditBtn').addEventListener('click', () => show())
+  the('#usrCancelEditBtn').addEventListener('click', () => {
+    show()
+    form.focus()
+  })
   show()
 
   return {
@@ -138,7 +142,8 @@ export function userForm(reload: () => Promise<unknown>) {
       offerTypes(editing && type === before!.user_type ? editing.user_type : type)
     },
     chooseType: offerTypes,
-    edit(user: OrgUser) {
+    async edit(user: OrgUser) {
+      if (!(await mayReplace(the('#usrForm')))) return form.focus()
       show(user)
       the('#usrForm').scrollIntoView({ behavior: 'smooth', block: 'center' })
       focusQuietly(box('usrFName'))

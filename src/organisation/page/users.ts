@@ -177,7 +177,7 @@ export const usersPane: Pane = {
     })
     the('#usrTableBody').addEventListener('click', ({ target }) => {
       const user = (target as Element).closest('button') && userAt(target)
-      if (user) form.edit(user)
+      if (user) void form.edit(user)
     })
     the('#usrTableBody').addEventListener('change', ({ target }) => {
       const user = userAt(target)
