@@ -257,6 +257,7 @@ export const billing = {
   }),
   /** Adds an asset's sale to its block. The server itself lowers the block by the asset's value in the books. */
   updatesalesBlockMasAmount: write<Accepted, { per_id: number; diff: number; date_d: string }>('updatesalesBlockMasAmount_desk', {
+    send: ({ per_id, diff, date_d }) => ({ per_id, diff, date_d }),
     answer: accepted,
     otherwise: message => refused(message || 'Failed'),
   }),

@@ -472,6 +472,16 @@ export const masters = {
   getBlockSubList: read<SavedAsset[]>('getBlockSubList_desk', { otherwise: [] }),
   getBlockSubById: read<SavedAsset | null, number>('getBlockSubById_desk', { send: id => ({ id }), otherwise: null }),
   insertBlockSub: write<Accepted & { insertId?: number }, AssetRecord, { insertId?: number }>('insertBlockSub_desk', {
+    send: ({ block_id, block_sub_mas_id, item_name, dep_rate, item_amount, tax_id, cgst, sgst }) => ({
+      block_id,
+      block_sub_mas_id,
+      item_name,
+      dep_rate,
+      item_amount,
+      tax_id,
+      cgst,
+      sgst,
+    }),
     done: unrefused,
     answer: reply => ({ ...reply, success: true }),
     otherwise: refusedOrLost,

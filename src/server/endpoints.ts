@@ -180,7 +180,7 @@ export interface Endpoints {
   deleteTax_desk: Args<'deleteTax'>
   deleteWithdrawal_desk: { id: Args<'deleteWithdrawal'> }
   ecomDeductStock_desk: Args<'ecomDeductStock'>
-  ecomFetchVariants_desk: Args<'ecomFetchVariants'>
+  ecomFetchVariants_desk: { nivra_product_id: Args<'ecomFetchVariants'>['nivra_product_id']; nivra_batch_id: Args<'ecomFetchVariants'>['nivra_batch_id'] }
   'einvoice/cancelDCEwaybill': Args<'einvoice/cancelDCEwaybill'>
   'einvoice/cancelEwaybill': Args<'einvoice/cancelEwaybill'>
   'einvoice/cancelPurchaseEwaybill': Args<'einvoice/cancelPurchaseEwaybill'>
@@ -668,7 +668,7 @@ export interface Endpoints {
   insertAccMas_desk: Args<'insertAccMas'>
   insertAccMasedu_desk: Args<'insertAccMas_edu'>
   insertBagEntry: Args<'insertBagEntry'>
-  insertBlockSub_desk: Args<'insertBlockSub'>
+  insertBlockSub_desk: { block_id: Args<'insertBlockSub'>['block_id']; block_sub_mas_id: Args<'insertBlockSub'>['block_sub_mas_id']; item_name: Args<'insertBlockSub'>['item_name']; dep_rate: Args<'insertBlockSub'>['dep_rate']; item_amount: Args<'insertBlockSub'>['item_amount']; tax_id: Args<'insertBlockSub'>['tax_id']; cgst: Args<'insertBlockSub'>['cgst']; sgst: Args<'insertBlockSub'>['sgst'] }
   insertEmployee: Args<'insertEmployee_master'>
   insertProductionEntry: Args<'insertProductionEntry'>
   insertpurchaseAccDet_desk: { data: Args<'insertpurchaseAccDet'> }
@@ -871,7 +871,7 @@ export interface Endpoints {
   updatepurchaseAccDet_desk: { data: Args<'updatepurchaseAccDet'> }
   updatepurchaseAccMas_desk: { data: Args<'updatepurchaseAccMas'> }
   updatepurchasePerMasAmount_desk: { data: Args<'updatepurchasePerMasAmount'> } | { data: { diff: number } & Omit<Args<'updatepurchasePerMasAmountsub'>, 'diff'> }
-  updatesalesBlockMasAmount_desk: Args<'updatesalesBlockMasAmount'>
+  updatesalesBlockMasAmount_desk: { per_id: Args<'updatesalesBlockMasAmount'>['per_id']; diff: Args<'updatesalesBlockMasAmount'>['diff']; date_d: Args<'updatesalesBlockMasAmount'>['date_d'] }
   verifyEditDeletePassword_desk: Args<'verifyEditDeletePassword'>
   voiceUsageAdd_desk: Unknown
 }

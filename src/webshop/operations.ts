@@ -25,6 +25,7 @@ export const webshop = {
   ecomFetchVariants: read<Accepted & { data?: Variant[] }, Pick<StockDeduction, 'nivra_product_id' | 'nivra_batch_id'>, { data: Variant[] }>(
     'ecomFetchVariants_desk',
     {
+      send: ({ nivra_product_id, nivra_batch_id }) => ({ nivra_product_id, nivra_batch_id }),
       answer: ({ data }) => ({ success: true, data }),
       otherwise: refused,
     },
