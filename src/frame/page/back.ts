@@ -14,7 +14,6 @@ function here() {
 function goBack() {
   const address = sessionStorage.getItem(back)
   if (!address) return history.back()
-  sessionStorage.removeItem(back)
   location.assign(`${address}${address.includes('?') ? '&' : '?'}backKey=1`)
 }
 
@@ -22,7 +21,9 @@ function goBack() {
 export function installBack() {
   const cameBack = new URLSearchParams(location.search).get('backKey')
   const from = sessionStorage.getItem(left)
-  if (!cameBack && from) sessionStorage.setItem(back, from)
+  // The way back is used up only now: a user who was asked about unsaved entries may have stayed.
+  if (cameBack) sessionStorage.removeItem(back)
+  else if (from) sessionStorage.setItem(back, from)
   document.addEventListener('click', event => {
     if ((event.target as Element).closest('.frame a, .side-menu a')) sessionStorage.setItem(left, here())
   })
