@@ -43,7 +43,7 @@ export function dropList(box: HTMLInputElement, { id, content, pressed, scrolled
 
   function open() {
     const made = document.createElement('div')
-    made.className = 'suggest'
+    made.className = 'for' in box.dataset ? 'suggest ss-suggestions' : 'suggest' // add-ons know the choices of a select by this name
     if (id) made.id = id
     made.role = 'listbox'
     made.ariaLabel = box.ariaLabel || box.labels?.[0]?.textContent || box.placeholder
