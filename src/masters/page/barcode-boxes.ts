@@ -1,6 +1,7 @@
 // How a batch gets its barcode: generated, typed or none. Below the box its label is shown as it would be printed.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import type { RecordForm } from '../../toolkit/page/record-form.ts'
@@ -96,6 +97,13 @@ export function barcodePart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line'>, 
     showLabel()
   }
 
+  /** Chooses a way by Enter, and leads on to the barcode's box. A new batch gets an automatic code at once. */
+  function chooseByEnter(way: HTMLElement) {
+    way.click()
+    if (chosen() === 'auto' && !isSaved) previewCode()
+    return box('barcode')
+  }
+
   /** When the user scans or types a code although an automatic one is chosen, switches to the typed way, and no letter is lost. */
   function takeCode({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) {
     const at = document.activeElement
@@ -122,6 +130,7 @@ export function barcodePart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line'>, 
     begin() {
       for (const { id } of modes) mode(id).addEventListener('change', () => follow(true))
       the(`#${prefix}barcodePart`).addEventListener('keydown', takeCode)
+      focusFlow(`#${prefix}barcodePart`, [{ at: '[value=auto], [value=manual]', Enter: chooseByEnter }])
       the(`#${prefix}regenerate`).addEventListener('click', previewCode)
       if (prints) the(`#${prefix}printLabel`).addEventListener('click', printLabels)
       box('barcode').form!.addEventListener('input', showLabel)

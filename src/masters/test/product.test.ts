@@ -380,6 +380,8 @@ test('a product gets a code from its name or by hand, which stays until it is ch
   await page.type('#cost_price', '50000')
   await step(3)
   await page.focus('#modeAuto')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => value(page, '#barcode_input')).toMatch(/^SLT-/)
   await page.keyboard.type('0194253408912') // the packet is scanned where a barcode would be generated
   await save()
   await expect.poll(() => batches('Apple Iphone 17'), soon).toMatchObject([{ prod_code: 'ip1', barcode: '0194253408912' }])
