@@ -183,7 +183,8 @@ export const frame = {
     answer: ({ data }) => ({ ...data, success: true }),
     otherwise: unloaded,
   }),
-  getReserveFundTotal: read<{ total: number }>('getReserveFundTotal_desk', { otherwise: { total: 0 } }),
+  /** Some servers send the total with another status than 200. */
+  getReserveFundTotal: read<{ total: number }>('getReserveFundTotal_desk', { done: ({ data }) => data != null, otherwise: { total: 0 } }),
   getDashboardMonthlyTrend: read<Partial<MonthlyTrend>, void, { data: MonthlyTrend }>('getDashboardMonthlyTrend_desk', { otherwise: {} }),
   /** Cached, because Home and the title bar ask at the same moment. */
   getReleaseNotes: cached<ReleaseNote[]>('getReleaseNotes_desk', { otherwise: [] }),
@@ -204,5 +205,10 @@ export const frame = {
   }),
   deleteStickyNote: write<NoteSaved, number>('deleteStickyNote_desk', { ...note, send: id => ({ id }) }),
 
-  'delete-data-for-demo': write<ApiReply>('deleteDemoData', { answer: reply => reply, otherwise: (message, reply) => ({ ...reply, success: false, message }) }),
+  /** Some servers reply only by `success`, without a status. */
+  'delete-data-for-demo': write<ApiReply>('deleteDemoData', {
+    done: ({ success }) => success === true,
+    answer: reply => reply,
+    otherwise: (message, reply) => ({ ...reply, success: false, message }),
+  }),
 }
