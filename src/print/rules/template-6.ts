@@ -42,7 +42,7 @@ h1 { margin: 0; padding: 2px; font-size: 13px; text-align: center }
 .lines > * > tr > * { padding: 2px 4px; border: 1px solid #000; text-align: center }
 .lines > * > tr > :first-child { border-left: 0 }
 .lines > * > tr > :last-child { border-right: 0 }
-.lines > * > tr > .amount { text-align: right }
+.lines > * > tr > td.amount { text-align: right }
 .lines th { font-size: 12px }
 .lines > * > tr > td:not(.start, .end > *) { overflow-wrap: normal }
 .lines td.start { text-align: left }
@@ -79,10 +79,10 @@ function letterhead({ org }: PrintMeta) {
 ${isCompositionOrg(org) && html`<br>GSTIN: ${printOrgGstin(org)}`}</div></header>`
 }
 
-/** Returns the amounts below the lines. Also between states this layout shows CGST and SGST, not IGST. */
+/** Returns the amounts below the lines. Also between states this layout shows CGST and SGST, not IGST, and it lists taxes of 0 %. */
 function amountsOf(data: InvoiceData, meta: PrintMeta) {
   const { discount, discountReason, roundedGrandTotal } = data.totals
-  const { taxes, total, roundOff } = addedUp({ ...data, customer: { ...data.customer, tax_type: 0 } }, meta)
+  const { taxes, total, roundOff } = addedUp({ ...data, customer: { ...data.customer, tax_type: 0 } }, meta, true)
   return [
     ...taxes.map(([label, tax]) => ({ label, amount: rupees(tax) })),
     discount > 0 && { label: ['Discount', discountReason].filter(Boolean).join(' - '), amount: rupees(discount) },
