@@ -2,7 +2,7 @@
 import { type Drawing, footroom, type TextLine, widthInCells } from '../../toolkit/rules/drawing.ts'
 import { type PackedBitmap, rowsOf } from '../../toolkit/rules/one-bit.ts'
 import { codeSize, latin1 } from './esc-pos.ts'
-import { type Laid, type Line, printable } from './slip.ts'
+import { type Laid, type Line, printable, wrap } from './slip.ts'
 
 const [MARGIN, GAP, CELL] = [12, 6, 12]
 
@@ -28,9 +28,10 @@ function positioned(rows: Laid[], { width }: TsplPage) {
   const usable = width - 2 * MARGIN
   let y = MARGIN
   const centred = (own: number, from = 0) => Math.max(MARGIN, from + Math.round((width - from - own) / 2))
-  /** The logo, while the line beside it is placed. */
-  let logo: { right: number; bottom: number } | undefined
-  for (const [index, row] of rows.entries()) {
+  /** The logo, while the lines beside it are placed. */
+  let logo: { right: number; bottom: number; lines: number } | undefined
+  const rest = [...rows]
+  for (let row = rest.shift(); row; row = rest.shift()) {
     if ('rule' in row) {
       all.push({ bar: true, x: MARGIN, y: y + 4, w: usable, h: 2 })
       y += 16
@@ -40,11 +41,14 @@ function positioned(rows: Laid[], { width }: TsplPage) {
       y += size + 2 * GAP
     } else if ('dots' in row) {
       const { width: own, height } = row.dots
-      const next = rows[index + 1]
-      const hasRoom = row.isLogo && next && 'line' in next && textWidth(next) + own + 2 * MARGIN <= usable
-      all.push({ dots: row.dots, x: hasRoom || row.isText ? MARGIN : centred(own), y })
-      if (hasRoom) logo = { right: MARGIN + own, bottom: y + height + GAP }
-      else y += height + GAP
+      const end = row.isLogo ? rest.findIndex(next => !isName(next)) : 0
+      const name = rest.slice(0, end).filter(isName)
+      const beside = linesWithin(name, usable - own - 2 * MARGIN)
+      all.push({ dots: row.dots, x: beside.length > 0 || row.isText ? MARGIN : centred(own), y })
+      if (beside.length > 0) {
+        rest.splice(0, name.length, ...beside)
+        logo = { right: MARGIN + own, bottom: y + height + GAP, lines: beside.length }
+      } else y += height + GAP
     } else {
       const { line, align, small, size } = row
       const [wide, high] = [size === 'large' ? 2 : 1, size ? 2 : 1]
@@ -53,14 +57,28 @@ function positioned(rows: Laid[], { width }: TsplPage) {
       const x = align === 'center' ? centred(own, from) : MARGIN
       if (line.trim()) all.push({ text: row, x, y, font: small ? '1' : '2', wide, high, ...(align && { cx: (from + width) / 2 }) })
       y += (small ? 12 : 20) * high + GAP + footroom(line)
-      if (logo) y = Math.max(y, logo.bottom)
-      logo = undefined
+      if (logo && --logo.lines === 0) {
+        y = Math.max(y, logo.bottom)
+        logo = undefined
+      }
     }
   }
   return { all, height: y }
 }
 
-const textWidth = ({ line, size, small }: Line) => widthInCells(line.trim()) * (small ? 8 : CELL) * (size === 'large' ? 2 : 1)
+const letterWidth = ({ size, small }: Line) => (small ? 8 : CELL) * (size === 'large' ? 2 : 1)
+const textWidth = (row: Line) => widthInCells(row.line.trim()) * letterWidth(row)
+
+/** True for a line of the company's name, which stands below the logo in larger letters. */
+const isName = (row: Laid): row is Line => 'line' in row && row.size !== undefined
+
+/** Returns the company's name in lines of at most `width` dots; none when one of its words is longer. */
+function linesWithin(name: Line[], width: number): Line[] {
+  if (name.length === 0) return []
+  const text = name.map(({ line }) => line.trim()).join(' ')
+  const lines = wrap(text, Math.floor(width / letterWidth(name[0]!)))
+  return lines.join(' ') === text ? lines.map(line => ({ ...name[0]!, line })) : []
+}
 
 /** Returns a text without quotes: what follows one would run as a command. */
 const quoted = (text: string) => printable(text).trim().replaceAll('"', "'")

@@ -152,16 +152,18 @@ test('a label printer gets a page, and a quote in a name does not end its text',
 test("everything on a label printer's receipt has room: the logo beside the name, the code below", () => {
   const dots = { width: 80, height: 80, rowBytes: 10, packed: new Uint8Array(800) }
   const page = receiptSheet(rollOf('58')).tspl
-  const rows = laidOut(receipt({}, { bank: { upi_id_bank: 'sharada@upi' } }), gridOf(page.cols, false), { logo: dots, signature: dots })
+  const meta = { org: { ...shop, org_name: 'Sharada Stores' }, bank: { upi_id_bank: 'sharada@upi' } }
+  const rows = laidOut(receipt({}, meta), gridOf(page.cols, false), { logo: dots, signature: dots })
   const [{ width, height, marks }] = sheetsOf(latin1(tspl(rows, page))) as [ReturnType<typeof sheetsOf>[number]]
   const overlapping = marks.filter(one =>
     marks.some(other => one !== other && one.x < other.x + other.w && other.x < one.x + one.w && one.y < other.y + other.h && other.y < one.y + one.h),
   )
   expect(overlapping).toEqual([])
   expect(marks.filter(({ x, y, w, h }) => x < 0 || x + w > width || y + h > height)).toEqual([])
-  expect(marks.slice(0, 2)).toMatchObject([
+  expect(marks.slice(0, 3)).toMatchObject([
     { x: 12, y: 12 },
     { text: 'Sharada', y: 12 },
+    { text: 'Stores', y: 58 },
   ])
 })
 
