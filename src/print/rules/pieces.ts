@@ -88,8 +88,7 @@ h1 { margin: 0; font-size: 14.5px; text-align: center !important; text-decoratio
 /** Returns the head of a page, white on red, with the company and the document's title. */
 export function banner({ org }: PrintMeta, title: string): Markup {
   const isHidden = isOrgPrintHidden(org)
-  const gstin = printOrgGstin(org)
-  return html`<header class="banner"><div class="top"><span>${(gstin || !isHidden) && `GSTIN: ${gstin}`}</span><h1>${title}</h1>
+  return html`<header class="banner"><div class="top"><span>${!isHidden && `GSTIN: ${printOrgGstin(org)}`}</span><h1>${title}</h1>
 <span>${!isHidden && `Ph.No. ${org.org_phone ?? ''}`}</span></div>
 <div class="name">${picture(org.org_logo, 'logo') || org.org_name || blank}${org.org_city && html`<div>${org.org_city.toUpperCase()}</div>`}</div></header>`
 }

@@ -172,6 +172,7 @@ test('a short bill is filled up with blank rows, a long one is not; what is miss
   }
   const hidden = textOf(printed('1', {}, { org: { ...shop, hide_org_print: 1 } }))
   expect(hidden.trimStart()).toMatch(/^TAX INVOICE \(ORIGINAL\)/)
+  expect(textOf(printed('9', {}, { org: { ...shop, hide_org_print: 1 } })).trimStart()).toMatch(/^TAX INVOICE/)
   const nobody = { id: 1000, cus_name: 'Walk-in Customer', cus_phone: '0', gst_num: '', state_name: '', state_code: '' } // some servers say so that there is none
   const walkIn = { customer: aParty(nobody), walkin_name: 'Ravi', irn: ' ' }
   const bare = textOf(printed('1', walkIn))
