@@ -1,5 +1,5 @@
 // Adds the buttons and keys that export a list as a workbook, as a PDF, or as a file for a chat. Under a filter they export what it leaves.
-import { createdLine, readCreated } from '../../toolkit/page/created-lines.ts'
+import { createdTexts, readCreated } from '../../toolkit/page/created-lines.ts'
 import { addKeys, pressKey } from '../../toolkit/page/keys.ts'
 import { arrangedLists, filteredLists, filterReady, filterText, isFree, shownLists, sumsOf } from '../../toolkit/page/list-filter.ts'
 import { type AnyList, whenListed } from '../../toolkit/page/list-table.ts'
@@ -52,7 +52,7 @@ async function exportList(list: AnyList, way: Way) {
       isFiltered: isFiltered(list),
       off: list.whyOff,
       notes: list.notes(),
-      ...(column && { created: { column, line: row => createdLine(list.record(row)) ?? '' } }),
+      ...(column && { created: { column, line: row => createdTexts(list.record(row))?.filter(Boolean).join('\nby ') ?? '' } }),
     })
     if (!isHr()) return model
     const name = `${list.title}${isFiltered(list) ? ' Filtered' : ''}`

@@ -24,7 +24,7 @@ export interface ListToExport<Row> {
   /** What the file says below its title: period, filter and the like. */
   about: readonly string[]
   isFiltered: boolean
-  /** The column under whose text each record says when it was made, and that line. */
+  /** The column under whose text each record says when and by whom it was made, and these lines. */
   created?: { column: Column<Row>; line: (row: Row) => string }
   /** Returns why a record is listed but not summed, as "Cancelled"; false for all others. */
   off?: (row: Row) => string | false
