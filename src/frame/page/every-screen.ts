@@ -74,7 +74,7 @@ const page: Installer[] = [
   ['new day', installNewDay],
 ]
 
-/** Functions that add-ons of other makers find on `window`. */
+/** What add-ons of other makers find on `window`. */
 const names = {
   formatDisplayDate,
   cachedFirst,
@@ -82,6 +82,14 @@ const names = {
   nivraNameRank: nameRank,
   nivraNameSort: nameSort,
   nivraAddInitialHits: addInitialHits,
+  // An add-on that brings a helper of its own leaves it out where Nivra's runs already.
+  __inrCommaFormat: true,
+  __inrBoxes: true,
+  __nivraDatePicker: true,
+  __dateRangeGuard: true,
+  __fyDateGuard: true,
+  __nivraListTools: true,
+  __nivraTableSort: true,
 }
 
 /** A screen in a panel over another one, or framed by it, has no title bar, menu and rail of its own. */

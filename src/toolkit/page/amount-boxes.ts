@@ -4,7 +4,6 @@
 // vanish there. A box with `min="0"` takes no minus.
 import { grouped, plainNumber } from '../rules/inr.ts'
 import { bareAmount, isPlainAmount } from '../rules/read-amount.ts'
-import { publish } from './publish.ts'
 import { boxText, caretIn, hasSelection, placeAfter, putCaret, retype, setBoxText, typeInto } from './retype.ts'
 import { watch, watchAttribute } from './watch.ts'
 
@@ -174,7 +173,6 @@ function sendBare({ target, formData }: FormDataEvent) {
 
 /** Makes the page's boxes for numbers and amounts show commas, also those that appear later. Their `value` is still the plain number. */
 export function installAmountBoxes() {
-  publish({ __inrBoxes: true })
   document.addEventListener('input', typed, true)
   document.addEventListener('focusout', dropZeros)
   document.addEventListener('compositionend', typed, true) // input methods: nothing is put right while they compose

@@ -93,6 +93,6 @@ function show(text: Text) {
 
 /** Shows amounts and stored days on the page the Indian way ("1,20,000"), also in later texts. Page code that reads such a text still gets what was written. */
 export function installShownTexts() {
-  publish({ INRFormat: { format: shownText, group: groupDigits }, __inrCommaFormat: true })
+  publish({ INRFormat: { format: shownText, group: groupDigits } })
   watchTexts(texts => texts.forEach(show))
 }
