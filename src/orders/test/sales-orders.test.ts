@@ -142,6 +142,7 @@ test('whoever presses Alt+S while an order is still on its way to the bill has i
   await page.goto(`${origin}/billing`)
   await page.waitForSelector('#accountingModal.show')
   expect(await text('#payTotal')).toBe('466.00')
+  expect(await page.evaluate(() => (window as unknown as { __convertingSoId: number | null }).__convertingSoId)).toBeNull() // a correction doesn't close the order again
 })
 
 test('an order that another counter has billed meanwhile isn’t billed again', async () => {
