@@ -37,8 +37,8 @@ export interface PartyPopupOptions {
   list?: () => Promise<Party[]>
   /** Other ids for the pop-up and its form, and another beginning for those of its boxes. */
   ids?: { modal: string; form: string; prefix: string }
-  /** The page's own texts: for the labels, for boxes that are empty, and for a party that wasn't saved. */
-  words?: { labels?: PartyLabels; lacks: Partial<Record<keyof PartyLabels, Told>>; unsaved?: Told }
+  /** The page's own texts: for the labels, for boxes that are empty, and for a new party that was saved or wasn't. */
+  words?: { labels?: PartyLabels; lacks: Partial<Record<keyof PartyLabels, Told>>; added?: Told; unsaved?: Told }
   /** The page saves new parties itself, perhaps with more boxes. */
   own?: {
     title: () => string
@@ -138,7 +138,8 @@ export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => 
       await ui.alert(why && !isStudent ? 'Not saved' : title, why || text, 'error')
       return
     }
-    ui.toast(`${word} ${isEdit ? 'Updated' : 'Added'}`, 'success', party.cus_name, 1200)
+    const [title, text] = words?.added ?? [`${word} ${isEdit ? 'Updated' : 'Added'}`, party.cus_name]
+    ui.toast(title, 'success', text, words?.added ? 1500 : 1200)
     saved = { parties, party: found }
     closeModal(modal)
     return party.cus_name

@@ -10,6 +10,12 @@ import { type NamedBox, namedBox } from '../../toolkit/page/named-box.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
 const ids = { modal: 'customerModal', form: 'customerForm', prefix: 'modal_' }
+/** The texts call a supplier a customer, too. */
+const words = {
+  lacks: { cus_name: ['Required', 'Customer name is required'] },
+  added: ['Success', 'Customer added successfully.'],
+  unsaved: ['Error', 'Failed to create customer'],
+} as const
 const onlyBoxes = ['cus_name', 'cus_phone', 'cus_addr', 'cus_pin', 'cus_city', 'cus_email', 'cus_pan', 'gst_num', 'st_id', 'tax_type'] as const
 
 /** Makes the box for a voucher's party. Call `placed` when its `markup` is on the page. Wait for `known` before you read the `id`. */
@@ -25,7 +31,7 @@ export function partyPart(side: 'Customer' | 'Supplier') {
     markup: html`<div><label for="cus_autocomplete">Party</label><div class="with-button"><input class="form-control" id="cus_autocomplete" autocomplete="off">
       <button type="button" class="box-button" id="addPartyBtn" title="New party (Alt+A)" tabindex="-1"><i class="bi bi-person-plus"></i></button></div></div>`,
     placed() {
-      const popup = partyPopup({ word: side, cus_cat: side === 'Supplier' ? 1 : 0, needs: side === 'Supplier' ? ['cus_phone'] : [], onlyBoxes, ids })
+      const popup = partyPopup({ word: side, cus_cat: side === 'Supplier' ? 1 : 0, needs: side === 'Supplier' ? ['cus_phone'] : [], onlyBoxes, ids, words })
       box().addEventListener('input', () => (picked = 0))
       named = namedBox(box(), {
         id: 'cusSuggestions',
