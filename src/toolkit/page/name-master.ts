@@ -90,7 +90,7 @@ export interface NameMaster<Row extends NameRow, Rows = { types: Row[] }> {
   mayAdd?: () => Promise<boolean>
   /** Shown when there are no names yet. */
   empty?: string
-  /** Why a name may be deleted, under the mouse. */
+  /** Why a name may be deleted, under the mouse; "" for no reason. */
   unused?: string
   /** Words for what was done, where they aren't the usual ones, as in "Tax added". */
   says?: Partial<typeof usual>
@@ -185,7 +185,7 @@ async function removeName<Row extends NameRow, Rows>(master: NameMaster<Row, Row
 
 /** Puts a list of names that users keep, and the boxes for new ones, into `root`. Call the returned `reload` to read the names. */
 export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master: NameMaster<Row, Rows>, use: NameMasterUse<Row> = {}) {
-  const { id, name, figure, searches } = master
+  const { id, name, figure, searches, unused = 'never used' } = master
   const [one, many] = master.words
   const { notAdded, notSaved } = { ...usual, ...master.says }
 
@@ -222,7 +222,7 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
       {
         name: 'delete',
         label: 'Delete',
-        says: `Delete (${master.unused ?? 'never used'})`,
+        says: unused ? `Delete (${unused})` : 'Delete',
         icon: 'bi-trash',
         look: 'danger',
         when: row => names.mayDelete(row) && !row.used && !isEdited(row),

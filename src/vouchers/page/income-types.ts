@@ -18,6 +18,7 @@ const master: NameMaster<KeptIncomeType> = {
   searches: true,
   hint: searchHint(words, name),
   used: ({ used }) => (used ? html`<span title="Entries using this type">${used} used</span>` : ''),
+  unused: '',
   read: () => ask('getIncomeTypeMaster'),
   save: (id, { name: income_name }) => ask('saveIncomeType', { id, income_name }),
   remove: id => ask('deleteIncomeType', { id }),
