@@ -186,9 +186,9 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
     list: {
       actionsHead: 'Actions',
       columns: [
-        { name: 'name', head: 'Name', wide: true, value: ({ name }) => name || '-', second: useNote },
+        { name: 'name', head: 'Name', wide: true, value: ({ name }) => name || '-' },
         { name: 'description', head: 'Description' },
-        { name: 'adv_amt', head: 'Amount (₹)', kind: 'amount', sum: 'main' },
+        { name: 'adv_amt', head: 'Amount (₹)', kind: 'amount', sum: 'main', second: useNote },
       ],
       record: ({ id }) => `advance:${id}`,
     },
@@ -212,7 +212,12 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
     )}</div>`.text,
   )
   addKeys([
-    ...types.map(name => ({ key: buttons[name].key, label: buttons[name].label, says: buttons[name].says, act: () => void choose(name) })),
+    ...types.map(name => ({
+      key: buttons[name].key,
+      label: name === 'receive' ? 'Customer / Party' : buttons[name].label,
+      says: buttons[name].says,
+      act: () => void choose(name),
+    })),
     { key: 'Alt+P', label: 'Print', says: 'Print the screen', act: () => print() },
   ])
   for (const name of types) the(`#${buttons[name].id}`).addEventListener('click', () => void choose(name))
