@@ -26,6 +26,9 @@ test('the calculator opens by a key, takes all keys while it is open, and puts t
     return digits.getBoundingClientRect().left >= display.getBoundingClientRect().left
   })
   expect([await text(page, '#calcDisplay'), isWhole]).toEqual(['10462438.983050847', true])
+  await page.focus('[data-calc="="]')
+  await page.keyboard.press('Tab') // from the last button to the first
+  await page.waitForSelector('#calculatorModal .btn-close:focus')
   await page.keyboard.press('Escape')
   expect(await text(page, '#calcDisplay')).toBe('0')
   await page.keyboard.press('Escape')

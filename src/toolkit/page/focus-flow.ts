@@ -12,7 +12,7 @@
 import { firstUsable, usable } from './controls.ts'
 import { the } from './dom.ts'
 import { keyName } from './key-name.ts'
-import { addKeys } from './keys.ts'
+import { addKeys, type Layer } from './keys.ts'
 import { atEnd } from './lifetime.ts'
 import { topModal } from './modals.ts'
 
@@ -93,9 +93,10 @@ export function goOnFromChoice(box: HTMLInputElement) {
 
 /**
  * Makes Enter lead to the next field in each form where nothing else uses it: the browser would save what is half filled. A form with a single box is sent, and
- * so is one with `data-enter-saves`.
+ * so is one with `data-enter-saves`. Also keeps Tab within the pop-up on top: otherwise one press led out of the page, and the cursor was nowhere.
  */
 export function installForms() {
+  tabKeys('dialog', topModal)
   addEventListener('keydown', event => {
     const box = event.target as HTMLInputElement
     if (keyName(event) !== 'Enter' || event.defaultPrevented || !box.matches('form:not([data-enter-saves]) :is(input, select)')) return
@@ -111,25 +112,25 @@ export function installForms() {
 const readingOrder = (stop: HTMLElement) => Number(getComputedStyle(stop).getPropertyValue('reading-order'))
 const tabStops = 'a[href], button, input:not([type=hidden]), select, textarea, iframe, video[controls], [contenteditable], [tabindex]'
 
-/**
- * Keeps Tab within a part of the page, or within the pop-up on top: after the last control comes the first, and with Shift+Tab the other way round. `within`:
- * the selector of that part.
- */
-export function tabRound(within: string) {
+/** Makes Tab lead from the last control of a `part` to the first, and Shift+Tab the other way round. */
+function tabKeys(layer: Layer, part: () => HTMLElement | undefined) {
   const round = (back: boolean) => () => {
-    const part = topModal() ?? the(within)
-    const stops = [...part.querySelectorAll<HTMLElement>(tabStops)].filter(stop => stop.tabIndex >= 0 && usable(stop))
+    const stops = [...(part()?.querySelectorAll<HTMLElement>(tabStops) ?? [])].filter(stop => stop.tabIndex >= 0 && usable(stop))
     stops.sort((one, other) => readingOrder(one) - readingOrder(other))
     if (back) stops.reverse()
     const here = document.activeElement
     if (!stops[0] || (here !== document.body && here !== stops.at(-1))) return false
+    if (here?.matches('[type=date], [type=time], [type=month]')) return false // Tab leads through its day, month and year first
     put(stops[0])
   }
   addKeys([
-    { key: 'Tab', when: () => true, act: round(false) },
-    { key: 'Shift+Tab', when: () => true, act: round(true) },
+    { key: 'Tab', layer, act: round(false) },
+    { key: 'Shift+Tab', layer, act: round(true) },
   ])
 }
+
+/** Keeps Tab within a part of the page. `within`: the selector of that part. */
+export const tabRound = (within: string) => tabKeys('screen', () => the(within))
 
 // Cells are boxes in the rows of a table. `data-index` has the row's number, `data-field` the field's name.
 
