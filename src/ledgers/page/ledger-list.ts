@@ -8,7 +8,7 @@ import { byCategory, type Category, hasLedger } from '../rules/ledger-kinds.ts'
 import { briefPeriod } from '../rules/sheets.ts'
 import './ledgers.css'
 
-interface LedgerListOptions extends Pick<ListTableOptions<StatementRow>, 'into' | 'title' | 'columns' | 'search' | 'foot' | 'name' | 'words'> {
+interface LedgerListOptions extends Pick<ListTableOptions<StatementRow>, 'into' | 'title' | 'tools' | 'columns' | 'search' | 'foot' | 'name' | 'words'> {
   /** Returns the period of the ledgers on show, for files. */
   period?: () => Period
   /** Called when the user presses a ledger. */

@@ -26,7 +26,7 @@ const from = financialYear(startYear(now)).from
 show(html`<div class="page-head report-head"><h1>Ledger</h1><div class="head-boxes">
     <label for="fromDate">From</label><input type="date" class="form-control" id="fromDate" value="${from}">
     <label for="toDate">To</label><input type="date" class="form-control" id="toDate" value="${now}">${refreshButton}
-    <input type="search" class="form-control list-search" id="ledgerSearch" placeholder="Search ledgers" autocomplete="off" data-kbd-autofocus></div></div>
+    <input type="search" class="form-control list-search" id="ledgerSearch" placeholder="Search ledgers" autocomplete="off" data-kbd-autofocus></div><div class="head-tools"></div></div>
   <section class="ledger-list" id="ledgerList"></section>`)
 
 const [fromBox, toBox, search] = ['#fromDate', '#toDate', '#ledgerSearch'].map(box => the<HTMLInputElement>(box)) as [
@@ -51,6 +51,7 @@ const nameOf = ({ p_name }: StatementRow) => p_name ?? ''
 const list = ledgerList({
   into: the('#ledgerList'),
   title: 'Ledgers',
+  tools: the('.head-tools'),
   period,
   columns: [nameColumn('Ledger', nameOf)],
   search,

@@ -195,7 +195,7 @@ const pages = {
   audit_trail: { title: 'Audit Trail', kind: 'report', group: 'Reports', menu: 82 },
 
   daybook: { title: 'Day Book', kind: 'report', group: 'Accounts', menu: 26, sorts: true },
-  ledger_account: { title: 'Ledger', kind: 'report', group: 'Accounts', menu: 27, ownExport: true },
+  ledger_account: { title: 'Ledger', kind: 'report', group: 'Accounts', menu: 27 },
   trail_balance: { title: 'Trial Balance', kind: 'report', group: 'Accounts', menu: 30, ownExport: true },
   combined: { title: 'Balance Sheet', kind: 'report', group: 'Accounts', menu: 83, ownExport: true },
   combined_old: { title: 'Accounts Report', kind: 'report', ownExport: true },
