@@ -312,10 +312,13 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
     void add()
   })
   list.body.addEventListener('input', ({ target }) => (target as HTMLElement).dataset.edit === 'figure' && cleanFigure(target as HTMLInputElement, figure!))
-  list.body.addEventListener('change', async ({ target }) => {
+  list.body.addEventListener('change', ({ target }) => {
     const row = list.rowOf(target as Element)
     const box = target as HTMLInputElement
-    if (row && box.type === 'checkbox' && !(await switchName(master, names, row, box.checked))) box.checked = !isOff(row) // the switch shows what is stored
+    if (!row || box.type !== 'checkbox') return
+    const on = box.checked
+    box.checked = !on // the switch shows what is stored
+    void switchName(master, names, row, on)
   })
 
   /** Returns what keys do while the cursor is in this element. */
