@@ -1,7 +1,7 @@
 // A long form in steps: one group of fields at a time, below a header that shows how far the user is. Saving checks all steps, and opens the one with the
 // fault.
 import { html, type Markup } from '../rules/html.ts'
-import { focusQuietly, usable } from './controls.ts'
+import { usable } from './controls.ts'
 import { the } from './dom.ts'
 import { ignoreSecondClick } from './double-tap.ts'
 import { stopAtNoChoice } from './fields.ts'
@@ -89,7 +89,7 @@ export function formSteps(form: HTMLFormElement, foot: HTMLElement) {
   const stops = () => [...panels[steps.now]!.querySelectorAll<HTMLElement>(formStops)].filter(stop => stop.tabIndex >= 0 && usable(stop))
   function put(stop: HTMLElement | undefined) {
     if (!stop) return
-    focusQuietly(stop)
+    stop.focus({ preventScroll: true }) // a list opens, as when Enter leads there
     if (stop instanceof HTMLInputElement) stop.select()
   }
   function go(step: number) {
