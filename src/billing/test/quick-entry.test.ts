@@ -138,7 +138,7 @@ test('lines that are typed while a new customer is being saved are on his bill; 
   cloud.misbehave('addCustomer_desk', 'refuse', 1)
   await enter('Meena Stores')
   await press(page, 'Alt+S')
-  expect(await told()).toMatch(/^Not saved/)
+  expect(await told()).toMatch(/^Error: Failed to create customer.*refused/s)
   expect([await text('#q_cus_name'), await text('#customerSearch'), await till.lines()]).toEqual(['Meena Stores', 'Ravi Stores', 1])
   expect(cloud.log.slice(before).filter(({ endpoint }) => /^(generateInvoice|addCustomer)/.test(endpoint))).toHaveLength(1)
 })

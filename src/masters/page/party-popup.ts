@@ -135,7 +135,9 @@ export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => 
       const why = await ask('getLastCustomerSaveMessage')
       const failed = `Failed to ${isEdit ? 'update' : 'create'} ${word.toLowerCase()}`
       const [title, text] = words?.unsaved ?? ['Error', isStudent ? `${failed}.${isEdit ? '' : ' Please check the backend.'}` : failed]
-      await ui.alert(why && !isStudent ? 'Not saved' : title, why || text, 'error')
+      const isAboutOpening = why !== '' && party.opening !== undefined
+      const says = isAboutOpening || isStudent ? why || text : html`${text}${why && html`<br><small>${why}</small>`}`
+      await ui.alert(isAboutOpening ? 'Not saved' : title, says, 'error')
       return
     }
     const [title, text] = words?.added ?? [`${word} ${isEdit ? 'Updated' : 'Added'}`, party.cus_name]
