@@ -41,9 +41,9 @@ export function addLineHiding(sheet: ReturnType<typeof ledgerSheet<Line>>, allLi
     const line = current()
     if (!row || !line) return
     toggle(line)
+    mark()
     const next = sheet.list.beside(row, 1)
     if (next) sheet.cursor.markRow(next.dataset.rk)
-    mark()
   }
 
   function hide() {
@@ -72,12 +72,12 @@ export function addLineHiding(sheet: ReturnType<typeof ledgerSheet<Line>>, allLi
   const inBox = () => document.activeElement?.matches('input, textarea, select, [contenteditable]') ?? false
   const inList = () => !inBox() && allLines().length > 0
   sheet.keys([
-    { key: 'Ctrl+Enter', label: 'Select line', group: 'Row', when: inList, act: select },
+    { key: 'Ctrl+Enter', label: 'Select line', group: 'Row', act: () => inList() && select() },
     { key: 'Space', when: inList, act: select },
     { key: 'Escape', when: () => !inBox() && picked.size > 0, act: unpick },
     { key: 'Alt+R', label: 'Hide selected', group: 'Row', act: hide },
-    { key: 'Alt+U', label: 'Unhide last', group: 'Row', when: () => groups.length > 0, act: () => unhide(1) },
-    { key: 'Alt+S', label: 'Unhide all', group: 'Row', when: () => groups.length > 0, act: () => unhide(groups.length) },
+    { key: 'Alt+U', label: 'Unhide last', group: 'Row', act: () => unhide(1) },
+    { key: 'Alt+S', label: 'Unhide all', group: 'Row', act: () => unhide(groups.length) },
   ])
   // A press with Ctrl selects a line, and doesn't open it.
   the('.ledger-list', sheet.element).addEventListener(
