@@ -125,7 +125,7 @@ export const partyText = ({ name, narration }: DayBookEntry) => [name, narration
 /** Returns the day book as a `document` for print, PDF and Excel, and its file's `name`. */
 export function dayBookDocument(entries: readonly DayBookEntry[], { from, to }: DayBookFilter, now: Date): { document: ReportDocument; name: string } {
   const right = (head: string) => ({ head, align: 'right' as const })
-  const plain = (amount: number) => (amount > 0 ? amount : '-')
+  const plain = (amount: number) => ({ text: amount, format: 'amount' as const })
   const signed = (amount: number) => ({ text: amount, format: 'signed' as const, bad: amount < 0, good: amount > 0 })
   const sum = (name: keyof typeof partsOf) => roundMoney(entries.reduce((total, entry) => total + (entry[name] ?? 0), 0))
   const days = from && to ? `${formatDisplayDate(from)} to ${formatDisplayDate(to)}` : 'All Dates'
@@ -133,7 +133,7 @@ export function dayBookDocument(entries: readonly DayBookEntry[], { from, to }: 
     name: `Day_Book_${from || 'all'}_to_${to || 'all'}`,
     document: {
       title: 'Day Book',
-      below: [`${days} | Generated On: ${dateTimeText(now)}`],
+      below: [`${days} \u00a0|\u00a0 Generated On: ${dateTimeText(now)}`],
       columns: [{ head: 'DATE' }, { head: 'TYPE' }, { head: 'REFERENCE' }, { head: 'PARTY' }, ...['DEBIT', 'CREDIT', 'CASH', 'BANK', 'DUE'].map(right)],
       rows: [
         ...entries.map(entry => ({
@@ -142,14 +142,14 @@ export function dayBookDocument(entries: readonly DayBookEntry[], { from, to }: 
             `${typeName(entry.type)}${entry.group ? ` (${entry.count})` : ''}`,
             entry.ref || '-',
             partyText(entry),
-            plain(entry.debit),
-            plain(entry.credit),
+            entry.debit > 0 ? plain(entry.debit) : '-',
+            entry.credit > 0 ? plain(entry.credit) : '-',
             ...parts.map(part => (entry[part] ? signed(entry[part]) : '-')),
           ],
         })),
         {
           kind: 'total' as const,
-          cells: [{ text: 'Total', span: 4 }, bookTotal(entries, 'debit'), bookTotal(entries, 'credit'), ...parts.map(part => signed(sum(part)))],
+          cells: [{ text: 'Total', span: 4 }, plain(bookTotal(entries, 'debit')), plain(bookTotal(entries, 'credit')), ...parts.map(part => signed(sum(part)))],
         },
       ],
     },

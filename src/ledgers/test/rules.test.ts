@@ -296,10 +296,10 @@ test('the day book shows a receipt for several bills as one entry, and so a purc
 
   const { name, document } = dayBookDocument(lines, every, new Date('2026-05-10T06:00:00Z'))
   expect(name).toBe('Day_Book_all_to_all')
-  expect(document.below![0]).toMatch(/^All Dates \| Generated On: /)
+  expect(document.below![0]).toMatch(/^All Dates\s+\|\s+Generated On: /)
   expect(document.rows.at(-1)!.cells.slice(1)).toEqual([
-    1080,
-    580.1,
+    { text: 1080, format: 'amount' },
+    { text: 580.1, format: 'amount' },
     { text: 500.1, format: 'signed', bad: false, good: true },
     { text: -1000, format: 'signed', bad: true, good: false },
     { text: 0, format: 'signed', bad: false, good: false },
