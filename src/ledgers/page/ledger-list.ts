@@ -2,7 +2,7 @@
 import { listCursor } from '../../toolkit/page/list-cursor.ts'
 import { type ListTableOptions, listTable } from '../../toolkit/page/list-table.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { type Entry, Line } from '../../toolkit/rules/list-lines.ts'
+import { type Entry, Line, recordsOf } from '../../toolkit/rules/list-lines.ts'
 import type { Period, StatementRow } from '../operations.ts'
 import { byCategory, type Category, hasLedger } from '../rules/ledger-kinds.ts'
 import { briefPeriod } from '../rules/sheets.ts'
@@ -22,6 +22,8 @@ export function ledgerList({ into, open: openLedger, openCategory, search, perio
   const open = (row: StatementRow) => (hasLedger(row) ? openLedger(row) : undefined)
   const places = new Map<StatementRow, number>()
   const folded = new Set<number>()
+  /** The numbers that ledgers keep while a category is folded. */
+  const numbers = new Map<StatementRow, number>()
   let rows: readonly StatementRow[] = []
   let grouped = false
   const list = listTable<StatementRow>({
@@ -30,6 +32,7 @@ export function ledgerList({ into, open: openLedger, openCategory, search, perio
     about: period && (() => briefPeriod(period())),
     search,
     record: row => `ledger:${places.get(row)}`,
+    number: row => numbers.get(row),
     grows: true,
     empty: 'No ledgers in this period',
     look: row => hasLedger(row) && 'opens',
@@ -54,6 +57,8 @@ export function ledgerList({ into, open: openLedger, openCategory, search, perio
     const pressed = (event.target as Element).closest<HTMLElement>('[data-fold], [data-category]')
     const key = Number(pressed?.dataset.fold ?? pressed?.dataset.category)
     if (pressed?.dataset.fold) {
+      if (list.searched()) return // what is looked for shows in every category
+      if (folded.size === 0) for (const [place, row] of recordsOf(list.found()).entries()) numbers.set(row, place + 1)
       folded.delete(key) || folded.add(key)
       return list.show(entries())
     }
@@ -63,6 +68,17 @@ export function ledgerList({ into, open: openLedger, openCategory, search, perio
     if (category) return void openCategory(category)
     const row = list.rowOf(event.target as Element)
     if (row) void open(row)
+  })
+
+  function unfold() {
+    folded.clear()
+    numbers.clear()
+  }
+  // What the user searches for may be in a folded category.
+  search?.addEventListener('input', () => {
+    const hadFolded = folded.size > 0
+    unfold()
+    if (hadFolded) list.show(entries())
   })
 
   return {
@@ -77,6 +93,7 @@ export function ledgerList({ into, open: openLedger, openCategory, search, perio
     show(all: readonly StatementRow[], byGroups: boolean) {
       rows = all
       grouped = byGroups
+      unfold()
       places.clear()
       for (const row of all) places.set(row, places.size)
       list.show(entries(), { anew: true })

@@ -38,6 +38,8 @@ export interface LedgerProfile {
   called?: () => string
   /** Returns what the screen needs to open again as it is now, after the user has been at a record. */
   state: () => object
+  /** Called when the screen itself is on show again. */
+  closed?: () => void
 }
 
 type PageName = 'category' | 'accounts' | 'months' | 'register'
@@ -81,8 +83,10 @@ export function ledgerPages(profile: LedgerProfile) {
 
   function back() {
     stack.pop()
-    if (stack.length === 0) chosen = undefined
     draw()
+    if (stack.length > 0) return
+    chosen = undefined
+    profile.closed?.()
   }
 
   /** Closes all ledger pages, for the next one is opened from the screen. */

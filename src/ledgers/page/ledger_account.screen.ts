@@ -2,6 +2,7 @@
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { whenDayChosen } from '../../toolkit/page/chosen-day.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { leaveBoxes } from '../../toolkit/page/leave-boxes.ts'
 import { forgetReturn, takeReturn } from '../../toolkit/page/return-trip.ts'
@@ -103,6 +104,9 @@ const loadWhole = () => fromBox.value && toBox.value && load()
 for (const box of [fromBox, toBox]) whenDayChosen(box, loadWhole)
 whenRefreshed(loadWhole)
 leaveBoxes('.report-head input', () => list.cursor.markRow())
+/** True while Enter in the box To can lead to no ledger. */
+const hasNone = () => document.activeElement === toBox && toBox.value === shown.to && list.list.count() === 0
+addKeys([{ key: 'Enter', when: hasNone, act: () => {} }])
 
 const left = takeReturn<Left & { stmt?: Partial<Period> }>('ledger_account')
 forgetReturn()

@@ -58,7 +58,8 @@ const list = ledgerList({
   period: () => shown!.period,
   columns,
   foot() {
-    const { debit, credit } = totalsOf(shown?.lines ?? [])
+    if (!shown) return html``
+    const { debit, credit } = totalsOf(shown.lines)
     return footMarkup(
       [{ text: 'Total', figures: { debit: { amount: debit }, credit: { amount: credit } }, grand: true, isWrong: debit !== credit }],
       columns,

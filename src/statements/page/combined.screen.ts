@@ -65,6 +65,7 @@ const pages = ledgerPages({
   own: [the('.page-head'), the('.statements')],
   called: () => the(segment === 'sectionPL' ? '#btnPL' : '#btnBS').textContent!,
   state: () => ({ stmt: bar.state(), section: segment }),
+  closed: () => views[segment].selectFirst(),
 })
 
 function open(opens: Opens) {

@@ -73,7 +73,7 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
       [
         rk,
         html`<tr data-rk="${rk}" ${names}="${id}" data-place="${place}" class="${looks.filter(Boolean).join(' ')}"${says && html` title="${says}"`}>${
-          number !== false && html`<td class="amount muted">${number ? number(row) : count}</td>`
+          number !== false && html`<td class="amount muted">${number?.(row) ?? count}</td>`
         }${shown.map(column => cell(column, row, matched))}${hasActions && actionsCell(row, options)}</tr>`,
       ],
       ...below.map(([label, text]): KeptRow => [`note of ${rk}`, noteRow(label, text)]),

@@ -49,7 +49,7 @@ export interface ListTableOptions<Row> {
   /** The actions are in a menu behind "⋮" instead of being buttons. */
   menu?: boolean
   /** The number under "#", where it isn't the row's place in the list; false: there is no such column. */
-  number?: ((row: Row) => number) | false
+  number?: ((row: Row) => number | undefined) | false
   /** Why a record doesn't count, such as "Cancelled": it is listed, but not summed, and has no actions. False for all others. */
   whyOff?: (row: Row) => string | false
   /** True for rows that aren't summed, because they only add something to another record, or bring a balance down. */
