@@ -24,7 +24,8 @@ export function addLineHiding(sheet: ReturnType<typeof ledgerSheet<Line>>, allLi
 
   /** Marks the selected lines, and says how many are selected and hidden. */
   function mark() {
-    const hidden = groups.flat().length
+    // A filter can show details below a line. They are hidden with it, and counted.
+    const hidden = groups.flat().reduce((count, line) => count + (sheet.list.notes()?.(line).length ? 2 : 1), 0)
     for (const row of sheet.list.body.querySelectorAll<HTMLElement>('tr[data-rk]')) row.classList.toggle('picked', picked.has(sheet.list.rowOf(row)!))
     chip.hidden = picked.size + hidden === 0
     chip.innerHTML = chipMarkup(picked.size, hidden).text
