@@ -235,6 +235,7 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
   // What is typed during a save is for the next party, and not for the one that is marked in the list.
   the('[data-kbd=save]', modal).addEventListener('click', () => void keysWaitFor(pressed(), { ignoresRepeat: true }))
   addFieldKeys(modal, words.datedFirst ? date : undefined)
+  if (words.datedFirst !== 'saved') date.addEventListener('focus', () => date.showPicker()) // a correction that begins there mostly keeps its date
 
   return {
     /** Returns date, remarks, bank account and the bank's reference, as they are sent. `in_bank`: the part of the amount that is paid by bank. */
@@ -266,8 +267,7 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
       const closed = openModal(modal, { stays: !amount })
       const first = amount && words.datedFirst === (isNew ? 'new' : 'saved') && !date.disabled ? date : typedIn
       first.focus()
-      if (first === date) isNew && date.showPicker()
-      else if (first instanceof HTMLInputElement) first.select()
+      if (first !== date && first instanceof HTMLInputElement) first.select()
       await closed
     },
   }
@@ -286,8 +286,8 @@ function addFieldKeys(modal: HTMLElement, first: HTMLInputElement | undefined) {
     if (first) stops.sort((before, after) => Number(after === first) - Number(before === first))
     return stops.at((stops.indexOf(now) + by) % stops.length)
   }
-  const goBy = (by: 1 | -1) => () => {
-    const next = beside(document.activeElement as HTMLElement, by)
+  const goBy = (by: 1 | -1, isEnter?: boolean) => () => {
+    const next = beside(document.activeElement as HTMLElement, by, isEnter)
     next?.focus()
     if (next instanceof HTMLInputElement && next.type !== 'date' && next.type !== 'checkbox') next.select()
   }
@@ -312,6 +312,6 @@ function addFieldKeys(modal: HTMLElement, first: HTMLInputElement | undefined) {
     },
   ])
   const when = () => isOpen(modal.id) && modal.contains(document.activeElement)
-  first?.addEventListener('daypicked', goBy(1)) // picking a day from the calendar leads on, as Enter does
+  the('input[type=date]', modal).addEventListener('daypicked', goBy(1, true)) // picking a day from the calendar leads on, as Enter does
   addKeys([...['ArrowDown', 'ArrowRight'].map(key => ({ key, when, act: goBy(1) })), ...['ArrowUp', 'ArrowLeft'].map(key => ({ key, when, act: goBy(-1) }))])
 }
