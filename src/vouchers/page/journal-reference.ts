@@ -126,8 +126,8 @@ export function journalReference(row: HTMLElement, { line, owners, journalId, se
       const oldest = data.find(row => left(row) > 0)
       if (data.some(({ acc_id }) => String(acc_id) === keeps)) bill.value = keeps
       else if (!chosen.type && !chosen.bill && oldest && isOneOwners()) {
+        billChosen(left(oldest)) // before it is chosen, as the line itself settles it then
         bill.value = String(oldest.acc_id)
-        billChosen(left(oldest))
       } else if (!chosen.type && !oldest) {
         const hasCursor = document.activeElement === bill
         type.value = String(refTypes.onAccount)

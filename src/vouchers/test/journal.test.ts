@@ -65,6 +65,17 @@ test('a journal is typed without a mouse, settles the oldest bill, and opens aga
   await page.keyboard.type('1000')
   expect(await page.$eval('[data-side="1"]', box => (box as HTMLInputElement).value)).toBe('1000')
 
+  // The side is changed by mistake and back: the oldest bill comes again, with its amount.
+  await page.click('.remove')
+  await page.keyboard.type('deccan')
+  await enter()
+  const hasAmount = () => page.waitForFunction(() => Number(document.querySelector<HTMLInputElement>('[data-side="1"]')!.value) > 0)
+  await hasAmount()
+  await page.focus('.side-box')
+  await page.keyboard.type('cd')
+  await page.waitForFunction(() => document.querySelector<HTMLSelectElement>('.ref-bill')!.value)
+  await hasAmount()
+
   // An employee without open wages has none to choose, and Enter still leads on.
   await page.click('.remove')
   await page.keyboard.type('salaries payable')
