@@ -4,11 +4,12 @@ import { offerReportFiles } from '../../print/page/report-files.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { cachedFirst, freshCopy } from '../../toolkit/page/cached-first.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { go } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { type Choice, choiceFilter, dayFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
-import { goFrom, takeReturn } from '../../toolkit/page/return-trip.ts'
+import { keepReturn, takeReturn } from '../../toolkit/page/return-trip.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
@@ -153,17 +154,18 @@ const named = ({ type, sub, pass, pays, group, isWhole, date }: DayBookEntry): N
   return kind && { ...kind, sub, pass: pays?.doc ?? pass, group, isWhole, day: date }
 }
 
-function leadsOn(entry: DayBookEntry | undefined) {
-  const record = entry && named(entry)
+function leadsOn(entry: DayBookEntry) {
+  const record = named(entry)
   return record !== undefined && canOpenRecord(record)
 }
 
 function open(entry: DayBookEntry) {
-  if (!leadsOn(entry)) return
   return guardEditDelete(async () => {
-    const address = await recordAddress(named(entry)!)
     const at = places.get(entry) ?? -1 // in the book's order, for the list comes back unsorted
-    if (address) goFrom<State>('daybook', { daybook: { ...asked, page: Math.floor(at / rowsAPage) + 1, row: at % rowsAPage } }, address)
+    keepReturn<State>('daybook', { daybook: { ...asked, page: Math.floor(at / rowsAPage) + 1, row: at % rowsAPage } })
+    const record = named(entry)
+    const address = record && (await recordAddress(record))
+    if (address) go(address.screen, address.query)
   })
 }
 page.list.body.addEventListener('click', event => {

@@ -24,11 +24,13 @@ function waiting<State>(): (Trip & State) | undefined {
   localStorage.removeItem(key)
 }
 
-/**
- * Leaves the screen `page` for a record, and keeps the screen's `state` for half an hour. When Alt+B leads back, the screen gets its `state` from `takeReturn`.
- */
-export function goFrom<State extends object>(page: ScreenName, state: State, { screen, query }: Address) {
+/** Keeps the `state` of the screen `page` for half an hour. When the screen opens again, it gets its `state` from `takeReturn`. */
+export const keepReturn = <State extends object>(page: ScreenName, state: State) =>
   localStorage.setItem(key, JSON.stringify({ ...state, page, savedAt: Date.now() }))
+
+/** Leaves the screen `page` for a record, and keeps the screen's `state` until Alt+B leads back. */
+export function goFrom<State extends object>(page: ScreenName, state: State, { screen, query }: Address) {
+  keepReturn(page, state)
   go(screen, query)
 }
 
