@@ -21,6 +21,7 @@ export function showProductCard(line: Partial<BillingItem> | undefined, row: Ele
   card = document.createElement('div')
   card.className = 'product-card'
   card.popover = 'manual'
+  card.dataset.noComma = '' // prices are shown as ₹1250.00
   const details = productDetails(line)
   card.innerHTML = html`<h3 title="${line.prod_name}" style="color: ${colour}">${line.prod_name}</h3>
     <dl>${details.map(([label, value]) => html`<div><dt>${label}</dt><dd title="${value}">${value}</dd></div>`)}</dl>${details.length === 0 && 'No extra details'}`.text
