@@ -36,6 +36,8 @@ let spentOn: NamedBox
 /** The advance that was paid towards this head; `applied` is how much of it this expense uses. */
 let advance: Pick<Advance, 'id' | 'adv_name' | 'rem_adv_amt'> | undefined
 let applied = 0
+/** How much the open expense has used when it was saved. It counts until the user types an amount; the box for it is empty. */
+let kept = 0
 /** The advance that the open expense has used when it was saved. What it has used counts as free for it. */
 let own: typeof advance
 
@@ -89,7 +91,7 @@ async function showHead() {
  * amount. If it is paid in several ways, the credit box gets what the others leave.
  */
 function follow() {
-  applied = roundMoney(Math.max(Math.min(Number(box('expAdvApply').value) || 0, advance?.rem_adv_amt || 0, total()), 0))
+  applied = roundMoney(Math.max(Math.min(Number(box('expAdvApply').value) || kept, advance?.rem_adv_amt || 0, total()), 0))
   if (part.boxes.ticked()[0] === 'credit' || !part.keepsWay()) {
     const { cash, bank, provision } = part.boxes.typed()
     part.boxes.box('credit').value = Math.max(roundMoney(total() - applied - cash - bank - provision), 0).toFixed(2)
@@ -99,11 +101,11 @@ function follow() {
 
 function showAdvance(found: typeof advance, used = 0) {
   advance = found
-  applied = used
+  applied = kept = used
   the('#expenseAdvanceSection').hidden = !found
-  box('expAdvApply').value = used ? used.toFixed(2) : ''
+  box('expAdvApply').value = ''
   the('#expAdvName').textContent = found?.adv_name ?? ''
-  the('#expAdvRem').textContent = money(found?.rem_adv_amt)
+  the('#expAdvRem').textContent = money((found?.rem_adv_amt ?? 0) - used)
 }
 
 const form: Editor<Expense> = {
@@ -140,7 +142,11 @@ const form: Editor<Expense> = {
         follow()
       },
     })
-    for (const id of ['exp_amt', 'expAdvApply']) box(id).addEventListener('input', follow)
+    box('exp_amt').addEventListener('input', follow)
+    box('expAdvApply').addEventListener('input', () => {
+      kept = 0
+      follow()
+    })
   },
   async fill(expense) {
     editing = expense

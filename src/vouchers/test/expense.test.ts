@@ -54,10 +54,7 @@ test('an expense is typed with Enter from box to box; it uses an advance, and fr
   await page.keyboard.press('ArrowDown')
   await Promise.all([page.waitForResponse(response => response.url().endsWith('getAdvanceByName')), enter()])
   await new Promise(done => setTimeout(done, 100))
-  expect(await page.$eval('#expenseAdvanceSection', part => [part.querySelector('input')!.value, part.querySelector('#expAdvRem')!.textContent])).toEqual([
-    '500.50',
-    '5,000.00',
-  ])
+  expect(await page.$$eval('#expAdvRem, #advanceChipAmt', figures => figures.map(figure => figure.textContent))).toEqual(['4,499.50', '500.50'])
   await page.locator('#cancelEditBtn').click()
 
   await page.locator('[data-pane=list]').click()
