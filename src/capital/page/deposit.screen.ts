@@ -104,7 +104,6 @@ const page = voucherPage<SavedDeposit, Deposit>({
     record: 'Deposit',
     save: ['Add Deposit', 'Update'],
     empty: 'No deposits yet.',
-    deleting: 'Please wait...',
     notSaved: 'Unable to save the deposit',
     delete: '',
     notDeleted: 'Unable to delete the deposit',

@@ -154,7 +154,6 @@ const page = voucherPage<SavedDepositWithdrawal, DepositWithdrawal>({
     create: 'New withdrawal',
     record: 'Withdrawal',
     empty: 'No deposit withdrawals yet.',
-    deleting: 'Please wait...',
     notSaved: 'Unable to save the withdrawal',
     delete: 'The principal goes back to the deposit balance.',
     deleted: 'Withdrawal removed.',

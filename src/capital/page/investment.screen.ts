@@ -134,7 +134,6 @@ const page = voucherPage<SavedInvestment, Investment>({
     record: 'Investment',
     save: ['Add Investment', 'Update'],
     empty: 'No capital or loans yet',
-    deleting: 'Please wait...',
     notSaved: 'Unable to update the investment',
     delete: '',
     deleted: 'Investment removed.',

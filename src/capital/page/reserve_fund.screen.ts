@@ -35,6 +35,7 @@ const page = voucherPage<ReserveFundTrans, Typed & Pick<FundTransToSave, 'fund_d
     record: 'Entry',
     save: ['Save', 'Update'],
     empty: 'No transactions found.',
+    saving: 'Saving…',
     deleting: 'Deleting…',
     notSaved: 'Failed to save.',
     delete: 'You will not be able to recover this transaction!',

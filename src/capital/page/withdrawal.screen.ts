@@ -201,7 +201,6 @@ const page = voucherPage<SavedWithdrawal, Withdrawal>({
     create: 'New entry',
     record: 'Withdrawal',
     empty: 'No withdrawals yet',
-    deleting: 'Please wait...',
     notSaved: 'Unable to save the withdrawal',
     delete: 'What it has moved goes back.',
     deleted: 'Withdrawal removed successfully.',

@@ -11,17 +11,19 @@ export type SaveOutcome = true | string | Fault
 /**
  * Returns a function that checks and saves what is in a form. Its result has the `entry` from the form and the `outcome`: true, or why saving failed. The
  * result is undefined when a check failed; then the user knows why. A call while an earlier one is saving does nothing.
+ * `busy`: covers the page meanwhile.
  */
 export const formSaver = <R, Saved, Args extends unknown[]>(
   form: Pick<Editor<R, Saved>, 'known' | 'collect' | 'approved'>,
   save: (entry: Saved, ...more: Args) => Promise<SaveOutcome>,
+  busy = 'Saving…',
 ) =>
   once(async (...more: Args) => {
     let entry: Saved | undefined
     try {
       await form.known?.()
       entry = form.collect()
-      if (await form.approved(entry)) return { entry, outcome: await ui.busy('Saving…', () => save(entry!, ...more)) }
+      if (await form.approved(entry)) return { entry, outcome: await ui.busy(busy, () => save(entry!, ...more)) }
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
       return { entry: entry!, outcome: error.message as SaveOutcome }

@@ -62,6 +62,8 @@ interface Texts {
   empty: string
   notSaved: string | ((isNew: boolean) => string)
   deleting: string
+  /** Covers the page while a record is saved; without it "Saving…". */
+  saving?: string
   /** Shown when a record that is to be edited is deleted by now. */
   missing?: Fault
   /** The text of the question before a deletion; without it nothing is asked. */
@@ -250,7 +252,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     if (now === null) throw new Unanswered('The saved record could not be read. Please try again.') // else another PC's changes would be lost
     return now ? withOthersChanges(entry, editing, now) : entry
   }
-  const send = formSaver(form, async (entry, isNew: boolean) => options.save(await keepingOthersChanges(entry), isNew))
+  const send = formSaver(form, async (entry, isNew: boolean) => options.save(await keepingOthersChanges(entry), isNew), texts.saving)
   const keys = () => tabs.lists.flatMap(list => list.rows().map(row => [list.record(row), Number(row.id)] as const))
   /** Returns the newest record that isn't among the `known` ones; undefined when there is none. */
   const addedTo = (known: ReadonlySet<string>) =>

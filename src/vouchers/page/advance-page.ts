@@ -173,7 +173,6 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
       create: 'CREATE Advance',
       record: 'Advance',
       empty: 'No advances yet',
-      deleting: 'Please wait...',
       notSaved: 'The advance could not be saved',
       missing: { title: 'Not found', text: 'Advance missing.', icon: 'error' },
       ...(!deletesAtOnce && { delete: 'Delete this advance?' }),

@@ -116,7 +116,6 @@ const page = voucherPage<Contra, ContraEntry>({
     record: 'Contra',
     save: ['Save', 'Update'],
     empty: 'No contra entries yet',
-    deleting: 'Please wait...',
     notSaved: 'The contra entry could not be saved',
     delete: 'This contra entry will be removed',
     deleted: 'Contra removed successfully.',

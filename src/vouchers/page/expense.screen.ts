@@ -233,7 +233,6 @@ const page = voucherPage<ExpenseRow, Expense, Expense>({
     create: 'New expense',
     record: 'Expense',
     empty: 'No expenses on these days',
-    deleting: 'Please wait...',
     notSaved: 'The expense could not be saved',
     missing: { title: 'Not found', text: 'Expense missing.', icon: 'error' },
     delete: 'Delete this expense?',

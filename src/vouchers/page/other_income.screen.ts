@@ -174,7 +174,6 @@ const page = voucherPage<OtherIncome & { id: number }, OtherIncome, OtherIncome>
     create: 'New income',
     record: 'Income',
     empty: 'No other income yet',
-    deleting: 'Please wait...',
     notSaved: 'The income could not be saved',
     delete: '',
     deleted: 'Income removed.',

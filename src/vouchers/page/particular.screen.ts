@@ -107,6 +107,7 @@ const page = recordPage<Whole, ParticularRecord>({
     record: 'Particular',
     empty: 'No particulars yet',
     deleting: 'Please wait...',
+    saving: 'Please wait...',
     notSaved: 'The particular could not be saved',
     delete: "You won't be able to revert this!",
     deleted: 'The record has been deleted.',

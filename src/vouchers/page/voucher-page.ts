@@ -24,7 +24,8 @@ interface Listed {
 
 /** `Row` is an entry in the list, `Whole` the entry as it is read by its id, and `Entry` what the form saves. */
 export interface VoucherPageOptions<Row extends Listed, Entry, Whole>
-  extends Omit<RecordPageOptions<Row, Entry>, 'gate' | 'boxes' | 'listed' | 'form' | 'read' | 'remove'> {
+  extends Omit<RecordPageOptions<Row, Entry>, 'gate' | 'boxes' | 'listed' | 'form' | 'read' | 'remove' | 'texts'> {
+  texts: Omit<RecordPageOptions<Row, Entry>['texts'], 'deleting'> & { deleting?: string }
   form: Editor<Whole, Entry>
   read: (id: number) => Promise<Whole | null>
   /** The id of its date box. */
@@ -85,6 +86,7 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
   }
   const page = recordPage<Row, Entry>({
     ...(options as unknown as RecordPageOptions<Row, Entry>),
+    texts: { saving: 'Please wait...', deleting: 'Please wait...', ...options.texts },
     form: { ...(options.form as unknown as Editor<Row, Entry>), approved: async entry => (await options.form.approved(entry)) && mayReplace() },
     gate: guardEditDelete,
     filled(row) {
