@@ -40,8 +40,8 @@ export const isHistory = (answer: HistoryAnswer): answer is BuyHistory => answer
 export const idAt = (element: Element) => Number(element.closest<HTMLElement>('[data-id]')?.dataset.id)
 
 /** The text in place of a history that couldn't be read. */
-const failure = ({ saysNo, message }: Unanswered) =>
-  html`<p>Couldn't load this customer's buying history.</p><p class="muted">${saysNo ? `${message}.` : 'Check the connection / restart the API server, then pick the customer again.'}</p>`
+const failure = ({ isRefused, message }: Unanswered) =>
+  html`<p>Couldn't load this customer's buying history.</p><p class="muted">${isRefused ? `${message}.` : 'Check the connection / restart the API server, then pick the customer again.'}</p>`
 
 /**
  * Returns functions that draw a customer's history in the panel `dock`, and look up its products. `answer` returns the history. Call `draw` after each change

@@ -72,7 +72,7 @@ export function installHistory(bill: Bill) {
     if (bill.now.party !== party) return
     if (panel.shown()) return panel.draw()
     if (bill.now.savedId !== null || dismissed === party.id) return
-    if (isHistory(answer) ? answer.products.length : !answer.saysNo) panel.open(party, true)
+    if (isHistory(answer) ? answer.products.length : !answer.isRefused) panel.open(party, true)
   }
 
   async function toggle() {
