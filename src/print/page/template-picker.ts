@@ -11,7 +11,7 @@ import { templateCards } from './template-cards.ts'
 export async function chooseInvoiceTemplate(): Promise<void> {
   const settings = await must('getSettings').catch(() => null)
   const current = settings ? settingsOf(settings).template_id : undefined // unread: no card is marked, but one can be chosen
-  const chosen = await ui.form({
+  await ui.form({
     title: 'Invoice Template',
     yes: 'Save',
     no: 'Cancel',
@@ -27,12 +27,16 @@ export async function chooseInvoiceTemplate(): Promise<void> {
     },
     isReady: popup => ![undefined, current].includes(picked(popup)),
     async read(popup) {
-      const { success } = await ask('saveTemplateSetting', picked(popup)!)
-      if (!success) ui.toast('Could not save the template. Please try again.', 'error')
-      return success && picked(popup)
+      const chosen = picked(popup)!
+      const save = the('.swal2-confirm', popup)
+      save.textContent = 'Saving…'
+      const { success } = await ask('saveTemplateSetting', chosen)
+      save.textContent = 'Save'
+      if (success) ui.toast(`Invoice template changed to ${templateOf(chosen).name}`)
+      else ui.toast('Could not save the template. Please try again.', 'error')
+      return success
     },
   })
-  if (chosen) ui.toast(`Invoice template changed to ${templateOf(chosen).name}`)
 }
 
 const picked = (popup: HTMLElement) => popup.querySelector<HTMLInputElement>('[name=template]:checked')?.value
