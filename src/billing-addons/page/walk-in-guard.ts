@@ -59,7 +59,7 @@ async function pick(bill: SaleBill) {
           box.dispatchEvent(new Event('change', { bubbles: true }))
           the('.swal2-confirm', popup).click()
         },
-      })
+      }).toggle() // the cursor is in the box already
     },
     isReady: () => picked !== undefined,
     read: () => picked ?? false,
