@@ -22,20 +22,26 @@ export async function addBought(
 ) {
   const notAdded = new Set(wanted.map(({ prod_id }) => prod_id))
   const result: Added = { asked: wanted.length, done: 0, failures: [], isStopped: false }
+  const tell = () => say(resultText(result), result.done === 0 && result.failures.length > 0 ? 'bad' : 'good')
   const add = async ({ prod_id, qty, name }: Wanted) => {
     const product = productOf(prod_id)
     const amount = product && isService(product) ? 1 : qty
     const fail = (why: string) => void result.failures.push({ name, why })
     if (!product) return fail('not in product list now')
     if (!(amount > 0)) return fail('qty is 0')
-    let why = ''
-    const index = await bill.addLine({ product, qty: amount, refused: text => void (why = text) })
-    if (index === undefined) fail(why || 'Not added')
-    else {
+    const index = await bill.addLine({
+      product,
+      qty: amount,
+      refused(why) {
+        fail(why)
+        result.isStopped = true
+        tell() // now, beside the open message
+      },
+    })
+    if (index !== undefined) {
       result.done++
       notAdded.delete(prod_id)
-    }
-    result.isStopped = why !== ''
+    } else if (!result.isStopped) fail('Not added')
   }
   try {
     for (const [place, product] of wanted.entries()) {
@@ -44,7 +50,7 @@ export async function addBought(
       if (result.isStopped) break
     }
   } finally {
-    say(resultText(result), result.done === 0 && result.failures.length > 0 ? 'bad' : 'good')
+    tell()
   }
   return { isStopped: result.isStopped, notAdded }
 }

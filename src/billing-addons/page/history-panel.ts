@@ -113,9 +113,14 @@ export function historyPanel(bill: Bill, answerOf: (party: Party) => HistoryAnsw
 
   // ---- putting products on the bill
 
-  /** Returns what became of the products; undefined when there are none, or others are still being added. */
+  /**
+   * Returns what became of the products; undefined when there are none, or others are still being added. When a message has stopped them, the cursor goes back to
+   * where it was.
+   */
   async function add(wanted: readonly Wanted[], doing: string) {
     if (isAdding || wanted.length === 0) return
+    const from = document.activeElement as HTMLElement
+    const row = idAt(from)
     isAdding = true
     say(doing)
     view.drawFoot(choices())
@@ -126,6 +131,7 @@ export function historyPanel(bill: Bill, answerOf: (party: Party) => HistoryAnsw
     } finally {
       isAdding = false
       draw()
+      if (document.activeElement === document.body) (from.isConnected ? from : (dock.querySelector<HTMLElement>(`[data-id="${row}"] .cell`) ?? search)).focus()
     }
   }
   const wantedOf = (product: BoughtProduct): Wanted => ({ prod_id: product.prod_id, qty: view.toAdd(product, chosen), name: nameOf(product.prod_id) })
