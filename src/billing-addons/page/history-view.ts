@@ -39,9 +39,12 @@ export const isHistory = (answer: HistoryAnswer): answer is BuyHistory => answer
 /** Returns the id of the product in whose row an element is. */
 export const idAt = (element: Element) => Number(element.closest<HTMLElement>('[data-id]')?.dataset.id)
 
+/** True when the server doesn't offer histories, or not to this user: trying again is no use. */
+export const hasNone = ({ isUnknown, isRefused }: Unanswered) => isUnknown || isRefused
+
 /** The text in place of a history that couldn't be read. */
-const failure = ({ isRefused, message }: Unanswered) =>
-  html`<p>Couldn't load this customer's buying history.</p><p class="muted">${isRefused ? `${message}.` : 'Check the connection / restart the API server, then pick the customer again.'}</p>`
+const failure = (why: Unanswered) =>
+  html`<p>Couldn't load this customer's buying history.</p><p class="muted">${hasNone(why) ? `${why.message}.` : 'Check the connection / restart the API server, then pick the customer again.'}</p>`
 
 /**
  * Returns functions that draw a customer's history in the panel `dock`, and look up its products. `answer` returns the history. Call `draw` after each change

@@ -10,7 +10,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import type { Bill } from '../../trade/page/bill.ts'
 import type { BuyHistory } from '../rules/buy-history.ts'
 import { historyPanel } from './history-panel.ts'
-import { type HistoryAnswer, isHistory } from './history-view.ts'
+import { type HistoryAnswer, hasNone, isHistory } from './history-view.ts'
 
 /** A history is read again after so many milliseconds. */
 const KEPT_MS = 60_000
@@ -72,7 +72,7 @@ export function installHistory(bill: Bill) {
     if (bill.now.party !== party) return
     if (panel.shown()) return panel.draw()
     if (bill.now.savedId !== null || dismissed === party.id) return
-    if (isHistory(answer) ? answer.products.length : !answer.isRefused) panel.open(party, true)
+    if (isHistory(answer) ? answer.products.length : !hasNone(answer)) panel.open(party, true)
   }
 
   async function toggle() {
