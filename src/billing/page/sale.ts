@@ -4,7 +4,7 @@ import { must } from '../../toolkit/page/ask.ts'
 import { cachedFirst, freshCopy } from '../../toolkit/page/cached-first.ts'
 import type { Bill } from '../../trade/page/bill.ts'
 import type { Face } from '../../trade/page/bill-actions.ts'
-import { columnsOf, showsFree } from '../../trade/page/line-columns.ts'
+import { columnsOf } from '../../trade/page/line-columns.ts'
 import type { Side } from '../../trade/page/side.ts'
 import { blockAmounts } from '../../trade/rules/balance-deltas.ts'
 import type { SaleToSave, SavedInvoice } from '../operations.ts'
@@ -57,7 +57,7 @@ export const sale: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
   columns(bill) {
     const { place, product, qty, unit, free, mrp, priceAfter, price, percent, discount, tax, amount } = columnsOf(bill)
     const prices = bill.pricing().mrpPricing ? [mrp, priceAfter] : [price]
-    return [place, product, qty, unit, ...(showsFree(bill) ? [free] : []), ...prices, percent, discount, tax, amount]
+    return [place, product, qty, unit, ...(bill.facts.freeQuantity ? [free] : []), ...prices, percent, discount, tax, amount]
   },
   joins: 'plain',
   order: 'added',

@@ -5,7 +5,7 @@ import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { roundMoney, roundQuantity } from '../../toolkit/rules/inr.ts'
-import { betweenStates, hasFree } from '../rules/bill-state.ts'
+import { betweenStates } from '../rules/bill-state.ts'
 import { type BillingItem, type LineCell, shownDiscount, soldBy, unitDiscount } from '../rules/line.ts'
 import { serialNumLines } from '../rules/serial-text.ts'
 import { inclusiveFigure, lineRate } from '../rules/trade-math.ts'
@@ -98,9 +98,6 @@ const toolOf = (line: BillingItem) => (tool: LineTool) =>
 const product = (tools: readonly LineTool[]) => (line: BillingItem) =>
   html`<div class="line-product"><div><span class="prod-name-text" title="${line.prod_name}">${line.prod_name}</span>
   <span class="second">${details(line)}</span></div>${tools.map(toolOf(line))}</div>`
-
-/** True when a bill or purchase has the column for free quantities: the company has switched it on, or a line has something free. */
-export const showsFree = ({ facts, now }: Bill) => facts.freeQuantity || hasFree(now)
 
 /** Returns all columns that the lines of a document can have, each under its name. Each kind of document picks its own from these. */
 export function columnsOf(bill: Bill) {
