@@ -25,7 +25,7 @@ test('with a server that can’t name the next bill, it is found in the list of 
   const { host, cloud, windows } = await openScreen('login')
   await cloud.books().update('bill_mas', {}, { inv_date: '2026-12-01' })
   await cloud.books().update('bill_mas', { id: 2 }, { inv_date: '2026-12-03' })
-  cloud.misbehave('getAdjacentInvoice_desk', 404)
+  cloud.misbehave('getAdjacentInvoice_desk', { status: 500, success: false })
   const step = { invoiceId: null, direction: 'next', kind: 'sale', order: 'date', baseDate: '2026-12-02' }
   expect(JSON.parse(String(await host.ask('getAdjacentInvoice', step, windows.main))).answer).toMatchObject({ id: 2 })
   expect(JSON.parse(String(await host.ask('getAdjacentInvoice', { ...step, baseDate: '2026-12-03' }, windows.main))).answer).toBe(null)
