@@ -127,7 +127,8 @@ export const purchase: Side<PurchaseState, PurchaseToSave['bill'], ReturnType<ty
   pricing: purchasePricing,
   columns(bill) {
     const { place, product, qty, unit, free, price, percent, discount, tax, amount } = columnsOf(bill)
-    return [place, product, qty, unit, ...(bill.facts.freeQuantity ? [free] : []), { ...price, head: 'Rate', says: 'Rate' }, percent, discount, group, tax, amount]
+    const rate = { ...price, head: 'Rate', says: 'Rate' }
+    return [place, product, qty, unit, ...(bill.facts.freeQuantity ? [free] : []), rate, percent, discount, group, tax, amount]
   },
   buysAtOnce: true,
   joins: 'batch',
