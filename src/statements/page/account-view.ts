@@ -128,8 +128,10 @@ export function accountView(into: HTMLElement, { open, tooltip, canFold, total: 
   into.addEventListener('click', ({ target }) => {
     const fold = (target as Element).closest<HTMLElement>('[data-fold]')?.dataset.fold
     if (fold !== undefined) {
+      const marked = into.querySelector('tr.current')?.textContent
       folded.delete(fold) || folded.add(fold)
-      return draw()
+      draw()
+      return (names().find(row => row.textContent === marked) ?? names()[0])?.classList.add('current')
     }
     const place = (target as Element).closest<HTMLElement>('[data-opens]')?.dataset.opens
     if (place !== undefined) void open(opened[Number(place)]!)
