@@ -155,6 +155,7 @@ const page = voucherPage<Contra, ContraEntry>({
   remove: id => ask('deleteContra', id),
 })
 
+await null // the box that takes the list's place is there now, and opens its choices
 select('contra_stat').focus() // today's date rarely changes
 period.placed('', '')
 the('#contra_date_clear').addEventListener('click', () => {
