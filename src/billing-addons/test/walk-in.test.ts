@@ -89,7 +89,7 @@ test('a bill that moves to a known customer keeps its figures, and its payment i
   await page.waitForSelector('.option-card[value=create]')
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Enter')
-  await page.waitForSelector('#walkinTarget')
+  await page.waitForSelector('[role=option] ::-p-text(Kaveri)') // all customers are listed before a letter is typed
   cloud.misbehave('reassignWalkinInvoice_desk', 'lost')
   await page.keyboard.sendCharacter('Kaveri')
   await page.keyboard.press('Enter')
