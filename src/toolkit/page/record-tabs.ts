@@ -53,7 +53,7 @@ function listPane<R>(
   const section = the(`#${pane}`)
   const search = the<HTMLInputElement>(`#${searchId}`)
   const tools = search.nextElementSibling as HTMLElement
-  const about = boxes && (() => periodIn(the(`[data-boxes="${pane}"]`)))
+  const about = boxes ? () => periodIn(the(`[data-boxes="${pane}"]`)) : options.about
   const list = listTable<R>({ ...options, tools, about, file, into: section, bodyId: body, search })
   const cursor = listCursor(list, { active: () => !section.hidden, leave: () => link.focus(), open: pressed, ...keys })
   function addTool({ key, label, title = '', act }: ListTool) {

@@ -190,6 +190,7 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
         { name: 'adv_amt', head: 'Amount (₹)', kind: 'amount', sum: 'main', second: useNote },
       ],
       record: ({ id }) => `advance:${id}`,
+      about: () => buttons[party.type()].label,
     },
     amount: ({ adv_amt }) => adv_amt,
     days: ({ adv_date }) => adv_date,
