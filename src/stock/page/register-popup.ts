@@ -7,7 +7,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { listPopup } from '../../toolkit/page/list-popup.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
-import { html } from '../../toolkit/rules/html.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import { type Entry, Line } from '../../toolkit/rules/list-lines.ts'
 import {
@@ -63,11 +63,15 @@ export async function openRegister(product: RegisterProduct, { loc, company, ...
   const entriesOf = (): Entry<Placed>[] => {
     const { rows, total } = movementsOf(product, columns, view)
     const sums = Object.fromEntries(columns.map((column: RegisterColumn) => [column, blankZero(total.mv[column])]))
+    const opening = html`<span class="badge-soft">Opening</span>`
+    const [first, last] = view === 'invoice' ? [shortDay(period.from), ''] : [html`${shortDay(period.from)} ${opening}`, 'Total']
+    /** Bill by bill, the names of the first and last line stand below "Bill No". */
+    const named = (doc: string | Markup) => view === 'invoice' && { doc }
     return [
-      new Line('sum', html`${shortDay(period.from)} <span class="badge-soft">Opening</span>`, () => ({ op: blankZero(total.op), cl: closing(total.op) })),
+      new Line('sum', first, () => ({ ...named(opening), op: blankZero(total.op), cl: closing(total.op) })),
       ...rows.map((row, place) => ({ ...row, place })),
       ...(rows.length === 0 ? [new Line<Placed>('sum', 'No bills in this period')] : []),
-      new Line('sum', 'Total', () => ({ op: quantity(total.op), ...sums, cl: closing(total.cl) })),
+      new Line('sum', last, () => ({ ...named('Total'), op: quantity(total.op), ...sums, cl: closing(total.cl) })),
     ]
   }
   const files = stockFiles(() => ({
