@@ -1,6 +1,6 @@
 // The Stock Register: the stock of every product, in groups, and behind each row its movements.
 import { placeName } from '../../organisation/rules/places.ts'
-import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { ask, Unanswered } from '../../toolkit/page/ask.ts'
 import { enterValue, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
@@ -86,8 +86,11 @@ const location = choiceFilter({
 // ---- what is listed
 
 const answers = keptAnswer(async ({ from, to, loc }: Asked) => {
-  const data = await must('getStockReportNew', { from, to, loc })
-  if (!data) throw new Unanswered('Stock data could not be loaded. Check your connection and try again.')
+  const data = await ask('getStockReportNew', { from, to, loc })
+  if (!data) {
+    offer({ products: [], lines: [], has_brand: false, has_category: false, has_model: false })
+    throw new Unanswered('Stock data could not be loaded. Check your connection and try again.')
+  }
   return { data, period: { from, to }, products: registerProducts(data) }
 })
 /** The choices behind the list on show, and the answer that they filter. */
@@ -161,6 +164,7 @@ const { list, load } = reportPage<RegisterProduct, Asked>({
     empty: 'No stock to show for these filters.',
     unfound: 'No stock to show for these filters.',
     loading: 'Loading stock report...',
+    notRead: 'Could not load',
     counts: ['product', 'products'],
     says: 'Click to see the stock register',
     look: ({ closing_amt }) => closing_amt < 0 && 'below',
