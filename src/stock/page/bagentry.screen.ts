@@ -29,8 +29,8 @@ await productEntries<Boxes, BagSummary, BagRow>({
         return today(new Date())
       },
     },
-    { name: 't_plate', label: 'Total Plate', starred: true, kind: 'amount', start: '', wide: 4 },
-    { name: 'n_bag', label: 'Total Bag', starred: true, kind: 'amount', start: '', wide: 4 },
+    { name: 't_plate', label: 'Total Plate', starred: true, kind: 'amount', min: 1, start: '', wide: 4 },
+    { name: 'n_bag', label: 'Total Bag', starred: true, kind: 'amount', min: 1, start: '', wide: 4 },
   ],
   save({ product, ...boxes }, prod_id, id) {
     const bag = { ...boxes, prod_id, t_bag: boxes.n_bag }

@@ -72,7 +72,7 @@ export function recordForm<R>(all: readonly Field<R>[], { prefix = '', checks = 
     if (kind === 'colour') return html`<input class="form-control form-control-color" type="color" ${marks}>`
     if (kind === 'lines') return html`<textarea class="form-control" rows="3" ${marks}></textarea>`
     if (kind === 'amount')
-      return html`<input class="form-control amount" type="number" step="any"${min === 0 && html` min="0"`}${first === null && html` data-allow-blank`} ${marks}>`
+      return html`<input class="form-control amount" type="number" step="any"${min !== undefined && html` min="${min}"`}${first === null && html` data-allow-blank`} ${marks}>`
     return html`<input class="form-control" type="text" autocomplete="off" ${marks}>`
   }
 

@@ -56,8 +56,8 @@ export interface AnyField<Name extends string = string, Value = unknown> {
   hint?: string
   /** A text under an info mark beside the label. */
   help?: string
-  /** An amount that can't be below 0: its box takes no minus. */
-  min?: 0
+  /** The least amount to which ↓ counts down. With 0 the box takes no minus. */
+  min?: 0 | 1
   /** 0 is shown as an empty box. */
   blank?: true
   /** The id of the element around label and box, for hiding both. */
