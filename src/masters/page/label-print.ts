@@ -35,6 +35,7 @@ export async function renderLabelPreview(container: HTMLElement | null, batch?: 
   const [look, { encode }] = await Promise.all([currentLook(), pen()])
   if (!document.getElementById('barcode-label-preview-style'))
     document.head.append(Object.assign(document.createElement('style'), { id: 'barcode-label-preview-style', textContent: LABEL_APPEARANCE_CSS }))
+  container.classList.add('no-comma') // amounts and days as on paper
   container.innerHTML = buildLabelHtml(batch, look, encode).text
 }
 
