@@ -56,7 +56,6 @@ const withoutBill = ({ eway_bill_no }: ChallanRow) => hasEway && !eway_bill_no
 
 const page = paperList<ChallanRow>({
   kind: 'dc',
-  search: 'dcSearch',
   read: filter => must('getDCReport', filter),
   columns: [
     { name: 'inv_date', head: 'Date', kind: 'date', wide: true },

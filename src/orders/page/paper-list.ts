@@ -14,7 +14,6 @@ import { type ReportPageOptions, reportPage } from '../../toolkit/page/report-pa
 import type { RowAction } from '../../toolkit/page/row-menu.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { rupeesInWords } from '../../toolkit/rules/amount-words.ts'
-import { documentText } from '../../toolkit/rules/columns.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import { withNamedAssets } from '../../trade/page/named-assets.ts'
@@ -81,7 +80,6 @@ export const printAction = <Saved extends SavedPaper>({ docType, read, pricesInc
 interface PaperList<Row extends PaperRow> {
   /** The kind of the rows' records, such as "dc". */
   kind: string
-  search: string
   read: ReportPageOptions<Row, PaperFilter>['read']
   columns: ReportPageOptions<Row, PaperFilter>['list']['columns']
   empty: string
@@ -101,7 +99,6 @@ interface PaperList<Row extends PaperRow> {
 /** Shows the page that lists saved challans or proformas, with filters for days and customer, and returns its functions. `load` reads the list. */
 export const paperList = <Row extends PaperRow>({
   kind,
-  search,
   read,
   columns,
   empty,
@@ -120,14 +117,12 @@ export const paperList = <Row extends PaperRow>({
       customerId: customerFilter('customerSearch', screen === 'educationbill' ? 'Student' : 'Customer'),
     },
     read,
-    search,
+    upTo: '#customerSearch',
     list: {
       bodyId: 'reportTableBody',
       columns,
       record: ({ id }) => `${kind}:${id}`,
       whyOff: ({ del_flag }) => del_flag !== 0 && off,
-      words: ({ inv_num, cus_name, grand_tot_amt, inv_date }) => documentText(inv_num, cus_name, grand_tot_amt, inv_date),
-      name: ({ cus_name }) => cus_name,
       empty,
       actions: [{ name: 'edit', label: 'Edit', icon: 'bi-pencil', key: 'ENTER', when: isOpen, act: edit }, ...actions],
     },

@@ -39,7 +39,6 @@ export function proformaList({ fees }: { fees?: true } = {}) {
 
   const page = paperList<ProformaRow>({
     kind: 'proforma',
-    search: 'proformaSearch',
     read: filter => must('getPerformaReport', { ...filter, ...series }),
     columns: [
       { name: 'inv_date', head: 'Date', kind: 'date' },

@@ -20,7 +20,7 @@ async function openCounter() {
   const printed = (count: number) => vi.waitUntil(() => till.printers.printed.length === count, 15_000)
   const choose = async (entry: string) => {
     await page.waitForSelector('#reportTableBody [data-rk]')
-    await page.focus('.list-search')
+    await page.focus('#customerSearch')
     for (const key of ['Enter', 'ArrowRight', 'Enter'] as const) await page.keyboard.press(key)
     const found = await page.waitForSelector(`.row-menu ::-p-text(${entry})`)
     await found!.click()

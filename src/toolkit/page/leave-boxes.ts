@@ -1,11 +1,11 @@
-// Moves the cursor out of the boxes above a list, to where the keys walk its rows: with Enter when they are filled in, from a date with ↓, and with Esc at
+// Moves the cursor out of the boxes above a list, to where the keys walk its rows: with Enter when they are filled in, from a date or an empty party with ↓, and with Esc at
 // any time.
 import { leaveBox, usable } from './controls.ts'
 import { addKeys } from './keys.ts'
 import { topModal } from './modals.ts'
 
 /**
- * Sets the keys that take the cursor out of the boxes above a list: Enter and Esc, and ↓ in a date. From a From date, Enter leads to the To date first.
+ * Sets the keys that take the cursor out of the boxes above a list: Enter and Esc, and ↓ in a date, or in a party's box that has nothing to offer. From a From date, Enter leads to the To date first.
  * `boxes`: the selector of these boxes. `toRows`: called after Enter and ↓, to go into the list. Returns a function that removes the keys.
  */
 export function leaveBoxes(boxes: string, toRows: () => unknown = () => {}) {
@@ -25,7 +25,7 @@ export function leaveBoxes(boxes: string, toRows: () => unknown = () => {}) {
   return addKeys([
     { key: 'Enter', when: () => isIn(':not(.list-search)'), act: enter },
     { key: 'Enter', when: () => isIn('[type=date]'), act: toNextDate },
-    { key: 'ArrowDown', when: () => isIn('[type=date]'), act: enter }, // the browser would change the date
+    { key: 'ArrowDown', when: () => isIn(':is([type=date], .party)'), act: enter }, // the browser would change the date
     { key: 'Escape', when: () => isIn() && !topModal(), act: leave },
   ])
 }
