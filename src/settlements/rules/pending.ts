@@ -119,7 +119,7 @@ const outstanding = html`<b>Total outstanding</b>`
 export function listEntries(cards: readonly Card[], noun: string) {
   const entries: Entry<OpenEntry>[] = []
   for (const [place, { key, name, rows, credit, returned, called, net }] of cards.entries()) {
-    const text = () => html`<span class="card-name"><span class="muted">${place + 1}</span>${circle(name)}<span>${name}</span></span>`
+    const text = () => html`<span class="card-name"><span class="muted">${place + 1}</span>${circle(name.trim() || '? ?')}<span>${name}</span></span>`
     const count = (found: readonly OpenEntry[]) => html`<span class="count">${grouped(found.length)}</span> <span class="muted">${noun}</span>`
     const due = (found: readonly OpenEntry[]) => spacedRupees(found.length < rows.length ? sumOf(found.map(({ due }) => due)) : net)
     entries.push(new Line<OpenEntry>('head', text, found => ({ title: count(found), due: due(found) }), 0, key))
