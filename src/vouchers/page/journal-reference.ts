@@ -160,6 +160,11 @@ export function journalReference(row: HTMLElement, { line, owners, journalId, se
     owner.hidden = !takes || !asksOwner(takes, now, dr_cr)
     owner.title = `The ${takes?.owner} this line is for`
     owner.placeholder = `Pick the ${takes?.owner}…`
+    if (takes?.owner && !owner.hidden)
+      owners(takes.owner).then(
+        people => people.length === 0 && rule() === takes && (owner.placeholder = `No ${takes.owner}s`),
+        () => {}, // the user is told, and the list is read again when it is needed
+      )
     no.hidden = now === refTypes.against || !owner.hidden
     no.disabled = now === refTypes.onAccount
     bill.hidden = now !== refTypes.against
