@@ -133,6 +133,7 @@ const page = reportPage<DayBookEntry, DayBookFilter>({
   search: 'searchInput',
   searchButton: true,
   upTo: '#searchBtn',
+  staysOnPage: true,
   readsSearch: true,
   list: {
     number: false,

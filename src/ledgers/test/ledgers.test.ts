@@ -401,6 +401,9 @@ test('the day book opens the record of an entry, and is as it was when one comes
   await set('fromDate', '2000-01-01')
   await set('typeFilter', 'SALE')
   await page.waitForFunction(() => document.querySelectorAll('.report-list tbody tr').length > 2)
+  await press(page, 'Escape', 'End', 'ArrowDown') // they stay on the page on show
+  await shown(page, 'Showing 1 to 20')
+  expect(await page.$eval('.report-list tr.current', row => row.matches(':last-child'))).toBe(true)
   await page.click('th[data-column="credit"]') // the list comes back unsorted, and the same entry is marked
   const number = '.report-list tbody tr:nth-child(3) td:nth-child(4)'
   const opened = await page.$eval(number, cell => cell.textContent!)
@@ -414,7 +417,7 @@ test('the day book opens the record of an entry, and is as it was when one comes
   await shown(page, 'Newer entries could not be read')
   const row = await current()
   expect(row).toContain(opened)
-  await press(page, 'ArrowUp') // the cursor is there, and not in a box
+  await press(page, 'ArrowDown') // the cursor is there, and not in a box
   expect(await current()).not.toBe(row)
   expect(await page.$eval('#fromDate', box => (box as HTMLInputElement).value)).toBe('2000-01-01')
   expect(new Set(await files())).toEqual(new Set([true]))

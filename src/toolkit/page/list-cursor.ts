@@ -40,11 +40,13 @@ export interface ListCursorOptions<Row> {
    * button, and ↓ stops at the head of the last group. Without this option the keys walk through the records of all groups.
    */
   foldsInPlace?: true | 'ends'
+  /** The keys stay on the page on show. Without this option they lead on to the next one. A list that is shown whole, as when it is sorted, is one page. */
+  staysOnPage?: true
 }
 
 /** Lets the arrows, Enter, Esc, Home and End walk through a list. Returns functions that mark a row, return the marked group, and remove the keys. */
 export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions<Row>) {
-  const { leave, past, back, isRing, buttonsRing, inLevels, search, open, foldsInPlace } = options
+  const { leave, past, back, isRing, buttonsRing, inLevels, search, open, foldsInPlace, staysOnPage } = options
   const modal = list.into.closest<HTMLElement>('.modal') ?? undefined
   const active = () => topModal() === modal && (options.active?.() ?? true)
   const { rows, current, buttons, pointed, point, mark, markButton } = marksIn(list.body)
@@ -55,10 +57,16 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     mark(head.ariaExpanded === 'true' ? list.beside(head, 1) : head)
   }
 
+  function beside(row: HTMLElement, by: number) {
+    if (!staysOnPage || list.into.querySelector('.list-sheet.grows')) return list.beside(row, by)
+    const all = rows()
+    return all[all.indexOf(row) + by] ?? (Math.abs(by) > 1 ? all.at(by > 0 ? -1 : 0) : undefined)
+  }
+
   /** The row that is `by` rows from this one. In a ring, the first row follows the last one. */
   function besideIn(row: HTMLElement, by: number) {
     const isClosed = isRing === 'buttons' ? pointed() : isRing
-    return list.beside(row, by) ?? (isClosed && Math.abs(by) === 1 ? endRow(-by) : undefined)
+    return beside(row, by) ?? (isClosed && Math.abs(by) === 1 ? endRow(-by) : undefined)
   }
 
   /** The head of the next group (`by` is 1) or of the one before (-1), whatever is open between them. */
@@ -100,7 +108,7 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
   /** The last row of the list, or the first when `by` is below 0; also one that isn't built yet. */
   function endRow(by: number) {
     const now = rows()[0]
-    return now && (list.beside(now, by * farthest) ?? now)
+    return now && (beside(now, by * farthest) ?? now)
   }
 
   /** Moves from a record to the head of its group. */
@@ -123,7 +131,7 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     ArrowDown: () => step(1),
     ArrowUp: () => step(-1),
     PageDown: () => step(leap),
-    PageUp: () => current() && list.beside(current()!, -1) && step(-leap),
+    PageUp: () => current() && beside(current()!, -1) && step(-leap),
     Home: () => mark(endRow(-1)),
     End: () => mark(endRow(1)),
     ArrowRight() {

@@ -47,6 +47,7 @@ export interface ReportPageOptions<Row, Asked> {
   /** The screen has its own buttons for files. */
   ownFiles?: true
   foldsInPlace?: ListCursorOptions<Row>['foldsInPlace']
+  staysOnPage?: ListCursorOptions<Row>['staysOnPage']
   /** Shown between the filters and the list. A function is called after each reading, for figures and charts about the rows. */
   above?: Markup | (() => Markup)
   /** The element for the buttons that make files, for a report in a tab. */
@@ -72,6 +73,7 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
     create,
     ownFiles,
     foldsInPlace,
+    staysOnPage,
     shown,
     searchesByFilter,
     searchButton,
@@ -126,6 +128,7 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
     search: searchesByFilter ? undefined : search,
     open,
     foldsInPlace,
+    staysOnPage,
   })
 
   async function begin(anew = false) {
