@@ -129,6 +129,7 @@ const page = voucherPage<JournalRow, Typed, JournalVoucher>({
       { name: 'narration', head: 'Narration' },
     ],
     record: ({ id }) => `journal:${id}`,
+    notRead: 'Journal Register',
     grows: true,
     actions: [{ name: 'print', label: 'Print', act: ({ id }) => printJournal(id) }],
   },
