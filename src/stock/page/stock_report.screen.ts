@@ -280,7 +280,8 @@ async function scanned(code: string) {
   const found = await unlessRefused(must('getProductByBarcode', code)).catch(({ message }: Unanswered) => message)
   if (typeof found === 'object' && found) return product.choose(found)
   enterValue(productBox, '') // the scan has emptied it, and the report is of all products again
-  await ui.alert(found ? 'Not scanned' : 'Not found', found || `No product found for barcode "${code}"`)
+  if (found) await ui.alert('Not scanned', found)
+  else product.tell(`No product found for barcode "${code}"`)
 }
 whenScanned(productBox, scanned, {
   names: { box: search, isCode: text => /\d/.test(text), scanned, untype: () => enterValue(search, '') },

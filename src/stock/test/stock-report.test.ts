@@ -118,8 +118,8 @@ test('the closing stock is that of the balance sheet; a scan shows how many of a
   await until(page, 'Tata Salt')
 
   // After a scan without a product, the report is of all products, as its empty box says.
-  for (const [fault, title] of [
-    ['', 'Not found'],
+  for (const [fault, told] of [
+    ['', 'No product found for barcode'],
     ['drop', 'Not scanned'],
   ] as const) {
     await page.type('#tableSearch', 'sugar', { delay: 90 })
@@ -128,7 +128,7 @@ test('the closing stock is that of the balance sheet; a scan shows how many of a
     await until(page, 'Tata Salt')
     if (fault) cloud.misbehave('getProductByBarcode', fault, 1)
     await scan(page, '99999999')
-    await page.waitForSelector(`.swal2-popup ::-p-text(${title})`)
+    await page.waitForSelector(`:is(.suggest, .swal2-popup) ::-p-text(${told})`)
     await press(page, 'Enter')
     await until(page, 'Showing 1 to 20 of')
   }

@@ -2,7 +2,7 @@
 import { formatDisplayDate } from '../rules/calendar.ts'
 import { html, type Markup } from '../rules/html.ts'
 import { nameMatch } from '../rules/names.ts'
-import { leaveBox } from './controls.ts'
+import { focusQuietly, leaveBox } from './controls.ts'
 import { the } from './dom.ts'
 import { addKeys } from './keys.ts'
 import { findChoices } from './selects.ts'
@@ -110,7 +110,7 @@ export function choiceFilter({
 
 /**
  * Returns a search box for a party, for a report. Its value is the party's id, or null for all parties. Call the returned `choose` to set a party from
- * elsewhere and read the report again.
+ * elsewhere and read the report again, or `tell` to say below the box why none was found there.
  */
 export function partyFilter<Found extends { id: number }>({
   id,
@@ -134,9 +134,11 @@ export function partyFilter<Found extends { id: number }>({
   beside?: (found: Found) => string
   /** The page itself searches for the typed text: it stays, also when no party is chosen. */
   narrows?: boolean
-} & Pick<Suggestions<Found>, 'wrap' | 'first'>): ReportFilter<number | null> & { choose: (found: Found) => void; drop: () => void } {
+} & Pick<Suggestions<Found>, 'wrap' | 'first'>): ReportFilter<number | null> & { choose: (found: Found) => void; tell: (why: string) => void; drop: () => void } {
   let chosen: number | null = null
   let take: (found: Found) => void
+  let why: string | undefined
+  let showWhy: () => void
   return {
     markup: html`${label && html`<label for="${id}">${label}</label>`}<input type="search" class="form-control party" id="${id}" placeholder="${hint}" aria-label="${says}">`,
     placed(changed) {
@@ -153,8 +155,15 @@ export function partyFilter<Found extends { id: number }>({
         wrap,
         first,
         pick,
+        get nothing() {
+          return why
+        },
         escape: () => narrows || leaveBox(box), // the next keys are for the report
       })
+      showWhy = () => {
+        focusQuietly(box)
+        list.toggle()
+      }
       take = found => {
         list.close()
         list.settle(name(found))
@@ -162,6 +171,7 @@ export function partyFilter<Found extends { id: number }>({
       }
       box.addEventListener('input', () => {
         chosen = null
+        why = undefined
         if (!box.value.trim()) void changed()
       })
       box.addEventListener('blur', () => {
@@ -174,6 +184,11 @@ export function partyFilter<Found extends { id: number }>({
     value: () => chosen,
     /** Chooses a party that was found elsewhere. */
     choose: found => take(found),
+    /** Shows a text in the list of the empty box, until the user types. */
+    tell(text) {
+      why = text
+      showWhy()
+    },
     /** Nobody is chosen any more, but the name stays in the box. */
     drop: () => void (chosen = null),
   }
