@@ -54,6 +54,7 @@ function filters() {
   boxes.innerHTML = html`<label for="poListFrom">From</label><input class="form-control" type="date" id="poListFrom" value="${addDays(day, -30)}">
     <label for="poListTo">to</label><input class="form-control" type="date" id="poListTo" value="${day}"><button type="button" class="btn btn-quiet" id="poListLoadBtn">Load</button>
     <input type="search" class="form-control list-search" id="poListSearch" placeholder="Number or supplier" autocomplete="off">`.text
+  the('#poListSearch', boxes).addEventListener('keydown', event => event.key === 'Escape' && event.preventDefault()) // it closes the list, and would empty the box
   return boxes
 }
 
