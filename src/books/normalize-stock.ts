@@ -62,8 +62,8 @@ function take(items: Item<unknown>[], need: number) {
  * year's first day. A remainder becomes a row of the other list. Rows below 0 after `to` are left out.
  */
 export function normalizeStockMoves<I extends StockIn, O extends StockOut>(
-  stocks: readonly I[],
-  uses: readonly O[],
+  stocks: readonly I[] = [],
+  uses: readonly O[] = [],
   { to, boundaries = [] }: Options = {},
 ): { stocks: Made<I>[]; uses: Made<O>[] } {
   const isBelow = ({ qty }: StockIn | StockOut) => Number(qty) < 0
