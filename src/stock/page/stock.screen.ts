@@ -43,7 +43,13 @@ const entry = stockTab<EntryRow, 'amt'>({
     },
   ],
   boxes: {
-    qty: { head: 'Quantity', says: 'Quantity', start: ({ entry }) => String(entry?.qty ?? ''), hint: () => '0' },
+    qty: {
+      head: 'Quantity',
+      says: 'Quantity',
+      start: ({ entry }) => String(entry?.qty ?? ''),
+      hint: () => '0',
+      tip: ({ entry }) => entry && clockWritten(entry.stock_date),
+    },
     amt: { head: 'Unit Amount', says: 'Unit amount', start: ({ entry, cp }) => String(entry?.stock_amt ?? (cp > 0 ? cp : '')), hint: () => '0' },
   },
   look: ({ key }) => key.startsWith('entry:') && 'further',
@@ -101,8 +107,12 @@ const use = stockTab<UsedProduct>({
   record: ({ id }) => `product:${id}`,
   name: ({ prod_name }) => prod_name,
   columns: [
-    { name: 'prod_name', head: 'Product', rest: true },
-    { name: 'available_stock', head: 'Available Stock', kind: 'count', show: row => plainNumber(roundQuantity(row.available_stock)) },
+    {
+      name: 'prod_name',
+      head: 'Product',
+      rest: true,
+      show: row => html`${row.prod_name}<span class="muted"> - Available Stock - ${plainNumber(roundQuantity(row.available_stock))}</span>`,
+    },
   ],
   boxes: { qty: { head: 'Quantity', says: 'Quantity used', start: ({ id }) => String(whole?.get(id) ?? ''), hint: () => '0' } },
   read: day => must('getAllProductsForUse', day),

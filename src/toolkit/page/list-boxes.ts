@@ -24,6 +24,8 @@ export interface ListBox<Row> {
   hint?: (row: Row) => string
   /** Why nothing can be typed into the box; false when it can. */
   locked?: (row: Row) => string | false
+  /** What the mouse over the box tells. */
+  tip?: (row: Row) => string | undefined
   /** Makes the box a select with these choices, which says something about another box of the row. */
   choices?: readonly string[]
   /** The choice counts as an entry of its own: Tab leads there, and it is to be saved. */
@@ -86,10 +88,11 @@ export function listBoxes<Row, Name extends string>({ record, columns, last, sea
       kind: isWord(name) ? 'text' : 'count',
       value: row => (isWord(name) ? textsOf(row)[name] : parseCurrency(textsOf(row)[name], true)),
       show: row => {
-        const { says, hint, locked, choices, ticked, entered, text: isText } = columns[name]
+        const { says, hint, locked, tip, choices, ticked, entered, text: isText } = columns[name]
         const text = textsOf(row)[name]
         const why = locked?.(row)
-        const marks = html`data-no-unsaved data-box="${name}" aria-label="${says}"${(off || why) && html` disabled`}${why && html` title="${why}"`}`
+        const told = why || tip?.(row)
+        const marks = html`data-no-unsaved data-box="${name}" aria-label="${says}"${(off || why) && html` disabled`}${told && html` title="${told}"`}`
         if (ticked)
           return html`<input type="checkbox" tabindex="-1" data-no-unsaved data-box="${name}" aria-label="${ticked(row)}"${text && html` checked`}${(off || why) && html` hidden disabled`}>`
         return choices
