@@ -39,7 +39,7 @@ export async function cancelPurchase({ id: invoiceId, inv_num, cus_name }: Pick<
   const question = { title: 'Are you sure?', about: `${inv_num} ${cus_name}`, text, yes: 'Yes, delete it', no: 'Cancel', loses: true }
   if (!(await ui.ask(question))) return
   const { success, message } = await ui.busy('Deleting…', () => ask('markPurchaseDeleted', { invoiceId }))
-  if (success) ui.toast('Deleted!', 'success', 'Purchase deleted successfully.')
+  if (success) ui.toast('Deleted!', 'success', 'Purchase deleted successfully.', 2000)
   else await ui.alert('Failed!', html`Error deleting invoice.<br><small>${message}</small>`, 'error')
   return true
 }
