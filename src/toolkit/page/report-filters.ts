@@ -134,7 +134,11 @@ export function partyFilter<Found extends { id: number }>({
   beside?: (found: Found) => string
   /** The page itself searches for the typed text: it stays, also when no party is chosen. */
   narrows?: boolean
-} & Pick<Suggestions<Found>, 'wrap' | 'first'>): ReportFilter<number | null> & { choose: (found: Found) => void; tell: (why: string) => void; drop: () => void } {
+} & Pick<Suggestions<Found>, 'wrap' | 'first'>): ReportFilter<number | null> & {
+  choose: (found: Found) => void
+  tell: (why: string) => void
+  drop: () => void
+} {
   let chosen: number | null = null
   let take: (found: Found) => void
   let why: string | undefined
