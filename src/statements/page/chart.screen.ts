@@ -254,7 +254,7 @@ const loadKPICharts = panelOf(
         names: ['Average', 'Today'],
         values: averages(answer[kind]),
         told: rupees,
-        label: value => ifAny(Math.round(value)),
+        label: value => ifAny(value < 100_000 ? value : Math.round(value)), // with paise, two large sums have no room beside each other
         ticks: tickText,
       })
       drawChart(canvasOf(tiles[place]!), { ...config, options: { ...config.options, interaction: { mode: 'index', intersect: false } } })
