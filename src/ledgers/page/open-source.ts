@@ -1,8 +1,8 @@
 // Opens the record behind an entry, to be edited, and keeps the way back.
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
-import { isBuilt } from '../../toolkit/page/go.ts'
-import { goFrom } from '../../toolkit/page/return-trip.ts'
+import { go, isBuilt } from '../../toolkit/page/go.ts'
+import { keepReturn } from '../../toolkit/page/return-trip.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { addressOf, keyOf, kindOfType, type NamedRecord, type RecordName, recordKinds } from '../../toolkit/rules/records.ts'
 import { orgTypes, type ScreenName } from '../../toolkit/rules/screens.ts'
@@ -71,6 +71,7 @@ async function addressBehind(line: Line) {
  */
 export const openSource = (line: Line, page: ScreenName, state: () => object) =>
   guardEditDelete(async () => {
+    keepReturn(page, state()) // also when the record isn't found: the screen then opens again with the same entries
     const address = await addressBehind(line)
-    if (address) goFrom(page, state(), address)
+    if (address) go(address.screen, address.query)
   })
