@@ -28,7 +28,7 @@ export function taxBreakup({ items, customer, docType }: Taxed, withNil = false)
             ['SGST', sgst, state],
           ]
         : [['IGST', cgst + sgst, roundMoney(central + state)]]
-    return rates.filter(([, rate]) => rate > 0 || withNil).map(([tax, rate, amount]): [string, number] => [`${tax} ${rate}%`, amount])
+    return rates.filter(([, rate, amount]) => rate > 0 || amount > 0 || withNil).map(([tax, rate, amount]): [string, number] => [`${tax} ${rate}%`, amount])
   })
 }
 

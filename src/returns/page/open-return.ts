@@ -26,7 +26,7 @@ export function openReturn({ figures, taxNeedsGstin }: ReturnProfile, { loaded, 
   const header = saved?.mas[0]
   const customer = loaded?.customer
   const isUntaxed = customer?.est_stat === 1 || (taxNeedsGstin && !customer?.gst_num.trim())
-  const lines = withSaved(returnLines(loaded?.items ?? [], isUntaxed), saved?.sub ?? [], figures)
+  const lines = withSaved(returnLines(loaded?.items ?? [], isUntaxed ? () => false : undefined), saved?.sub ?? [], figures)
   /** The lines with a quantity, kept apart so that a long list isn't searched at every key. */
   const going = new Set(lines.filter(({ return_qty }) => return_qty > 0))
   return {

@@ -34,7 +34,7 @@ export async function returnReport(profile: RefundedProfile) {
         const saved = await profile.saved({ salesReturnId: id })
         const bills = saved?.sub?.length ? await profile.lines(whichBills(billsIn(saved))) : null
         if (!saved || !bills) throw gone
-        return savedCopy(saved, bills)
+        return savedCopy(saved, bills, profile.taxNeedsGstin)
       })
     } catch (error) {
       if (error === gone) return ui.alert('Not Found', "Could not load this return's details.")

@@ -102,12 +102,13 @@ export function firstBeyondBill(items: readonly Item[], billed: readonly BillLin
 export const movesMonth = ({ mas, sub }: SavedReturn, items: readonly Item[], day: Day) =>
   monthStart(mas[0]!.salesrt_date) !== monthStart(day) && items.some(item => item.qty > returnedOf(item, sub))
 
-/** Returns a bill's lines as lines of a new return, without quantities yet. `isUntaxed`: the bill had no tax. Then the lines get no GST rate. */
-export const returnLines = (items: readonly BillLine[], isUntaxed = false): ReturnLine[] =>
+const hasTax = ({ tot_cgst, tot_sgst }: BillLine) => tot_cgst !== 0 || tot_sgst !== 0
+
+/** Returns a bill's lines as lines of a new return, without quantities yet. Lines that aren't `isTaxed` get no GST rate. */
+export const returnLines = (items: readonly BillLine[], isTaxed = hasTax): ReturnLine[] =>
   byProduct(items, 'bill_id').map(item => {
-    const { stock_qty, qty, returned_qty = 0, tot_cgst, tot_sgst } = item
-    const hasNone = isUntaxed || (tot_cgst === 0 && tot_sgst === 0)
-    const of = hasNone ? { ...item, cgst: 0, sgst: 0, tot_cgst: 0, tot_sgst: 0 } : item
+    const { stock_qty, qty, returned_qty = 0 } = item
+    const of = isTaxed(item) ? item : { ...item, cgst: 0, sgst: 0, tot_cgst: 0, tot_sgst: 0 }
     return { of, most: left(stock_qty ?? qty - returned_qty), saved_qty: 0, ...nothing }
   })
 

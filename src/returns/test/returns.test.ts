@@ -10,9 +10,9 @@ import { scan } from '../../test/scan.ts'
 import { otherCloud } from '../../test/system.ts'
 import { addDays, today } from '../../toolkit/rules/calendar.ts'
 import { returnsWork } from '../host/work.ts'
-import { type BillLine, type ReturnRow, returns, type SavedReturn } from '../operations.ts'
+import { type BillLine, type ForReturn, type ReturnRow, returns, type SavedReturn } from '../operations.ts'
 import { paidLines } from '../rules/paid-lines.ts'
-import { whichBills } from '../rules/return-copy.ts'
+import { savedCopy, whichBills } from '../rules/return-copy.ts'
 import {
   bookedShare,
   firstBeyondBill,
@@ -100,6 +100,20 @@ test.each([
   const lines = returnLines([line]).map(one => ({ ...one, ...bookedShare(one, 2) }))
   const refund = { in_cash: 116, in_bank: 0, in_credit: 0, org_bank_id: 0 }
   expect(refundRecord(lines, { saved: { success: true, sales_rt_id: 5 }, day: '2026-12-23', tax_type }, refund)).toMatchObject({ ...taxes, ...refund })
+})
+
+test.each([
+  ['a supplier without a GSTIN', '', true, 0],
+  ['a supplier with one', '29AAGFD5540B1ZQ', true, 9],
+  ['a customer without one, also of an estimate', '', false, 9],
+])('the copy of a saved return to or from %s has its rates, the saved taxes, and a total in whole rupees', (_, gst_num, taxNeedsGstin, rate) => {
+  const sub = [{ inv_id: 7, prod_id: 1, qty: 1, tot_price: 1000.4, tot_cgst: 0, tot_sgst: 0 }]
+  const saved = { mas: [{ salesrt_date: '2026-12-20', grand_tot_amt: 1000.4 }], sub } as SavedReturn
+  const customer = { gst_num } as ForReturn['customer']
+  expect(savedCopy(saved, { customer, items: [{ ...line, tot_cgst: 0, tot_sgst: 0 }] }, taxNeedsGstin)).toMatchObject({
+    items: [{ cgst: rate, sgst: rate, cgstAmount: 0, sgstAmount: 0 }],
+    totals: { grandTotal: 1000.4, roundedGrandTotal: 1000, roundingDifference: -0.4, amountInWords: 'Total Amount in Words: One Thousand Rupees Only' },
+  })
 })
 
 test('more goods join a saved return, up to what their bill has', () => {
@@ -310,7 +324,9 @@ test('a customer’s goods are returned and refunded; the return is found in its
   await expect.poll(() => copies.length).toBe(2)
   await page.waitForFunction(() => !document.querySelector('.swal2-container'))
   expect(copies[0]).toMatchObject({ payment: { in_cash: 58, in_bank: 0, in_credit: 0 }, totals: { roundedGrandTotal: 58 }, items: [{ qty: 2 }] })
-  expect(copies[1]).toEqual(copies[0])
+  // The saved total is in whole rupees, so only the open page tells by how much it was rounded.
+  const { grandTotal, roundingDifference } = copies[0]!.totals
+  expect({ ...copies[1], totals: { ...copies[1]!.totals, grandTotal, roundingDifference } }).toEqual(copies[0])
 
   await page.focus('#returnTableBody input')
   await page.keyboard.type('1')
