@@ -70,17 +70,20 @@ function namedReturn(idIn: ReturnPart['idIn']): WhichReturn | undefined {
   return header ? { salesReturnId: header } : whichBills(asks('edit').split(',').map(Number).filter(Boolean))
 }
 
-/** Reads a saved return, and the lines of its bills and of the bills `more`. When that isn't possible, tells the user, and `loaded` is null. */
+/**
+ * Reads a saved return, and the lines of its bills and of the bills `more`. Bills that have no return yet come without one. When nothing can be read, tells the
+ * user, and `loaded` is null.
+ */
 async function readSaved({ saved: readReturn, lines, words }: ReturnProfile, which: WhichReturn, more: readonly number[] = []) {
   const unanswered = (error: unknown) => {
-    if (error instanceof Unanswered) return null
-    throw error
+    if (!(error instanceof Unanswered)) throw error
   }
   const saved = await readReturn(which).catch(unanswered)
-  const isOver = saved !== null && isCancelled(saved)
-  const against = saved && !isOver ? [...new Set([...billsIn(saved), ...more])] : []
-  const loaded = against.length > 0 ? await lines(whichBills(against)).catch(unanswered) : null
-  if (saved && loaded) return { loaded, saved }
+  const isOver = saved && isCancelled(saved)
+  const { invoiceId = 0, invoiceIds = [invoiceId] } = which
+  const against = saved ? [...new Set([...billsIn(saved), ...more])] : saved === null ? invoiceIds.filter(Boolean) : []
+  const loaded = against.length > 0 && !isOver ? await lines(whichBills(against)).catch(unanswered) : undefined
+  if (loaded) return { loaded, saved: saved ?? undefined }
   await ui.alert(...(isOver ? (['Cancelled', "This warranty return is cancelled and can't be edited."] as const) : words.unread))
   return { loaded: null }
 }
