@@ -74,6 +74,11 @@ test('keys pressed in impatience while an income is being saved neither save not
   await page.keyboard.type('x')
   await press(page, 'Alt+s')
   await page.waitForSelector('.swal2-popup ::-p-text(Enter valid amount.)')
+  await press(page, 'Enter')
+  await page.waitForSelector('#other_amt:focus')
+  await page.keyboard.type('-500')
+  await press(page, 'Alt+s')
+  await page.waitForSelector('.swal2-popup ::-p-text(Enter valid amount.)')
 })
 
 test('what is typed after a new customer was saved is the amount, and doesn’t replace his name', async () => {
