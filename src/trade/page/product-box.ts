@@ -151,6 +151,7 @@ export function showProductBox(bill: Bill, table: ItemTable) {
     const before = bill.now.lines.length
     const index = await add(wanted())
     validate()
+    if (index === undefined && document.activeElement === quantity) quantity.select() // a smaller one takes its place
     const { staysAfterAdd } = entry
     entry.staysAfterAdd = false
     const isWaiting = [quantity, addButton, document.body, ...(fees ? [box] : [])].includes(document.activeElement as HTMLElement)
