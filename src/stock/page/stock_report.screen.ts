@@ -62,12 +62,12 @@ interface Asked extends StockChosen {
 // ---- what is asked for
 
 const none: ReportFilter<string> = { markup: html``, value: () => '' }
-const ofField = (id: string, all: string) => choiceFilter({ id, says: all, choices: [['', all]] })
+const ofField = (id: string, label: string) => choiceFilter({ id, label, says: label, choices: [['', 'All']] })
 const fields = settings.extra_fields_enabled
   ? {
-      brand: ofField('brandFilter', 'All brands'),
-      category: ofField('productCategoryFilter', 'All categories'),
-      design: ofField('designFilter', 'All designs'),
+      brand: ofField('brandFilter', 'Brand'),
+      category: ofField('productCategoryFilter', 'Category'),
+      design: ofField('designFilter', 'Design'),
     }
   : undefined
 const product = partyFilter<{ id: number; prod_name: string }>({
@@ -116,6 +116,7 @@ async function read(wanted: Asked) {
   if (answer !== loaded) {
     loaded = answer
     page.list.setColumns(asked.view ? batchColumns : productColumns)
+    if (manufacturer) the('#categoryFilter').parentElement!.hidden = asked.view !== '' // of a batch nobody knows whether it is raw material
     if (fields) {
       const offer = (box: keyof typeof fields, field: Parameters<typeof valuesOf>[1]) => {
         fields[box].offer(valuesOf(loaded.rows, field).map((value): Choice => [value, value]))
@@ -124,8 +125,8 @@ async function read(wanted: Asked) {
       asked = { ...asked, brand: offer('brand', 'brand_name'), category: offer('category', 'category'), design: offer('design', 'model_name') }
     }
   }
-  const rows = narrow(loaded.rows, asked)
-  return asked.view ? brandLines(rows) : productLines(rows, manufacturer)
+  if (asked.view) return brandLines(narrow(loaded.rows, { ...asked, kind: '' }))
+  return productLines(narrow(loaded.rows, asked), manufacturer)
 }
 
 // ---- what is listed
