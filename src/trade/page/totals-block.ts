@@ -51,7 +51,7 @@ export function showTotals(bill: Bill) {
   const draw = () => {
     const totals = bill.totals()
     for (const [box, name] of boxes) box.textContent = roundMoney(totals[name]).toFixed(2)
-    words.textContent = totalInWords(totals)
+    words.textContent = totalInWords({ rounded: bill.side.buys ? Math.abs(totals.rounded) : totals.rounded }) // a discount may be greater than an order
     const { untaxed } = bill.pricing()
     the('#subtotalLabel').textContent = untaxed ? 'Subtotal' : 'Taxable'
     the('#taxLabel').hidden = Boolean(untaxed)
