@@ -50,7 +50,7 @@ const columnOf = (section: Section, column: SectionColumn): Column<SectionRow> =
 
 /** The head of the list: company, section and period. */
 const headOf = ({ title }: Section, { org, fromDate, toDate }: Answered): Markup =>
-  html`<h2>${org.org_name}</h2><span>${[org.org_addr, org.org_gst && `GSTIN - ${org.org_gst}`].filter(Boolean).join(' · ')}</span>
+  html`<h2>${org.org_name}</h2>${org.org_addr && html`<div>${org.org_addr}</div>`}${org.org_gst && html`<div>GSTIN - ${org.org_gst}</div>`}
     <div>${title}<span class="period">From: <b>${dashedDay(fromDate)}</b> To: <b>${dashedDay(toDate)}</b></span></div>`
 
 function footOf(section: Section, rows: readonly SectionRow[]) {
