@@ -2,7 +2,7 @@
 // show.
 import { isService, portalUnit } from '../../books/portal-units.ts'
 import { shortNumber } from '../../organisation/rules/numbering.ts'
-import { type Day, indiaDay, isDay } from '../../toolkit/rules/calendar.ts'
+import { type Day, indiaDay, looksLikeDay } from '../../toolkit/rules/calendar.ts'
 import type { ConsumerRow, HsnRow, InvoiceRow, NoteRow, SectionReply, SeriesRow } from '../operations.ts'
 
 /** Fields may be missing, and figures may be texts: scripts build returns, too. */
@@ -68,7 +68,7 @@ const r2 = (value: unknown) => {
   const read = number(value)
   return Number.isFinite(read) ? Math.round((read + Number.EPSILON) * 100) / 100 : 0
 }
-const gstDate = (value: unknown) => (isDay(value) ? value : (indiaDay(value) ?? '')).split('-').reverse().join('-') || text(value)
+const gstDate = (value: unknown) => (looksLikeDay(value) ? value : (indiaDay(value) ?? '')).split('-').reverse().join('-') || text(value)
 const stateCode = (pos: unknown, otherwise: string) => /^\d\d?/.exec(text(pos).trim())?.[0].padStart(2, '0') ?? otherwise
 
 /** Returns the month and year of a day as the GST portal writes them: "2026-06-30" → "062026". Empty for a text that is no date. */
