@@ -39,6 +39,7 @@ const shown = (taxpayer: Taxpayer) =>
   ui.form<'trade' | 'legal'>({
     title: 'GST Taxpayer Details',
     yes: '✓ Fill Details',
+    yesFirst: true,
     content: html`<div class="taxpayer"><p><span class="badge-soft ${isActive(taxpayer) ? 'good' : 'bad'}">${taxpayer.status || 'Unknown'}</span>${
       !isActive(taxpayer) && html` <span class="bad">This GSTIN is not active</span>`
     }</p>

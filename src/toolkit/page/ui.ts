@@ -228,6 +228,8 @@ export interface Form<T> {
   isReady?: (popup: HTMLElement) => boolean
   /** The label of the button that agrees. Without it only the buttons in the content answer. */
   yes?: string
+  /** True: the cursor begins on the button that agrees, although the content has controls. */
+  yesFirst?: boolean
   /** The answer can't be taken back: its button is red. */
   loses?: boolean
   /** The label of the way back. Empty: the content has one of its own. */
@@ -253,6 +255,7 @@ async function form<T>({
   read,
   isReady = () => true,
   yes,
+  yesFirst = false,
   no = 'Close',
   loses = false,
   icon,
@@ -300,11 +303,17 @@ async function form<T>({
       if (!popup.isConnected) return // it was closed as soon as it was there
       const own = swal.getHtmlContainer()!
       opened?.(popup)
-      const check = () => void (swal.getConfirmButton()!.disabled = !isReady(popup))
+      function check() {
+        swal.getConfirmButton()!.disabled = !isReady(popup)
+        // Tab leads to the chosen radio button, as on a page; the kit would stop at each.
+        for (const radio of own.querySelectorAll<HTMLInputElement>('[type=radio]'))
+          radio.tabIndex = radio.checked || !own.querySelector(`[name="${radio.name}"]:checked`) ? 0 : -1
+      }
       own.addEventListener('change', check)
       check()
       const text = own.querySelector<HTMLElement>('[contenteditable]')
-      const first = text ?? own.querySelector<HTMLElement>(':checked:not(option)') ?? own.querySelector<HTMLElement>('select, button, input')
+      const control = own.querySelector<HTMLElement>(':checked:not(option)') ?? own.querySelector<HTMLElement>('select, button, input')
+      const first = yesFirst ? swal.getConfirmButton() : (text ?? control)
       if (!own.contains(document.activeElement)) first?.focus() // else the arrows have moved it already
       if (text) getSelection()!.selectAllChildren(text)
       if (text) getSelection()!.collapseToEnd()
