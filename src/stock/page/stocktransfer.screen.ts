@@ -207,19 +207,13 @@ const history = listTable<TransferRow>({
   columns: [
     { name: 'stk_trans_date', head: 'Date', kind: 'date', words: ({ stk_trans_date }) => formatDisplayDate(stk_trans_date) || '-' },
     { name: 'from_stk', head: 'From', value: row => placeNamed(row.from_stk, row.from_godown_name) },
-    {
-      name: 'to_stk',
-      head: 'To',
-      value: row => placeNamed(row.to_stk, row.to_godown_name),
-      show: row =>
-        html`${placeNamed(row.to_stk, row.to_godown_name)}${hasEway && row.eway_bill_no && html` <span class="badge-soft" title="E-Way Bill">🚚 EWB ${row.eway_bill_no}</span>`}`,
-      rest: true,
-    },
+    { name: 'to_stk', head: 'To', value: row => placeNamed(row.to_stk, row.to_godown_name), rest: true },
     { name: 'item_count', head: 'Products', kind: 'count' },
     { name: 'total_qty', head: 'Quantity', kind: 'count' },
   ],
   record: ({ id }) => `stock_transfer:${id}`,
   actions: [{ name: 'view', label: 'View', act: view }],
+  belowActions: ({ eway_bill_no }) => hasEway && eway_bill_no && html`<span class="second" title="E-Way Bill">🚚 EWB ${eway_bill_no}</span>`,
   empty: 'No transfers yet',
   grows: true,
 })

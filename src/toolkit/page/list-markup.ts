@@ -167,7 +167,7 @@ function headTips<Row>({ name, head, note, about = note }: Column<Row>, sorts: b
 }
 
 /** The last cell of a record's row: its buttons, its menu, or why it doesn't count. */
-function actionsCell<Row>(row: Row, { whyOff, menu, actions = [] }: ListTableOptions<Row>) {
+function actionsCell<Row>(row: Row, { whyOff, menu, actions = [], belowActions }: ListTableOptions<Row>) {
   const why = whyOff?.(row)
   if (why) return html`<td class="row-actions"><span class="badge-soft off">${why}</span></td>`
   if (menu)
@@ -178,7 +178,7 @@ function actionsCell<Row>(row: Row, { whyOff, menu, actions = [] }: ListTableOpt
       const { name, label, icon, look, bare, locked } = action
       const why = locked?.(row)
       return html`<button type="button" tabindex="-1" class="btn btn-row ${look && `btn-${look}-quiet`}" data-action="${name}" title="${why || saysOf(action, row) || label}"${why && html` disabled`}>${icon && html`<i class="bi ${icon}"></i> `}${!bare && label}</button>`
-    })}</td>`
+    })}${belowActions?.(row)}</td>`
 }
 
 /** The last cell of a heading or sum: the buttons of a group that folds. */

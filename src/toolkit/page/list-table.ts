@@ -40,6 +40,8 @@ export interface ListTableOptions<Row> {
   /** Names a row's record, such as "party:12". */
   record: (row: Row) => string
   actions?: RowAction<Row>[]
+  /** What stands below a row's buttons. */
+  belowActions?: (row: Row) => Markup | false | '' | null
   /** The buttons of a group that folds; they get its key. */
   groupActions?: RowAction<string>[]
   /** True when a group stays open while another one opens. */
