@@ -179,7 +179,7 @@ test('an entry opens its record, and a later payment opens the page of pending b
     [{ source: 'contra_mas', ref: 'cash' }, undefined, undefined, 'cash'],
     [{ source: 'withdrawal_mas', ref: 'WD:3', side: 'credit' }, { kind: 'withdrawal', pass: 3 }, 'Withdrawal', 'WD:3'],
     [{ source: 'adv_det' }, { kind: 'advanceReceived' }, 'Advance Payment', ''],
-    [{ source: 'payroll', sort_date: '2026-12-01' }, { kind: 'payroll', day: '2026-12-01' }, 'Payroll', ''],
+    [{ source: 'payroll', sort_date: '2026-12-01' }, { kind: 'payroll', day: '2026-12-01' }, undefined, ''],
     [{ source: 'payroll_pay', sort_date: '2026-12-03' }, { kind: 'payroll', day: undefined }, 'Payment', ''],
     [{ source: 'setoff', ref: 'SLT/4', details: 'Set off against Sales' }, { number: 'SLT/4', prefer: 'purchase' }, undefined, 'SLT/4'],
   ]

@@ -243,7 +243,7 @@ export const records = {
     register: null,
     source: 'opening_mas',
     ref: 'OPN',
-    voucher: 'Opening Balance',
+    voucher: ({ details }) => (details ? undefined : 'Opening Balance'),
     head: 'Opening Balance',
   },
   salesReturn: {
@@ -274,8 +274,6 @@ export const records = {
     register: 'Payroll',
     source: 'payroll',
     ref: 'PAY',
-    numberedById: true,
-    voucher: 'Payroll',
     head: 'Salary Paid',
     later: { called: 'Payroll Payment', voucher: 'Payment', source: 'payroll_pay', screen: 'payroll' },
   },
