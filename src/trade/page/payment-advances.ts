@@ -8,7 +8,7 @@ import { spreadAdvance, useAdvance } from '../rules/money-split.ts'
 
 export const advanceSection = html`<div class="pay-advance" id="advanceAdjustSection" hidden></div>`
 
-const box = (id: string, label: string, left: number) => html`<div><label for="${id}">${label} <span class="muted">of ₹ ${money(left)}</span></label>
+const box = (id: string, label: string, left: string) => html`<div><label for="${id}"><span>${label}</span> <span class="muted">${left}</span></label>
   <input class="form-control amount" id="${id}" inputmode="decimal" data-inr-amt autocomplete="off" placeholder="0" data-allow-blank></div>`
 
 /** How much advance a document uses. */
@@ -39,7 +39,7 @@ export function showAdvances({ boxes, automatic, needed, changed }: Around) {
   /** How much of each open advance is used. */
   let used: number[] = []
   let now: Advances = { applied: 0 }
-  /** The box in which more was typed than the document needed then. It soon shows only what is used of that. */
+  /** The box for all advances, if more was typed there than the document needed then. It soon shows only what is used of that. */
   let dropped: { input: HTMLInputElement; needed: number } | undefined
   const left = () => open.map(({ rem_adv_amt }) => rem_adv_amt)
   const inputs = () => [...section.querySelectorAll('input')]
@@ -71,7 +71,8 @@ export function showAdvances({ boxes, automatic, needed, changed }: Around) {
     const others = open.map((_advance, place) => used[place] ?? 0)
     use(boxes === 'one' ? spreadAdvance(typed, left(), needed()) : useAdvance(others, at, typed, left(), needed()))
     const isDropped = compareMoney(typed, boxes === 'one' ? now.applied : used[at]!) > 0
-    if (isDropped) dropped = { input, needed: needed() }
+    if (isDropped && boxes === 'each') input.value = '0'
+    else if (isDropped) dropped = { input, needed: needed() }
     else if (dropped?.input === input) dropped = undefined
   })
   section.addEventListener('change', () => now.parts && show())
@@ -104,8 +105,9 @@ export function showAdvances({ boxes, automatic, needed, changed }: Around) {
       section.hidden = advances.length === 0
       const rows =
         boxes === 'one'
-          ? [box('advanceApply', 'Use advance', sumOf(left()))]
-          : advances.map(({ id, adv_no, rem_adv_amt }) => box(`advance${id}`, adv_no, rem_adv_amt))
+          ? [box('advanceApply', 'Use advance', `of ₹ ${money(sumOf(left()))}`)]
+          : advances.map(({ id, adv_no, cus_name, rem_adv_amt }) => box(`advance${id}`, `${cus_name} · ${adv_no}`, `₹ ${money(rem_adv_amt)}`))
+      section.classList.toggle('each', boxes === 'each')
       section.innerHTML = html`${rows}`.text
       for (const input of inputs()) input.readOnly = automatic
       cover()
