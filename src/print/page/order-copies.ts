@@ -52,7 +52,7 @@ interface Copies {
   print(id: number): Promise<unknown>
   share(id: number, note: string): Promise<unknown>
   /** Runs after each save, before the copy. The text that it returns is shown with the order's number. */
-  afterSave?(id: number, wasSaved: boolean): Promise<string>
+  afterSave?(id: number, wasSaved: boolean, number: string): Promise<string>
 }
 
 /**
@@ -75,7 +75,7 @@ export function offerOrderCopies(bill: Pick<Bill, 'generate' | 'saved' | 'close'
   bill.saved.on(async ({ invoiceId, number, wasSaved }) => {
     bill.close()
     try {
-      const more = await afterSave?.(invoiceId, wasSaved)
+      const more = await afterSave?.(invoiceId, wasSaved, number)
       await next?.(invoiceId, [bill.side.words.saved(number, wasSaved), number, more].filter(Boolean).join(' · '))
     } catch (error) {
       console.error(error)

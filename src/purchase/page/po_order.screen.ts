@@ -67,10 +67,10 @@ await openTradePage(purchaseOrder, {
     offerOrderCopies(bill, {
       print: printPo,
       share: sharePo,
-      async afterSave(id, wasSaved) {
+      async afterSave(id, wasSaved, number) {
         if (wasSaved || !send_email || !bill.now.party?.cus_email) return ''
         const { sent, message } = await emailPo(id)
-        ui.toast(message, sent ? 'success' : 'warning')
+        ui.toast('Purchase Order Saved', sent ? 'success' : 'warning', html`PO No: <b>${number}</b><br><small>${message}</small>`, 2600)
         return message
       },
     })
