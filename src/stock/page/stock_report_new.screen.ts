@@ -74,7 +74,14 @@ const quick: ReportFilter<string> = {
     }),
 }
 const grouping = (field: GroupField) =>
-  choiceFilter({ id: `${field}Filter`, says: fields[field].label, choices: [['', fields[field].label, 'product list', 'None']], searched: true, tips: true })
+  choiceFilter({
+    id: `${field}Filter`,
+    says: fields[field].label,
+    choices: [['', fields[field].label, 'product list', 'None']],
+    searched: true,
+    best: true,
+    tips: true,
+  })
 const groups = { brand: grouping('brand'), category: grouping('category'), model: grouping('model') }
 const location = choiceFilter({
   id: 'locationFilter',

@@ -49,6 +49,7 @@ export function choiceFilter({
   added,
   find,
   searched = find !== undefined,
+  best = false,
   tips = false,
 }: {
   id: string
@@ -60,6 +61,8 @@ export function choiceFilter({
   find?: (typed: string) => Promise<readonly Choice[]>
   /** The choices are searched by typing, because there may be many. */
   searched?: boolean
+  /** Choices that begin with the typed text come first, and Enter takes the first one. */
+  best?: boolean
   /** The mouse over the box tells what it is for, and what is chosen. */
   tips?: boolean
 }) {
@@ -73,7 +76,7 @@ export function choiceFilter({
   const options = (given: Choice[]) =>
     html`${given.map(([value, text, hint, listed]) => html`<option value="${value}"${hint && html` data-hint="${hint}"`}${listed && html` data-listed="${listed}"`}>${text}</option>`)}`
   return {
-    markup: html`<label class="filter">${label}<select class="form-select" id="${id}" ${searched ? html`data-keep-blank-option="true"` : html`data-no-search="true"`} aria-label="${says}">${options(choices)}</select><button
+    markup: html`<label class="filter">${label}<select class="form-select" id="${id}" ${searched ? html`data-keep-blank-option="true"${best && html` data-marks-best="true"`}` : html`data-no-search="true"`} aria-label="${says}">${options(choices)}</select><button
       type="button" class="take-off" tabindex="-1" aria-label="${choices[0]![1]}" hidden>×</button></label>`,
     placed(changed: () => unknown) {
       const select = box()

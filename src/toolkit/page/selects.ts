@@ -1,6 +1,7 @@
 // Makes every select searchable by typing: a text box with a suggestion list takes its place. The select stays in the page, hidden, and holds the value;
-// code that reads it, sets it, fills it or listens for its changes notices nothing. `data-no-search="true"` keeps a select as it is. A typed text that is no
-// choice stays in the box, marked, and nothing is saved meanwhile (`fields.ts`): the former choice would look like one that was meant.
+// code that reads it, sets it, fills it or listens for its changes notices nothing. `data-no-search="true"` keeps a select as it is. With
+// `data-marks-best="true"`, choices that begin with the typed text come first, and Enter takes the first one. A typed text that is no choice stays in the box,
+// marked, and nothing is saved meanwhile (`fields.ts`): the former choice would look like one that was meant.
 // Tab needs no help: the browser passes over the hidden select and selects the text of the next box.
 import { choice } from '../rules/fields.ts'
 import { html } from '../rules/html.ts'
@@ -46,7 +47,10 @@ const listedAs = (option: Choosable) => (option instanceof HTMLOptionElement && 
 
 function choices(select: HTMLSelectElement, typed: string) {
   const listed = [...select.options].filter(option => isChoice(option, select.dataset.keepBlankOption) && nameMatch(listedAs(option), typed))
-  return nameSort(listed, listedAs, typed)
+  const sorted = nameSort(listed, listedAs, typed)
+  if (!select.dataset.marksBest) return sorted
+  const begins = (option: Choosable) => plain(listedAs(option)).startsWith(plain(typed))
+  return sorted.sort((one, other) => Number(begins(other)) - Number(begins(one)))
 }
 
 /** Calls `told` when code sets `value` or `selectedIndex`, for no event says so. */
@@ -124,6 +128,7 @@ function enhance(select: HTMLSelectElement) {
     },
     eager: true,
     whole: true,
+    ...(select.dataset.marksBest && { best: true, wrap: true, nothing: 'No match' }),
     enter() {
       if (box.value === shownValue()) return goOnFromChoice(box) // above a report, the page leads on
       if (!list.isOpen) chooseTyped()

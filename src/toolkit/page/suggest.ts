@@ -293,7 +293,10 @@ function offerOf<Row>(of: Suggestions<Row>, fitting: readonly Row[], typed: stri
   const rows = of.most === undefined ? ordered : ordered.slice(0, of.most)
   const marksBest = isNew && typed.trim() !== '' ? of.best : of.best === 'offered'
   let marked = marksBest && rows.length > 0 ? 0 : -1
-  if (of.whole && bare(typed) && isNew) marked = rows.findIndex(row => bare(of.text(row)) === bare(typed))
+  if (of.whole && bare(typed) && isNew) {
+    const named = rows.findIndex(row => bare(of.text(row)) === bare(typed))
+    if (named >= 0 || !marksBest) marked = named
+  }
   return { rows, leftOut: ordered.length - rows.length, typed, marked, isUndecided: false }
 }
 
