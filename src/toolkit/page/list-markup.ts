@@ -139,7 +139,7 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
           : (pages > 1 || summed >= 0) && (counts ? `Showing ${top}–${bottom} of ${grouped(count)}` : `Showing ${top} to ${bottom} of ${entries}`))
       const own =
         (showing || summed >= 0) &&
-        html`<tr class="${below && 'sums-above'}">${across(from, html`<div class="foot-pager"><span class="muted">${showing}</span>${(pages > 1 || (alwaysPager && !counts && !isLong && count > 0)) && pageButtons(page, pages)}${sumsName && html`<b>${sumsName}</b>`}</div>`)}${shown
+        html`<tr class="${below && 'sums-above'}">${across(from, html`<div class="foot-pager"><span class="muted">${showing}</span>${(pages > 1 || (alwaysPager && !counts && !isLong && count > 0)) && pageButtons(page, pages, counts !== undefined)}${sumsName && html`<b>${sumsName}</b>`}</div>`)}${shown
           .slice(from)
           .map(column =>
             column.sum
@@ -191,12 +191,14 @@ function groupCell<Row>(key: string | undefined, { groupActions = [] }: ListTabl
     )}<i class="bi bi-chevron-down fold"></i></td>`
 }
 
-/** The buttons of the pager: at most five pages, around the present one. */
-function pageButtons(page: number, pages: number): Markup {
-  const from = Math.max(0, Math.min(page - 2, pages - 5))
+/** The buttons of the pager: five pages around the present one, or all. `isNarrow`: fewer at both ends, up to two on each side of the present page. */
+function pageButtons(page: number, pages: number, isNarrow: boolean): Markup {
+  const from = Math.max(0, isNarrow ? page - 2 : Math.min(page - 2, pages - 5))
+  const end = Math.min(pages, isNarrow ? page + 3 : from + 5)
+  const [earlier, next] = isNarrow ? '‹›' : '«»'
   const button = (to: number, label: string | number, name: string) =>
     html`<button type="button" class="btn btn-row ${to === page && 'current'}" data-page="${to}" aria-label="${name}"${(to < 0 || to >= pages) && html` disabled`}>${label}</button>`
-  return html`<span class="pager">${button(page - 1, '«', 'Earlier page')}${Array.from({ length: Math.min(5, pages) }, (_, index) =>
+  return html`<span class="pager">${button(page - 1, earlier!, 'Earlier page')}${Array.from({ length: end - from }, (_, index) =>
     button(from + index, from + index + 1, `Page ${from + index + 1}`),
-  )}${button(page + 1, '»', 'Next page')}</span>`
+  )}${button(page + 1, next!, 'Next page')}</span>`
 }
