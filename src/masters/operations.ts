@@ -111,13 +111,13 @@ export interface Product {
   prod_price: number
   /** Includes GST. */
   mrp: number
-  /** The discounts in % for retailers, distributors and wholesalers, and their selling prices. */
+  /** The discounts in % for retailers, distributors and wholesalers, and their selling prices. A price of null is worked out from the discount. */
   disc_ret: number
   disc_dis: number
   disc_wh: number
-  ret_sel_price: number
-  dis_sel_price: number
-  wh_sel_price: number
+  ret_sel_price: number | null
+  dis_sel_price: number | null
+  wh_sel_price: number | null
   barcode: string
   barcode_type?: BarcodeType
   batch_no?: string

@@ -49,8 +49,8 @@ export function batchRows(
 }
 
 const prices = { MRP: 'mrp', CP: 'cp', RP: 'ret_sel_price', WP: 'wh_sel_price', DP: 'dis_sel_price' } as const
-/** Returns whole rupees. A price that was never entered arrives as 0, and shows as "-". */
-const rupees = (price: number) => (price ? Math.round(price) : '-')
+/** Returns whole rupees. A price that was never entered arrives as 0 or null, and shows as "-". */
+const rupees = (price: number | null) => (price ? Math.round(price) : '-')
 
 /** Returns the headings above the offered rows: model or variant, and the prices. */
 export const batchHead = (field: BatchField) =>
