@@ -143,8 +143,8 @@ function clicked(event: Event) {
   const words = [...button.childNodes].map(({ textContent }) => textContent) // its key may follow without a blank
   const label = [...words, (button as HTMLButtonElement).value, button.title, button.ariaLabel].filter(Boolean).join(' ')
   const within = message ?? button.closest('.modal') ?? document // what lies behind a pop-up waits for its end
-  // A message checks its own boxes. But it doesn't see what is typed to search a select, and takes a text that is no amount for 0.
   const isRegistration = button.closest('.step') !== null // it names the first fault of all its boxes, so phone numbers wait for their turn
+  // A message checks its own boxes. But it doesn't see what is typed to search a select, and takes a text that is no amount for 0.
   const bad = badBoxes(within, kind =>
     message
       ? [choice, amount].includes(kind.rule)
