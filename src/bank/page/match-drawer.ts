@@ -223,7 +223,7 @@ export function matchDrawer({
     const text = id ? html`${own[0]!.label}<br><b>₹${money(own[0]!.amount)}</b>` : html`Bank line <b>₹${money(line.amount)}</b> and all its matched entries`
     void unmatch(text, own)
   })
-  addKeys([{ key: 'Escape', layer: 'popup', when: isOpen, act: () => close() }])
+  addKeys([{ key: 'Escape', when: isOpen, act: () => close() }])
 
   return {
     open(chosen: LineNow) {
