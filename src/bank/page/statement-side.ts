@@ -75,7 +75,7 @@ export function statementSide(into: HTMLElement, { open, active, clear }: Option
     number: false,
     grows: true,
     search,
-    words: ({ ref, desc, amount, date }) => [ref, desc, amount, money(amount), dmy(date)].join(' '),
+    words: ({ ref, desc, amount, date }) => [ref, desc, amount, dmy(date)].join(' '),
     columns: [
       {
         name: 'desc',
