@@ -44,8 +44,7 @@ const requests: Record<ImportKind, Requests> = {
 }
 
 const kind = importKindIn(new URLSearchParams(location.search).get('type'))
-const { head, name: field, boxes, sheet } = kind ? kindsOfImport[kind] : { head: 'Name', name: 'item_name' as const, boxes: undefined, sheet: undefined }
-const { template } = kind ? requests[kind] : {}
+const { head, name: field, boxes } = kind ? kindsOfImport[kind] : { head: 'Name', name: 'item_name' as const, boxes: undefined }
 const isOpen = await mayEnter()
 const nameOf = (record: ImportedRecord) => String(record[field] ?? '')
 const untyped = () => tellFault({ title: 'Select type first', at: '#importType' })
@@ -88,36 +87,35 @@ const page = openingList<ImportedRecord, 'debit' | 'credit' | 'amount', OpeningI
   },
   save: rows => requests[kind!].save({ entry_date: openingDate.value(), rows: [...rows] }),
   saved: rows => `${rows.length} ${rows.length === 1 ? 'opening' : 'openings'}`,
-  sheet: template &&
-    sheet && {
-      // Cancelling shows the same message as a failure.
-      template: async () => {
-        const { success, message } = await template()
-        return { success, message: message || 'Download failed' }
-      },
-      filled: () => '',
-      imported: 'Imported Successfully',
-      typed: ['Unsaved amounts', count => `${count} ${count === 1 ? 'amount' : 'amounts'}`],
-      read(cells, records) {
-        const lines = importLines(kind!, cells, records)
-        if (!lines)
-          return {
-            title: 'Columns not found',
-            text: 'The sheet needs the headings "Name", "Debit" and "Credit". Use Download Template to get the right format.',
-          }
-        return {
-          title: 'Data Import',
-          columns: [
-            { name: 'name', head, rest: true },
-            { name: 'debit', head: 'Debit', kind: 'count', show: ({ debit }) => String(debit) },
-            { name: 'credit', head: 'Credit', kind: 'count', show: ({ credit }) => String(credit) },
-          ],
-          lines,
-          items: lines.flatMap(({ item }) => item ?? []),
-          empty: 'No Data',
-        }
-      },
+  sheet: (!kind || requests[kind].template) && {
+    template: async () => {
+      if (!kind) return untyped().then(() => ({ success: false, canceled: true }))
+      const { success, message } = await requests[kind].template!()
+      return { success, message: message || 'Download failed' } // cancelling shows the same message as a failure
     },
+    filled: () => '',
+    imported: 'Imported Successfully',
+    typed: ['Unsaved amounts', count => `${count} ${count === 1 ? 'amount' : 'amounts'}`],
+    read(cells, records) {
+      const lines = importLines(kind!, cells, records)
+      if (!lines)
+        return {
+          title: 'Columns not found',
+          text: 'The sheet needs the headings "Name", "Debit" and "Credit". Use Download Template to get the right format.',
+        }
+      return {
+        title: 'Data Import',
+        columns: [
+          { name: 'name', head, rest: true },
+          { name: 'debit', head: 'Debit', kind: 'count', show: ({ debit }) => String(debit) },
+          { name: 'credit', head: 'Credit', kind: 'count', show: ({ credit }) => String(credit) },
+        ],
+        lines,
+        items: lines.flatMap(({ item }) => item ?? []),
+        empty: 'No Data',
+      }
+    },
+  },
   filters: isOpen ? html`<button type="button" class="btn btn-quiet" id="addLedgerBtn">Add</button>` : undefined,
 })
 
