@@ -80,7 +80,7 @@ function entriesOf(rows: readonly GstInputRow[]) {
       gstin: gstinOf(first),
       name: first.cus_name,
       number: isPurchase ? first.inv_num : `Expense #${first.inv_num}`,
-      day: first.inv_date,
+      day: isoFromAny(first.inv_date),
       isPurchase,
       isTaken: false,
       taxable: roundMoney(own.reduce((sum, { taxable }) => sum + taxable, 0)),

@@ -31,7 +31,7 @@ test('invoices are matched by number, by its digits, and by amounts, with a tole
     ['inv/042', 150, 27],
     ['inv/042', 50, 9], // another line of the same bill
     ['INV-43', 500, 90],
-    ['12', 100, 5, '2026-08-11', 'Expense'],
+    ['12', 100, 5, '11/08/2026', 'Expense'],
     ['B8', 1000, tax],
     ['D10', 60, 3],
     ['D11', 60, 3, '2026-07-31'],
