@@ -284,8 +284,9 @@ export function fileStep<Own>(page: FilingPage<Own>, { title, step = `File ${tit
               visit.filed = { ref_id: ack, created_at: new Date().toISOString() }
               void (async () => {
                 const text = html`${visit.label}<br>${ack ? html`ARN / Ack: <b>${ack}</b>` : 'Filed successfully.'}`
-                if (await ui.ask({ title: `${title} filed`, text, yes: 'Download PDF', no: 'Close', icon: 'success' }))
-                  await downloadPdf(name, page.gstin, visit.period)
+                const wantsPdf = await ui.ask({ title: `${title} filed`, text, yes: 'Download PDF', no: 'Close', icon: 'success' })
+                if (visit === page.now) page.go('file') // the button with the cursor is gone
+                if (wantsPdf) await downloadPdf(name, page.gstin, visit.period)
               })()
             },
           }),
