@@ -81,8 +81,17 @@ function documentEway(given: EwayKind, words: Words) {
       if (isLate()) return
       const document = answer?.data?.document
       if (id && !document) return container.replaceChildren()
-      const again = () => own.renderStatus(container, id)
-      const press = (look: string, act: () => unknown) => container.querySelector(`.${prefix}-${look}`)?.addEventListener('click', () => void act())
+      container.onmousedown = event => event.preventDefault() // the cursor stays in its box, where the user goes on afterwards
+      let isHere = false // the cursor, when a button is pressed by key: that button is drawn anew
+      const again = async () => {
+        await own.renderStatus(container, id)
+        if (isHere) container.querySelector('button')?.focus()
+      }
+      const press = (look: string, act: () => unknown) =>
+        container.querySelector(`.${prefix}-${look}`)?.addEventListener('click', ({ currentTarget }) => {
+          isHere = (currentTarget as Element).matches(':focus')
+          void act()
+        })
       if (!document?.eway_bill_no) {
         container.innerHTML =
           html`<div class="ewb-actions"><button type="button" class="btn btn-quiet ${prefix}-veh-btn">${words.vehicle}</button>${hasPortals && html`<button type="button" class="btn btn-primary ${prefix}-ewb-btn">${words.generate}</button>`}</div>`.text
@@ -117,7 +126,7 @@ export const StockTransferEway = documentEway(kinds.transfer, {
 })
 export const DcEway = documentEway(kinds.challan, {
   title: 'DC E-Way Bill',
-  vehicle: html`DC Vehicle`,
+  vehicle: html`${truck} DC Vehicle`,
   generate: '🚚 DC E-Way',
   first: ['Generate DC First', 'Please click "Generate DC" first, then create the E-Way Bill.'],
 })
