@@ -198,11 +198,15 @@ async function remove(row: InvestOpening) {
     ui.toast('Deleted', 'success', '', 1000)
   } else await ui.alert('Not deleted', message || 'Could not delete the opening.', 'error')
   await load() // without an answer it may be deleted all the same
+  focusQuietly(select('invest_type'))
 }
 
 select('invest_type').addEventListener('change', showWho)
 the('#saveBtn').addEventListener('click', () => void save())
-the('#cancelBtn').addEventListener('click', () => begin())
+the('#cancelBtn').addEventListener('click', () => {
+  begin()
+  focusQuietly(select('invest_type'))
+})
 focusFlow('#openingForm', [
   { at: '#amount, #descr', Enter: () => void save() },
   { at: 'input, select', Enter: along(formStops) },
