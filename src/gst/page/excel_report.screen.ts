@@ -141,7 +141,10 @@ const exportXml = once(async (wanted: XmlSheet | 'all') => {
 const xmlMenu = [...Object.entries(xmlSheets).map(([name, { title }]) => ({ name, label: title })), { name: 'all', label: 'All sheets, into a folder' }].map(
   ({ name, label }) => ({ name, label, icon: name === 'all' ? 'bi-folder' : 'bi-filetype-xml', act: () => exportXml(name as XmlSheet | 'all') }),
 )
-toggle.addEventListener('click', () => rowMenu(toggle, xmlMenu, undefined))
+toggle.addEventListener('click', () => {
+  rowMenu(toggle, xmlMenu, undefined)
+  for (const [place, entry] of document.querySelectorAll<HTMLElement>('.row-menu [role=menuitem]').entries()) entry.dataset.sheetXml = xmlMenu[place]!.name
+})
 
 the('#loadBtn').addEventListener('click', () => void load())
 the('#exportExcelBtn').addEventListener('click', () => void exportExcel())

@@ -86,6 +86,7 @@ const columnOf = <Row>({ tag, head, value, kind }: ReportColumn<Row>, dated: (da
   value,
   show: row => (kind === 'amount' ? money(Number(value(row))) : kind === 'date' ? dated(String(value(row))) : String(value(row))),
   rest: tag === 'PartyName' || tag === 'Name' || undefined,
+  wide: tag === 'ProductName' || undefined,
 })
 
 /** The line of sums, each under its column. `says` fills the cells before the first sum. */
