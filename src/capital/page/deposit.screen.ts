@@ -11,7 +11,7 @@ import { rests } from '../../trade/rules/money-split.ts'
 import { moneyPart } from '../../vouchers/page/money-part.ts'
 import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page.ts'
 import type { Deposit, SavedDeposit } from '../operations.ts'
-import { amountBox, amountIn, box, choose, entryBody, isMissing, offerChoices, putAmount, saveEntry, select } from './entry-form.ts'
+import { amountBox, amountIn, box, choose, entryBody, isMissing, noDate, offerChoices, putAmount, saveEntry, select } from './entry-form.ts'
 
 const taken = (word: string) => `Withdrawal adjusted. Not able to ${word}. Contact admin.`
 
@@ -85,7 +85,7 @@ const form: Editor<SavedDeposit, Deposit> = {
     }
   },
   async approved(deposit) {
-    if (await isMissing({ deposit_date: 'Date', deposit_type: 'Deposit Type', depositor_name: 'Depositor Name', deposit_amt: 'Amount' })) return false
+    if (await isMissing({ deposit_type: 'Deposit Type', depositor_name: 'Depositor Name', deposit_amt: 'Amount' })) return false
     const fault =
       part.signFault(deposit) ??
       (deposit.in_bank > 0 ? await part.bankFault() : undefined) ??
@@ -111,6 +111,7 @@ const page = voucherPage<SavedDeposit, Deposit>({
     titles: { delete: 'Delete?', notSaved: 'Not Saved', notDeleted: 'Not Deleted' },
   },
   date: 'deposit_date',
+  lacksDate: noDate,
   form,
   lists: [{ tab: 'List', pane: 'listDeposit', search: 'depositSearch', body: 'depositTableBody' }],
   list: {

@@ -13,7 +13,7 @@ import { money, roundMoney } from '../../toolkit/rules/inr.ts'
 import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page.ts'
 import type { DepositWithdrawal, OpenDeposit, SavedDepositWithdrawal } from '../operations.ts'
 import { AT_BANK, IN_HAND, isBank, whyNotReceived } from '../rules/withdrawal.ts'
-import { amountBox, amountIn, box, choose, entryBody, isMissing, offerChoices, putAmount, readOrTell, saveEntry, select } from './entry-form.ts'
+import { amountBox, amountIn, box, choose, entryBody, isMissing, noDate, offerChoices, putAmount, readOrTell, saveEntry, select } from './entry-form.ts'
 
 const markup = entryBody(
   [
@@ -139,7 +139,7 @@ const form: Editor<SavedDepositWithdrawal, DepositWithdrawal> = {
     }
   },
   async approved(withdrawal) {
-    if (await isMissing({ withdraw_date: 'Date', deposit_type: 'Deposit Type', deposit_id: 'Deposit', amt: 'Amount received' })) return false
+    if (await isMissing({ deposit_type: 'Deposit Type', deposit_id: 'Deposit', amt: 'Amount received' })) return false
     const wrong = whyNotReceived(withdrawal, available())
     return !wrong || tellFault({ title: 'Error', text: wrong.text, icon: 'error', at: box(wrong.field === 'org_bank_id' ? 'bankDropdown' : wrong.field) })
   },
@@ -160,6 +160,7 @@ const page = voucherPage<SavedDepositWithdrawal, DepositWithdrawal>({
     titles: { delete: 'Delete?', notSaved: 'Not Saved', notDeleted: 'Not Deleted' },
   },
   date: 'withdraw_date',
+  lacksDate: noDate,
   form,
   lists: [{ tab: 'List', pane: 'listWithdrawal', search: 'withdrawalSearch', body: 'withdrawalTableBody', keys: { isRing: 'buttons' } }],
   list: {

@@ -50,6 +50,8 @@ export function choose(id: string, { value, text }: Choice) {
   select(id).value = String(value)
 }
 
+/** The message when the date is missing. */
+export const noDate: Fault = { title: 'Required Field', text: 'Date is required.' }
 /**
  * Returns true when one of the boxes is shown but empty. The user is then told its name, and the cursor goes there. `boxes`: ids and names of the boxes, such
  * as { amt: 'Amount' }.

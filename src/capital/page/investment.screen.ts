@@ -12,7 +12,7 @@ import { moneyPart } from '../../vouchers/page/money-part.ts'
 import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page.ts'
 import type { Investment, SavedInvestment } from '../operations.ts'
 import { broughtIn } from '../rules/investment.ts'
-import { amountBox, amountIn, box, choose, entryBody, isMissing, offerChoices, putAmount, saveEntry, select } from './entry-form.ts'
+import { amountBox, amountIn, box, choose, entryBody, isMissing, noDate, offerChoices, putAmount, saveEntry, select } from './entry-form.ts'
 
 const CAPITAL = '1'
 const atOpenings = 'Opening balance — edit / delete it from Opening → Capital & Loans'
@@ -114,7 +114,7 @@ const form: Editor<SavedInvestment, Investment> = {
     org_bank_id: Number(select('bankDropdown').value) || 0,
   }),
   async approved(investment) {
-    const names = { invest_date: 'Date', invest_type: 'Investment Type', investor_id: 'Investor', investor_name: 'Investor Name', invest_amt: 'Amount' }
+    const names = { invest_type: 'Investment Type', investor_id: 'Investor', investor_name: 'Investor Name', invest_amt: 'Amount' }
     if (await isMissing(names)) return false
     const fault =
       part.signFault(investment) ??
@@ -140,6 +140,7 @@ const page = voucherPage<SavedInvestment, Investment>({
     titles: { delete: 'Delete?', notSaved: 'Not Saved', notDeleted: 'Not Deleted' },
   },
   date: 'invest_date',
+  lacksDate: noDate,
   form,
   lists: [{ tab: 'List', pane: 'listInvest', search: 'investSearch', body: 'investTableBody', keys: { isRing: 'buttons' } }],
   list: {

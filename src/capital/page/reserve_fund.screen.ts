@@ -8,6 +8,7 @@ import { emptyOnEsc, saveOnEnter } from './entry-form.ts'
 
 type Typed = Pick<FundTransToSave, 'id' | 'fund_id'> & { fund_amt: number | null }
 const noFund = { value: '', text: 'Select Reserve Fund' } as const
+const incomplete = { title: 'Validation Error', text: 'Please fill all required fields.' }
 const form = recordForm<Typed>(
   [
     { name: 'id', id: 'trans_id', label: '', kind: 'hidden', start: 0, blank: true },
@@ -15,14 +16,7 @@ const form = recordForm<Typed>(
     { name: 'fund_amt', label: 'Amount', starred: true, kind: 'amount', min: 0, start: null },
   ],
   {
-    checks: [
-      ({ fund_id, fund_amt }) =>
-        (!fund_id || fund_amt === null) && {
-          title: 'Validation Error',
-          text: 'Please fill all required fields.',
-          field: fund_id ? 'fund_amt' : 'fund_id',
-        },
-    ],
+    checks: [({ fund_id, fund_amt }) => (!fund_id || fund_amt === null) && { ...incomplete, field: fund_id ? 'fund_amt' : 'fund_id' }],
   },
 )
 const funds = choicesOf('The reserve funds', must('getReserveFundMasters'))
@@ -43,6 +37,7 @@ const page = voucherPage<ReserveFundTrans, Typed & Pick<FundTransToSave, 'fund_d
     titles: { saved: 'Success', deleted: 'Deleted!', notSaved: 'Oops!', notDeleted: 'Error' },
   },
   date: 'fund_date',
+  lacksDate: incomplete,
   form: {
     ...form,
     placed() {

@@ -13,7 +13,21 @@ import { compareMoney, money, roundMoney } from '../../toolkit/rules/inr.ts'
 import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page.ts'
 import type { SavedWithdrawal, Withdrawal } from '../operations.ts'
 import { AT_BANK, IN_HAND, isLoan, LOAN_FROM, whyNotDrawn } from '../rules/withdrawal.ts'
-import { amountBox, amountIn, box, type Choice, choose, entryBody, isMissing, offerChoices, putAmount, readOrTell, saveEntry, select } from './entry-form.ts'
+import {
+  amountBox,
+  amountIn,
+  box,
+  type Choice,
+  choose,
+  entryBody,
+  isMissing,
+  noDate,
+  offerChoices,
+  putAmount,
+  readOrTell,
+  saveEntry,
+  select,
+} from './entry-form.ts'
 
 const CAPITAL = 1
 
@@ -167,7 +181,7 @@ const form: Editor<SavedWithdrawal, Withdrawal> = {
     }
   },
   async approved(withdrawal) {
-    const names = { withdraw_date: 'Date', invest_withdrawal_id: 'Type', owner: 'Owner', asset: 'Asset', amount: 'Amount' }
+    const names = { invest_withdrawal_id: 'Type', owner: 'Owner', asset: 'Asset', amount: 'Amount' }
     if (await isMissing(names)) return false
     const error = (text: string, at: string) => tellFault({ title: 'Error', text, icon: 'error', at: box(at) })
     const tooMuch = !isLoan(withdrawal) && withdrawal.invest_own_id > 0 && whyNotDrawn(withdrawal, await leftOf(withdrawal))
@@ -207,6 +221,7 @@ const page = voucherPage<SavedWithdrawal, Withdrawal>({
     titles: { delete: 'Delete ?', notSaved: 'Not Saved', notDeleted: 'Not Deleted' },
   },
   date: 'withdraw_date',
+  lacksDate: noDate,
   form,
   lists: [{ tab: 'List', pane: 'listWithdrawal', search: 'withdrawalSearch', body: 'withdrawalTableBody', keys: { isRing: 'buttons' } }],
   list: {

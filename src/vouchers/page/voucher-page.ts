@@ -3,7 +3,7 @@
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
-import type { Fault } from '../../toolkit/page/fault.ts'
+import { type Fault, tellFault } from '../../toolkit/page/fault.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { type Editor, type RecordPageOptions, recordPage } from '../../toolkit/page/record-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -30,6 +30,8 @@ export interface VoucherPageOptions<Row extends Listed, Entry, Whole>
   read: (id: number) => Promise<Whole | null>
   /** The id of its date box. */
   date: string
+  /** The message when the date is missing. Without it, the box itself says so. */
+  lacksDate?: Fault
   /** True when days after today are allowed. */
   anyDay?: true
   /** Shown before and after the date. */
@@ -57,6 +59,7 @@ export const setToday = (id: string) => void (dateBox(id).value = today(new Date
 /** Builds the page for a kind of dated entries, such as expenses, with a form and a list. Call `reload` to read the list. `edit({ id })` opens an entry. */
 export function voucherPage<Row extends Listed, Entry, Whole = Row>({
   date,
+  lacksDate,
   anyDay,
   before,
   after,
@@ -68,6 +71,7 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
   ...options
 }: VoucherPageOptions<Row, Entry, Whole>) {
   const { form } = options.ids
+  const hasDate = async () => !lacksDate || dateBox(date).value !== '' || tellFault({ ...lacksDate, at: dateBox(date) })
   const byDay = (dayOf: NonNullable<typeof days>) => (rows: readonly Row[]) =>
     inGroups(rows, dayOf, day => ({
       text: shown =>
@@ -87,14 +91,17 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
   const page = recordPage<Row, Entry>({
     ...(options as unknown as RecordPageOptions<Row, Entry>),
     texts: { saving: 'Please wait...', deleting: 'Please wait...', ...options.texts },
-    form: { ...(options.form as unknown as Editor<Row, Entry>), approved: async entry => (await options.form.approved(entry)) && mayReplace() },
+    form: {
+      ...(options.form as unknown as Editor<Row, Entry>),
+      approved: async entry => (await hasDate()) && (await options.form.approved(entry)) && mayReplace(),
+    },
     gate: guardEditDelete,
     filled(row) {
       draft = crypto.randomUUID()
       opened = row && { id: row.id, text: JSON.stringify(row) }
       options.filled?.(row)
     },
-    boxes: html`${before}<label for="${date}">Date</label><input class="form-control" id="${date}" type="date" form="${form}" required${!anyDay && html` data-until-today`}>${after}`,
+    boxes: html`${before}<label for="${date}">Date</label><input class="form-control" id="${date}" type="date" form="${form}"${!lacksDate && html` required`}${!anyDay && html` data-until-today`}>${after}`,
     ...(days && { listed: byDay(days) }),
     remove: async ({ id }) => doneOrWhy(await remove(id)),
     ...(says && {
