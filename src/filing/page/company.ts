@@ -35,4 +35,5 @@ export async function filingCompany({ composition, needs }: { composition: Block
   show(
     html`<section class="sheet blocked" id="gfBlocker"><i class="bi bi-info-circle"></i><h1 id="gfBlockerTitle">${why.title}</h1><p id="gfBlockerText">${why.text}</p></section>`,
   )
+  document.querySelector<HTMLElement>('#gfBlockerText a')?.focus()
 }

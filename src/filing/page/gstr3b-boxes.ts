@@ -204,6 +204,7 @@ export function openGstr3bBoxes(place: HTMLElement, entered: () => void) {
       const [name, at] = remove.split('.') as [PlaceList, string]
       form[name].splice(Number(at), 1)
       drawPlaces(name)
+      ;(body.querySelector<HTMLElement>(`[data-path="${name}.${at}.pos"]`) ?? the(`[data-add="${name}"]`, body)).focus() // the next line
       entered()
     }
   })
