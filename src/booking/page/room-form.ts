@@ -171,11 +171,11 @@ function buildForm(desk: Desk, view: PhotoViewer, changed: () => void, rates: Ra
     if (!(await ui.ask({ title: `Delete Room ${room_no}?`, text, yes: 'Delete', no: 'Cancel', loses: true }))) return
     if (!(await saveOrAlert('Deleting...', () => ask('hotelRoomCheckDelete', id)))) return
     const { success, message } = await ui.busy('Deleting...', () => ask('deleteProduct', id))
-    if (success) ui.toast(`Room ${room_no} deleted`)
-    else await ui.alert('Room', message || 'Could not delete the room.', 'error')
-    closeModal(modal)
+    if (!success) await ui.alert('Room', message || 'Could not delete the room.', 'error')
     await desk.renew() // without an answer it may be deleted all the same
     changed()
+    if (success || !desk.room(id)) closeModal(modal)
+    if (success) ui.toast(`Room ${room_no} deleted`)
   })
 
   element.addEventListener('submit', event => {
