@@ -130,6 +130,7 @@ export function photoPane(desk: () => Desk, view: PhotoViewer, changed: () => vo
     if (!pressed.dataset.does) return view(photos, photos.findIndex(photo => photo.name === name)) // biome-ignore format: one call
     const of = room
     take(of, await ask(pressed.dataset.does === 'cover' ? 'coverRoomPhoto' : 'deleteRoomPhoto', { roomId: of, name }))
+    if (document.activeElement === document.body) the('button', pane).focus() // the pressed button went with the old photos
   })
   return {
     show(id: number) {
