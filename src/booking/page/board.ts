@@ -182,6 +182,9 @@ export function showBoard({ open, housekeeping, addRoom }: Does) {
     },
     shownDay,
     /** Puts the cursor on this room, else on the first one. */
-    focus: (id?: number) => (box.querySelector<HTMLElement>(`[data-room="${id}"]`) ?? tiles()[0])?.focus(),
+    focus(id?: number) {
+      draw() // the lower floors may still be missing
+      ;(box.querySelector<HTMLElement>(`[data-room="${id}"]`) ?? tiles()[0])?.focus()
+    },
   }
 }
