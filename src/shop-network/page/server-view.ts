@@ -62,7 +62,8 @@ ${table('otpRows', 'One-time passwords without internet', ['For', 'Password', 'G
   const row = (...cells: (string | number | Markup)[]) => html`<tr>${cells.map(cell => html`<td>${cell}</td>`)}</tr>`
   const handover = the<HTMLInputElement>('#chkAutoHandover')
   const about = the('#backupMsg')
-  if (info.server?.last_backup_at) about.textContent = `Last backup ${lastSeenText(info.server.last_backup_at)}` // until the button says more
+  const sayBackup = (at: string) => void (about.textContent = `Last backup ${lastSeenText(at)}`)
+  if (info.server?.last_backup_at) sayBackup(info.server.last_backup_at)
 
   async function refresh() {
     const [now, given, others, auto, passwords] = await Promise.all([
@@ -125,6 +126,8 @@ ${table('otpRows', 'One-time passwords without internet', ['For', 'Password', 'G
     about.textContent = 'Backing up…'
     const { success, message } = await ask('backupNow')
     about.textContent = success ? 'Backup saved.' : (message ?? '')
+    const at = new Date().toISOString()
+    if (success) setTimeout(() => about.textContent === 'Backup saved.' && sayBackup(at), EVERY_MS)
   })
   press('#btnRetire', async () => {
     if (!(await ui.ask(retireText))) return
