@@ -54,7 +54,7 @@ export function openShopServers(console: Console) {
     },
   )
   function load() {
-    if (!table.querySelector('table')) table.textContent = 'Loading…'
+    table.textContent = 'Loading…'
     return read()
   }
   /** Shows how a request has ended, and reads the list anew, also after a refusal. */
