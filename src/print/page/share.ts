@@ -4,6 +4,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { OutsideApp, ShareReply } from '../operations.ts'
 import type { InvoiceData } from '../rules/document.ts'
+import { type ReportDocument, reportPageMarkup } from '../rules/report-document.ts'
 
 const apps: [app: OutsideApp | 'folder', name: string, icon: string][] = [
   ['whatsapp', 'WhatsApp', 'bi-whatsapp'],
@@ -42,6 +43,19 @@ export async function offerToPaste(
 
 /** The programs in which the people of a company write to each other. */
 export const officeApps = apps.filter(([app]) => ['whatsapp', 'telegram', 'outlook', 'gmail', 'folder'].includes(app))
+
+/** Copies a report's own workbook to the clipboard, and offers programs to paste it into. `title`: its name, such as "Invoice Report". */
+export async function shareReport(title: string, { document, name }: { document: ReportDocument; name: string }) {
+  const share = () => ask('shareExcelReport', { html: reportPageMarkup(document).text, fileName: `${name}.xls` })
+  const answer = await ui.busy(`Preparing ${title}...`, share)
+  if (!answer.success) return ui.alert('Error', `Could not prepare the ${title} for sharing.`, 'error')
+  await offerToPaste(answer, {
+    title: `${title} copied!`,
+    says: `The ${title} Excel file is on your clipboard.`,
+    drag: "Couldn't copy to clipboard, so the file's folder is open — drag the Excel file into your chat app.",
+    among: officeApps,
+  })
+}
 
 /**
  * Copies the document's PDF to the clipboard, and offers programs to paste it into. When no PDF could be made, tells the user and returns false. `templateId`:

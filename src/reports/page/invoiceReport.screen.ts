@@ -5,6 +5,7 @@ import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { placeName } from '../../organisation/rules/places.ts'
 import { offerReportFiles } from '../../print/page/report-files.ts'
 import { previewSaved, printSaved, shareSaved } from '../../print/page/saved-sale.ts'
+import { shareReport } from '../../print/page/share.ts'
 import { templateAside } from '../../print/page/template-aside.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { go } from '../../toolkit/page/go.ts'
@@ -63,6 +64,7 @@ const page = reportPage<InvoiceReportRow, InvoiceReportFilter>({
     name: ({ cus_name }) => cus_name,
     empty: 'No invoices found',
     ownCreated: true,
+    share: async () => (await page.list.ready()) && shareReport('Invoice Report', report()),
     actions: [
       { name: 'edit', label: 'Edit', icon: 'bi-pencil', key: 'ENTER', act: edit },
       { name: 'duplicate', label: 'Duplicate', icon: 'bi-copy', act: duplicate },
@@ -82,5 +84,6 @@ const page = reportPage<InvoiceReportRow, InvoiceReportFilter>({
   open: { label: 'Edit', act: edit },
   create: { label: 'New Invoice', act: () => go('billing') },
 })
-offerReportFiles(page.list, () => invoiceDocument(recordsOf(page.list.found()), page.list.sums(), asked, new Date()))
+const report = () => invoiceDocument(recordsOf(page.list.found()), page.list.sums(), asked, new Date())
+offerReportFiles(page.list, report)
 await page.load()
