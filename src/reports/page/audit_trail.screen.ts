@@ -28,18 +28,18 @@ const all = (text: string): Choice => ['', text]
 const boxes = {
   fromDate: dayFilter({ id: 'fromDate', label: 'From', begins: now }),
   toDate: dayFilter({ id: 'toDate', label: 'To', begins: now }),
-  module: choiceFilter({ id: 'moduleFilter', says: 'Module', choices: [all('All modules')] }),
-  action: choiceFilter({ id: 'actionFilter', says: 'Action', choices: [all('All actions'), ...actions.map((act): Choice => [act, act])] }),
-  userId: choiceFilter({ id: 'userFilter', says: 'User', choices: [all('All users')] }),
+  module: choiceFilter({ id: 'moduleFilter', label: 'Module', says: 'Module', choices: [all('All modules')] }),
+  action: choiceFilter({ id: 'actionFilter', label: 'Action', says: 'Action', choices: [all('All actions'), ...actions.map((act): Choice => [act, act])] }),
+  userId: choiceFilter({ id: 'userFilter', label: 'User', says: 'User', choices: [all('All users')] }),
 }
 
 show(html`<section id="trailView"><div class="page-head"><h1>Audit Trail</h1><span class="muted">Every save, edit and delete, with who did it and when.</span>
     <div class="head-tools"><button type="button" class="btn btn-quiet" id="excelBtn" title="Export Excel (Alt+E)">Excel <span class="key">ALT+E</span></button>
       <button type="button" class="btn btn-quiet" id="shareBtn" title="Share Excel">Share</button></div></div>
   <div class="filters">${Object.values(boxes).map(({ markup }) => markup)}
-    <input type="search" class="form-control list-search" id="auditSearch" placeholder="Invoice no, product, change…" aria-label="Search" autocomplete="off">
+    <label class="audit-search">Search <input type="search" class="form-control list-search" id="auditSearch" placeholder="Invoice no, product, change…" autocomplete="off"></label>
     <label class="form-check" title="Accounts & stock postings behind each save"><input type="checkbox" class="form-check-input" id="includeSteps"> System steps</label>
-    <button type="button" class="btn btn-quiet" id="searchBtn" title="Search (Alt+G)"><i class="bi bi-search"></i> Search</button></div>
+    <button type="button" class="btn btn-quiet" id="searchBtn" title="Search (Alt+G)" aria-label="Search"><i class="bi bi-search"></i></button></div>
   <p class="muted" id="auditSummary"></p>
   <div class="report-list" id="auditList"></div>
   <p class="load-more"><button type="button" class="btn btn-quiet" id="moreBtn" hidden>Load more</button></p></section>${editLogMarkup}`)
