@@ -131,7 +131,7 @@ const page = reportPage<DayBookEntry, DayBookFilter>({
     return entries
   },
   search: 'searchInput',
-  searchButton: true,
+  searchButton: 'searchBtn',
   upTo: '#searchBtn',
   staysOnPage: true,
   readsSearch: true,

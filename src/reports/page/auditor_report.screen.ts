@@ -9,6 +9,7 @@ import { money } from '../../toolkit/rules/inr.ts'
 import { registers } from '../../toolkit/rules/records.ts'
 import type { AuditorReportRow } from '../operations.ts'
 import { isLedgerLine, registerRows } from '../rules/registers.ts'
+import { nameParts } from './register-names.ts'
 import './registers.css'
 
 type Line = AuditorReportRow & { place: number }
@@ -27,6 +28,7 @@ const page = reportPage<Line, { reportType: string; fromDate: string; toDate: st
   filters: {
     reportType: choiceFilter({
       id: 'reportType',
+      label: 'Report Type',
       says: 'Report Type',
       choices: registers.map((name, at): Choice => [String(at + 1), `${name} Register`]),
       searched: true,
@@ -47,6 +49,7 @@ const page = reportPage<Line, { reportType: string; fromDate: string; toDate: st
     }
     return registerRows(rows, org).map((row, place) => ({ ...row, place }))
   },
+  searchButton: 'btnSearch',
   list: {
     bodyId: 'reportBody',
     columns: [
@@ -69,4 +72,5 @@ const page = reportPage<Line, { reportType: string; fromDate: string; toDate: st
   },
 })
 the('.page-head .figure').outerHTML = '<span class="muted" id="reportHeader"></span>'
+nameParts()
 await page.load()

@@ -11,6 +11,7 @@ import { money } from '../../toolkit/rules/inr.ts'
 import { recordsOf } from '../../toolkit/rules/list-lines.ts'
 import type { TallyExportAnswer } from '../operations.ts'
 import { type SalesLine, salesDocument, salesHead, salesLines } from '../rules/registers.ts'
+import { nameParts } from './register-names.ts'
 import './registers.css'
 
 type Line = SalesLine & { place: number }
@@ -35,6 +36,7 @@ const page = reportPage<Line, { fromDate: string; toDate: string }>({
     if (asked === newest) answer = read
     return salesLines(read.rows).map((line, place) => ({ ...line, place }))
   },
+  searchButton: 'btnSearch',
   list: {
     bodyId: 'reportBody',
     columns: [
@@ -60,4 +62,5 @@ const page = reportPage<Line, { fromDate: string; toDate: string }>({
 })
 the('.page-head .figure').remove()
 offerReportFiles(page.list, () => salesDocument(recordsOf(page.list.found()), answer, new Date()), the('.head-tools'))
+nameParts()
 await page.load()

@@ -33,8 +33,8 @@ export interface ReportPageOptions<Row, Asked> {
   search?: string
   /** The selector of the control to which ↑ leads from the first row, where it isn't the search box. Null: ↑ stays on the first row. */
   upTo?: string | null
-  /** There is a button behind the search box. */
-  searchButton?: true
+  /** The id of a button "Search", which reads the list anew; without it there is no such button. */
+  searchButton?: string
   /** The search box is one of the filters. */
   searchesByFilter?: true
   /** The server searches: the text is sent with the filters, as `search`. */
@@ -83,7 +83,7 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
   const { into, above, tools } = options
   const boxes = Object.entries(filters) as [keyof Asked, ReportFilter<Asked[keyof Asked]>][]
   const body = html`<div class="filters">${boxes.map(([, { markup }]) => markup)}
-      ${searchId && !searchesByFilter && html`<input type="search" class="form-control list-search" id="${searchId}" placeholder="Search this list" autocomplete="off">`}${searchButton && html`<button type="button" class="btn btn-quiet" id="searchBtn"><i class="bi bi-search"></i> Search</button>`}</div>
+      ${searchId && !searchesByFilter && html`<input type="search" class="form-control list-search" id="${searchId}" placeholder="Search this list" autocomplete="off">`}${searchButton && html`<button type="button" class="btn btn-quiet" id="${searchButton}"><i class="bi bi-search"></i> Search</button>`}</div>
     ${typeof above === 'function' ? html`<div class="report-above"></div>` : above}<section class="report-list"></section>`
   if (into) into.innerHTML = body.text
   else
@@ -141,7 +141,7 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
   const load = (anew?: boolean) => (loading = begin(anew))
   const loadAnew = () => load(true)
   for (const [, box] of boxes) box.placed?.(loadAnew)
-  if (searchButton) the('#searchBtn').addEventListener('click', loadAnew)
+  if (searchButton) the(`#${searchButton}`).addEventListener('click', loadAnew)
   if (readsSearch) search!.addEventListener('input', loadAnew)
 
   leaveBoxes(`${into ? `#${into.id} ` : ''}.filters :is(input, select)`, async () => {
