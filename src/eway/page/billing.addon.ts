@@ -21,7 +21,7 @@ import { action, DcEway, hasPortals } from './documents.ts'
 const button = (id: string, label: string, key?: string, look = 'btn-quiet') =>
   html`<button type="button" class="btn ${look}" id="${id}">${label}${key && html` <span class="key">${key}</span>`}</button>`
 
-/** A name and its value. A long value is cut off; the user selects it or points at it to see the rest. */
+/** A name and its value. */
 const fact = (label: string, id: string) => html`<span class="divider"></span><span class="black">${label}</span><span class="blue" id="${id}"></span>`
 
 const cards = html`<div id="gstStatusContainer" hidden>
