@@ -48,6 +48,22 @@ const exportFile = once(async ({ button, label = 'GST', ...asked }: Exported) =>
   }
 })
 
+/** Returns what a button exports, as its attributes say. Without an own selector, its period is in the boxes `fromDate` and `toDate`. */
+function askedBy(button: HTMLButtonElement): Exported {
+  const { tallySales = '', tallyReturns = '', tallyPurchases, tallyLabel = 'GST', tallyFrom = '#fromDate', tallyTo = '#toDate', tallyCustomer } = button.dataset
+  const typedIn = (box: string) => document.querySelector<HTMLInputElement>(box)?.value.trim() ?? ''
+  return {
+    button,
+    label: tallyLabel,
+    sales: tallySales as TallyAsked['sales'],
+    returns: tallyReturns as TallyAsked['returns'],
+    purchases: tallyPurchases === '1',
+    customerId: (tallyCustomer && Number(typedIn(tallyCustomer))) || null,
+    fromDate: typedIn(tallyFrom),
+    toDate: typedIn(tallyTo),
+  }
+}
+
 interface TallyButton {
   sales?: TallyAsked['sales']
   returns?: TallyAsked['returns']
@@ -59,29 +75,23 @@ interface TallyButton {
 }
 /**
  * Adds the button "Tally XML" (Alt+X) to `tools`. The button downloads the documents of the page's period as a file for Tally. `sales` and `returns`: the
- * buyers whose documents are included, "b2b", "b2c" or "all". Without a value the file has no such documents.
+ * buyers whose documents are included, "b2b", "b2c" or "all". Without a value the file has no such documents. Other buttons on the page with `data-tally-xml`
+ * do the same.
  */
 export function addTallyButton(tools: HTMLElement, { sales = '', returns = '', purchases, label, party }: TallyButton) {
   tools.insertAdjacentHTML(
     'beforeend',
-    html`<button type="button" class="btn btn-quiet" id="tallyXmlBtn" data-tally-xml>Tally XML <span class="key">ALT+X</span></button>`.text,
+    html`<button type="button" class="btn btn-quiet" data-tally-xml data-tally-sales="${sales}" data-tally-returns="${returns}"
+      data-tally-purchases="${purchases ? 1 : 0}" data-tally-label="${label}"${party && html` data-tally-customer="#tallyCustomer"`}>Tally XML <span class="key">ALT+X</span></button>
+      ${party && html`<input type="hidden" id="tallyCustomer">`}`.text,
   )
-  const button = the<HTMLButtonElement>('#tallyXmlBtn')
-  const day = (id: string) => the<HTMLInputElement>(id).value.trim()
-  button.addEventListener(
-    'click',
-    () =>
-      void exportFile({
-        button,
-        label,
-        sales,
-        returns,
-        purchases: purchases === true,
-        customerId: party?.() ?? null,
-        fromDate: day('#fromDate'),
-        toDate: day('#toDate'),
-      }),
-  )
-  addKeys([{ key: 'Alt+X', label: 'Tally XML', says: 'Export XML (Tally)', act: '#tallyXmlBtn' }])
+  document.addEventListener('click', event => {
+    const button = (event.target as Element).closest<HTMLButtonElement>('[data-tally-xml]')
+    if (!button) return
+    event.preventDefault()
+    if (party) the<HTMLInputElement>('#tallyCustomer').value = String(party() ?? '')
+    void exportFile(askedBy(button))
+  })
+  addKeys([{ key: 'Alt+X', label: 'Export XML (Tally)', act: '[data-tally-xml]' }])
   publish({ TallyXmlExport: { exportFile, buildEnvelope } })
 }

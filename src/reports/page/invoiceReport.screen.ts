@@ -64,7 +64,7 @@ const page = reportPage<InvoiceReportRow, InvoiceReportFilter>({
     name: ({ cus_name }) => cus_name,
     empty: 'No invoices found',
     ownCreated: true,
-    share: async () => (await page.list.ready()) && shareReport('Invoice Report', report()),
+    share: async (): Promise<unknown> => (await page.list.ready()) && shareReport('Invoice Report', report()),
     actions: [
       { name: 'edit', label: 'Edit', icon: 'bi-pencil', key: 'ENTER', act: edit },
       { name: 'duplicate', label: 'Duplicate', icon: 'bi-copy', act: duplicate },
