@@ -45,7 +45,7 @@ show(html`<div class="page-head"><h1>Tables</h1><span class="muted" id="tableCou
   <div class="table-line"><input type="search" class="form-control" id="tableSearch" placeholder="Search table / area" autocomplete="off">${names.map(
     name =>
       html`<div class="form-check form-switch" data-no-unsaved><input class="form-check-input" type="checkbox" role="switch" id="${switches[name].id}" disabled><label for="${switches[name].id}">${switches[name].label}</label></div>`,
-  )}</div>
+  )}<div class="table-figures" id="tableFigures"></div></div>
   <div class="areas" id="tableAreas"></div>`)
 
 const search = the<HTMLInputElement>('#tableSearch')
@@ -74,7 +74,10 @@ function draw() {
   const { tables, failed, isManager } = tableMaster
   const active = tables.filter(({ stat }) => stat === 1)
   const seats = active.reduce((sum, table) => sum + table.seats, 0)
-  the('#tableCounts').textContent = failed ? '' : `${active.length} active · ${counted(seats, 'seat')} · ${counted(byArea(tables).length, 'area')}`
+  const areas = byArea(tables).length
+  the('#tableCounts').textContent = failed ? '' : `${active.length} active · ${counted(seats, 'seat')} · ${counted(areas, 'area')}`
+  const figures = { Active: active.length, Seats: seats, [areas === 1 ? 'Area' : 'Areas']: areas }
+  the('#tableFigures').innerHTML = html`${!failed && Object.entries(figures).map(([name, count]) => html`<span><b>${count}</b>${name}</span>`)}`.text
   const text = search.value.trim().toLowerCase()
   const shown = tables.filter(({ table_name, area }) => [table_name, area].some(name => name.toLowerCase().includes(text)))
   const none = tables.length > 0 ? 'No table matches.' : isManager ? 'No tables yet — press Add Table or Bulk Create to set up your floor.' : 'No tables yet.'
