@@ -25,6 +25,7 @@ export function menuTimes(root: HTMLElement) {
   }
   function put(slots: readonly Slot[]) {
     const shown = slots.length > 0 ? slots : [blank]
+    const cursor = boxes().indexOf(document.activeElement as HTMLInputElement)
     rows.innerHTML = html`${shown.map(
       ({ start_time, end_time }, place) =>
         html`<div><input class="form-control" type="time" aria-label="Start" value="${start_time}"> to <input class="form-control" type="time" aria-label="End" value="${end_time}">${
@@ -32,6 +33,7 @@ export function menuTimes(root: HTMLElement) {
           html`<button type="button" class="icon-row remove given" data-remove="${place}" title="Remove this time"><i class="bi bi-x-lg"></i></button>`
         }${place === shown.length - 1 && shown.length < mostSlots && html`<button type="button" class="icon-row given" data-add title="Add one more time"><i class="bi bi-plus-lg"></i></button>`}</div>`,
     )}`.text
+    boxes()[cursor]?.focus()
     say(slotFault(slots.filter(hasBothTimes)))
   }
 
