@@ -28,6 +28,7 @@ export interface KotReply {
   /** The ticket may still be printed. Sent again, its dishes could be cooked twice. */
   mayCome?: boolean
 }
+export type TicketAnswer = Pick<KotReply, 'success' | 'error'>
 
 export interface ShareReply {
   success: boolean
@@ -145,8 +146,8 @@ export const print = {
   poDownloadPdf: document<ExportReply, OrderPaper>(message => ({ success: false, message })),
   poMailPdf: document<Accepted, OrderMail>(refused),
   'print-kot': document<KotReply, KotRequest>((error, { mayCome }) => ({ ...notMade(error), ...(mayCome === true && { mayCome }) })),
-  /** Prints a kitchen ticket in the background. If that fails, every page says so until the user has decided what to do. */
-  kitchenTicket: local<boolean, KotRequest>('aside', false),
+  /** Prints a kitchen ticket. If that fails, every page says so until the user has decided what to do. */
+  kitchenTicket: local<TicketAnswer, KotRequest>('aside', error => ({ success: false, error })),
   settleTicket: local<boolean, { id: string; again: boolean }>('aside', false),
   'send-invoice-mail_other': mailing,
   'send-invoice-mail': mailing,

@@ -22,7 +22,7 @@ export const sendToKitchen = once(async ({ id, room_no, cus_name, items }: Pick<
   if (marked.items.length === 0) return nothingNew()
   const room = (await ask('hotelBookingGet', id))?.room_no ?? room_no // another desk may have moved the guest since
   const kotNo = nextKotNo()
-  const taken = await ask('kitchenTicket', { kotNo, customerName: `Room ${room} · ${cus_name || ''}`, items: marked.items, ...choice })
-  if (taken) ui.toast(`KOT #${kotNo} sent for Room ${room}`)
-  else ui.toast('KOT print failed', 'error')
+  const { success, error } = await ask('kitchenTicket', { kotNo, customerName: `Room ${room} · ${cus_name || ''}`, items: marked.items, ...choice })
+  if (success) ui.toast(`KOT #${kotNo} sent for Room ${room}`)
+  else ui.toast(`KOT #${kotNo} not printed${error && `: ${error}`}`, 'error')
 })

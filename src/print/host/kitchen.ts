@@ -6,7 +6,7 @@ import type { Host } from '../../core/host/host.ts'
 import { jsonFile } from '../../core/host/json-file.ts'
 import type { FailedTicket } from '../../toolkit/rules/notices.ts'
 import type { Outcome } from '../../toolkit/rules/operations.ts'
-import type { KotReply } from '../operations.ts'
+import type { KotReply, TicketAnswer } from '../operations.ts'
 import type { KotRequest } from '../rules/ticket.ts'
 
 /** Why a ticket failed that was on its way when Nivra ended. */
@@ -48,19 +48,28 @@ export function openKitchen({ folder, session, tell }: Pick<Host, 'folder' | 'se
     const { answer, failed } = await print(ticket.request)
     const { success, error, mayCome } = answer as KotReply
     const others = kept.filter(({ id }) => id !== ticket.id)
-    change(success ? others : [...others, { ...ticket, why: error || failed || '', mayCome }])
+    const why = error || failed || ''
+    change(success ? others : [...others, { ...ticket, why, mayCome }])
     show()
+    return { success, error: why }
   }
 
   return {
-    /** Keeps a ticket and starts to print it, without waiting for the printer. With `why` the user is asked first, because it may have been printed already. */
-    take(request: KotRequest, why?: string) {
+    /**
+     * Keeps a ticket and prints it. The answer says whether it was printed; no need to wait for that. With `why` the user is asked first, because it may have
+     * been printed already.
+     */
+    async take(request: KotRequest, why?: string): Promise<TicketAnswer> {
       const { kotNo, heading, items } = request
       const ticket = { id: randomUUID(), company: session.getSecureCode(), request, kotNo, heading, items, why, mayCome: why !== undefined }
       change([...kept, ticket])
-      if (why === undefined) send(ticket).catch(console.error)
-      else show()
-      return true
+      if (why === undefined)
+        return send(ticket).catch(error => {
+          console.error(error)
+          return { success: false }
+        })
+      show()
+      return { success: false, error: why }
     },
     /** Does what the user has decided about a failed ticket: sends it again, or lets it go. */
     settle({ id, again }: { id: string; again: boolean }) {
