@@ -37,7 +37,7 @@ export async function openHost(cloud: PracticeCloud, user_id: number, folder = m
   const left: number[] = []
   /** The orders of bills that wait on this PC. */
   const billed: Origins[] = []
-  const take = (request: KotRequest, why?: string) => tickets.push({ request, why }) > 0
+  const take = async (request: KotRequest, why?: string) => ({ success: tickets.push({ request, why }) > 0 })
   const held = openHeldOrders(
     { folder, session, cloud: through, windows },
     { take },
