@@ -11,7 +11,7 @@ import { rests } from '../../trade/rules/money-split.ts'
 import { moneyPart } from '../../vouchers/page/money-part.ts'
 import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page.ts'
 import type { Deposit, SavedDeposit } from '../operations.ts'
-import { amountBox, amountIn, box, choose, entryBody, isMissing, noDate, offerChoices, putAmount, saveEntry, select } from './entry-form.ts'
+import { amountBox, amountIn, box, choose, entryBody, isMissing, noDate, offerChoices, placeAccount, putAmount, saveEntry, select } from './entry-form.ts'
 
 const taken = (word: string) => `Withdrawal adjusted. Not able to ${word}. Contact admin.`
 
@@ -40,6 +40,7 @@ const showAmount = () => void (the('#sumTotal').textContent = money(amountIn('de
 const form: Editor<SavedDeposit, Deposit> = {
   markup,
   placed() {
+    placeAccount()
     part.placed()
     offerChoices('deposit_type', 'Select Deposit Type', [])
     void types.then(known =>

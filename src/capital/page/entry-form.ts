@@ -63,6 +63,9 @@ export async function isMissing(boxes: Record<string, string>) {
   return true
 }
 
+/** Puts the bank account between the amounts in cash and by bank, so that Tab goes from one to the next. */
+export const placeAccount = () => box('in_bank').closest('.pay-way')!.before(select('bankDropdown').closest('.wide')!)
+
 /** Saves an entry of an owner, a lender or a deposit. Returns true, or the message for the user. `party`: the name under which an unfinished save is listed. */
 export async function saveEntry<Kind extends OwnersKind>(kind: Kind, entry: OwnersEntries[Kind], party: string): Promise<true | string | Fault> {
   return savedOrWhy(await ask('saveOwnersEntry', { kind, entry, party, draft: draftNow() } as never))

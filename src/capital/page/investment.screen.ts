@@ -12,7 +12,7 @@ import { moneyPart } from '../../vouchers/page/money-part.ts'
 import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page.ts'
 import type { Investment, SavedInvestment } from '../operations.ts'
 import { broughtIn } from '../rules/investment.ts'
-import { amountBox, amountIn, box, choose, entryBody, isMissing, noDate, offerChoices, putAmount, saveEntry, select } from './entry-form.ts'
+import { amountBox, amountIn, box, choose, entryBody, isMissing, noDate, offerChoices, placeAccount, putAmount, saveEntry, select } from './entry-form.ts'
 
 const CAPITAL = '1'
 const atOpenings = 'Opening balance — edit / delete it from Opening → Capital & Loans'
@@ -55,6 +55,7 @@ const showAmount = () => void (the('#sumTotal').textContent = money(amountIn('in
 const form: Editor<SavedInvestment, Investment> = {
   markup,
   placed() {
+    placeAccount()
     part.placed()
     offerChoices('invest_type', 'Select Investment Type', [])
     offerChoices('investor_id', 'Select Investor', [])

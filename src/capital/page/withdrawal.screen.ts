@@ -35,10 +35,10 @@ const markup = entryBody([
   html`<div><label for="invest_withdrawal_id">Type <span class="needed">*</span></label><select class="form-select" id="invest_withdrawal_id"></select></div>
     <div><label for="owner">Owner <span class="needed">*</span></label><select class="form-select" id="owner"></select></div>
     <div id="assetBlock"><label for="asset">Taken from <span class="needed">*</span></label><select class="form-select" id="asset"></select></div>
-    <div><label for="amount">Amount <span class="needed">*</span></label>${amountBox('amount')}</div>
-    <div class="of-loan"><label for="interest">Interest in it</label>${amountBox('interest')}</div>
+    <div id="amountBlock"><label for="amount">Amount <span class="needed">*</span></label>${amountBox('amount')}</div>
+    <div class="wide" id="bankBlock"><label for="bankDropdown">Bank account</label><select class="form-select" id="bankDropdown"></select></div>
     <div class="of-loan"><label for="bank_part">Bank part (principal)</label>${amountBox('bank_part')}</div>
-    <div class="wide" id="bankBlock"><label for="bankDropdown">Bank account</label><select class="form-select" id="bankDropdown"></select></div>`,
+    <div class="of-loan"><label for="interest">Interest in it</label>${amountBox('interest')}</div>`,
 ])
 
 let editing: SavedWithdrawal | undefined
@@ -81,6 +81,7 @@ async function showWay() {
   for (const block of document.querySelectorAll<HTMLElement>('.of-loan')) block.hidden = !isLoan
   const byBank = isLoan || select('asset').value === AT_BANK
   the('#bankBlock').hidden = !byBank
+  the('#amountBlock')[isLoan ? 'after' : 'before'](the('#bankBlock')) // Tab goes from where the money is taken to the amount
   if (editing) return
   const usual = await banks.usual()
   select('bankDropdown').value = byBank && !isLoan ? usual : ''
