@@ -89,6 +89,9 @@ const columnOf = <Row>({ tag, head, value, kind }: ReportColumn<Row>, dated: (da
   wide: tag === 'ProductName' || undefined,
 })
 
+/** Shows a column's figures without further decimals: a rate of 18, a quantity of 6. */
+const plain = <Row>(column: Column<Row>): Column<Row> => ({ ...column, show: row => String(column.value!(row)) })
+
 /** The line of sums, each under its column. `says` fills the cells before the first sum. */
 function totals<Row>({ columns, numbered }: ReportTable<Row>, rows: readonly Row[], says: string) {
   const first = columns.findIndex(({ sum }) => sum)
@@ -109,7 +112,7 @@ const table = <M extends keyof typeof reportTables>(
 ) => {
   const report = reportTables[mode] as ReportTable<object>
   return made<object>({
-    columns: report.columns.map(column => columnOf(column, dated)),
+    columns: report.columns.map(column => (says === undefined && column.tag === 'Rate' ? plain(columnOf(column)) : columnOf(column, dated))),
     number: report.numbered ? undefined : false,
     read: ask => ask(mode) as Promise<object[]>,
     empty: empty ?? (report.numbered ? undefined : ''),
@@ -195,7 +198,12 @@ export const liveLists = {
       })
       const [gstin, party, number, day, hsn, , ...figures] = reportTables.get.columns.map(column => columnOf<InvoiceLine>(column))
       return made<InvoiceLine>({
-        columns: [{ name: 'serial', head: '#', show: ({ serial }) => String(serial ?? '') }, ...[gstin!, party!, number!, day!].map(first), hsn!, ...figures],
+        columns: [
+          { name: 'serial', head: '#', show: ({ serial }) => String(serial ?? '') },
+          ...[gstin!, party!, number!, day!].map(first),
+          hsn!,
+          ...figures.map(column => (column.name === 'Qty' ? plain(column) : column)),
+        ],
         number: false,
         read: async ask => byInvoice(await ask('get')),
         empty: 'No data to display',
