@@ -28,7 +28,7 @@ const cartRow = (line: BillingItem, place: number, price: number): KeptRow => [
       <td class="wide" title="${line.prod_name}">${line.prod_name}</td>
       <td class="pieces"><button type="button" data-by="-1" aria-label="Less" tabindex="-1">−</button><input inputmode="decimal" data-cell="qty" value="${line.qty}" aria-label="Qty" autocomplete="off"
         ><button type="button" data-by="1" aria-label="More" tabindex="-1">+</button></td>
-      <td class="amount"><input class="cell${areaExtra(line) > 0 && ' of-area'}" inputmode="decimal" data-cell="price" value="${price.toFixed(2)}" title="${priceTitle(line)}" aria-label="Price" autocomplete="off"></td>
+      <td class="amount"><input class="cell${areaExtra(line) > 0 && ' of-area'}" inputmode="decimal" data-cell="price" data-allow-blank value="${price.toFixed(2)}" title="${priceTitle(line)}" aria-label="Price" autocomplete="off"></td>
       <td class="amount"><b>${money(Math.max(line.qty * line.prod_price - line.productDiscount, 0))}</b></td></tr>`,
 ]
 
