@@ -78,5 +78,7 @@ export const bank = {
   tellMatches: local<number, Readonly<Record<string, string>> | undefined>('aside', 0),
   setReconRange: local<Changed, Store['range']>('aside', failed),
   clearReconStore: local<Changed>('aside', failed),
+  /** Replaces all that this PC has kept. Only for add-ons: Nivra's own pages send what changes. */
+  writeReconStore: local<Accepted, Store>('aside', refused),
   saveStatementTemplate: local<Accepted>('read', refused),
 }

@@ -127,6 +127,11 @@ export function bankWork({ folder, cloud, apart }: Pick<Host, 'folder' | 'cloud'
       }),
     setReconRange: range => change((_user, store, keep) => ({ success: true, store: keep({ ...store, range }) })),
     clearReconStore: () => change((_user, _store, keep) => ({ success: true, store: keep(emptyStore()) })),
+    writeReconStore: store =>
+      change((_user, _store, keep) => {
+        keep(store)
+        return { success: true }
+      }),
     async saveStatementTemplate() {
       const proposal = { name: 'sample_bankstatement.xlsx', kind: 'Excel Files', title: 'Save Statement Template', folder: join(homedir(), 'Downloads') }
       const rows = template.rows.map(cells => ({ cells: cells.map(value => ({ value })) }))

@@ -19,6 +19,7 @@ import { grouped, money } from '../../toolkit/rules/inr.ts'
 import { type Report, reportOf, summaryOf } from '../rules/report.ts'
 import { columns, dmy, listTexts, notesOf, partsOf, summaryLines } from '../rules/report-tables.ts'
 import { addGuide } from './says.ts'
+import './published.ts'
 import '../../toolkit/page/report-page.css'
 import './bank.css'
 

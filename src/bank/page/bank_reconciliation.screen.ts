@@ -29,6 +29,7 @@ import { matchDrawer } from './match-drawer.ts'
 import { addGuide } from './says.ts'
 import { lineFilters, statementSide } from './statement-side.ts'
 import { chooseSuggestions } from './suggestions.ts'
+import './published.ts'
 import '../../toolkit/page/report-page.css'
 import './bank.css'
 

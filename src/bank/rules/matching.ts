@@ -87,7 +87,8 @@ export interface Pick {
 export const fitting = ({ remaining }: LineNow, pending: number, picks: readonly Pick[]) =>
   Math.max(Math.min(pending, roundMoney(remaining - sumOf(picks.map(({ amount }) => amount)))), 0)
 
-const randomly = () => Math.random().toString(36).slice(2, 7).padEnd(5, '0')
+/** Returns the id of a new match. */
+export const matchId = (now: Date) => `A${now.getTime().toString(36)}${Math.random().toString(36).slice(2, 7).padEnd(5, '0')}`
 
 /** A new match. `own` is the entry's own reference, which is sent to the server but not kept. */
 export type Match = Allocation & { own?: string }
@@ -96,7 +97,7 @@ export type Match = Allocation & { own?: string }
  * Returns a new match of a bank line with an amount of an entry. The match isn't saved yet. `source` is "auto" only for a match that the server knows already.
  */
 export const newMatch = (line: StatementLine, { entry, amount }: Pick, source: Allocation['source'], now: Date): Match => ({
-  id: `A${now.getTime().toString(36)}${randomly()}`,
+  id: matchId(now),
   lineId: line.id,
   key: entry.key,
   type: entry.type,

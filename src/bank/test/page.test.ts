@@ -63,6 +63,7 @@ test('an accountant uploads the statement, matches most of it in one go and the 
 
   await page.goto(`${origin}/bank_recon_report`)
   await page.waitForSelector('.brs .difference')
+  expect(await page.evaluate('BankRecon.loadStore().then(async store => [store.lines.length > 0, await BankRecon.saveStore(store)])')).toEqual([true, true])
   await page.setViewport({ width: 900, height: 600 })
   expect(await page.$eval('.recon-figures', figures => figures.getBoundingClientRect().bottom)).toBeLessThan(500) // the guide leaves room for the result
   const before30Days = addDays(day, -30)

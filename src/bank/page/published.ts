@@ -1,0 +1,85 @@
+// Publishes `BankRecon`, with which other makers' add-ons read the bank's statement, its matches and the books' entries. Nivra's own code imports the modules.
+import { ask } from '../../toolkit/page/ask.ts'
+import { publish } from '../../toolkit/page/publish.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+import { escaped } from '../../toolkit/rules/html.ts'
+import { money, roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
+import type { SheetCell } from '../../toolkit/rules/sheet-import.ts'
+import { type BankRow, type Bucket, entriesOf, type Kind, kinds, type Lists } from '../rules/entries.ts'
+import { matchId } from '../rules/matching.ts'
+import { dmy } from '../rules/report-tables.ts'
+import { dateIn, statementIn } from '../rules/statement.ts'
+import { type Allocation, emptyStore, referenceToSave, type StatementLine, type Store, stateOf, withStatement } from '../rules/store.ts'
+
+type Cell = SheetCell | Date | null | undefined
+const cellOf = (cell: Cell): SheetCell => (cell instanceof Date ? today(cell) : (cell ?? ''))
+const matched = ({ allocations }: Store, isOwn: (allocation: Allocation) => boolean) => sumOf(allocations.filter(isOwn).map(({ amount }) => amount))
+
+/** Returns the lines in a workbook's rows, which are records by heading. */
+function parseStatementRows(rows: Record<string, Cell>[], stmtId: string): StatementLine[] {
+  const heads = [...new Set(rows.flatMap(Object.keys))]
+  const { lines } = statementIn([heads, ...rows.map(row => heads.map(head => cellOf(row[head])))], stmtId)
+  return withStatement(emptyStore(), lines, '', new Date()).store.lines
+}
+
+/** Adds the lines that the store lacks. */
+function mergeLines(store: Store, lines: StatementLine[], fileName = '') {
+  const { added, store: grown } = withStatement(store, lines, fileName, new Date())
+  Object.assign(store, grown)
+  return { added, skipped: lines.length - added }
+}
+
+/** Divides the rows of sales and advances: `grouped` has a row for each payment that covers several. */
+function groupReconRows(sales: BankRow[], advances: BankRow[]) {
+  const isAlone = ({ group_id = 0 }: BankRow) => !(Number(group_id) > 0)
+  const none = Object.fromEntries(Object.keys(kinds).map(kind => [kind, []])) as unknown as Lists
+  const payments = entriesOf({ ...none, sales: sales.filter(row => !isAlone(row)), advance: advances.filter(row => !isAlone(row)) })
+  return {
+    grouped: payments.map(({ id, amount, ref, bucket, date, label, parts }) => ({
+      id,
+      in_bank: amount,
+      bank_ref_no: ref,
+      match_stat: Number(bucket === 'matched'),
+      txn_date: date,
+      label,
+      parts,
+    })),
+    ungroupedSales: sales.filter(isAlone),
+    ungroupedAdv: advances.filter(isAlone),
+  }
+}
+
+/** Returns the books' entries of a period, by what the server says of them. Without a date, that side is open. */
+async function fetchSystemEntries(from: string | null, to: string | null) {
+  const entries = (await ask('getBankEntries', to ?? undefined)).filter(({ date }) => !date || ((!from || date >= from) && (!to || date.slice(0, 10) <= to)))
+  const of = (bucket: Bucket) => entries.filter(entry => entry.bucket === bucket)
+  return { matched: of('matched'), unmatched: of('unmatched'), partial: of('partial') }
+}
+
+publish({
+  BankRecon: {
+    EPS: 0.005,
+    r2: (value: unknown) => roundMoney(Number(value) || 0),
+    emptyStore,
+    loadStore: async () => (await ask('readReconStore'))?.store ?? emptyStore(),
+    async saveStore(store: Store) {
+      store.updatedAt = new Date().toISOString()
+      return (await ask('writeReconStore', store)).success
+    },
+    parseStatementRows,
+    parseDate: (cell: Cell) => dateIn(cellOf(cell)),
+    mergeLines,
+    lineAllocated: (store: Store, id: string) => matched(store, ({ lineId }) => lineId === id),
+    keyAllocated: (store: Store, key: string) => matched(store, allocation => allocation.key === key),
+    stateOf,
+    refsForKey: (store: Store, key: string, own?: string) => referenceToSave(store, key, own ?? ''),
+    uid: () => matchId(new Date()),
+    money,
+    dmy: (date?: string | null) => dmy(date ?? ''),
+    esc: escaped,
+    dirOf: (kind: Kind, row: BankRow & { parts?: unknown[] }) => ((row.parts?.length ?? 0) > 1 ? 'CR' : kinds[kind].dir(row)),
+    keyOf: (kind: string, id: number | string) => `${kind}|${id}`,
+    groupReconRows,
+    fetchSystemEntries,
+  },
+})
