@@ -165,11 +165,22 @@ function page(onPaper: boolean) {
 }
 const press = (id: string, act: () => unknown) => the(id).addEventListener('click', () => void act())
 press('#showBtn', run)
-press(
-  '#excelBtn',
-  () => report && download(page(false).text, `Bank_Reconciliation_${report.period.from}_to_${report.period.to}.xls`, 'application/vnd.ms-excel'),
-)
-for (const id of ['#pdfBtn', '#printBtn']) press(id, () => report && printPage(page(true)))
+/** Saves or prints the report, and tells the user when that fails. */
+const make = (title: string, text: string, act: () => unknown) => async () => {
+  try {
+    if (report) await act()
+  } catch (error) {
+    console.error(error)
+    await ui.alert(title, text, 'error')
+  }
+}
+const save = () => download(page(false).text, `Bank_Reconciliation_${report!.period.from}_to_${report!.period.to}.xls`, 'application/vnd.ms-excel')
+press('#excelBtn', make('Export Failed', 'Unable to generate Excel report', save))
+for (const id of ['#pdfBtn', '#printBtn'])
+  press(
+    id,
+    make('PDF Export Failed', 'Unable to generate PDF report', () => printPage(page(true))),
+  )
 press('#reconcileBtn', () => go('bank_reconciliation'))
 bank.addEventListener('change', draw)
 leaveBoxes('#from_date, #to_date', run)
