@@ -137,6 +137,9 @@ const read = latest(
 async function run() {
   const [fromDate, toDate] = [boxes.fromDate.value(), boxes.toDate.value()]
   if (fromDate && toDate && fromDate > toDate) return ui.alert('Check dates', 'From Date cannot be after To Date.')
+  entries = []
+  more.hidden = true
+  list.show([], { anew: true, empty: 'Loading…' })
   running = read({
     fromDate,
     toDate,

@@ -107,7 +107,7 @@ export function editLog(leave: (to: 'trail' | 'screen') => unknown) {
     isFromTrail = fromTrail
     ;[versions, marked] = [[], []]
     for (const title of document.querySelectorAll('[data-title]')) title.textContent = ''
-    log.show([], { anew: true })
+    log.show([], { anew: true, empty: 'Loading…' })
     turn('log')
     await read(rk)
     const asked = versions.find(version => version.v === v) ?? versions.at(-1)
