@@ -80,7 +80,7 @@ export function installRail() {
   // A message such as "Please wait" takes the cursor. When it closes, the cursor may be in no box: then only `focusout` tells.
   for (const moves of ['focusin', 'focusout'] as const)
     document.addEventListener(moves, ({ target, relatedTarget }) => popupAround(target) !== popupAround(relatedTarget) && drawSoon())
-  document.addEventListener('keyup', ({ key }) => (key === 'Alt' || key === 'Escape') && drawSoon())
+  document.addEventListener('keyup', ({ key }) => /^(Alt|Escape|ArrowDown|ArrowUp)$/.test(key) && drawSoon()) // arrows mark a row, which has keys of its own
 
   rail.addEventListener('mousedown', event => event.preventDefault()) // the cursor stays in its box
   rail.addEventListener('click', event => {
