@@ -131,7 +131,7 @@ test('a bill can be printed again; it can be cancelled unless something speaks a
   await choose(page, 'Cancel')
   await told(page, 'Are you sure?')
   await page.keyboard.press('y')
-  await told(page, 'Could not delete the invoice. The server refused this request')
+  await told(page, 'Could not delete the invoice. Please try again.The server refused this request')
   await page.keyboard.press('Enter')
   await page.waitForSelector('.swal2-popup', { hidden: true })
   expect(await isCancelled()).toBe(false)
