@@ -155,6 +155,7 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
   ]
   addKeys([
     ...own.map(row => ({ ...row, group, when: () => isFree() && (row.key !== 'F3' || dining.isAvailable) })),
+    { key: 'F3', when: () => isFree() && !dining.isAvailable, act() {}, keeps: /^F3$/ }, // who looks for the tables doesn't want a new customer
     { key: 'Enter', when: () => isFree() && here() === search, act: () => void products.enter(search.value) },
     { key: 'Escape', when: () => isFree() && here() === search && search.value !== '', act: products.clear },
     // Enter in a box of the order takes over its value and leads back to the search.
