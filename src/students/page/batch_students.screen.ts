@@ -83,6 +83,7 @@ const list = recordList<Classmate, Classmate>(the('#students'), {
     { name: 'cus_email', head: 'Email' },
   ],
   empty: 'No students here yet.',
+  loading: 'Loading students...',
   read: async () => (isComplete() ? must('getStudentsByBatch', chosen()) : []),
   lacks,
   async save(boxes, before) {
@@ -107,7 +108,7 @@ function changed() {
   const isOpen = isComplete()
   the('#contextNotice').hidden = isOpen
   the<HTMLInputElement>('#studentSearch').disabled = !isOpen
-  list.form.inert = !isOpen
+  for (const part of [the('.inner', list.form), the('#studentSave')]) part.inert = !isOpen // Cancel still works
   the('#listOf').textContent = isOpen ? `(${classAndBatch()})` : ''
   the('#studentClass').setAttribute('value', chosen().class_id ? textOf('class') : '') // stays when the form is emptied
   list.list.show([]) // or another class's students would stay below this heading while theirs can't be read

@@ -34,6 +34,8 @@ export interface RecordList<R extends { id: number }, Entry> {
   /** The heading of the list in a pop-up: "Existing Batches". */
   existing?: string | Markup
   empty: string
+  /** What the list says while it is read, where it isn't "Loading…". */
+  loading?: string
   read: () => Promise<readonly R[]>
   /** Saves a record; `before` is the saved one that is changed. Returns true, or why it was refused. */
   save: (entry: Entry, before?: R) => Promise<true | string>
@@ -54,7 +56,7 @@ export interface RecordList<R extends { id: number }, Entry> {
 
 /** Puts a form into `root`, and below it the list of saved records. Call `reload` to fill the list. */
 export function recordList<R extends { id: number }, Entry>(root: HTMLElement, options: RecordList<R, Entry>) {
-  const { id, word, form, columns, add, adds = `Add ${word}`, existing, empty, title, about, search } = options
+  const { id, word, form, columns, add, adds = `Add ${word}`, existing, empty, loading, title, about, search } = options
   const name = word.toLowerCase()
   const boxes = html`<form class="${add ? 'modal-content' : 'sheet mb-2'}" id="${id}Form" autocomplete="off" novalidate><div class="${add ? 'modal-body' : 'inner'}"><h2 class="form-title"></h2>${form.markup}</div>
     <div class="form-foot"><button class="btn btn-primary" id="${id}Save" data-hint="ALT+S"></button><button type="button" class="btn btn-quiet gives-up" id="${id}Cancel" hidden>Cancel</button></div></form>`
@@ -103,6 +105,7 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
       { name: 'delete', label: 'Delete', look: 'danger', act: remove },
     ],
     empty,
+    loading,
   })
   listCursor(list, { search, leave: () => (search ?? form).focus() })
   /** Reads the records into the list. The user is told when they can't be read. */
@@ -176,7 +179,11 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
     event.preventDefault()
     void save()
   })
-  the(`#${id}Cancel`, element).addEventListener('click', () => (modal ? closeModal(modal) : open()))
+  the(`#${id}Cancel`, element).addEventListener('click', () => {
+    if (modal) return closeModal(modal)
+    open()
+    form.focus() // the button that had the cursor is gone
+  })
   focusFlow(`#${id}Form`, [{ at: 'input, select', Enter: along(formStops) }])
   const isHere = () => (topModal() ? topModal()!.contains(element) : !element.closest('.modal'))
   addKeys([{ key: 'Alt+S', label: 'Save', group: `This ${name}`, when: isHere, act: () => element.requestSubmit() }])
