@@ -127,6 +127,9 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
     toForm()
   }
 
+  /** In a pop-up the list right below shows what was done. */
+  const tellDone = (what: 'Added' | 'Updated' | 'Deleted') => ui.toast(what, 'success', named ? '' : `${word} ${what.toLowerCase()} successfully`, 1300)
+
   async function remove(row: R) {
     const why = await ui.busy(`Checking ${name}...`, async () => options.keeps?.(row))
     if (why) return ui.alert('Not Allowed', why)
@@ -143,7 +146,7 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
     if (answer !== true) return refused('Not Deleted', answer)
     if (editing?.id === row.id) open()
     ;(add ?? form).focus() // the button that had the cursor is gone
-    ui.toast('Deleted', 'success', `${word} deleted successfully`, 1300)
+    tellDone('Deleted')
     await Promise.all([reload(), options.changed?.()])
   }
 
@@ -168,7 +171,7 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
     if (answer !== true) return refused('Not Saved', answer)
     open()
     if (isNew && search) search.value = '' // it would hide the new record
-    ui.toast(isNew ? 'Added' : 'Updated', 'success', `${word} ${isNew ? 'added' : 'updated'} successfully`, 1300)
+    tellDone(isNew ? 'Added' : 'Updated')
     void Promise.all([reload(), options.changed?.()])
     if (modal) closeModal(modal)
     else form.focus()
