@@ -151,8 +151,8 @@ export function partyForm({
   /** Lets the user take a saved student off his class, for he may have left the school: his class would still be billed with him. */
   const offerNoClass = (isOffered: boolean) => void (form.box('class_id').dataset.keepBlankOption = String(isOffered && !needs.includes('class_id')))
   const ourState = () => org.state_code || org.org_gst?.slice(0, 2)
-  /** Returns the id of the company's own state, in which new parties start. */
-  const ownState = () => (stateOfGstin(stateDigits(ourState()), states) ?? states.find(({ id }) => id === usualState))?.id
+  /** Returns the id of the company's own state, in which new parties start. A student's is always chosen. */
+  const ownState = () => (pupil ? undefined : (stateOfGstin(stateDigits(ourState()), states) ?? states.find(({ id }) => id === usualState)))?.id
 
   return {
     ...form,

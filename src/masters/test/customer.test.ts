@@ -156,6 +156,8 @@ test('students are entered without batches when the server has none', async () =
   await page.waitForFunction(() => document.querySelector('#class_id')!.children.length > 1)
   await page.type('#cus_name', 'Ananya Krishnamurthy')
   await page.type('#cus_addr', '4, Mall Road')
+  await page.type('[data-for=state_id]', 'Kerala')
+  await page.keyboard.press('Enter')
   await page.click('#saveCustomerBtn')
   const saved = () => cloud.books('NIVRA4').query('SELECT cus_cat, batch_id FROM cus_mas WHERE cus_name = ?', 'Ananya Krishnamurthy')
   await expect.poll(saved, { timeout: 10_000 }).toEqual([{ cus_cat: 3, batch_id: 0 }])

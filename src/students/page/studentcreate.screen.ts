@@ -43,6 +43,7 @@ const page: RecordPage<Student> = recordPage<Student>({
     create: 'New student',
     record: 'Student',
     empty: 'No students yet',
+    saving: 'Please wait...',
     deleting: 'Deleting student...',
     notSaved: isNew => `Failed to ${isNew ? 'create' : 'update'} student`,
     delete: 'This student will be deleted',
@@ -75,7 +76,8 @@ const page: RecordPage<Student> = recordPage<Student>({
   remove: async ({ id }) => (await ask('deleteCustomer', id)) || 'The student could not be deleted',
 })
 
-the('#pageTitle').textContent = '🎓 Student Master'
+document.title = 'Student Master'
+the('#pageTitle').textContent = `🎓 ${document.title}`
 the('.brings-in').title = 'Student Excel'
 the('#customerForm').dataset.missing = 'is required'
 const { gst } = await needed(form.begin())
