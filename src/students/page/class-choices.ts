@@ -20,11 +20,7 @@ const kinds = {
     id: 'yearSelect',
     label: 'Academic Year',
     none: 'Select Academic Year',
-    read: async () =>
-      (await must('getAcademicYears')).map(({ id, academic_year, active }) => {
-        const usual = active === 1
-        return { id, text: `${academic_year}${usual ? ' (Active)' : ''}`, usual }
-      }),
+    read: async () => (await must('getAcademicYears')).map(({ id, academic_year, active }) => ({ id, text: academic_year, usual: active === 1 })),
   },
 }
 type Choice = keyof typeof kinds
@@ -38,14 +34,14 @@ export const selectOf = (choice: Choice) => the<HTMLSelectElement>(`#${kinds[cho
 /**
  * Fills the box for class, batch or academic year with choices from the server. Throws when they can't be read. The chosen entry stays if it still exists.
  * Otherwise, or with `anew`, the active academic year is chosen, but no class or batch. Returns true when the choice is the same as before. `none`: the text
- * of the first entry, where it isn't the usual one.
+ * of the first entry, where it isn't the usual one. `begins`: false where the user chooses the year.
  */
-export async function fillChoice(choice: Choice, { anew = false, none = kinds[choice].none } = {}) {
+export async function fillChoice(choice: Choice, { anew = false, none = kinds[choice].none, begins = true } = {}) {
   const { read } = kinds[choice]
   const select = selectOf(choice)
-  const rows = await read()
+  const rows = (await read()).map(row => ({ ...row, usual: begins && row.usual }))
   const before = anew ? '' : select.value
-  select.innerHTML = html`<option value="">${none}</option>${rows.map(({ id, text }) => html`<option value="${id}">${text}</option>`)}`.text
+  select.innerHTML = html`<option value="">${none}</option>${rows.map(({ id, text, usual }) => html`<option value="${id}">${text}${usual && ' (Active)'}</option>`)}`.text
   const kept = rows.some(({ id }) => String(id) === before) ? before : ''
   select.value = kept || String(rows.findLast(({ usual }) => usual)?.id ?? '')
   return select.value === before

@@ -242,7 +242,7 @@ addKeys([
 
 await needed(
   Promise.all([
-    fillChoice('year', { none: 'Select' }),
+    fillChoice('year', { none: 'Select', begins: false }),
     fillChoice('class'),
     must('getBillingDataedu', { inv_date: '' }).then(found => void ({ products } = found)),
   ]),
