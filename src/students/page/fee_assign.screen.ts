@@ -37,7 +37,7 @@ show(html`<div class="page-head"><h1>Assign Fees to Class & Batch</h1><span clas
     { title: 'Select Fees', about: 'Select fee items (fee heads) that apply to this class', body: html`<div id="feeChoices"></div>` },
     { title: 'Set Amounts', about: 'Enter the amount for each selected fee', body: html`<div id="feeAmounts"></div>` },
     { title: 'Review & Confirm', about: 'Review and confirm the fee structure', body: html`<div id="feeReview"></div>` },
-  ])}<div class="form-foot"><span class="muted" id="feeTotal"></span><button type="button" class="btn btn-quiet" data-step-back id="stepBack">Back</button><button class="btn btn-primary" id="stepNext"></button></div></form>
+  ])}<div class="form-foot"><button type="button" class="btn btn-quiet" data-step-back id="stepBack">Back</button><span class="muted" id="feeTotal"></span><button class="btn btn-primary" id="stepNext"></button></div></form>
   <div class="page-head"><h2>Assigned Fees</h2><input type="search" id="assignedSearch" class="form-control list-search" placeholder="Search class or batch..." autocomplete="off"></div><section id="assigned"></section>`)
 
 const steps = stepPanels(the('#feeSteps'))
