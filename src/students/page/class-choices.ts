@@ -41,7 +41,8 @@ export async function fillChoice(choice: Choice, { anew = false, none = kinds[ch
   const select = selectOf(choice)
   const rows = (await read()).map(row => ({ ...row, usual: begins && row.usual }))
   const before = anew ? '' : select.value
-  select.innerHTML = html`<option value="">${none}</option>${rows.map(({ id, text, usual }) => html`<option value="${id}">${text}${usual && ' (Active)'}</option>`)}`.text
+  select.innerHTML =
+    html`<option value="">${none}</option>${rows.map(({ id, text, usual }) => html`<option value="${id}">${text}${usual && ' (Active)'}</option>`)}`.text
   const kept = rows.some(({ id }) => String(id) === before) ? before : ''
   select.value = kept || String(rows.findLast(({ usual }) => usual)?.id ?? '')
   return select.value === before
