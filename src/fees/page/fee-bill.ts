@@ -79,7 +79,14 @@ export const feeBill: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
   }),
   columns(bill) {
     const { place, product, price, discount, tax, amount } = columnsOf(bill)
-    return [place, { ...product, head: 'Fee' }, price, { ...discount, head: 'Concession', width: 110, says: 'Concession' }, tax, amount]
+    return [
+      place,
+      { ...product, head: 'Fee' },
+      price,
+      { ...discount, head: 'Concession', width: 110, says: 'Concession', value: line => discount.value(line) || '0' },
+      tax,
+      amount,
+    ]
   },
   joins: 'refused',
   order: 'newest',
