@@ -149,7 +149,7 @@ export const students = {
   getAllStudents: read<Pick<Student, 'cus_name' | 'roll_no' | 'class_id'>[]>('getAllStudents_desk', listed),
   checkStudentNameDuplicate: read<boolean, { id: number | ''; cus_name: string }>('checkStudentNameDuplicate_desk', { otherwise: false }),
   bulkImportStudents: write<Accepted, StudentRow[]>('bulkImportStudents_desk', { send: rows => ({ students: rows }), ...done }),
-  downloadStudentTemplate: local<Accepted & { canceled?: boolean }>('read', refused),
+  downloadStudentTemplate: local<Accepted>('read', refused),
 
   getFeeProducts: read<{ id: number; prod_name: string }[]>('getFeeProducts_desk', listed),
   getProductFrequencies: read<FeeFrequency[]>('getProductFrequencies_desk', listed),

@@ -38,7 +38,13 @@ export function partySheets(saved: () => unknown, pupils = false) {
   const who = pupils ? 'Students' : 'Customers / Suppliers'
   return sheetImport<PartyLine>({
     texts: { title: `Import ${who}`, unread: 'Upload Failed', saved: `${who} imported successfully`, none: false },
-    template: async () => ask('downloadCustomerTemplate', await asked()),
+    async template() {
+      const facts = await asked()
+      if (!pupils) return ask('downloadCustomerTemplate', facts)
+      // The Student Master hands out the workbook for all parties, and says so when none was saved.
+      const { success, message } = await ask('downloadCustomerTemplate', { hasGST: facts.hasGST })
+      return { success, message }
+    },
     async read(file) {
       const [cells, facts, states, parties] = await Promise.all([
         cellsIn(file),

@@ -68,6 +68,6 @@ export const studentsWork = ({ save }: Pick<Documents, 'save'>, unfinished: Unfi
     const saved = await save({ name: 'student_import_template.xlsx', kind: 'Excel Files', title: 'Save Student Import Template' }, file =>
       writeWorkbook(file, head),
     )
-    return saved ? { success: true } : { success: false, canceled: true }
+    return saved ? { success: true } : { success: false, message: 'Save cancelled' }
   },
 })

@@ -126,7 +126,7 @@ the('#addBatchBtn').addEventListener('click', () => void openBatches())
 the('#addYearBtn').addEventListener('click', () => void openYears())
 
 const sheets = sheetImport<StudentLine>({
-  texts: { title: 'Excel Import Preview', unread: 'Upload Failed', saved: 'Students imported successfully', take: 'Import Data' },
+  texts: { title: 'Excel Import Preview', unread: 'Upload Failed', saved: 'Students imported successfully', stays: true, take: 'Import Data', none: false },
   template: () => ask('downloadStudentTemplate'),
   async read(file) {
     const into = chosen()

@@ -185,7 +185,7 @@ test('students from a workbook are imported once, without an error, when the but
   await button.evaluate(button => {
     for (let press = 0; press < 2; press++) (button as HTMLElement).click()
   })
-  await page.waitForSelector('.say-toast ::-p-text(Students imported successfully)')
+  await page.waitForSelector('.swal2-popup ::-p-text(Students imported successfully)')
   expect(cloud.log.filter(({ endpoint }) => endpoint === 'bulkImportStudents_desk')).toHaveLength(1)
   expect(await cloud.books('NIVRA4').query("SELECT class_id FROM cus_mas WHERE cus_name = 'Asha Rao' AND roll_no = '31'")).toEqual([{ class_id: 1 }])
 })

@@ -123,6 +123,8 @@ interface SheetImport<Line extends SheetLine> {
     /** The title of the message when the workbook can't be read. */
     unread: string
     saved: string
+    /** True: the message that all is saved stays until the user closes it. */
+    stays?: boolean
     /** The title of the message: "Imported". */
     done?: string
     /** The label of the button that takes the rows: "Import". */
@@ -172,7 +174,8 @@ export function sheetImport<Line extends SheetLine>({ template, expect, read, sa
         return false
       }
       if (!(await previewSheet<Line>({ ...sheet, locked: sheet.locked && !fault, title: texts.title, head, yes, take, empty: 'No data found' }))) return
-      ui.toast(done, 'success', texts.saved)
+      if (texts.stays) void ui.alert(done, texts.saved, 'success')
+      else ui.toast(done, 'success', texts.saved)
       await saved()
     }),
   }
