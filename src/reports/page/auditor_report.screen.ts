@@ -40,7 +40,9 @@ const page = reportPage<Line, { reportType: string; fromDate: string; toDate: st
     newest = asked
     const title = `${registers[Number(asked.reportType) - 1]} Register`
     const { rows, org, fromDate, toDate } = await must('getAuditorReport', asked).finally(() => {
-      if (asked === newest) the('#reportHeader').textContent = title // also for a register that can't be read
+      if (asked !== newest) return
+      the('#reportHeader').textContent = title // also for a register that can't be read
+      the('#reportTable').ariaLabel = title
     })
     if (asked === newest) {
       const days = [fromDate, toDate].filter(Boolean).map(formatDisplayDate)
