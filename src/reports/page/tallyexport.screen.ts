@@ -61,6 +61,6 @@ const page = reportPage<Line, { fromDate: string; toDate: string }>({
     html`<div class="register-head" id="reportHeader"><b>${answer.org.org_name}</b>${salesHead(answer).map(line => html`<span>${line}</span>`)}</div>`,
 })
 the('.page-head .figure').remove()
-offerReportFiles(page.list, () => salesDocument(recordsOf(page.list.found()), answer, new Date()), the('.head-tools'))
+offerReportFiles(page.list, onPaper => salesDocument(recordsOf(page.list.found()), answer, new Date(), onPaper), the('.head-tools'))
 nameParts()
 await page.load()

@@ -43,8 +43,13 @@ export function salesHead({ org, fromDate, toDate }: TallyExportAnswer) {
   ].flatMap(line => line || [])
 }
 
-/** Returns the sales report as a `document` for Excel and paper, and its file's `name`. */
-export function salesDocument(lines: readonly SalesLine[], answer: TallyExportAnswer, now: Date): { document: ReportDocument; name: string } {
+/**
+ * Returns the sales report as a `document` for Excel or, with `onPaper`, for paper, and its file's `name`. In Excel the company has one row, and the columns
+ * stand below an empty one.
+ */
+export function salesDocument(lines: readonly SalesLine[], answer: TallyExportAnswer, now: Date, onPaper: boolean): { document: ReportDocument; name: string } {
+  const head = salesHead(answer)
+  const company = head.slice(0, -1).join('\u00a0\u00a0')
   const { org, fromDate, toDate } = answer
   const amount = (value: number | undefined) => (Number(value) > 0 ? { text: Number(value), format: 'amount' as const } : '-')
   const total = (side: 'dr' | 'cr') => ({ text: roundMoney(lines.reduce((sum, line) => sum + (line[side] || 0), 0)), format: 'amount' as const })
@@ -52,7 +57,7 @@ export function salesDocument(lines: readonly SalesLine[], answer: TallyExportAn
     name: `Sales_Report_${fromDate}_to_${toDate}`,
     document: {
       title: org.org_name || 'SALES REPORT',
-      below: salesHead(answer),
+      below: onPaper ? head : [...(company ? [company] : []), head.at(-1)!, '\u00a0'],
       sheet: 'Sales Report',
       columns: [
         { head: 'Sl No', align: 'center', width: 52.5 },
