@@ -163,6 +163,7 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
   const bank = the<HTMLSelectElement>(`#${boxes.bank}`)
   const banks = payingBank(bank, byBank)
   const dated = () => ({ entry_date: date.value, remarks: remarks?.value.trim() ?? '' })
+  for (const amount of modal.querySelectorAll<HTMLElement>('[data-inr-amt]')) amount.dataset.inrAmt = 'rupees'
   /** The box into which the user has typed the last amount. After a failed save, the cursor is there. */
   let typedIn: HTMLElement
   modal.addEventListener('input', ({ target }) => (target as Element).matches('[data-inr-amt]') && (typedIn = target as HTMLElement))

@@ -28,11 +28,24 @@ export function parseCurrency(value: unknown, asNumber = false) {
 /** True for digits with at most one point, a minus in front and commas anywhere, also unfinished ones: "", "-", "12.". */
 export const isPlainAmount = (text: string) => /^\s*-?\d*(\.\d*)?\s*$/.test(text.replaceAll(',', ''))
 
-/** Returns the plain digits of a text from an amount box: "Rs. 1,23,456.50" → "123456.50", "1e5" → "100000". */
-export function bareAmount(text: string) {
+function partsOf(text: string) {
   const typed = text.replaceAll(',', '').replace(/^\s*(₹|rs\.?|inr)/i, '')
   const number = /e/i.test(typed) ? Number(typed) : Number.NaN
   const full = Number.isFinite(number) ? plainNumber(number) : typed
-  const [whole, ...decimals] = full.replace(/[^\d.]/g, '').split('.')
-  return `${/^\s*-/.test(full) ? '-' : ''}${whole}${decimals.length > 0 ? `.${decimals.join('')}` : ''}`
+  const [whole = '', ...decimals] = full.replace(/[^\d.]/g, '').split('.')
+  return { sign: /^\s*-/.test(full) ? '-' : '', whole, decimals }
+}
+
+/** Returns the plain digits of a text from an amount box: "Rs. 1,23,456.50" → "123456.50", "1e5" → "100000". */
+export function bareAmount(text: string) {
+  const { sign, whole, decimals } = partsOf(text)
+  return `${sign}${whole}${decimals.length > 0 ? `.${decimals.join('')}` : ''}`
+}
+
+/** Returns the digits of a sum of money as it is typed, without a minus: "1234.567" → "1234.56", ".5" → "0.5", "00012" → "12". */
+export function bareRupees(text: string) {
+  const { whole, decimals } = partsOf(text)
+  const [paise] = decimals
+  const rupees = whole.replace(/^0+(?=\d)/, '')
+  return paise === undefined ? rupees : `${rupees || '0'}.${paise.slice(0, 2)}`
 }

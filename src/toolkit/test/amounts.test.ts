@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { numberWords, rupeesInWords } from '../rules/amount-words.ts'
 import { compareMoney, grouped, money, roundMoney, roundToRupee, rupees, spacedRupees, spacedWholeRupees, trimmedRupees, wholeRupees } from '../rules/inr.ts'
-import { bareAmount, isPlainAmount, parseCurrency, readAmount } from '../rules/read-amount.ts'
+import { bareAmount, bareRupees, isPlainAmount, parseCurrency, readAmount } from '../rules/read-amount.ts'
 
 test.each([
   [1234567.89, '12,34,567.89'],
@@ -76,6 +76,10 @@ test.each([
   ['12.', '12.'],
 ])('%s pasted into an amount box leaves %s', (text, bare) => {
   expect(bareAmount(text)).toBe(bare)
+})
+
+test('a typed sum of money keeps two decimals, and no zeros in front', () => {
+  expect(['1234.567', '.5', '1.2.3', '00012', '12.', '0', '-5a', ''].map(bareRupees)).toEqual(['1234.56', '0.5', '1.2', '12', '12.', '0', '5', ''])
 })
 
 test('an unfinished amount is plain, other texts are not', () => {
