@@ -58,6 +58,10 @@ export interface KeyRow {
 
 const rows = Object.fromEntries(layers.map(layer => [layer, []])) as unknown as Record<Layer, KeyRow[]>
 const told = new Set<() => void>()
+/** Tells those who show the keys that others have an effect now. */
+export function keysChanged() {
+  for (const tell of told) tell()
+}
 
 /** Adds keys to the page, and returns a function that removes them again. Of several rows with the same key and layer, the last one added is tried first. */
 export function addKeys(added: KeyRow[]) {
@@ -65,16 +69,16 @@ export function addKeys(added: KeyRow[]) {
     const layer = row.layer ?? 'screen'
     rows[layer] = [row, ...rows[layer]]
   }
-  for (const tell of told) tell()
+  keysChanged()
   const remove = () => {
     for (const layer of layers) rows[layer] = rows[layer].filter(row => !added.includes(row))
-    for (const tell of told) tell()
+    keysChanged()
   }
   atEnd(remove)
   return remove
 }
 
-/** Calls `tell` whenever keys are added or removed. */
+/** Calls `tell` whenever keys are added or removed, and after each message. */
 export const whenKeysChange = (tell: () => void) => void told.add(tell)
 
 /** The control or action that the key has now; undefined when there is none. Behind a pop-up an action counts only if its row has a `when`. */

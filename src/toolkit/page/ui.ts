@@ -5,7 +5,7 @@ import { explained } from '../rules/operations.ts'
 import { focusQuietly, placeToReturn } from './controls.ts'
 import { the } from './dom.ts'
 import { ignoreSecondClick } from './double-tap.ts'
-import { addKeys, toFocus } from './keys.ts'
+import { addKeys, keysChanged, toFocus } from './keys.ts'
 import { topModal } from './modals.ts'
 import { areKeysHeld, awaitRestOfText, holdKeys, isAsking, withoutKeys } from './type-ahead.ts'
 
@@ -83,6 +83,7 @@ async function open<T>(swal: Kit, { title, ...options }: SweetAlertOptions) {
   for (const tell of now ? shown : []) tell(now as Message)
   const answer = await answered
   ignoreSecondClick()
+  keysChanged()
   // The kit would put it back a moment later, and take it from where the screen wants it by then.
   if (cursor instanceof HTMLElement) focusQuietly(cursor)
   return answer
