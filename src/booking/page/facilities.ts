@@ -4,7 +4,7 @@ import { addElement, the } from '../../toolkit/page/dom.ts'
 import { tellFault } from '../../toolkit/page/fault.ts'
 import { keptRows } from '../../toolkit/page/kept-rows.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
-import { isOpen } from '../../toolkit/page/modals.ts'
+import { isOpen, topModal } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
@@ -15,6 +15,7 @@ import { nameRank } from '../../toolkit/rules/names.ts'
 import type { Facility, HotelProduct } from '../operations.ts'
 import { type Desk, saveOrAlert } from './desk.ts'
 import { facilityIcon } from './drawer.ts'
+import { walkTiles } from './walk-tiles.ts'
 
 /** Full names, because the page loads only icons whose names are in its code. */
 const icons = [
@@ -153,6 +154,11 @@ export function showFacilities(desk: Desk) {
   })
   the('#deleteFacilityBtn').addEventListener('click', () => void remove())
   the('#addFacilityBtn').addEventListener('click', () => void open())
+  walkTiles(
+    () => [...document.querySelectorAll<HTMLElement>('#facilityCards .card')],
+    undefined,
+    () => !the('#facPane').hidden && !topModal(),
+  )
   the('#facilityCards').addEventListener('click', ({ target }) => {
     const id = Number((target as Element).closest<HTMLElement>('[data-facility]')?.dataset.facility)
     if (id) void open(desk.hotel.facilities.find(facility => facility.id === id))

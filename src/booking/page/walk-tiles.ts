@@ -8,8 +8,8 @@ const ways: Record<string, (columns: number) => number> = {
   ArrowUp: columns => -columns,
   ArrowDown: columns => columns,
 }
-/** Lets the arrow keys walk over the tiles, and lead to them from the search. `isHere` is true while the tiles can be used. */
-export function walkTiles(tiles: () => HTMLElement[], search: HTMLElement, isHere: () => boolean) {
+/** Lets the arrow keys walk over the tiles, and lead to them from the search, if there is one. `isHere` is true while the tiles can be used. */
+export function walkTiles(tiles: () => HTMLElement[], search: HTMLElement | undefined, isHere: () => boolean) {
   function walk(by: (columns: number) => number) {
     const all = tiles()
     const place = all.indexOf(document.activeElement as HTMLElement)
