@@ -15,7 +15,7 @@ const patience = {
   /** How long the program may be silent during the first copy. */
   silence: 300_000,
 }
-const LOOK_MS = 500
+const LOOK_MS = 1500
 
 type SetupAsked = Parameters<ShopServer['setup']>[0]
 type Company = Awaited<ReturnType<typeof register>>
