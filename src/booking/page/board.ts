@@ -34,12 +34,12 @@ export const boardMarkup = html`<div class="day">${Object.entries(stateWords).ma
   <div class="filters"><div class="tabs" id="floorTabs"></div><input type="search" class="form-control list-search" id="roomSearch" placeholder="Room, guest, phone, booking" aria-label="Room, guest, phone, booking" autocomplete="off"></div>
   <div class="floors" id="floors"></div>`
 
-/** Writes the number of rooms for each state above the board. `chosen`: the state by which the rooms are filtered. */
-function showCounts(counts: Board['counts'], chosen: RoomState | undefined) {
+/** Writes the number of rooms for each state above the board; dashes while `counts` aren't known. `chosen`: the state by which the rooms are filtered. */
+function showCounts(counts: Board['counts'] | undefined, chosen: RoomState | undefined) {
   for (const button of document.querySelectorAll<HTMLElement>('#boardPane .day > *')) {
     const name = (button.dataset.state ?? button.dataset.count) as keyof Board['counts']
-    const count = counts[name] ?? 0
-    the('b', button).textContent = String(count)
+    const count = counts?.[name] ?? 0
+    the('b', button).textContent = counts ? String(count) : '–'
     if (button.dataset.state) button.ariaPressed = String(chosen === name)
     if (name === 'overdue') button.classList.toggle('bad', count > 0)
   }
@@ -91,14 +91,14 @@ export function showBoard({ open, housekeeping, addRoom }: Does) {
   let failed = ''
 
   function draw() {
+    showCounts(board?.counts, looked.state)
     if (!board)
       return void sections.show(
         failed
           ? noRooms('The rooms could not be read', failed, html`<button type="button" class="btn btn-quiet" id="readAgain">Try again</button>`)
           : [['loading', html`<p class="muted">Loading rooms...</p>`]],
       )
-    const { counts, rooms, date } = board
-    showCounts(counts, looked.state)
+    const { rooms, date } = board
     const floors = floorsOf(board).filter(([name]) => name !== '') // small hotels don't name their floors
     if (!floors.some(([name]) => name === looked.floor)) looked.floor = undefined
     the('#floorTabs').innerHTML = html`${[['', rooms.length] as const, ...floors].map(
@@ -125,22 +125,22 @@ export function showBoard({ open, housekeeping, addRoom }: Does) {
   const shownDay = () => day.value || today(new Date())
   const take = latest(
     async () => ({ date: shownDay(), read: (await must('hotelBoard', { date: shownDay() }))! }),
-    ({ read }) => {
-      board = read
+    ({ date, read }) => {
+      board = { ...read, date }
       failed = ''
       draw()
     },
   )
-  /** Reads the board. After a failure a board of another day is never left on the screen. `quietly`: a failure changes nothing and isn't shown. */
+  /** Reads the board. Meanwhile, and after a failure, the rooms of another day are never on the screen. `quietly`: a failure changes nothing and isn't shown. */
   async function load(quietly = false) {
+    if (board?.date !== shownDay()) board = undefined
     if (!board && !failed) draw()
     try {
       await take()
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
-      if (quietly) return
-      if (board?.date === shownDay()) return void ui.alert('Booking', error.message, 'error')
-      board = undefined
+      if (quietly && board) return
+      if (board) return void ui.alert('Booking', error.message, 'error')
       failed = error.message
       draw()
     }

@@ -68,10 +68,15 @@ export function showBookings(open: (id: number) => unknown) {
     const asked = { from: from.value, to: to.value, stat: stat.value === '' ? '' : (Number(stat.value) as BookingFilter['stat']) } as const
     return list.read(must('hotelBookingList', asked))
   }
-  stat.addEventListener('change', () => void load())
+  /** Reads other bookings. The former ones don't stay meanwhile. */
+  function change() {
+    list.show([], { anew: true })
+    void load()
+  }
+  stat.addEventListener('change', change)
   for (const box of [from, to]) {
-    box.addEventListener('change', () => box.value && void load()) // a half-typed date is empty, and must not be filled
-    box.addEventListener('blur', () => !box.value && void load())
+    box.addEventListener('change', () => box.value && change()) // a half-typed date is empty, and must not be filled
+    box.addEventListener('blur', () => !box.value && change())
   }
   return { load }
 }
