@@ -102,7 +102,7 @@ function enhance(select: HTMLSelectElement) {
   box.className = select.className
   box.style.cssText = select.style.cssText
   box.dataset.for = select.id
-  box.ariaLabel = select.labels[0]?.textContent?.trim() ?? select.ariaLabel
+  box.ariaLabel = select.ariaLabel ?? select.labels[0]?.textContent?.trim() ?? null // a label around the select has its choices, too
 
   /** The text of the chosen option; empty while nothing is chosen, so that the placeholder shows. */
   const shownValue = () => {
