@@ -285,7 +285,7 @@ export function fileStep<Own>(page: FilingPage<Own>, { title, step = `File ${tit
               void (async () => {
                 const text = html`${visit.label}<br>${ack ? html`ARN / Ack: <b>${ack}</b>` : 'Filed successfully.'}`
                 const wantsPdf = await ui.ask({ title: `${title} filed`, text, yes: 'Download PDF', no: 'Close', icon: 'success' })
-                if (visit === page.now) page.go('file') // the button with the cursor is gone
+                if (visit === page.now) page.go('file') // which moves the cursor from the button to the return's PDF
                 if (wantsPdf) await downloadPdf(name, page.gstin, visit.period)
               })()
             },

@@ -1,12 +1,13 @@
-// Moves the cursor out of the boxes above a list, to where the keys walk its rows: with Enter when they are filled in, from a date or an empty party with ↓, and with Esc at
-// any time.
+// Moves the cursor out of the boxes above a list, to where the keys walk its rows: with Enter when they are filled in, with ↓ from a date or an empty search
+// for a party, and with Esc at any time.
 import { leaveBox, usable } from './controls.ts'
 import { addKeys } from './keys.ts'
 import { topModal } from './modals.ts'
 
 /**
- * Sets the keys that take the cursor out of the boxes above a list: Enter and Esc, and ↓ in a date, or in a party's box that has nothing to offer. From a From date, Enter leads to the To date first.
- * `boxes`: the selector of these boxes. `toRows`: called after Enter and ↓, to go into the list. Returns a function that removes the keys.
+ * Sets the keys that take the cursor out of the boxes above a list: Enter and Esc, and ↓ in a date, or in a party's box that has nothing to offer. From a From
+ * date, Enter leads to the To date first. `boxes`: the selector of these boxes. `toRows`: called after Enter and ↓, to go into the list. Returns a function
+ * that removes the keys.
  */
 export function leaveBoxes(boxes: string, toRows: () => unknown = () => {}) {
   const isIn = (other = '') => document.activeElement?.matches(`:is(${boxes})${other}`) ?? false
