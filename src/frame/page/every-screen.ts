@@ -82,6 +82,8 @@ const names = {
   nivraNameRank: nameRank,
   nivraNameSort: nameSort,
   nivraAddInitialHits: addInitialHits,
+  // Enter leads from box to box in every form, except in those that it sends.
+  FormEnterNav: { attach: (form?: HTMLElement | null) => form?.removeAttribute('data-enter-saves') },
   // An add-on that brings a helper of its own leaves it out where Nivra's runs already.
   __inrCommaFormat: true,
   __inrBoxes: true,
