@@ -130,6 +130,7 @@ function build() {
   })
   const { list } = sheet!
   the('#feeSheet').classList.add('grid', 'fee-sheet')
+  the('#feeSheet').classList.toggle('without-students', pupils.length === 0)
   list.show(pupils, { anew: true })
   const often = new Map(fees.map(fee => [feeBox(fee), [frequencyName(fee.freq_id), fee.with_gst === 1 && 'with GST'].filter(Boolean).join(', ')]))
   for (const name of [...often.keys(), 'per', 'amt', 'note'])
