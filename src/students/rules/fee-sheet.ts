@@ -43,7 +43,8 @@ export function concessionTexts(texts: FeeTexts, name: string, fees: readonly Fe
   const typed = amountIn(texts.amt)
   if (typed > gross)
     return { per: shown(percentOf(gross, gross)), amt: gross.toFixed(2), warning: `Concession cannot be more than the fee (max ₹${gross.toFixed(2)})` }
-  return { per: shown(percentOf(gross, typed)), amt: texts.amt ?? '' }
+  const amt = (texts.amt ?? '').replace(/(\.\d\d)\d+$/, '$1') // whoever types on after the cut would get 600.000
+  return { per: shown(percentOf(gross, typed)), amt }
 }
 
 /** Returns what is sent to bill a class: each student's fees above 0, concession and total. Students without such a fee are left out. */
