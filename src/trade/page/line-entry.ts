@@ -58,13 +58,13 @@ export const shownStock = ({ side, now }: Bill, { id, available_stock }: Pick<Pr
 
 /**
  * Returns how much more of a product the bill can take from the stock on its date. Below 0 when the lines already have too much. Infinity where the stock isn't
- * checked, or when the server doesn't answer: the save looks at it again.
+ * checked, or when the server doesn't answer: the save looks at it again. That of a fee bill doesn't, so there it is 0.
  */
 export async function availableFor(bill: Bill, product: Product) {
   const { salesType, date } = bill.now
   if (!bill.side.checksStock || salesType !== 0 || !bill.facts.stockChecked || isService(product)) return Number.POSITIVE_INFINITY
   const { success, total_plate } = await ask('getTotalPlateByProduct', { prod_id: product.id, inv_date: date, ...bill.side.keptAt?.(bill.now) })
-  if (!success) return Number.POSITIVE_INFINITY
+  if (!success) return bill.side.fees ? 0 : Number.POSITIVE_INFINITY
   const onBill = bill.now.lines.reduce((sum, line) => (line.id === product.id ? sum + line.qty + line.free_qty : sum), 0)
   return Number((total_plate + (bill.now.held.get(product.id) ?? 0) - onBill).toFixed(4))
 }
