@@ -81,7 +81,8 @@ function sum(at: number, box: HTMLInputElement) {
   const row = body.rows[at]!
   for (const name of ['concession_amt', 'concession_per'] as const) {
     const other = the<HTMLInputElement>(`[data-box=${name}]`, row)
-    if (other !== box || Number(box.value.replaceAll(',', '')) > Number(concession[name])) other.value = shown(concession[name])
+    const isCut = Number(box.value.replaceAll(',', '')) > Number(concession[name]) || /\.\d{3}/.test(box.value) // whoever types on after the cut has 500.000
+    if (other !== box || isCut) other.value = shown(concession[name])
   }
   the('[data-total]', row).textContent = total.toFixed(2)
 }
