@@ -4,7 +4,7 @@ import { isService } from '../../masters/rules/product.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { roundMoney, roundQuantity } from '../../toolkit/rules/inr.ts'
+import { money, roundMoney, roundQuantity } from '../../toolkit/rules/inr.ts'
 import { betweenStates } from '../rules/bill-state.ts'
 import { type BillingItem, type LineCell, shownDiscount, soldBy, unitDiscount } from '../rules/line.ts'
 import { serialNumLines } from '../rules/serial-text.ts'
@@ -43,7 +43,8 @@ export type Column = Place &
 const price = (amount: number) => (amount === roundMoney(amount) ? amount.toFixed(2) : String(amount))
 const orBlank = (amount: number, written = price) => (amount ? written(amount) : '')
 
-const details = ({ hsn_code, batch_no, barcode }: BillingItem) => [hsn_code, barcode, batch_no && `batch ${batch_no}`].filter(Boolean).join(' · ')
+const details = ({ hsn_code, batch_no, barcode, part, part_wdv }: BillingItem) =>
+  [hsn_code, barcode, batch_no && `batch ${batch_no}`, part === 1 && `Part WDV: ₹${money(part_wdv)}`].filter(Boolean).join(' · ')
 
 /** A small button beside a line's product. */
 export interface LineTool {
