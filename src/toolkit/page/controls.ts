@@ -82,7 +82,7 @@ let pressedLast: { button: HTMLElement; from: Element | null } | undefined
 /** Returns where the cursor belongs after a pop-up or message that opens now: where it is, or where it was before a key pressed the button that has it. */
 export function placeToReturn() {
   const here = document.activeElement
-  const from = pressedLast?.button === here ? pressedLast?.from : here
+  const from = pressedLast && [pressedLast.button, document.body].includes(here as HTMLElement) ? pressedLast.from : here
   return from === document.body || (from instanceof HTMLElement && usable(from)) ? from : here
 }
 
@@ -92,7 +92,8 @@ export function useControl(control: HTMLElement) {
     const from = document.activeElement
     if (from !== control) pressedLast = { button: control, from }
     control.focus({ preventScroll: true })
-    control.addEventListener('blur', () => (pressedLast = undefined), { once: true })
+    // A button that is disabled while it works loses the cursor to the page; the user hasn't left it.
+    control.addEventListener('blur', () => (control as HTMLButtonElement).disabled || (pressedLast = undefined), { once: true })
     control.click()
     return
   }
