@@ -43,8 +43,8 @@ export const fieldOrder: Side<FieldOrderState, FieldOrder> = {
       free,
       mrp,
       bill.pricing().mrpPricing ? priceAfter : price,
-      percent,
-      discount,
+      { ...percent, head: 'Discount (% · ₹/unit)' }, // for both
+      { ...discount, head: '' },
       amount,
     ]
   },

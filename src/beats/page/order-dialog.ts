@@ -46,7 +46,8 @@ const askAgain = (order: OpenOrder) =>
 
 function fitTotals(note: string) {
   for (const box of document.querySelectorAll<HTMLElement>('#fieldOrder .bill-notes > :is(.off, .why)')) box.hidden = true
-  the('#fieldOrder [for=specialNote]').textContent = 'Order note'
+  const names = { '[for=specialNote]': 'Order note', '.rounds > span': 'Round Off', '.grand > span': 'Order Total' }
+  for (const [label, name] of Object.entries(names)) the(`#fieldOrder ${label}`).textContent = name
   Object.assign(the('#specialNote'), { placeholder: 'Delivery instructions, scheme, etc.', maxLength: 2000 })
   the('#amountInWords').insertAdjacentHTML('beforebegin', html`<p class="muted">${note}</p>`.text)
 }
