@@ -68,8 +68,8 @@ salesPage.on(({ bill, payment, settings, refresh }) => {
   actions.insertAdjacentHTML(
     'afterbegin',
     html`<div class="ewb-actions me-auto">${button('vehicleBtn', 'Vehicle', 'F9')}
-      <div class="ewb-actions" id="ewayActionGroup">${makesEway && html`${button('generateEwayBtn', '🚚 E-Way', 'F7', 'btn-primary')}<button type="button" class="d-none" id="addEwayBtn">+ EWB</button>`}</div>
-      <div class="ewb-actions" id="einvoiceActionGroup">${button('generateEinvoiceBtn', 'E-Invoice', 'F8')}${button('addIrnBtn', '+ IRN')}</div></div>`.text,
+      <div class="ewb-actions" id="ewayActionGroup">${makesEway && html`${button('generateEwayBtn', '🚚 E-Way', 'F8', 'btn-primary')}<button type="button" class="d-none" id="addEwayBtn">+ EWB</button>`}</div>
+      <div class="ewb-actions" id="einvoiceActionGroup">${button('generateEinvoiceBtn', 'E-Invoice', 'F7')}${button('addIrnBtn', '+ IRN')}</div></div>`.text,
   )
   actions.insertAdjacentHTML('beforebegin', cards.text)
   const refreshChallan = showChallan(bill)
@@ -99,11 +99,11 @@ salesPage.on(({ bill, payment, settings, refresh }) => {
   const [group, when] = ['This bill', () => !topModal()]
   const ofGoods: KeyRow = { key: 'F9', label: 'Vehicle', says: 'How the goods travel', group, when, act: () => void vehicle() }
   const ofWay: KeyRow[] = [
-    { key: 'F7', label: 'E-way bill', says: 'Make the e-way bill of the goods', group, makes: 'the e-way bill', when, act: () => void generate() },
+    { key: 'F8', label: 'E-way bill', says: 'Make the e-way bill of the goods', group, makes: 'the e-way bill', when, act: () => void generate() },
   ]
   const ofInvoice: KeyRow[] = [
     {
-      key: 'F8',
+      key: 'F7',
       label: 'E-invoice',
       says: 'Register the bill with the tax office',
       group,

@@ -5,7 +5,7 @@ import { mode } from '../../pos/page/mode.ts'
 import { usable, useControl } from '../../toolkit/page/controls.ts'
 import { enterValue, the } from '../../toolkit/page/dom.ts'
 import { documentOfKey, pressKey } from '../../toolkit/page/keys.ts'
-import { closedByKey } from '../../toolkit/page/modals.ts'
+import { closedByKey, topModal } from '../../toolkit/page/modals.ts'
 import { type Message, message } from '../../toolkit/page/ui.ts'
 import { dashedDay, nearest, today } from '../../toolkit/rules/calendar.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
@@ -54,17 +54,29 @@ function madeNow(name: string) {
   return id === 'generateInvoiceBtn' ? 'the invoice' : (id && actionOf(id)?.makes.toLowerCase()) || documentOfKey(name)
 }
 
+/** By voice these keys make papers, whatever they do by hand: F5 isn't the page once more. Each has the action that makes it, and what the user is asked. */
+const papersByKey: Record<string, [action: string, makes: string]> = {
+  F5: ['challan', 'a DC'],
+  F7: ['e_invoice', 'the e-invoice'],
+  'Alt+U': ['proforma', 'a proforma invoice'],
+  'Alt+E': ['e_invoice', 'the e-invoice'],
+  'Alt+X': ['e_way', 'the e-way bill'],
+}
+
 /** Presses a key such as "alt+g". When the key makes a document, asks the user first and returns `halt`; a yes then runs `doRest(rest)`. */
 export function pressOrdered({ key }: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   if (!key) return fail('Say the key, e.g. alt G')
   const ordered = orderedKey(key)
   if (!ordered) return fail(`Unknown key "${key}"`)
-  const { told } = ordered
-  const name = ordered.name === 'F5' && documentOfKey('Alt+D') ? 'Alt+D' : ordered.name // by voice it is a challan, and not the page once more
-  const makes = madeNow(name)
+  const { name, told } = ordered
+  const [action, paper] = (!topModal() && papersByKey[name]) || []
+  const button = action && actions[action]!.makes!
+  if (button && !actionOf(button[0])) return make(button, rest, doRest) // it says why there is none
+  const makes = paper ?? madeNow(name)
   function pressed() {
     readNext()
-    if (!press(name)) return fail(`${told} is not available here`)
+    if (button) void actionOf(button[0])?.press()
+    else if (!press(name)) return fail(`${told} is not available here`)
     ok(`Pressed ${told}`)
   }
   if (!makes || desk().payment.onShow()) return pressed()
