@@ -25,7 +25,7 @@ test('Customers and products are entered by voice, box by box, and saved when th
   expect(await say('unit kg, hsn 2008, category snacks')).toEqual(['✔ UOM: Kg', '✔ HSN code: 2008', '⚠ No "category" box on this form'])
   expect((await say('tax 27 percent, low stock 10, save')).at(-1)).toContain('⚠ Not saved yet')
   expect(await page.$eval('#productQuickModal .pg-msg', ({ textContent }) => textContent)).toBe('"27 percent" is not in the list')
-  expect(await say('save, close')).toEqual(['✔ Product saved: Amla Candy', '✔ Closed'])
+  expect(await say('save, close')).toEqual(['✔ Product saved', '✔ Closed'])
   await say('amla candy 250 gram')
   expect(await till.onBill()).toContainEqual(['Amla Candy', '0.25'])
 
@@ -63,6 +63,9 @@ test('Date, discount, modes and keys are ordered by name; what makes a document 
   expect(await question()).toContain('❓ Generate a DC? (F5)')
   await say('press f6')
   expect(await question()).toContain('❓ Generate a proforma invoice? (F6)')
+  await say('alt u')
+  expect(await question()).toContain('❓ Generate a proforma invoice? (Alt + U)')
+  expect(await say('alt e')).toEqual(['⚠ E-Invoice is not enabled in Settings'])
   await till.page.focus('#addQuataion')
   await say('enter')
   expect(await question()).toContain('❓ Generate proforma invoice? (Enter)')
