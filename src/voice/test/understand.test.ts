@@ -94,6 +94,7 @@ test('Sentences of a counter are understood without asking anybody', async () =>
     ['edit customer', [does('edit_customer')]],
     ['new product', [does('new_product')]],
     ['new product amla candy price 40 GST 12', [does('new_product', { name: 'amla candy', price: 40, gst_rate: 12 })]],
+    ['new product amla candy price 40 and MRP 45', [does('new_product', { name: 'amla candy', price: 40, mrp: 45 })]],
     ['New product Amla Candy. Price Rs. 40.', [does('new_product', { name: 'amla candy' }), does('fill_form', { field: 'price', text: 'Rs. 40' })]],
     ['new product amla candy price forty, mrp 45', [does('new_product', { name: 'amla candy', price: 40 }), does('fill_form', { field: 'mrp', text: '45' })]],
 
