@@ -28,7 +28,7 @@ export function soundToTheService({ page, origin }: Trial): Row {
       await openPage()
       const has = service!.nextSound().then(() => performance.timeOrigin + performance.now())
       const from = await page.evaluate(length => {
-        void (window as unknown as Asking).ask('rtAudio', { bytes: new Uint8Array(length) })
+        void (window as unknown as Asking).ask('voiceRtAudio', { bytes: new Uint8Array(length) })
         return performance.timeOrigin + performance.now()
       }, tenthOfASecond)
       return (await has) - from

@@ -89,7 +89,7 @@ export const voice = {
   /** Opens the live line, on which the service hears while the user speaks. */
   rtStart: local<LiveAnswer, LiveAsked>('read', refused),
   /** Sends sound on the live line, as samples of 16 bits, 24,000 a second. */
-  rtAudio: local<null, { bytes: Uint8Array }>('read', null),
+  voiceRtAudio: local<null, { bytes: Uint8Array }>('read', null),
   rtStop: local<Accepted>('read', refused),
   voiceTranscribe: local<Heard, Recorded>('read', refused as (message: string) => Heard),
   voiceParse: local<ParseAnswer, ParseAsked>('read', refused as (message: string) => ParseAnswer),
@@ -100,5 +100,7 @@ export const voice = {
   voiceOfflineWarm: local<Accepted>('read', refused),
   /** `bytes`: samples of 32 bits, 16,000 a second. */
   voiceOfflineTranscribe: local<HeardOffline, { bytes: Uint8Array }>('read', refused as (message: string) => HeardOffline),
+  /** Whether the system lets this user's programs hear the microphone, and what it says of that. */
+  voiceMicAccess: local<{ granted: boolean; status?: 'granted' | 'denied' }>('read', { granted: true }),
   voiceOpenMicSettings: local<Accepted>('read', refused),
 }

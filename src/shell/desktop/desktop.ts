@@ -4,7 +4,7 @@ import { homedir } from 'node:os'
 import { basename, dirname, extname, join } from 'node:path'
 import { BEGINS_MS, type Command, outputOf, startBeside, succeeds } from './command.ts'
 import { openSecrets, type Secrets } from './secrets.ts'
-import { type Guarded, linux, mac, type System, windows } from './systems.ts'
+import { type Access, type Guarded, linux, mac, type System, windows } from './systems.ts'
 
 export interface Proposal {
   /** The file's proposed name, with its extension. */
@@ -47,6 +47,8 @@ export interface Desktop {
   message(how: 'whatsapp' | 'email', text: string): Promise<boolean>
   /** Opens the system's settings that let programs use the place or the microphone; false where the system has none. */
   settingsOf(what: Guarded): Promise<boolean>
+  /** Whether the system lets this user's programs use the place or the microphone; undefined where it doesn't tell. */
+  accessTo(what: Guarded): Promise<Access | undefined>
   /** Copies the file itself, not its content, so that a chat or mail program takes it as an attachment. */
   copyFile(file: string): Promise<boolean>
   copyText(text: string): Promise<boolean>
@@ -118,6 +120,10 @@ export function openDesktop(folder: string, system = own): Desktop {
       return succeeds(system.open(hasApp ? `whatsapp://send?text=${said}` : `https://api.whatsapp.com/send?text=${said}`), OPENED_MS)
     },
     settingsOf: async what => system.settings !== undefined && succeeds(system.open(system.settings[what]), OPENED_MS),
+    async accessTo(what) {
+      const told = (await Promise.all((system.consents?.(what) ?? []).map(asked => outputOf(asked, OPENED_MS).catch(() => '')))).join()
+      return /\bDeny\b/.test(told) ? 'denied' : /\bAllow\b/.test(told) ? 'granted' : undefined
+    },
     copyFile: file => succeeds(system.copyFile(file)),
     copyText: text => succeeds(system.copyText(text)),
     secrets: openSecrets(() => system.key(folder)),

@@ -36,6 +36,7 @@ export function recordedDesktop(folder: string) {
     browse: note('browse'),
     message: note('message'),
     settingsOf: note('settingsOf'),
+    accessTo: async () => (fails.has('accessTo') ? ('denied' as const) : undefined),
     copyFile: note('copyFile'),
     copyText: note('copyText'),
     secrets: openSecrets(() => key),

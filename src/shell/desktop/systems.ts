@@ -36,6 +36,8 @@ export interface ServerSystem {
 
 /** What programs may use only when the user allows it. */
 export type Guarded = 'location' | 'microphone'
+/** What the system says of that. */
+export type Access = 'granted' | 'denied'
 
 /** The commands of an operating system. "Writes" means: on its output. */
 export interface System {
@@ -51,6 +53,8 @@ export interface System {
   handles(scheme: string): Command
   /** The addresses of the system's settings that let programs use each of these. */
   settings?: Record<Guarded, string>
+  /** Each writes "Allow" or "Deny": whether this user's programs may use it. Only Windows tells. */
+  consents?(what: Guarded): Command[]
   /** Shows a file in the file manager. */
   reveal(file: string): Command
   copyFile(file: string): Command
@@ -142,6 +146,12 @@ const updatingWindow = `
 export const windows: System = {
   server: windowsServer,
   settings: { location: 'ms-settings:privacy-location', microphone: 'ms-settings:privacy-microphone' },
+  // For all programs, and for those that are no apps of the store.
+  consents: what =>
+    ['', '\\NonPackaged'].map(programs => ({
+      program: 'reg.exe',
+      args: ['query', `HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\CapabilityAccessManager\\ConsentStore\\${what}${programs}`, '/v', 'Value'],
+    })),
   saveAs: ({ name, kind, extension, folder, title }) =>
     powershell(
       `[Console]::OutputEncoding = [Text.Encoding]::UTF8

@@ -4,7 +4,7 @@ import { delimiter, join } from 'node:path'
 import { afterEach, test as anywhere, beforeEach, expect, vi } from 'vitest'
 import { isPrivate, onWindows } from '../../test/system.ts'
 import { openDesktop } from '../desktop/desktop.ts'
-import { linux } from '../desktop/systems.ts'
+import { linux, windows } from '../desktop/systems.ts'
 
 /** The desktop of Linux, whose programs are scripts of `sh` here. */
 const test = anywhere.skipIf(onWindows)
@@ -67,6 +67,17 @@ test('a file that no program can open does not count as opened', async () => {
   program('xdg-open')
   program('xdg-mime', 'if [ "$2" = filetype ]; then echo application/pdf; fi')
   expect(await openDesktop(folder, linux).open(join(folder, 'Bill.pdf'))).toBe(false)
+})
+
+test('Windows may keep the microphone from programs that are no apps of the store; what no system tells is left open', async () => {
+  const access = (system = windows) => openDesktop(folder, system).accessTo('microphone')
+  const answers = (others: string) => program('reg.exe', `case "$2" in *NonPackaged) echo Value REG_SZ ${others};; *) echo Value REG_SZ Allow;; esac`)
+  answers('Deny')
+  expect(await access()).toBe('denied')
+  answers('Allow')
+  expect(await access()).toBe('granted')
+  program('reg.exe', 'exit 1')
+  expect([await access(), await access(linux)]).toEqual([undefined, undefined])
 })
 
 test('only web addresses open in the browser', async () => {

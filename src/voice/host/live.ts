@@ -37,8 +37,8 @@ const sessionOf = ({ silenceMs, threshold, noise }: LiveAsked, prompt: string) =
 })
 
 /**
- * Returns the functions for live hearing: the AI service writes sentences down while they are spoken. `start` opens a window's line to the service. `hear`
- * sends sound, `stop` ends the line, and `close` ends all lines. The window gets each sentence as the notice `voiceRtEvent`. `meter` counts the use.
+ * Returns the functions for live hearing: the AI service writes sentences down while they are spoken. `rtStart` opens a window's line to the service. `rtAudio`
+ * sends sound, `rtStop` ends the line, and `close` ends all lines. The window gets each sentence as the notice `voiceRtEvent`. `meter` counts the use.
  */
 export function openLive(meter: Meter) {
   const lines = new Map<Page, Line>()
@@ -126,14 +126,14 @@ export function openLive(meter: Meter) {
   }
 
   return {
-    start,
-    hear(bytes: Uint8Array, page: Page) {
+    rtStart: start,
+    rtAudio(bytes: Uint8Array, page: Page) {
       const socket = lines.get(page)?.socket
       if (socket?.readyState !== WebSocket.OPEN) return
       if (socket.bufferedAmount > STUCK) return socket.terminate()
       socket.send(JSON.stringify({ type: 'input_audio_buffer.append', audio: Buffer.from(bytes).toString('base64') }))
     },
-    stop,
+    rtStop: stop,
     close() {
       for (const page of [...lines.keys()]) stop(page)
     },

@@ -40,22 +40,26 @@ export function openVoice(host: Pick<Host, 'folder' | 'cloud' | 'desktop' | 'tel
   const work: WorkOf<typeof voice> = {
     ...voiceService(meter),
     ...offline.work,
-    rtStart: live.start,
-    rtAudio({ bytes }, from) {
-      live.hear(bytes, from)
+    rtStart: live.rtStart,
+    voiceRtAudio({ bytes }, from) {
+      live.rtAudio(bytes, from)
       return null
     },
     rtStop(_nothing, from) {
-      live.stop(from)
+      live.rtStop(from)
       return { success: true }
     },
     voiceUsageAdd: async (use, from) => ({ success: await report(use, from) }),
+    async voiceMicAccess() {
+      const status = await desktop.accessTo('microphone')
+      return { granted: status !== 'denied', ...(status && { status }) }
+    },
     voiceOpenMicSettings: async () => ({ success: await desktop.settingsOf('microphone') }),
   }
   return {
     work,
     /** Call this when a window shows another page. */
-    leave: live.stop,
+    leave: live.rtStop,
     /** Ends all hearing. */
     close() {
       live.close()

@@ -16,6 +16,8 @@ const noMicrophone = 'No microphone found — connect one and try again'
 const unreached = 'Could not reach the voice service. Check the internet connection.'
 
 async function microphone(end: AbortSignal) {
+  const { granted } = await ask('voiceMicAccess')
+  if (!granted) throw new NotHearing('Microphone blocked', 'blocked')
   const audio = { channelCount: 1, echoCancellation: true, noiseSuppression: true, autoGainControl: true }
   const stream = await navigator.mediaDevices.getUserMedia({ audio }).catch((error: Error) => {
     const isBlocked = ['NotAllowedError', 'SecurityError'].includes(error.name)

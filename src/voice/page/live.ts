@@ -43,7 +43,7 @@ function openSending() {
     isSending = true
     while (waiting.length > 0) {
       const bytes = new Uint8Array(await new Blob(waiting.splice(0) as Uint8Array<ArrayBuffer>[]).arrayBuffer())
-      await ask('rtAudio', { bytes }).catch(() => {}) // the host says when the line is cut
+      await ask('voiceRtAudio', { bytes }).catch(() => {}) // the host says when the line is cut
     }
     isSending = false
   }

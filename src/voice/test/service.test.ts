@@ -55,7 +55,7 @@ test('one live sentence and one that is understood: what they cost is reported o
   const { service, work, page, told, hears, reports, cloud } = await connected()
   service.hears('ಸಕ್ಕರೆ ಎರಡು')
   expect(await work.rtStart({ prompt: 'Products: Sugar.' }, page)).toEqual({ success: true })
-  work.rtAudio({ bytes: sentence() }, page)
+  work.voiceRtAudio({ bytes: sentence() }, page)
   await hears('completed')
   const id = expect.any(String)
   expect(told).toEqual([
@@ -136,7 +136,7 @@ test('a live line: one for each window, told when it is cut, closed with its pag
   expect(told).toEqual([])
   service.cut()
   await hears('closed')
-  work.rtAudio({ bytes: sentence() }, page) // there is nobody to hear it
+  work.voiceRtAudio({ bytes: sentence() }, page) // there is nobody to hear it
 
   await start()
   leave(page)
