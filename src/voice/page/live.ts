@@ -33,6 +33,31 @@ const capture = `registerProcessor('vb-capture', class extends AudioWorkletProce
   }
 })`
 
+/** Opens the sound at the service's rate, or at that of a browser which has no other. */
+function openSound() {
+  try {
+    return new AudioContext({ sampleRate: liveRate })
+  } catch {
+    return new AudioContext()
+  }
+}
+
+/** Gives the microphone's samples to `take`, block by block. Where the browser lets no worklet run, an older way does it, on the page's own time. */
+async function captureFrom(stream: MediaStream, sound: AudioContext, take: (samples: Float32Array) => void) {
+  const connect = (node: AudioNode) => void sound.createMediaStreamSource(stream).connect(node).connect(sound.destination)
+  try {
+    await sound.audioWorklet.addModule(URL.createObjectURL(new Blob([capture], { type: 'text/javascript' })))
+    const node = new AudioWorkletNode(sound, 'vb-capture')
+    node.port.onmessage = ({ data }) => take(data)
+    connect(node)
+  } catch (error) {
+    console.warn('Live hearing', error)
+    const node = sound.createScriptProcessor(2048, 1, 1)
+    node.onaudioprocess = ({ inputBuffer }) => take(inputBuffer.getChannelData(0).slice())
+    connect(node)
+  }
+}
+
 /** Returns the function that sends sound. One request is under way at a time, and takes along what has gathered: sound that overtakes itself is noise. */
 function openSending() {
   const waiting: Uint8Array[] = []
@@ -62,7 +87,7 @@ interface Awaited {
  * to the service opens, returns the host's answer instead. `gaveUp` runs when the line is lost later and can't be opened again.
  */
 export async function hearLive(page: FromEar, stream: MediaStream, end: AbortSignal, gaveUp: () => void): Promise<Source | LiveAnswer> {
-  const sound = new AudioContext({ sampleRate: liveRate })
+  const sound = openSound()
   const ended = new AbortController()
   const isOver = () => end.aborted || ended.signal.aborted
   const signal = AbortSignal.any([end, ended.signal])
@@ -77,9 +102,10 @@ export async function hearLive(page: FromEar, stream: MediaStream, end: AbortSig
   const send = openSending()
   let isOpen = false
   let isPaused = false
-  /** The sentence that is being spoken, and its words so far. */
+  /** The sentence that is being spoken. */
   let speaking: string | undefined
-  let words = ''
+  /** The sentence whose words are coming in, and these words. They often come when the next one is being spoken already. */
+  let written = { id: '', words: '' }
   /** Sentences that were paused in their midst. */
   const dropped = new Set<string>()
   const awaited = new Map<string, Awaited>()
@@ -105,19 +131,21 @@ export async function hearLive(page: FromEar, stream: MediaStream, end: AbortSig
     if ('id' in event && dropped.has(event.id)) return
     switch (event.type) {
       case 'speech_started':
-        words = ''
+        written = { id: event.id, words: '' }
         page.words('…')
         return isSpeaking(event.id)
       case 'speech_stopped':
         isSpeaking()
         return wait(event.id)
       case 'delta':
-        words += event.text
-        return page.words(words)
+        written = { id: event.id, words: (written.id === event.id ? written.words : '') + event.text }
+        return page.words(written.words)
       case 'completed':
         return settle(event.id, ({ done }) => done(event.text)) || void page.heard(event.text)
       case 'failed':
         return settle(event.id, ({ fail }) => fail(new Error(event.message || unheard)))
+      case 'error':
+        return console.error('Live hearing', event.message)
       case 'closed':
         return void reconnect()
     }
@@ -154,10 +182,7 @@ export async function hearLive(page: FromEar, stream: MediaStream, end: AbortSig
   }
 
   try {
-    await sound.audioWorklet.addModule(URL.createObjectURL(new Blob([capture], { type: 'text/javascript' })))
-    const node = new AudioWorkletNode(sound, 'vb-capture')
-    node.port.onmessage = ({ data }) => take(data)
-    sound.createMediaStreamSource(stream).connect(node).connect(sound.destination)
+    await captureFrom(stream, sound, take)
   } catch (error) {
     console.error('Live hearing', error)
     ended.abort()
