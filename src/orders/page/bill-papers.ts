@@ -115,7 +115,7 @@ salesPage.on(({ bill }) => {
     label(challan, challanId === null ? 'Generate DC' : '📝 Update DC')
     label(proforma, proformaId === null ? 'Proforma' : '📝 Update Proforma')
   })
-  const main = { challan, proforma }[new URLSearchParams(location.search).get('makes') as Made]
+  const main = { challan, proforma }[location.hash.slice(1) as Made]
   if (main) makeMain(main)
   const group = 'This bill'
   addKeys([

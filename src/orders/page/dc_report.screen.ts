@@ -8,7 +8,7 @@ import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { ChallanRow } from '../operations.ts'
-import { isChallanInclusive } from '../rules/saved-paper.ts'
+import { isChallanInclusive, type Made } from '../rules/saved-paper.ts'
 import { paperList, printAction } from './paper-list.ts'
 
 /** True for a challan with an e-way bill, which must stay as it is while the goods travel. The user has read that then. */
@@ -96,7 +96,6 @@ const page = paperList<ChallanRow>({
     { name: 'eway', label: 'E-Way Bill', icon: 'bi-send', when: row => hasPortals && withoutBill(row), act: eway('generate') },
     { name: 'delete', label: 'Delete', icon: 'bi-trash', look: 'danger', act: remove },
   ],
-  create: 'New DC',
-  makes: 'challan',
+  create: { label: 'New DC', act: () => go('billing', {}, 'challan' satisfies Made) },
 })
 await page.load()

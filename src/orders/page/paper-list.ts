@@ -7,7 +7,6 @@ import type { InvoiceData } from '../../print/rules/document.ts'
 import { printPayload } from '../../print/rules/print-payload.ts'
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { cachedFirst } from '../../toolkit/page/cached-first.ts'
-import { go } from '../../toolkit/page/go.ts'
 import { onceForEach } from '../../toolkit/page/once.ts'
 import { dayFilter } from '../../toolkit/page/report-filters.ts'
 import { type ReportPageOptions, reportPage } from '../../toolkit/page/report-page.ts'
@@ -15,11 +14,10 @@ import type { RowAction } from '../../toolkit/page/row-menu.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { rupeesInWords } from '../../toolkit/rules/amount-words.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
-import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import { withNamedAssets } from '../../trade/page/named-assets.ts'
 import { savedTotals } from '../../trade/rules/saved-bill.ts'
 import type { PaperFilter, PaperRow, SavedPaper } from '../operations.ts'
-import { isFullySent, type Made, paperAsBill, printedAs } from '../rules/saved-paper.ts'
+import { isFullySent, paperAsBill, printedAs } from '../rules/saved-paper.ts'
 
 /** What is printed of a saved challan or proforma; null without its party. Names that the server doesn't send are taken from the company's lists. */
 async function payloadOf(saved: SavedPaper, id: number, inclusive: boolean, fees?: true): Promise<InvoiceData | null> {
@@ -88,33 +86,19 @@ interface PaperList<Row extends PaperRow> {
   edit: (row: Row) => unknown
   /** True when the document can still be edited. */
   isOpen?: (row: Row) => boolean
-  /** The page where documents are opened and made. */
-  screen?: ScreenName
+  /** The word for the party. */
+  whom?: 'Customer' | 'Student'
   actions: RowAction<Row>[]
-  create: string
-  /** The kind of document that "New" makes there. */
-  makes: Made
+  create: ReportPageOptions<Row, PaperFilter>['create']
 }
 
 /** Shows the page that lists saved challans or proformas, with filters for days and customer, and returns its functions. `load` reads the list. */
-export const paperList = <Row extends PaperRow>({
-  kind,
-  read,
-  columns,
-  empty,
-  off,
-  edit,
-  isOpen,
-  screen = 'billing',
-  actions,
-  create,
-  makes,
-}: PaperList<Row>) =>
+export const paperList = <Row extends PaperRow>({ kind, read, columns, empty, off, edit, isOpen, whom = 'Customer', actions, create }: PaperList<Row>) =>
   reportPage<Row, PaperFilter>({
     filters: {
       fromDate: dayFilter({ id: 'fromDate', label: 'From', begins: '' }),
       toDate: dayFilter({ id: 'toDate', label: 'to', begins: '' }),
-      customerId: customerFilter('customerSearch', screen === 'educationbill' ? 'Student' : 'Customer'),
+      customerId: customerFilter('customerSearch', whom),
     },
     read,
     upTo: '#customerSearch',
@@ -127,5 +111,5 @@ export const paperList = <Row extends PaperRow>({
       actions: [{ name: 'edit', label: 'Edit', icon: 'bi-pencil', key: 'ENTER', when: isOpen, act: edit }, ...actions],
     },
     open: { label: 'Edit', act: edit },
-    create: { label: create, act: () => go(screen, { makes }) },
+    create,
   })

@@ -4,19 +4,27 @@ import { templateAside } from '../../print/page/template-aside.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { orgTypes } from '../../toolkit/rules/screens.ts'
 import type { FeeProformaRow, PaperRow } from '../operations.ts'
-import { isProformaInclusive } from '../rules/saved-paper.ts'
+import { isProformaInclusive, type Made } from '../rules/saved-paper.ts'
 import { paperList, printAction } from './paper-list.ts'
 
 type ProformaRow = PaperRow & Partial<FeeProformaRow>
 
 /** Shows the page with the list of saved proformas for sales. `fees`: lists a school's proformas for fees instead. */
 export function proformaList({ fees }: { fees?: true } = {}) {
-  const screen = fees ? 'educationbill' : 'billing'
+  const whom = fees ? 'Student' : 'Customer'
+  /** Opens the page on which the company bills. A company that isn't a school, such as one that was, bills fees on the Sales page, without GST in the prices. */
+  async function openBill(query: Record<string, number>, makes?: Made) {
+    const { org_type } = fees ? await must('getOrganisation') : {}
+    if (!fees || org_type === orgTypes.manufacturer) go('billing', query, makes)
+    else if (org_type === orgTypes.education) go('educationbill', query, makes)
+    else go('billing', { gpm: 0, ...query }, makes)
+  }
   const series = fees ? { checktable: 2 } : {}
   /** A proforma for fees can't change any more once it is billed, or when the server doesn't say whether it is: it would be billed twice. */
   const isOpen = ({ bill_hardware_id }: ProformaRow) => !fees || Number(bill_hardware_id) <= 0
-  const edit = (row: ProformaRow) => isOpen(row) && guardEditDelete(() => go(screen, { performaEdit: row.id }))
+  const edit = (row: ProformaRow) => isOpen(row) && guardEditDelete(() => openBill({ performaEdit: row.id }))
 
   const cancel = ({ id, inv_num, cus_name }: ProformaRow): Promise<unknown> =>
     guardEditDelete(async () => {
@@ -43,14 +51,14 @@ export function proformaList({ fees }: { fees?: true } = {}) {
     columns: [
       { name: 'inv_date', head: 'Date', kind: 'date' },
       { name: 'inv_num', head: 'Proforma No' },
-      { name: 'cus_name', head: fees ? 'Student' : 'Customer', party: true, rest: true },
+      { name: 'cus_name', head: whom, party: true, rest: true },
       { name: 'grand_tot_amt', head: 'Amount', kind: 'amount', sum: 'main' },
     ],
     empty: 'No invoices found',
     off: 'Cancelled',
     edit,
     isOpen,
-    screen,
+    whom,
     actions: [
       { name: 'cancel', label: 'Cancel', icon: 'bi-x-circle', look: 'danger', act: cancel },
       {
@@ -71,8 +79,7 @@ export function proformaList({ fees }: { fees?: true } = {}) {
         aside: templateAside,
       },
     ],
-    create: 'New Proforma',
-    makes: 'proforma',
+    create: { label: 'New Proforma', act: () => openBill({}, 'proforma') },
   })
   return page.load()
 }

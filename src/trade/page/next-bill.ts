@@ -12,12 +12,13 @@ import { finderOf, isCode } from './product-finder.ts'
 const pause = (ms: number) => new Promise(done => setTimeout(done, ms))
 
 /** Fields of the address that name a document, or how the user came to it. */
-const documents = ['edit', 'unlocked', 'performaEdit', 'dcEdit', 'duplicate', 'dupNo', 'pay', 'pgOrder', 'makes']
+const documents = ['edit', 'unlocked', 'performaEdit', 'dcEdit', 'duplicate', 'dupNo', 'pay', 'pgOrder']
 
 /** Returns the address that opens this page for a new document. */
 export function emptyPage(): URL {
   const address = new URL(location.href)
   for (const field of documents) address.searchParams.delete(field)
+  address.hash = ''
   return address
 }
 
