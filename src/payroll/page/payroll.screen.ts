@@ -61,6 +61,7 @@ function showSection(chosen: Section) {
     tab.setAttribute('aria-selected', String(tab.dataset.section === chosen))
   }
   auto.drawBanner()
+  markDay()
   ;(chosen === 'entry' ? wages.list : payments.list).draw()
 }
 
