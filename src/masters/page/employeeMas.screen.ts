@@ -26,15 +26,15 @@ const typeName = (code: string) => jobs?.emp_types.find(({ type_code }) => type_
 
 const form = recordForm<Entered>(
   [
-    { name: 'emp_name', label: 'Name', required: true, wide: 5, longest: 100 },
-    { name: 'phone', label: 'Phone', required: true, wide: 3 },
+    { name: 'emp_name', label: 'Name', starred: true, wide: 5, longest: 100 },
+    { name: 'phone', label: 'Phone', starred: true, wide: 3 },
     { name: 'address', label: 'Address', wide: 12, longest: 200 },
     { name: 'desig_id', label: 'Designation', kind: 'choice', start: 0, wide: 4, options: [{ value: '', text: '' }] },
     { name: 'dept_id', label: 'Department', kind: 'choice', start: 0, wide: 4, options: [{ value: '', text: '' }] },
     { name: 'emp_type', label: 'Employee Type', kind: 'choice', wide: 4, options: [{ value: '', text: '' }] },
   ],
   {
-    checks: [({ emp_name, phone }) => (emp_name.trim() && phone.trim() ? undefined : { title: 'Error', text: 'Name & Phone required', icon: 'error' })],
+    checks: (['emp_name', 'phone'] as const).map(field => row => !row[field].trim() && { title: 'Error', text: 'Name & Phone required', field, icon: 'error' }),
   },
 )
 
@@ -60,6 +60,7 @@ function offerJobs(type = '') {
 const sheets = sheetImport<EmployeeLine>({
   texts: {
     title: 'Preview',
+    quiet: true,
     unread: 'Upload Failed',
     saved: 'Bulk inserted',
     done: 'Saved',

@@ -17,6 +17,7 @@ export const payrollSheets = (saved: () => unknown) =>
   sheetImport<PayrollLine>({
     texts: {
       title: 'Payroll Preview',
+      quiet: true,
       unread: 'Upload Failed',
       done: 'Saved',
       saved: 'Payroll imported successfully.',

@@ -37,6 +37,7 @@ const usual = {
   deleted: 'deleted',
   notAdded: 'Could not add',
   notSaved: 'Could not save',
+  notDeleted: 'Could not delete',
 }
 
 const capital = (word: string) => word.charAt(0).toUpperCase() + word.slice(1)
@@ -81,6 +82,11 @@ export interface NameMaster<Row extends NameRow, Rows = { types: Row[] }> {
   turn?: { send: (id: number, active: boolean) => Promise<NameAnswer<Rows>>; asks: (row: Row, on: boolean) => string | undefined }
   /** The label of the button that adds a name: "Save Department". Without it "Add department". */
   add?: string
+  /**
+   * The label of the same button while a name is changed: "Update Department". With it a name is changed in the box above the list, and not in its row, and the
+   * server says which names can't be deleted.
+   */
+  update?: string
   /** The title of the question before a name is deleted: "Delete this department?". Without it the title has the name. */
   asks?: string
   /** The text of the question before a name is deleted; `keeps` says why one can't be. */
@@ -144,7 +150,7 @@ function columnsOf<Row extends NameRow, Rows>(master: NameMaster<Row, Rows>, isE
 
 /** Tells the user what is missing in the typed texts, and puts the cursor into its box. False when nothing is. */
 async function tellLack<Row extends NameRow, Rows>(
-  { lacks, words: [one] }: NameMaster<Row, Rows>,
+  { lacks, words: [one], update }: NameMaster<Row, Rows>,
   typed: Typed,
   isNew: boolean,
   boxes: Record<keyof Typed, HTMLInputElement | null>,
@@ -152,7 +158,7 @@ async function tellLack<Row extends NameRow, Rows>(
   const lack = lacks ? lacks(typed, isNew) : typed.name ? undefined : (['name', `Enter the ${one} name`] as const)
   if (!lack) return false
   const [where, text] = lack
-  await tellFault({ title: text, at: boxes[where] ?? undefined })
+  await tellFault({ ...(update ? { title: 'Error', text, icon: 'error' } : { title: text }), at: boxes[where] ?? undefined })
   return true
 }
 
@@ -173,13 +179,18 @@ async function switchName<Row extends NameRow, Rows>({ turn, name }: NameMaster<
 async function removeName<Row extends NameRow, Rows>(master: NameMaster<Row, Rows>, names: SavedNames<Row, Rows>, row: Row) {
   const { name, keeps, loses, asks } = master
   if (!names.mayDelete(row) || names.isBusy()) return false
-  if (row.used) {
+  if (row.used && !master.update) {
     if (keeps) await ui.alert("Can't delete", keeps(row), 'info')
     return false
   }
   const title = asks ? { title: asks, about: name(row) } : { title: `Delete "${name(row)}"?` }
-  if (!(await ui.ask({ ...title, text: loses(row), yes: 'Yes, Delete', no: 'Cancel', loses: true }))) return false
-  const change = { send: () => master.remove(row.id), refused: 'Could not delete', told: doneText(master, 'deleted'), doing: 'Deleting…' }
+  if (!(await ui.ask({ ...title, text: loses(row), yes: master.update ? 'Yes, delete' : 'Yes, Delete', no: 'Cancel', loses: true }))) return false
+  const change = {
+    send: () => master.remove(row.id),
+    refused: master.says?.notDeleted ?? usual.notDeleted,
+    told: doneText(master, 'deleted'),
+    doing: 'Deleting…',
+  }
   return keysWaitFor(names.change(change), { ignoresRepeat: true })
 }
 
@@ -194,7 +205,9 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
   const names = savedNames(master, use, show)
   const { isBusy, isEdited, mayChange } = names
   const mayRename = (row: Row) => mayChange(row) && !(master.asksName && (isOff(row) || row.used))
-  const tellHint = () => adding.tellHint(names.rows())
+  /** The name that is being changed in the box above the list. */
+  let above: Row | undefined
+  const tellHint = () => above || adding.tellHint(names.rows())
   const adding = addingBoxes(form, master, () => {
     if (searches) list.search()
     tellHint()
@@ -214,7 +227,7 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
       ...(use.onPick ? [{ name: 'pick', label: 'Use', says: 'Use this type', act: use.onPick }] : []),
       {
         name: 'edit',
-        label: figure?.of ? 'Edit' : 'Rename',
+        label: figure?.of || master.update ? 'Edit' : 'Rename',
         icon: 'bi-pencil',
         when: row => mayRename(row) && !isEdited(row),
         act: edit,
@@ -225,7 +238,7 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
         says: unused ? `Delete (${unused})` : 'Delete',
         icon: 'bi-trash',
         look: 'danger',
-        when: row => names.mayDelete(row) && !row.used && !isEdited(row),
+        when: row => names.mayDelete(row) && (!row.used || master.update !== undefined) && !isEdited(row),
         act: remove,
       },
       { name: 'save', label: 'Save', says: 'Save (Enter)', icon: 'bi-check-lg', when: isEdited, act: save },
@@ -253,12 +266,24 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
 
   // ---- what the user does
 
+  /** Lets the user change a name in the box above the list. Without a name the box is for a new one again. */
+  function editAbove(row?: Row) {
+    above = undefined
+    adding.clear()
+    above = row
+    const button = the('.btn-primary', form)
+    button.firstChild!.textContent = (row ? master.update : master.add)!
+    button.title = row ? 'Save (Enter)' : 'Add (Enter)'
+    adding.boxes.name.value = row ? name(row) : ''
+    adding.boxes.name.focus()
+  }
   async function addNow() {
     const typed = adding.typed()
     if (isBusy() || (searches ? !adding.isNew(names.rows()) : !names.mayManage()) || (await tellLack(master, typed, true, adding.boxes))) return
     if (master.mayAdd && !(await master.mayAdd())) return
-    const told = ({ revived }: { revived?: boolean }) => doneText(master, revived ? 'revived' : 'added')
-    if (!(await names.change({ send: () => master.save(null, typed), refused: notAdded, at: adding.boxes.name, told }))) return
+    const told = ({ revived }: { revived?: boolean }) => doneText(master, above ? 'updated' : revived ? 'revived' : 'added')
+    if (!(await names.change({ id: above?.id, send: () => master.save(above?.id ?? null, typed), refused: notAdded, at: adding.boxes.name, told }))) return
+    if (above) return editAbove()
     adding.clear()
     adding.boxes.name.focus()
   }
@@ -276,6 +301,7 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
       const given = await ui.name({ title: `Rename ${one}`, label: capital(one), value: name(row), missing: `Enter the ${one} name` })
       return given && rename(row, { name: plainName(given), figure: '' }, 'Could not rename')
     }
+    if (master.update) return editAbove(row)
     names.edit(row)
     list.draw()
     ignoreSecondClick() // Save and Cancel now stand where Edit was
@@ -304,7 +330,9 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
     const line = lineOf(row.id)
     const beside = line && (list.beside(line, 1) ?? list.beside(line, -1))
     const other = beside && list.rowOf(beside)
-    if (await removeName(master, names, row)) ((other && lineOf(other.id)) ?? adding.boxes.name).focus()
+    if (!(await removeName(master, names, row))) return
+    if (above?.id === row.id) editAbove()
+    else ((other && lineOf(other.id)) ?? adding.boxes.name).focus()
   }
 
   form.addEventListener('submit', event => {

@@ -39,8 +39,6 @@ export async function chooseSheet<Read>(reading: (file: string, name: string) =>
   return ui.busy('Reading Excel...', () => read)
 }
 
-const verdict = ({ faults, warning }: SheetLine) => [...faults, ...(faults.length === 0 ? [warning ?? 'Valid'] : [])].join(', ')
-
 /**
  * Shows the rows of a workbook in a pop-up, with what is wrong with each, and a button that imports them. Resolves when the pop-up has closed: to true if the
  * rows were imported.
@@ -73,6 +71,8 @@ export async function previewSheet<Line extends SheetLine>({
   empty: string
 }) {
   let taken = false
+  const sound = /^Errors?$/.test(head) ? '' : 'Valid'
+  const verdict = ({ faults, warning }: Line) => faults.join(', ') || (warning ?? sound)
   await listPopup<Line>({
     id: 'previewModal',
     title,
@@ -120,6 +120,8 @@ interface SheetImport<Line extends SheetLine> {
   saved: () => unknown
   texts: {
     title: string
+    /** True: no message says that the template is saved. It opens anyway. */
+    quiet?: true
     /** The title of the message when the workbook can't be read. */
     unread: string
     saved: string
@@ -153,7 +155,7 @@ export function sheetImport<Line extends SheetLine>({ template, expect, read, sa
   return {
     template: answered('Failed', async () => {
       const { success, canceled, message } = await template()
-      if (success) ui.toast('Downloaded', 'success', 'Template downloaded successfully', 1500)
+      if (success) texts.quiet || ui.toast('Downloaded', 'success', 'Template downloaded successfully', 1500)
       else if (!canceled) await ui.alert('Failed', message || 'Download failed', 'error')
     }),
     bringIn: answered(texts.unread, async () => {
