@@ -54,8 +54,7 @@ function employeeCell(line: Line, hasNamesake: boolean) {
   const use = hint?.use && html` <button type="button" class="use" tabindex="-1" title="Put this amount in Gross (then Save Payroll)">Use</button>`
   const phone = line.phone || 'Employee'
   const text = html`${hasNamesake ? html`<span>${phone}</span>` : phone}${
-    hint &&
-    html` · <span title="Gross from Harlo attendance — only Present days count, week offs are not deducted">${hint.text}</span>${use}`
+    hint && html` · <span title="Gross from Harlo attendance — only Present days count, week offs are not deducted">${hint.text}</span>${use}`
   }`
   return who(line.emp_name, text)
 }
