@@ -7,10 +7,11 @@ import { once } from '../../toolkit/page/once.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { grouped } from '../../toolkit/rules/inr.ts'
 import { withOthersChanges } from '../../toolkit/rules/others-changes.ts'
 import type { Login, UserType } from '../operations.ts'
 import { roles } from '../rules/roles.ts'
-import { exitTasks, listIn, NO_END, type OnboardTask, onboardTasks, onboardText, settingFields, slabs, type TaxSlab } from '../rules/settings.ts'
+import { exitTasks, listIn, NO_LIMIT, type OnboardTask, onboardTasks, onboardText, settingFields, slabs, type TaxSlab } from '../rules/settings.ts'
 import { boot, can, employee, employeeOptions, refreshBoot } from './harlo.ts'
 import { type At, hrScreen } from './screen.ts'
 import './settings.css'
@@ -70,7 +71,7 @@ function drawTime(at: At) {
 const slabRow = ({ from, to, amt }: TaxSlab) =>
   html`<tr>${Object.entries({ from, to, amt }).map(
     ([name, value]) =>
-      html`<td><input class="form-control amount" type="number" step="any" min="0" name="${name}" value="${name === 'to' && value > NO_END ? '' : value}" aria-label="${name === 'amt' ? 'Tax' : name}" placeholder="${name === 'to' && 'and above'}"></td>`,
+      html`<td><input class="form-control amount" type="number" step="any" min="0" name="${name}" value="${value}" aria-label="${name === 'amt' ? 'Tax' : name}"></td>`,
   )}<td><button type="button" class="btn btn-row btn-danger-quiet" title="Remove this slab"><i class="bi bi-x-lg"></i></button></td></tr>`
 
 function drawStatutory(at: At) {
@@ -80,12 +81,15 @@ function drawStatutory(at: At) {
   const typed = () =>
     [...the<HTMLTableSectionElement>('.slabs tbody', at.into).rows].map(row => {
       const [from, to, amt] = [...row.querySelectorAll('input')].map(({ value }) => value)
-      return { from: from!, to: to || String(NO_END + 1), amt: amt! }
+      return { from: from!, to: to!, amt: amt! }
     })
-  card(at, 'Statutory', html`${form.markup}${table}`, () => ({ ...textsOf(form), pt_slabs: JSON.stringify(slabs(typed())) }), { boxes: form })
+  card(at, 'Statutory', html`${form.markup}${table}`, () => ({ ...textsOf(form), pt_slabs: JSON.stringify(slabs(typed())) }), {
+    boxes: form,
+    note: `A slab to ${grouped(NO_LIMIT)} has no upper limit.`,
+  })
   const body = the<HTMLTableSectionElement>('.slabs tbody', at.into)
   the('#addSlab', at.into).addEventListener('click', () => {
-    body.insertAdjacentHTML('beforeend', slabRow({ from: 0, to: NO_END + 1, amt: 0 }).text)
+    body.insertAdjacentHTML('beforeend', slabRow({ from: 0, to: NO_LIMIT, amt: 0 }).text)
     const first = body.rows[body.rows.length - 1]!.querySelector('input')!
     first.focus()
     first.select()

@@ -12,6 +12,8 @@ export interface TaxSlab {
 }
 /** A slab up to more than this has no upper limit. */
 export const NO_END = 9_000_000
+/** The upper limit that Nivra enters for such a slab. */
+export const NO_LIMIT = 99_999_999
 
 type SettingField = HrField<Record<string, string | number>>
 const number = { kind: 'amount', wide: 4 } as const
@@ -51,7 +53,7 @@ const lists = {
   ] satisfies OnboardTask[],
   pt_slabs: [
     { from: 0, to: 24_999, amt: 0 },
-    { from: 25_000, to: 99_999_999, amt: 200 },
+    { from: 25_000, to: NO_LIMIT, amt: 200 },
   ] satisfies TaxSlab[],
 }
 
