@@ -88,7 +88,8 @@ export const moneyStatusColumn = <R extends { status: number; approver_name: str
   head: 'Status',
   value: ({ status }) => moneyStates[status]?.[0] ?? String(status),
   show: ({ status }) => pill(...(moneyStates[status] ?? [String(status), 'off'])),
-  second: ({ approver_name, approver_remarks, paid_ref }) => [approver_name, approver_remarks, paid_ref && `Ref ${paid_ref}`].filter(Boolean).join(' — '),
+  second: ({ approver_name, approver_remarks, paid_ref }) =>
+    [[approver_name, approver_remarks].filter(Boolean).join(' — '), paid_ref && `Ref ${paid_ref}`].filter(Boolean).join('\n'),
 })
 
 /** Returns the columns for a list of this kind of requests. */
