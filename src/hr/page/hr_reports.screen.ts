@@ -102,8 +102,8 @@ function boxesFor(name: ReportName, asked: ReportAsked): Record<string, ReportFi
 const period = (name: ReportName, { ym, year, from, to }: ReportAsked, day: Day) => {
   const { asks } = reports[name]
   if (asks.includes('ym')) return monthLabel(ym)
-  if (asks.includes('year')) return String(year)
-  return asks.includes('range') ? `${dayText(from)} to ${dayText(to)}` : dayText(day)
+  const covered = asks.includes('year') ? String(year) : asks.includes('range') && `${dayText(from)} to ${dayText(to)}`
+  return covered ? `${covered} · as of ${dayText(day)}` : dayText(day)
 }
 
 function drawReport({ into, tools, view }: At, name: ReportName) {
