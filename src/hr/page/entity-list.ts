@@ -46,7 +46,7 @@ export async function editEntity<Name extends EntityName>(
   row?: Partial<RowOf<Name>>,
   { startValues, sentInstead, checks, choices = {}, title, deletes, note, placed }: Editing<RowOf<Name>> = {},
 ): Promise<'saved' | 'deleted' | undefined> {
-  const { word, icon, fields } = entityOf(name)
+  const { word, icon, fields, isWide } = entityOf(name)
   const question = deletes ?? `Delete this ${word.toLowerCase()}?`
   const id = (row as Row | undefined)?.id ?? 0
   const values = { ...startValues, ...row } as Partial<Row>
@@ -57,7 +57,7 @@ export async function editEntity<Name extends EntityName>(
     icon,
     ...(note && { note }),
     ...(placed && { placed }),
-    size: fields.length > 2 ? 'lg' : undefined,
+    size: isWide ? 'xl' : fields.length > 2 ? 'lg' : undefined,
     fields: fieldsWith(fields, values).map(field => ({ ...field, ...(offered(field) && { options: offered(field) }) }) as typeof field),
     values,
     checks: checks as unknown as Check<Row>[] | undefined,

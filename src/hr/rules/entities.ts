@@ -48,6 +48,8 @@ export interface Entity<R> {
   order?: string
   fields: readonly HrField<R>[]
   columns: (boot: Boot) => Column<R>[]
+  /** The form has the full width. */
+  isWide?: true
   /** The text of the empty list, where "No departments yet" doesn't fit. */
   empty?: string
   /**

@@ -80,6 +80,7 @@ export const letterTemplate: Entity<Template> = {
   table: 'harlo_letter_tpl',
   sees: 'hr',
   empty: 'No templates',
+  isWide: true,
   fields: [
     { name: 'tpl_name', label: 'Template name', required: true, wide: 8, longest: 80 },
     {
