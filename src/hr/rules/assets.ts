@@ -104,8 +104,9 @@ export const asset: Entity<Asset> = {
     {
       name: 'status',
       head: 'Status / with',
-      show: ({ status }) => (status === 'allocated' ? pill('Allocated', 'warn') : pill(status, status === 'available' ? 'good' : 'off')),
-      second: ({ emp_name }) => emp_name,
+      show: ({ status, emp_name }) =>
+        status === 'allocated' && emp_name ? html`${pill('Allocated', 'warn')} ${emp_name}` : pill(status, status === 'available' ? 'good' : 'off'),
+      words: ({ status, emp_name }) => joined(status, emp_name ?? ''),
     },
   ],
 }
