@@ -25,7 +25,7 @@ import {
 } from '../rules/exits.ts'
 import type { Template } from '../rules/letters.ts'
 import { finalStatement } from '../rules/papers.ts'
-import { boot, employee, employeeOptions, refreshBoot } from './harlo.ts'
+import { boot, employee, employeeOptions, refreshBoot, refuse } from './harlo.ts'
 import { savePdf } from './papers.ts'
 import './exit.css'
 
@@ -122,7 +122,7 @@ export async function exitForm(exit?: Exit) {
       })
       const calculate = once(async () => {
         const { emp_id, lwd } = form.collect()
-        if (!emp_id) return ui.toast('Select the employee', 'error', '', 5200)
+        if (!emp_id) return refuse('Select the employee')
         try {
           const found = (await ui.busy('Calculating…', () => must('harloExitSettlementCalc', { emp_id, lwd: lwd || now })))!
           if (form.collect().emp_id !== emp_id) return // somebody else is chosen meanwhile

@@ -7,7 +7,7 @@ import type { Day } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { OFF } from '../rules/days.ts'
 import { employeePicker, pickedIn } from './employee-picker.ts'
-import { boot } from './harlo.ts'
+import { boot, refuse } from './harlo.ts'
 
 interface Roster {
   from: Day
@@ -44,14 +44,15 @@ export async function rosterForm(from: Day, to: Day) {
     ],
     values: { from, to },
     checks: [
-      () => (picked().length === 0 ? { title: 'Roster', text: 'Select employees' } : undefined),
-      ({ clear }) => (!clear && rotation.length === 0 ? { title: 'Roster', text: 'Tick at least one shift' } : undefined),
+      () => picked().length === 0 && refuse('Select employees'),
+      ({ clear }) => !clear && rotation.length === 0 && refuse('Tick at least one shift'),
       ({ from, to }) => (to < from ? { title: 'Roster', text: 'To date must be on or after From date', field: 'to' } : undefined),
     ],
     placed(form, popup) {
       form.box('to').dataset.follows = ''
       picked = pickedIn(popup)
       const ticks = the('.rotation', popup)
+      form.box('weekdays').closest('.col-12')!.before(ticks)
       ticks.addEventListener('change', ({ target }) => {
         const { value, checked } = target as HTMLInputElement
         rotation = [...rotation.filter(one => one !== value), ...(checked ? [value] : [])]
