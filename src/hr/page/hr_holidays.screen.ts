@@ -27,7 +27,7 @@ import { pill } from '../rules/tones.ts'
 import { dayText } from '../rules/words.ts'
 import './cards.css'
 import { editEntity } from './entity-list.ts'
-import { boot, can } from './harlo.ts'
+import { boot, can, refuse } from './harlo.ts'
 import { openingList } from './rows.ts'
 import { type At, hrScreen } from './screen.ts'
 import './holidays.css'
@@ -60,7 +60,7 @@ async function edit(shown: Shown, holiday: Partial<Holiday>) {
       entry => {
         const other = collision(shown.all, { ...entry, id: holiday.id })
         movedYear = entry.hol_date.startsWith(String(shown.year)) ? '' : entry.hol_date.slice(0, 4)
-        return other && { title: 'Holiday', text: `${dayText(entry.hol_date)} is already a holiday (${other.hol_name})`, field: 'hol_date' }
+        return other && refuse(`${dayText(entry.hol_date)} is already a holiday (${other.hol_name})`)
       },
     ],
   })
@@ -168,8 +168,11 @@ const legend = () =>
     <span><i class="swatch week-off"></i> Week off${free.length > 0 && ` (${free.map(day => weekdays[day]).join(', ')})`}</span><span><i class="swatch is-today"></i> Today</span>
     ${can('hr') && html`<span class="muted">Click a date to set / edit a holiday</span>`}</div>`
 
-const told = (holiday: Holiday) =>
-  [holiday.hol_name, holidayType(holiday.hol_type).label, holiday.branch_id ? branchName(holiday) : ''].filter(Boolean).join(' · ')
+/** Returns a holiday's type, and its branch if it has one: "Festival · Udupi". */
+const about = (holiday: Holiday) => [holidayType(holiday.hol_type).label, holiday.branch_id ? branchName(holiday) : ''].filter(Boolean).join(' · ')
+/** Returns the text that appears over a day of the small months. */
+const tip = (day: Day, holidays: readonly Holiday[]) =>
+  html`<span class="day-tip">${dayText(day)}${holidays.map(one => html`<br><b>${one.hol_name}</b> · ${about(one)}`)}</span>`
 
 /** Returns a month as a grid of its days. `cell` returns what is shown for a day. */
 function grid(shown: Shown, month: number, cell: (day: Day, holidays: readonly Holiday[]) => Markup, short: boolean) {
@@ -182,9 +185,9 @@ function grid(shown: Shown, month: number, cell: (day: Day, holidays: readonly H
       if (!day.startsWith(ym)) return html`<i></i>`
       const holidays = on(shown, day)
       const looks = [free.includes(weekday(day)) && 'week-off', day === now() && 'is-today', holidays.length > 0 && 'holiday']
-      const tip = short && [dayText(day), ...holidays.map(told)].join('\n')
-      const marks = html`class="${looks.filter(Boolean).join(' ')}" data-day="${day}"${holidays[0] && tint(holidays[0])}${holidays.length > 0 && tip && html` title="${tip}"`}`
-      return can('hr') ? html`<button type="button" ${marks}>${cell(day, holidays)}</button>` : html`<span ${marks}>${cell(day, holidays)}</span>`
+      const marks = html`class="${looks.filter(Boolean).join(' ')}" data-day="${day}"${holidays[0] && tint(holidays[0])}`
+      const inner = html`${cell(day, holidays)}${short && holidays.length > 0 && tip(day, holidays)}`
+      return can('hr') ? html`<button type="button" ${marks}>${inner}</button>` : html`<span ${marks}>${inner}</span>`
     })}</div>`
 }
 
@@ -200,8 +203,8 @@ function monthView(shown: Shown) {
   const { year, month } = shown
   const name = monthNames[month - 1]!
   const cell = (day: Day, holidays: readonly Holiday[]) =>
-    html`<span class="number">${Number(day.slice(8))}</span>${holidays.length === 0 && free.includes(weekday(day)) && html`<small class="muted">Week off</small>`}${holidays.map(
-      one => html`<span class="chip"${tint(one)} title="${told(one).split(' · ').slice(1).join(' · ')}">${one.hol_name}</span>`,
+    html`<span><span class="number">${Number(day.slice(8))}</span>${holidays.length === 0 && free.includes(weekday(day)) && html` <small class="muted">Week off</small>`}</span>${holidays.map(
+      one => html`<span class="chip"${tint(one)} title="${about(one)}">${one.hol_name}</span>`,
     )}${can('hr') && holidays.length === 0 && html`<small class="hint">Set holiday</small>`}`
   const holidays = inMonth(shown, month)
   return html`<div class="month-view"><section class="sheet"><div class="card-head"><h2>${name} ${year}</h2></div>${legend()}${grid(shown, month, cell, false)}</section>
