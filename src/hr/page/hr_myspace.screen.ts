@@ -51,7 +51,8 @@ const latestSlips = (slips: readonly SlipMonth[]) =>
     : html`<dl class="lines" id="latestSlips">${slips
         .slice(0, 4)
         .map(
-          ({ ym, label, net }) => html`<dt><button type="button" class="card-link" data-ym="${ym}">${label}</button></dt><dd data-ym="${ym}">${wholeRupees(net)}</dd>`,
+          ({ ym, label, net }) =>
+            html`<dt><button type="button" class="card-link" data-ym="${ym}">${label}</button></dt><dd data-ym="${ym}">${wholeRupees(net)}</dd>`,
         )}</dl>`
 
 const resign = once(async () => {
