@@ -140,6 +140,7 @@ export function openSession(ear: Ear, button: HTMLElement) {
     end = undefined
     clearInterval(idle)
     Object.assign(voice, { active: false, paused: false, speaking: false, hindered: '' })
+    pausedByWindow = false
     const now = desk()
     now.noted = []
     now.saves = undefined
