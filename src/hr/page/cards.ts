@@ -1,5 +1,6 @@
 // Draws the cards of HR's first pages: a heading with its link, and below it short rows or a chart.
 import { isBuilt } from '../../toolkit/page/go.ts'
+import { circle } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { grouped } from '../../toolkit/rules/inr.ts'
 import { type ScreenName, screens } from '../../toolkit/rules/screens.ts'
@@ -46,14 +47,17 @@ export interface FigureRow {
   /** A smaller text below the figure. */
   under?: string
   look?: 'bad' | 'warn' | undefined
+  /** The name is a person's, and has its initials before it. */
+  initials?: boolean
 }
+const below = (text: string | undefined) => text && html`<span class="second">${text}</span>`
 /** Returns a table with a name on the left and a figure on the right of each row. Without rows it is the text `empty`. */
 export const figureTable = (list: readonly FigureRow[], empty: string) =>
   list.length === 0
     ? html`<p class="none">${empty}</p>`
     : html`<table class="list tall"><tbody>${list.map(
-        ({ name, second, figure, under, look }) =>
-          html`<tr><td>${name}${second && html`<span class="second">${second}</span>`}</td><td class="amount ${look}">${figure}${under && html`<span class="second">${under}</span>`}</td></tr>`,
+        ({ name, second, figure, under, look, initials }) =>
+          html`<tr><td>${initials ? html`<div class="party-name">${circle(name)}<span>${name}</span>${below(second)}</div>` : html`${name}${below(second)}`}</td><td class="amount ${look}">${figure}${below(under)}</td></tr>`,
       )}</tbody></table>`
 
 /** Returns the markup of figures in large letters, side by side, each with its caption. */

@@ -102,7 +102,7 @@ const pay: Draw = (into, { id, known, value, again }) => {
     ['PF no.', value('pf_no')],
     ['ESI no.', value('esi_no')],
   ])}<div><section class="sheet"><div class="card-head"><h2>Salary structure</h2>${
-    can('hr') && html`<button type="button" class="btn btn-row" data-does="revise">New revision</button>`
+    can('hr') && html`<button type="button" class="card-link" data-does="revise">New revision</button>`
   }</div><div id="structures"></div></section><div class="increments"></div></div></div>`.text
   listIncrements(the('.increments', into), { emp_id: id, ctcNow: Number(value('ctc_annual')) || 0, increments: known.increments, changed: again })
   const revise = async (row: Partial<Structure>, revisions: readonly Revision[] = known.salary_structs) =>
@@ -344,7 +344,7 @@ export const openEmployee = once(async (id: number): Promise<void> => {
 
   function draw() {
     const row = employee(id)
-    const [label, tone] = statOf(value('emp_stat') || 1)
+    const [label, tone] = statOf(known.profile ? value('emp_stat') : row?.emp_stat)
     const what = joined(value('emp_code'), row?.desig_name ?? '', row?.dept_name ?? '')
     const does = buttons()
     popup.innerHTML = html`<div class="modal-dialog modal-xl modal-dialog-scrollable"><div class="modal-content">

@@ -48,6 +48,8 @@ export interface CardRow {
   second: string
   figure: string
   look?: 'bad'
+  /** The name has the person's initials before it. */
+  initials?: boolean
 }
 
 /** Returns the rows for the next seven birthdays and work anniversaries, the nearest first. On the same day, birthdays come first. */
@@ -58,7 +60,7 @@ export const celebrations = ({ birthdays, anniversaries }: Pick<Dashboard, 'birt
   ]
     .toSorted((a, b) => (a.date < b.date ? -1 : a.date > b.date ? 1 : 0))
     .slice(0, 7)
-    .map(({ emp_name, date, second }) => ({ name: emp_name, second, figure: dayText(date).slice(0, 5) }))
+    .map(({ emp_name, date, second }) => ({ name: emp_name, second, figure: dayText(date).slice(0, 5), initials: true }))
 
 /** Returns the rows of the card "Needs attention": employees who came late today, expiring or expired documents, and probations that end. */
 export const needsAttention = ({

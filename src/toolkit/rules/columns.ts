@@ -116,10 +116,14 @@ export const documentText = (number: string, party: string, amount: number, day:
 
 const tints = ['#84690c', '#3b7d3b', '#2b4fa8', '#a03b63', '#6b5aa8', '#1f7396', '#a4502a', '#4b6b1f', '#8a3fa0', '#0b7a6f']
 
+let factor = 1
+/** Makes the colours of names on this page depend on the order of their letters, too: "Asha Rao" and "Rao Asha" then differ. */
+export const tintByOrder = () => void (factor = 31)
+
 /** The colour of a name's circle, always the same for one name. */
 const tintOf = (name: string) => {
   let sum = 0
-  for (let at = 0; at < name.length; at++) sum += name.charCodeAt(at)
+  for (let at = 0; at < name.length; at++) sum = (Math.imul(sum, factor) + name.charCodeAt(at)) >>> 0
   return tints[sum % tints.length]!
 }
 
