@@ -13,7 +13,7 @@ import './org.css'
 
 const about = ({ desig_name, dept_name }: HrEmployee) => `${desig_name || '—'} · ${dept_name || '—'}`
 const node = ({ employee, reports }: Node): Markup =>
-  html`<li><button type="button" data-employee="${employee.emp_id}"${!can('view') && html` disabled`}>${circle(employee.emp_name)}<b>${employee.emp_name}</b><span class="muted">${about(employee)}</span>${
+  html`<li><button type="button" data-employee="${employee.emp_id}" data-kbd-autofocus${!can('view') && html` disabled`}>${circle(employee.emp_name)}<b>${employee.emp_name}</b><span class="muted">${about(employee)}</span>${
     reports.length > 0 && html`<span class="badge-soft">${reports.length}</span>`
   }</button>${reports.length > 0 && html`<ul>${reports.map(node)}</ul>`}</li>`
 
