@@ -79,7 +79,9 @@ function open() {
     const notice = news.notices.find(({ id }) => String(id) === button.dataset.id)
     if (!notice) return
     const place = placeOf(notice.ref_type, can('mgr'))
-    void read({ id: notice.id }).then(() => place && isBuilt(place) && go(place))
+    if (!place || !isBuilt(place)) return void read({ id: notice.id })
+    addEventListener('pagehide', () => void ask('harloNotifRead', { id: notice.id }), { once: true }) // a slow server doesn't keep the user here
+    go(place)
   })
   drawer.querySelector('button')!.focus()
 }

@@ -103,7 +103,7 @@ export function hrScreen({ tabs, field = 'tab', tabIfUnknown, keeps = [] }: Scre
     // Rows may have buttons of the same name, so only the first line is searched. After a date the keys walk the list. A card that is gone leads to the first.
     const tools = [...places[0]!.querySelectorAll<HTMLElement>('button, select')]
     const same = had && (document.getElementById(had) ?? tools.find(control => nameOf(control) === had))
-    const isCard = at.matches('a, button, [data-kbd-autofocus]') && !at.closest('tr')
+    const isCard = at.matches('a, button, [data-kbd-autofocus]') && !at.closest('[data-rk]')
     const again = same || (isCard && document.querySelector<HTMLElement>('#page [data-kbd-autofocus]'))
     if (again) focusQuietly(again)
   }
