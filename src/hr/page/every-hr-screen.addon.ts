@@ -13,6 +13,7 @@ import type { HrEmployee } from '../rules/boot.ts'
 import { boot, can } from './harlo.ts'
 import { showKeptMessage } from './next-page.ts'
 import { installNotices } from './notices.ts'
+import { installTips } from './tips.ts'
 
 // ---- navigation
 
@@ -88,4 +89,5 @@ addKeys([
 ])
 
 installNotices()
+installTips()
 showKeptMessage()

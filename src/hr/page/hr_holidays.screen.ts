@@ -170,9 +170,9 @@ const legend = () =>
 
 /** Returns a holiday's type, and its branch if it has one: "Festival · Udupi". */
 const about = (holiday: Holiday) => [holidayType(holiday.hol_type).label, holiday.branch_id ? branchName(holiday) : ''].filter(Boolean).join(' · ')
-/** Returns the text that appears over a day of the small months. */
+/** Returns the tip of a day in the small months. */
 const tip = (day: Day, holidays: readonly Holiday[]) =>
-  html`<span class="day-tip">${dayText(day)}${holidays.map(one => html`<br><b>${one.hol_name}</b> · ${about(one)}`)}</span>`
+  html`${dayText(day)}${holidays.map(one => html`<br><b>${one.hol_name}</b> · ${about(one)}`)}`.text
 
 /** Returns a month as a grid of its days. `cell` returns what is shown for a day. */
 function grid(shown: Shown, month: number, cell: (day: Day, holidays: readonly Holiday[]) => Markup, short: boolean) {
@@ -185,9 +185,8 @@ function grid(shown: Shown, month: number, cell: (day: Day, holidays: readonly H
       if (!day.startsWith(ym)) return html`<i></i>`
       const holidays = on(shown, day)
       const looks = [free.includes(weekday(day)) && 'week-off', day === now() && 'is-today', holidays.length > 0 && 'holiday']
-      const marks = html`class="${looks.filter(Boolean).join(' ')}" data-day="${day}"${holidays[0] && tint(holidays[0])}`
-      const inner = html`${cell(day, holidays)}${short && holidays.length > 0 && tip(day, holidays)}`
-      return can('hr') ? html`<button type="button" ${marks}>${inner}</button>` : html`<span ${marks}>${inner}</span>`
+      const marks = html`class="${looks.filter(Boolean).join(' ')}" data-day="${day}"${holidays[0] && tint(holidays[0])}${short && holidays.length > 0 && html` data-tip="${tip(day, holidays)}"`}`
+      return can('hr') ? html`<button type="button" ${marks}>${cell(day, holidays)}</button>` : html`<span ${marks}>${cell(day, holidays)}</span>`
     })}</div>`
 }
 
