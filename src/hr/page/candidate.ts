@@ -66,7 +66,9 @@ export async function openCandidate(candidate: Candidate, board: Board): Promise
     <div class="modal-footer"><button type="button" class="btn btn-quiet" data-does="upload">${resume_file ? 'Replace' : 'Upload'} resume</button>${
       resume_file && html`<button type="button" class="btn btn-quiet" data-does="resume">Resume</button>`
     }${letter && html`<a class="btn btn-quiet" href="${letter}">Offer letter</a>`}${
-      stage === 'hired' ? stagePill(stage) : can('hr') && html`<button type="button" class="btn btn-quiet btn-good-quiet" data-does="hire">Hire → create employee</button>`
+      stage === 'hired'
+        ? stagePill(stage)
+        : can('hr') && html`<button type="button" class="btn btn-quiet btn-good-quiet" data-does="hire">Hire → create employee</button>`
     }</div></div></div>`.text
   document.body.append(popup)
 
