@@ -171,8 +171,7 @@ const legend = () =>
 /** Returns a holiday's type, and its branch if it has one: "Festival · Udupi". */
 const about = (holiday: Holiday) => [holidayType(holiday.hol_type).label, holiday.branch_id ? branchName(holiday) : ''].filter(Boolean).join(' · ')
 /** Returns the tip of a day in the small months. */
-const tip = (day: Day, holidays: readonly Holiday[]) =>
-  html`${dayText(day)}${holidays.map(one => html`<br><b>${one.hol_name}</b> · ${about(one)}`)}`.text
+const tip = (day: Day, holidays: readonly Holiday[]) => html`${dayText(day)}${holidays.map(one => html`<br><b>${one.hol_name}</b> · ${about(one)}`)}`.text
 
 /** Returns a month as a grid of its days. `cell` returns what is shown for a day. */
 function grid(shown: Shown, month: number, cell: (day: Day, holidays: readonly Holiday[]) => Markup, short: boolean) {

@@ -384,7 +384,13 @@ const signs = { success: 'bi-check-circle-fill', info: 'bi-info-circle-fill', wa
  * Shows a short note in the corner for `lasts` milliseconds. It takes neither the cursor nor the place of an open message. `leads`: a button that opens what
  * the note is about.
  */
-function toast(title: string, icon: keyof typeof signs = 'success', text: string | Markup = '', lasts = 2200, leads?: { label: string; press: () => unknown }) {
+function toast(
+  title: string,
+  icon: keyof typeof signs = 'success',
+  text: string | Markup = '',
+  lasts = document.body.matches('.hr') ? 3200 : 2200,
+  leads?: { label: string; press: () => unknown },
+) {
   const corner = document.querySelector('.toasts') ?? document.body.appendChild(Object.assign(document.createElement('div'), { className: 'toasts' }))
   const word = Object.assign(document.createElement('div'), { className: `say-toast ${icon}`, role: 'status' })
   word.innerHTML =
