@@ -51,6 +51,8 @@ test('a workbook must not repeat a phone number, nor have one of a saved employe
     [7, 'Name required', 'Duplicate Phone (Database)'],
   ])
   expect(employeeLines([row('Asha', '98')], new Set())).toBeUndefined()
+  const otherwise = [['Employees'], [''], ['Employee Name', 'PHONE NUMBER', 'ADDRESS'], ['Asha', '97', 'Hassan']]
+  expect(employeeLines(otherwise, new Set())![0]!.employee).toEqual({ emp_name: 'Asha', phone: '97', address: '' })
 })
 
 test('designations can be changed when the server leaves out empty lists and who may change them', () => {

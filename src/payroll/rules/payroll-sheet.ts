@@ -9,6 +9,7 @@ import { type Amounts, netOf, type WageRow } from './wages.ts'
 const amount = (head: string, width = 10) => ({ head, width })
 export const payrollSheet: Sheet<'date' | 'name' | keyof Amounts> = {
   name: 'Payroll',
+  exact: true,
   notes: ['Payroll of one day', 'Every column is needed in every row: enter 0 where nothing is kept back.'],
   fields: {
     date: { head: 'Date', width: 12 },

@@ -13,7 +13,7 @@ export interface SheetField {
   head: string
   /** The width of the column, in characters. */
   width: number
-  /** True for other headings of this field, in lower case; without this only `head` counts. */
+  /** True for other headings of this field, in lower case unless the sheet is `exact`; without this only `head` counts. */
   known?: (heading: string) => boolean
   /** The template shows the field for information; it isn't read when the workbook comes back. */
   told?: true
@@ -28,6 +28,8 @@ export interface Sheet<Name extends string> {
   fields: Record<Name, SheetField>
   /** The headings may be in any row. Where two fit one field, the right-hand one counts. */
   loose?: true
+  /** The headings are in row 3, and count only as they are written here: a column under any other heading is empty. */
+  exact?: true
   /** True when a row has the headings, judging by the fields found in it. */
   isHead: (found: ReadonlySet<Name>) => boolean
 }
@@ -98,14 +100,16 @@ const readFields = <Name extends string>(sheet: Sheet<Name>) => fieldsOf(sheet).
  */
 export function headsIn<Name extends string>(sheet: Sheet<Name>, rows: readonly SheetCell[][]) {
   const top = rows.findIndex(cells => cells.some(cell => cell !== ''))
+  const read = sheet.exact ? String : comparableCell
   for (const [place, headings] of rows.slice(0, sheet.loose ? undefined : top + headWithin).entries()) {
-    const texts = headings.map(comparableCell)
+    if (sheet.exact && place !== 2) continue
+    const texts = headings.map(read)
     const columns = new Map<Name, number>()
-    for (const [name, { head, known = (heading: string) => heading === comparableCell(head) }] of readFields(sheet)) {
+    for (const [name, { head, known = (heading: string) => heading === read(head) }] of readFields(sheet)) {
       const column = sheet.loose ? texts.findLastIndex(known) : texts.findIndex(known)
       if (column >= 0) columns.set(name, column)
     }
-    if (sheet.isHead(new Set(columns.keys()))) return { place, columns }
+    if (sheet.exact || sheet.isHead(new Set(columns.keys()))) return { place, columns }
   }
 }
 
