@@ -45,10 +45,11 @@ export function newShop(day: DayState): () => Promise<unknown> {
       more: html`<div class="row g-3 mt-0"><div class="col-5"><label for="newShopPlace">Location (lat, lng)</label><input class="form-control" id="newShopPlace" placeholder="optional" data-inr-skip></div></div>
         <p class="muted mt-3 mb-0">The customer is created in Customer Master and added at the end of this beat.</p>`,
       emptied: () => void (place().value = ''),
+      async approved() {
+        if (!place().value.trim() || readPoint(place().value)) return true
+        return tellFault({ title: 'Location should be latitude, longitude', at: place() })
+      },
       async save({ cus_name, cus_phone, gst_num, cus_pan, cus_addr, cus_city, cus_pin, cus_email, st_id, tax_type, cus_pr_type }) {
-        const typed = place().value.trim()
-        const point = readPoint(typed)
-        if (typed && !point) return tellFault({ title: 'Location should be latitude, longitude', at: place() })
         if (!phone.valid(cus_phone)) return tellFault({ title: phone.title, text: phone.text, at: '#shop_cus_phone' })
         const taxed = day.meta.org_cfg.gst_ok
         const shop = {
@@ -60,7 +61,7 @@ export function newShop(day: DayState): () => Promise<unknown> {
           cus_pin,
           cus_email,
           cus_pr_type,
-          ...point,
+          ...readPoint(place().value),
           ...(taxed
             ? { gst_num: gst_num.toUpperCase(), cus_pan: cus_pan.toUpperCase(), st_id, tax_type }
             : { gst_num: '', cus_pan: '', st_id: 0, tax_type: 0 }),

@@ -44,6 +44,8 @@ export interface PartyPopupOptions {
     title: () => string
     more: Markup
     emptied(): void
+    /** Checks the page's own boxes, before all others. Returns true when they are right. Otherwise tells the user what is wrong. */
+    approved(): Promise<boolean>
     /** Returns true when the party is saved. Otherwise tells the user why not. */
     save(party: PartyToSave): Promise<boolean>
   }
@@ -121,7 +123,7 @@ export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => 
   /** Saves the party, and returns its name; undefined when it wasn't saved. */
   async function saveNow() {
     const party = trimmed(form.party())
-    if (!(await isFilled()) || !(await form.approved(party))) return
+    if ((own && !(await own.approved())) || !(await isFilled()) || !(await form.approved(party))) return
     if (own) {
       if (!(await own.save(party))) return
       closeModal(modal)
