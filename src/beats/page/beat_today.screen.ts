@@ -250,7 +250,7 @@ addKeys([
   { key: 'Alt+F', label: 'Search Customer', group: 'This beat', act: '#shopSearch' },
   { key: 'Alt+1', label: 'Date', group: 'This beat', act: '#beatDate' },
   { key: 'Alt+G', label: 'Refresh', group: 'This beat', act: '#refresh' },
-  { key: 'ArrowDown', label: 'Customer list', group: 'This beat', when: isFree, act: step(1) },
+  { key: 'ArrowDown', face: '↑ / ↓', label: 'Customer list', group: 'This beat', when: isFree, act: step(1) },
   { key: 'ArrowUp', when: isFree, act: step(-1) },
   {
     key: 'Enter',

@@ -44,6 +44,8 @@ export interface KeyRow {
   keeps?: RegExp
   /** The word on the shortcut rail, and in the key list. */
   label?: string
+  /** How the key is written on the rail and in the key list, where the row speaks for several keys: "↑ / ↓". */
+  face?: string
   /** The text in the key list, where it has more to tell or the rail no room. */
   says?: string
   /** The text under the mouse on the rail, where it differs from the label. */
