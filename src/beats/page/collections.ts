@@ -111,6 +111,7 @@ export function collections(into: HTMLElement, office: Office) {
       menu: false,
       columns,
       actions: poster ? actions : [],
+      actionsHead: 'Actions',
       record: ({ id }) => `collection:${id}`,
       empty: 'No collections.',
       foot(found) {

@@ -77,7 +77,7 @@ export function posting({ changed, markPosted, me }: Around) {
       id: acc_id,
       number: inv_num,
       due: roundMoney(final_credit),
-      date: html`<span class="second">${doc_date}</span>`,
+      date: html`${doc_date}`,
     }))
     const says = [`₹${money(amount)}`, payModes[pay_mode], ref_no && `Ref ${ref_no}`, `collected by ${salesman_name} on ${dashedDay(coll_date)}`]
     const origin = { id, day: coll_date, cus_id, due: Object.fromEntries(due.map(bill => [bill.id, bill.due])) }

@@ -66,6 +66,7 @@ export function returnRequests(into: HTMLElement, office: Office) {
       number: false,
       menu: false,
       actions: office.meta.me.poster ? actions : [],
+      actionsHead: 'Actions',
       record: ({ id }) => `request:${id}`,
       columns: [
         { name: 'req_date', head: 'Date', value: ({ req_date }) => dashedDay(req_date) },

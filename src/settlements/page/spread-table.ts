@@ -34,12 +34,12 @@ const nothing: Share = { amount: 0, discount: 0 }
 
 /** Returns the empty table as markup. Put it on the page, then call `spreadTable`. */
 export const spreadMarkup = ({ entry, takes, typed }: SpreadWords) =>
-  html`<div class="settle-bills"><table class="list"><thead><tr><th><span class="visually-hidden">Chosen</span></th><th>${entry}</th><th class="amount">Pending</th><th class="amount">${takes}</th><th class="amount">Stays open</th></tr></thead>
+  html`<div class="settle-bills"><table class="list"><thead><tr>${typed ? html`<th>${entry}</th><th>Date</th>` : html`<th><span class="visually-hidden">Chosen</span></th><th>${entry}</th>`}<th class="amount">Pending</th><th class="amount">${takes}</th><th class="amount">Stays open</th></tr></thead>
       <tbody id="fs_invoice_body"></tbody>
-      <tfoot><tr><td></td><td id="fs_count"></td><td class="amount" id="fs_due_amt"></td><td class="amount"><span id="fs_used_amt"></span><span class="second" id="fs_used_disc"></span></td><td class="amount" id="fs_left_amt"></td></tr>${typed && html`<tr><td></td><td colspan="2">${typed.extra}</td><td class="amount" id="fs_extra"></td><td></td></tr>`}</tfoot></table></div>`
+      <tfoot><tr>${!typed && html`<td></td>`}<td id="fs_count" colspan="${typed ? 2 : 1}"></td><td class="amount" id="fs_due_amt"></td><td class="amount"><span id="fs_used_amt"></span><span class="second" id="fs_used_disc"></span></td><td class="amount" id="fs_left_amt"></td></tr>${typed && html`<tr><td colspan="3">${typed.extra}</td><td class="amount" id="fs_extra"></td><td></td></tr>`}</tfoot></table></div>`
 
 const rowMarkup = ({ number, due, date }: DueBill, { takes, typed }: SpreadWords, prints: boolean) =>
-  html`<tr><td>${!typed && html`<input type="checkbox" class="form-check-input" aria-label="${number}">`}</td><td>${number}${prints && html` <button type="button" class="icon-row" data-receipt title="Receipt"><i class="bi bi-printer"></i></button>`}${date}</td><td class="amount">${money(due)}</td><td class="amount">${typed && html`<input class="form-control amount" inputmode="decimal" autocomplete="off" data-inr-amt aria-label="${takes} ${number}">`}</td><td class="amount"></td></tr>`
+  html`<tr>${typed ? html`<td>${number}</td><td>${date}</td>` : html`<td><input type="checkbox" class="form-check-input" aria-label="${number}"></td><td>${number}${prints && html` <button type="button" class="icon-row" data-receipt title="Receipt"><i class="bi bi-printer"></i></button>`}${date}</td>`}<td class="amount">${money(due)}</td><td class="amount">${typed && html`<input class="form-control amount" inputmode="decimal" autocomplete="off" data-inr-amt aria-label="${takes} ${number}">`}</td><td class="amount"></td></tr>`
 
 /** The elements of a row that change. A row has either a box that is ticked or one for its share. */
 interface Row {
