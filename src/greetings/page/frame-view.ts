@@ -1,7 +1,11 @@
 // Framed greetings on a page: their style sheet, the shapes of their photos and videos, and the sound.
-import { initials } from '../rules/frame.ts'
+import { publish } from '../../toolkit/page/publish.ts'
+import type { FrameOptions } from '../operations.ts'
+import { frameMarkup, frameStyles, initials, swatch } from '../rules/frame.ts'
 import { frameSheet } from '../rules/frame-sheet.ts'
-import { fitTo, ratioOf, type Shown } from './fit.ts'
+import { isTall, isTallRatio } from '../rules/look.ts'
+import { longDate } from '../rules/season.ts'
+import { fitBox, fitTo, ratioOf, type Shown } from './fit.ts'
 
 /** Width by height of photos and videos, by address. So a frame that is drawn again has its shape at once. */
 const shapes = new Map<string, number>()
@@ -111,3 +115,19 @@ export function applySound(within: ParentNode, on: boolean) {
     tie(video)
   }
 }
+
+publish({
+  /** For add-ons of other makers. */
+  EventFrame: {
+    render: (options: FrameOptions) => frameMarkup(options, knownShape).text,
+    swatch: (style: string, colour: string) => swatch(style, colour).text,
+    STYLES: frameStyles,
+    longDate,
+    applySound,
+    probeShape: aspectRatio,
+    probeTall: async (address: string, type: string) => isTallRatio(await aspectRatio(address, type)),
+    watchShape,
+    fitBox,
+    isTall,
+  },
+})
