@@ -1,0 +1,37 @@
+// Sends a saved entry to the partner for whom its party stands. No page waits for it, and a failure is only logged. Add-ons of other makers call these functions,
+// too, by their names on the page.
+import { ask } from '../../toolkit/page/ask.ts'
+import { publish } from '../../toolkit/page/publish.ts'
+import type { BillToShare, Source } from '../operations.ts'
+import type { SharedSplit } from '../rules/shared-bill.ts'
+
+type Entry = Source & Partial<Omit<BillToShare, keyof Source | 'payload'> & BillToShare['payload']>
+
+const isWhole = ({ cus_id, source_ref, direction }: Source) => Boolean(cus_id && source_ref && direction)
+/** Returns the answer of `asked`, or `otherwise` when the request fails. */
+const quietly = <Answer>(name: string, asked: Promise<Answer>, otherwise: Answer) =>
+  asked.catch((error: Error) => {
+    console.warn(`${name} (non-fatal):`, error.message)
+    return otherwise
+  })
+
+/** Shares a saved entry with the partner. `pushed` of the answer tells whether the partner has got it. */
+export async function communityPushEntry(entry: Entry) {
+  const none = { pushed: false }
+  if (!isWhole(entry)) return none
+  const { cus_id, direction, source_ref, source_inv_no = '', doc_type = 'invoice', txn_date = null, grand_total, items, totals = null, note = '' } = entry
+  const payload = { items: Array.isArray(items) ? items : [], totals, note }
+  const bill = { cus_id, direction, source_ref, source_inv_no, doc_type, txn_date, grand_total: Number(grand_total) || 0, payload }
+  return quietly('communityPushEntry', ask('communityPush', bill), none)
+}
+
+/** Tells the partner how a shared entry was paid. `updated` of the answer tells whether the partner has got that. */
+export async function communityPushPayment({ cus_id, direction, source_ref, cash, bank, credit }: Source & Partial<SharedSplit>) {
+  const none = { updated: false }
+  const source = { cus_id, direction, source_ref }
+  if (!isWhole(source)) return none
+  const split = { cash: Number(cash) || 0, bank: Number(bank) || 0, credit: Number(credit) || 0 }
+  return quietly('communityPushPayment', ask('communityTxnSetPayment', { ...source, ...split }), none)
+}
+
+publish({ communityPushEntry, communityPushPayment })
