@@ -33,6 +33,7 @@ const popup = toolPopup({
       <ul><li>Only companies whose request you have accepted get bills, and only those of the customer that is linked to them.</li>
         <li>Others can find your company by its name, GSTIN, phone and city.</li><li>You can turn it off at any time under Masters, Community.</li></ul>
       <div class="terms-foot"><button type="button" class="btn btn-quiet" id="communityDecline">Not now</button><button type="button" class="btn btn-primary" id="communityAgree">Agree &amp; Enable</button></div></div>
+    <p class="muted" id="communityWaits"><span class="spinner-border spinner-border-sm"></span> Loading…</p>
     <div id="communityTabs" hidden>
       <nav>${Object.entries(tabs).map(([name, label]) => html`<button type="button" data-tab="${name}">${label}${name === 'requests' && html`<span class="badge-soft warn" id="requestCount" hidden></span>`}</button>`)}</nav>
       ${pane('friends', html`<div class="feed"></div>`)}
@@ -376,6 +377,7 @@ let isSplashed = false
 function enterPanel() {
   find('#communityTerms').hidden = true
   find('#communityTabs').hidden = false
+  if (!known.partners) for (const list of Object.values(lists)) list.show([['waits', html`<p class="muted">Loading…</p>`]])
   void readAll()
   if (isSplashed) return
   isSplashed = true
@@ -399,10 +401,12 @@ export async function openPanel(counted: () => unknown) {
   detail = undefined
   popup.showList()
   find('#communityTerms').hidden = find('#communityTabs').hidden = true
+  find('#communityWaits').hidden = false
   choose('friends')
   const closed = popup.open()
   void must('communitySync').then(
     ({ secure_code, opt_in }) => {
+      find('#communityWaits').hidden = true
       find('#communityCode').textContent = secure_code ? `ID: ${secure_code}` : ''
       if (opt_in === 1) return enterPanel()
       find('#communityTerms').hidden = false

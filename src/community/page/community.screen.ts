@@ -3,7 +3,7 @@ import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { firstUsable } from '../../toolkit/page/controls.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { type ListCursorOptions, listCursor } from '../../toolkit/page/list-cursor.ts'
-import { type ListTable, type ListTableOptions, listTable } from '../../toolkit/page/list-table.ts'
+import { type ListTableOptions, listTable } from '../../toolkit/page/list-table.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { indiaDay, slashedDay } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
@@ -14,7 +14,7 @@ import { openExchange } from './exchange.ts'
 import './community.css'
 
 const exchange = openExchange()
-const { done, known } = exchange
+const { done } = exchange
 
 interface Pane {
   label: string
@@ -25,11 +25,11 @@ interface Pane {
 const box = (id: string, hint: string) =>
   html`<input type="search" class="form-control pane-search" id="${id}" placeholder="${hint}" aria-label="${hint}" autocomplete="off">`
 const panes: Record<string, Pane> = {
-  partners: { label: 'Partners', markup: html`<div id="partnerList"></div>`, read: readPartners },
+  partners: { label: 'Partners', markup: html`<div id="partnerList"></div>`, read: () => readPartners() },
   requests: {
     label: 'Requests',
     markup: html`<h2>For you</h2><div id="incomingList"></div><h2>Sent by you</h2><div id="outgoingList"></div>`,
-    read: readPartners,
+    read: () => readPartners(),
   },
   directory: {
     label: 'Find companies',
@@ -37,7 +37,7 @@ const panes: Record<string, Pane> = {
     read: searchDirectory,
   },
   parties: { label: 'Link parties', markup: html`${box('partySearch', 'Party or GSTIN')}<div id="linkList"></div>`, read: readLinks },
-  outbox: { label: 'Sent bills', markup: html`<div id="outboxList"></div>`, read: () => outbox.read(must('communityOutbox')) },
+  outbox: { label: 'Sent bills', markup: html`<div id="outboxList"></div>`, read: () => outbox.read(must('communityOutbox'), quietly) },
 }
 
 show(html`<div class="page-head"><h1>Community</h1>
@@ -133,7 +133,7 @@ const links = list<LinkedParty>(
     search: partySearch,
     words: ({ cus_name, gst_num }) => `${cus_name} ${gst_num ?? ''}`,
     name: ({ cus_name }) => cus_name,
-    empty: 'No parties yet.',
+    empty: () => (choices.length > 0 ? 'No parties yet.' : 'Add a community partner first, then link your customers to them.'),
   },
   partySearch,
   { label: 'Choose partner', act: () => firstUsable('#linkList tr.current select')?.focus() },
@@ -152,51 +152,47 @@ const outbox = list<SentBill>('outbox', {
   empty: 'No bills sent yet. Save a sales bill for a party that is linked to a partner.',
 })
 
-/** Returns what to do when these lists can't be read: they stay as they were, and an empty one shows the message. */
-const unread =
-  (...lists: Pick<ListTable<never>, 'showUnread'>[]) =>
-  (message: string) => {
-    for (const list of lists) list.showUnread(message)
-  }
-
 // ---- reading
 
-async function readPartners() {
-  let isRead = true
-  await exchange.readPartners(message => {
-    isRead = false
-    unread(partners, incoming, outgoing)(message)
-  })
-  if (!isRead || !known.partners) return
-  partners.show(known.partners.partners)
-  incoming.show(known.partners.incoming)
-  outgoing.show(known.partners.outgoing)
-  const count = the('#requestsCount')
-  count.hidden = known.partners.incoming.length === 0
-  count.textContent = String(known.partners.incoming.length)
+/** Lists that can't be read stay as they were, and an empty one says so. */
+const quietly = { quiet: true }
+
+/** Reads partners and requests, once `first` is over. */
+async function readPartners(first?: Promise<unknown>) {
+  const read = Promise.resolve(first).then(() => must('communityPartners'))
+  await Promise.all([
+    partners.read(
+      read.then(({ partners }) => partners),
+      quietly,
+    ),
+    incoming.read(
+      read.then(({ incoming }) => incoming),
+      quietly,
+    ),
+    outgoing.read(
+      read.then(({ outgoing }) => outgoing),
+      quietly,
+    ),
+  ])
+  const [count, many] = [the('#requestsCount'), incoming.rows().length]
+  count.hidden = many === 0
+  count.textContent = String(many)
 }
 
-async function searchDirectory() {
-  let isRead = true
-  await exchange.search(directorySearch.value, message => {
-    isRead = false
-    if (message.includes('Community')) void ui.toast(message, 'info')
-    directory.showUnread(message)
-  })
-  if (isRead && known.found) directory.show(known.found)
+function searchDirectory() {
+  const found = must('communityDirectory', directorySearch.value.trim())
+  found.catch(({ message }: Error) => message.includes('Community') && ui.toast(message, 'info'))
+  return directory.read(found, quietly)
 }
 
-async function readLinks() {
-  try {
-    const { customers, partners } = await must('communityCustomers')
-    choices = partners
-    links.show(partners.length > 0 ? customers : [], {
-      empty: partners.length > 0 ? 'No parties yet.' : 'Add a community partner first, then link your customers to them.',
-    })
-  } catch (error) {
-    if (!(error instanceof Unanswered)) throw error
-    links.showUnread(error.message)
-  }
+function readLinks() {
+  return links.read(
+    must('communityCustomers').then(({ customers, partners }) => {
+      choices = partners
+      return partners.length > 0 ? customers : []
+    }),
+    quietly,
+  )
 }
 
 // ---- what can be done
@@ -285,13 +281,15 @@ for (const [place, tab] of tabs.entries()) {
 }
 choose('partners', true)
 
-try {
-  const { opt_in, org_name, gstin, phone } = await must('communitySync')
-  optIn.checked = opt_in === 1
-  showOptIn()
-  the('#profileLine').textContent = org_name ? [`You: ${org_name}`, gstin, phone].filter(Boolean).join(' · ') : ''
-} catch (error) {
-  if (!(error instanceof Unanswered)) throw error
-  void ui.toast(error.message || 'Could not load Community', 'error')
+async function readProfile() {
+  try {
+    const { opt_in, org_name, gstin, phone } = await must('communitySync')
+    optIn.checked = opt_in === 1
+    showOptIn()
+    the('#profileLine').textContent = org_name ? [`You: ${org_name}`, gstin, phone].filter(Boolean).join(' · ') : ''
+  } catch (error) {
+    if (!(error instanceof Unanswered)) throw error
+    void ui.toast(error.message || 'Could not load Community', 'error')
+  }
 }
-await readPartners()
+await readPartners(readProfile())

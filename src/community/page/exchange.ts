@@ -1,4 +1,4 @@
-// Reads what the company shares with others, and keeps it for the panel on Home and the page Community, which both draw it.
+// Reads what the company shares with others, for the panel on Home, and sends the decisions of its users, also for the page Community.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { ui } from '../../toolkit/page/ui.ts'

@@ -15,14 +15,17 @@ interface Reader<Row> extends Pick<ListTable<Row>, 'show' | 'showUnread'> {
 
 /**
  * Returns `read` and `answered`. `read` waits for a request and shows its records. It returns false when the request fails or a newer one has begun, otherwise
- * true. The user is told of a failure. `answered` waits for the newest request, and returns false if that failed.
+ * true. The user is told of a failure, with `quiet` only by the empty list. `answered` waits for the newest request, and returns false if that failed.
  */
 export function listReading<Row>({ begin, show, showUnread, notRead, about }: Reader<Row>) {
   let newest: Promise<unknown> | undefined
   /** What the records on show were asked for; undefined until a request has succeeded. */
   let shown: string | undefined
 
-  async function read(asked: Promise<readonly Entry<Row>[]>, { anew, orNone = false }: { anew?: boolean; orNone?: boolean } = {}) {
+  async function read(
+    asked: Promise<readonly Entry<Row>[]>,
+    { anew, orNone = false, quiet = false }: { anew?: boolean; orNone?: boolean; quiet?: boolean } = {},
+  ) {
     newest = asked
     const wanted = about?.()
     begin()
@@ -37,7 +40,7 @@ export function listReading<Row>({ begin, show, showUnread, notRead, about }: Re
       if (asked !== newest) return false
       if (orNone || (shown ?? wanted) !== wanted) show([]) // the records of another period don't stay below the new one
       showUnread(error.message)
-      if (!error.isUnknown) ui.toast(notRead, 'error', error.message)
+      if (!error.isUnknown && !quiet) ui.toast(notRead, 'error', error.message)
       return false
     }
   }

@@ -120,9 +120,9 @@ export interface ListTable<Row>
   show(changed: readonly Entry<Row>[], how?: { anew?: boolean; empty?: string | Markup }): void
   /**
    * Shows the records once `asked` resolves, and returns true. If they can't be read, the user is told. The list is then emptied when `about` has changed, or
-   * with `orNone`, because it shows something else. False then, and when a newer reading has begun.
+   * with `orNone`, because it shows something else. False then, and when a newer reading has begun. `quiet`: only the empty list says that it can't be read.
    */
-  read(asked: Promise<readonly Entry<Row>[]>, how?: { anew?: boolean; orNone?: boolean }): Promise<boolean>
+  read(asked: Promise<readonly Entry<Row>[]>, how?: { anew?: boolean; orNone?: boolean; quiet?: boolean }): Promise<boolean>
   /** Says that the records could not be read. Those on the page stay, and an empty list says so instead of "none". */
   showUnread(why: string): void
   /** Resolves when the list shows what was last asked for and typed into its search, so that keys pressed early act on that. False when it could not be read. */
