@@ -157,6 +157,8 @@ test('A sentence that was heard on this PC is mended before it is understood', (
     ' . ': '',
     'rice 5 quantity, not 13': 'rice 5 quantity',
     'sugar 5, not 13.': 'sugar 5',
+    'rice 5 pieces no 13': 'rice 5 pieces',
+    'azithral 500 no 250': 'azithral 500 no 250', // the other strength
     'rice, only 4 pieces': 'rice quantity 4',
     'only 4': 'quantity 4',
     'lemon tea 6 quantity': 'lemon tea quantity 6',
