@@ -71,7 +71,11 @@ test('a printed menu becomes products; when the answer gets lost and the user tr
   await page.keyboard.sendCharacter('₹ 45')
   const books = cloud.books('NIVRA3')
   await books.insert('prod_mas', { prod_name: 'Sulaimani' }) // as if an earlier try had arrived
+  cloud.misbehave('bulkCreateMenuProducts_desk', 'refuse', 1)
   await press(page, 'Alt+S') // of the list, not of the product's form behind it
+  await page.locator('.swal2-confirm').click()
+  await page.waitForSelector('[data-row="0"] [data-field=price]:focus') // the button was disabled, and had lost the cursor
+  await press(page, 'Alt+S')
   await page.waitForSelector('::-p-text(1 product created)')
   await page.waitForSelector('::-p-text(1 skipped (already exist). Photos are being added)')
   const made = await books.query(
