@@ -9,7 +9,10 @@ const number = String.raw`\d+(?:\.\d+)?`
 /** A price in any of its spellings: "₹40", "Rs. 40", "40 rs", "40/-". For some prices the model writes "$40". A sentence goes on behind "40 rs. by card". */
 const price = /(?:₹|\$|\b[Rr][Ss]\.?)\s*(\d+(?:,\d+)*(?:\.\d+)?)(?:\s*(?:\/-|rupees?\b))?|(?<=\d)\s*(?:\/-|[Rr][Ss]\b(?:\.(?=\s*[a-z]))?)/g
 const counted = 'qty|quantity|quantities|nos|pieces?|plates?'
-const correction = new RegExp(String.raw`(\b${number}\s*(?:(?:qty|quantity|nos|pieces?|plates?)\b)?)\s*[,.]?\s*\b(?:not|(?<=[a-z,.]\s*)no)\s*${number}\s*[.!]?\s*$`, 'i')
+const correction = new RegExp(
+  String.raw`(\b${number}\s*(?:(?:qty|quantity|nos|pieces?|plates?)\b)?)\s*[,.]?\s*\b(?:not|(?<=[a-z,.]\s*)no)\s*${number}\s*[.!]?\s*$`,
+  'i',
+)
 const onlySo = new RegExp(String.raw`^(.*?)[\s,.]*\bonly\s+(${number})\s*(?:${counted})?[\s.!]*$`, 'i')
 const soMany = new RegExp(String.raw`^(\D*[a-z]\D*?)\s*(${number})\s*(?:qty|quantity|quantities)[\s.!]*$`, 'i')
 
