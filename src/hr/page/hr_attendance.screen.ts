@@ -10,7 +10,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { codeLabels, codeMark, type DayRow, inMinutes, legend, type MusterRow, minutesColumn, missingFirst, sundayFrom } from '../rules/attendance.ts'
 import { monthAsked } from '../rules/days.ts'
 import type { Correction } from '../rules/requests.ts'
-import { hoursAndMinutes, timeOfDay } from '../rules/words.ts'
+import { hoursAndMinutes, monthLabel, timeOfDay } from '../rules/words.ts'
 import './cards.css'
 import { correctionForm } from './correction-form.ts'
 import { readFirst } from './first-read.ts'
@@ -165,7 +165,7 @@ async function drawMonth({ into, tools, view }: At) {
   const first = `${ym}-01`
   tools.innerHTML = html`<input type="month" class="form-control" aria-label="Month" value="${ym}" required><span class="files head-tools"></span>`.text
   into.innerHTML =
-    html`<div class="hr-filters">${filters(view.dept)}<span class="legend">${legend.map(code => html`${codeMark(code)} ${codeLabels[code]} `)}</span></div>
+    html`<div class="hr-filters">${filters(view.dept)}<div class="legend"><b>${monthLabel(ym)}</b>${legend.map(code => html`<span>${codeMark(code)} ${codeLabels[code]}</span>`)}</div></div>
     <div id="muster" class="fills muster sunday-${sundayFrom(first, 2)}"></div>
     <p class="muted">Payable days = present + paid leave + week offs + holidays + on duty − late-mark penalty (Settings → every ${
       boot.settings.late_count_halfday ?? ''
