@@ -185,7 +185,7 @@ export function dayPanel(panel: HTMLElement, { eventsOn, whyUnread, openForm, re
     openDay: () => day,
     /** Opens the panel for a day. `event`: the id of the greeting to begin with. */
     show(now: Day, event?: number) {
-      if (now !== day) place = 0
+      place = 0
       day = now
       activeId = event ?? activeId
       panel.hidden = false

@@ -93,7 +93,13 @@ function draw() {
 }
 
 const read = latest(
-  (days: Day[]) => ask('eventList', { from: days[0]!, to: days.at(-1)! }),
+  async (days: Day[]) => {
+    const reply = await ask('eventList', { from: days[0]!, to: days.at(-1)! })
+    const open = panel.openDay()
+    if (!open || days.includes(open)) return reply
+    const { data = eventsOn(open) } = await ask('eventList', { from: open, to: open })
+    return { ...reply, data: [...(reply.data ?? []), ...data] }
+  },
   reply => {
     unread = refusal(reply, 'Could not load events')
     if (unread) ui.toast(unread, 'error')
@@ -105,13 +111,10 @@ const read = latest(
     draw()
   },
 )
-/** Shows the month at once, and its greetings when they are read. Closes the panel of a day that isn't on show any more. */
+/** Shows the month at once, and its greetings when they are read. The panel keeps its day, and that day's greetings, when the day is in another month. */
 function load() {
-  const days = monthWeeks(month, 6).flat()
-  const open = panel.openDay()
-  if (open && !days.includes(open)) panel.close()
-  else draw()
-  return read(days)
+  draw()
+  return read(monthWeeks(month, 6).flat())
 }
 function put(event: Greeting) {
   const day = event.event_date ?? ''
