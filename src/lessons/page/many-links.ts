@@ -30,10 +30,10 @@ interface Row {
 
 /**
  * Opens the box in which many links are pasted, checked and saved as lessons of this module. `lessons` must return the module's lessons as they are now.
- * `reload` must read them anew.
+ * `reload` must read them anew. Returns a promise that resolves when the box has closed.
  */
 export function manyLinks(module: Module, lessons: () => readonly Lesson[], reload: () => Promise<unknown>) {
-  const { box } = openBox({
+  const { box, closed } = openBox({
     title: 'Add Many Links',
     says: module.name,
     wide: true,
@@ -124,4 +124,5 @@ export function manyLinks(module: Module, lessons: () => readonly Lesson[], relo
     save.disabled = !rows.some(({ info, status }) => info && status !== SAVED)
   })
   text.focus()
+  return closed
 }

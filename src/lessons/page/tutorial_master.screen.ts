@@ -43,6 +43,9 @@ const [moduleList, list] = [the('#modList'), the('#vidList')]
 dropMissingPictures(list)
 const current = () => modules.find(({ key }) => key === chosen)
 
+/** Moves the cursor to the chosen module, or to the search when the list leaves that module out. */
+const toModule = () => (moduleList.querySelector<HTMLElement>('[aria-current=true]') ?? search).focus({ preventScroll: true })
+
 function drawModules() {
   the('#statVideos').textContent = counted(lessons.length, 'video')
   the('#statMods').textContent = `${modules.filter(({ key }) => of(key).length > 0).length}/${modules.length} modules`
@@ -59,9 +62,8 @@ function drawModules() {
           (module, place) => html`${module.group !== shown[place - 1]?.group && html`<p>${module.group}</p>`}
 <button type="button" data-key="${module.key}" class="${of(module.key).length > 0 && 'filled'}" aria-current="${module.key === chosen}">${moduleIcon(module)}<span>${module.name}</span><b>${of(module.key).length}</b></button>`,
         )}`.text
-  const marked = moduleList.querySelector<HTMLElement>('[aria-current=true]')
-  marked?.scrollIntoView({ block: 'nearest' })
-  if (hadFocus) marked?.focus({ preventScroll: true })
+  moduleList.querySelector('[aria-current=true]')?.scrollIntoView({ block: 'nearest' })
+  if (hadFocus) toModule()
 }
 
 const audit = ({ created_by_name, created_at, updated_by_name, updated_at }: Lesson) =>
@@ -77,7 +79,7 @@ function drawLessons() {
   const module = current()
   if (!module) return
   const own = of(chosen)
-  const withCursor = list.contains(document.activeElement) && document.activeElement!.closest('li')?.dataset.id
+  const before = list.contains(document.activeElement) && document.activeElement
   the('#curIcon').innerHTML = moduleIcon(module).text
   the('#curName').textContent = module.name
   the('#curGroup').textContent = `${module.group} · ${counted(own.length, 'video')}`
@@ -89,7 +91,9 @@ function drawLessons() {
       : html`<div class="nothing"><span>🎬</span><p>No tutorials for <b>${module.name}</b> yet.</p>
 <p>Add YouTube links — for example one video per feature (Sales → E-Way Bill, E-Invoice …).</p>${addButtons}</div>`
   ).text
-  if (withCursor) list.querySelector<HTMLElement>(`[data-id="${withCursor}"] [data-edit]`)?.focus()
+  if (!before) return
+  const same = list.querySelector<HTMLElement>(`[data-id="${before.closest('li')?.dataset.id}"] [data-edit]`)
+  same ? same.focus() : toModule()
 }
 function draw() {
   drawModules()
@@ -127,9 +131,11 @@ const edit = (lesson?: Lesson) =>
     },
     left: load,
   })
-function addMany() {
+async function addMany() {
   const module = current()
-  if (module) manyLinks(module, () => of(module.key), load)
+  if (!module) return
+  await manyLinks(module, () => of(module.key), load)
+  if (document.activeElement === document.body) toModule() // the list was drawn anew below the box
 }
 
 async function play(index: number) {
@@ -183,7 +189,7 @@ the('.lesson-master').addEventListener('click', ({ target }) => {
   const pressed = (target as Element).closest('button')?.dataset
   if (!pressed) return
   if ('add' in pressed) edit()
-  else if ('many' in pressed) addMany()
+  else if ('many' in pressed) void addMany()
   else if (pressed.key) choose(pressed.key)
   else if (pressed.filter) {
     filter = pressed.filter as Filter
@@ -209,7 +215,7 @@ function step(by: number) {
 const toFirst = () => step(1) // from the search, which is no row
 addKeys([
   { key: 'Alt+N', says: 'Add a video', act: () => edit() },
-  { key: 'Alt+M', says: 'Add many links', act: addMany },
+  { key: 'Alt+M', says: 'Add many links', act: () => void addMany() },
   { key: '/', when: () => !topModal() && !document.activeElement?.matches('input, select, textarea'), act: '#modSearch' },
   { key: 'ArrowDown', when: atRow, act: () => step(1) },
   { key: 'ArrowUp', when: atRow, act: () => step(-1) },
