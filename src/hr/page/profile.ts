@@ -59,7 +59,7 @@ const word = (value: string) => words[value] ?? value
 
 const overview: Draw = (into, { id, known, value }) => {
   const row = employee(id)
-  const free = weekOff({ week_off: known.profile?.week_off ?? null }, boot.settings).map(day => weekdays[day])
+  const free = known.profile ? weekOff(known.profile, boot.settings).map(day => weekdays[day]) : []
   into.innerHTML = html`<div class="columns-2">${pairs('Contact & personal', [
     ['Mobile', value('phone')],
     ['Email', value('email')],
