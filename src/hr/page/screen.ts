@@ -120,12 +120,14 @@ export function hrScreen({ tabs, field = 'tab', tabIfUnknown, keeps = [] }: Scre
     for (const unfinished of coming) unfinished.remove()
     coming = places.map(place => {
       const fresh = place.cloneNode(false) as HTMLElement // a drawing that is still under way for the last view goes on in an element that nobody sees
+      fresh.classList.remove('waits')
       if (stays) fresh.style.display = 'none' // a list in an element with `hidden` has no rows
       place.before(fresh)
       return fresh
     })
     const [tools, into] = coming as [HTMLElement, HTMLElement]
-    if (!stays) swap()
+    if (stays) places[1]!.classList.add('waits')
+    else swap()
     let drawing: unknown
     end = lifetime(() => {
       drawing = tabs[name ?? tabIfUnknown!]!.draw({ into, tools, view: viewNow(), isOver: () => turn !== drawn })
