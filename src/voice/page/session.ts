@@ -167,6 +167,7 @@ export function openSession(ear: Ear, button: HTMLElement) {
     voice.paused = true
     voice.speaking = false
     ear.pause()
+    bar.level(0)
     showPause()
     bar.refresh()
   }

@@ -50,6 +50,7 @@ test('what is said stands on the bill, in the order in which it was said; a line
   await page.evaluate(() => window.begin())
   await shows('#vbStatus', 'Hearing you…')
   await page.click('#vbPauseBtn') // in the midst of it
+  expect(await page.$eval('#vbMeter', meter => (meter as HTMLElement).style.width)).toBe('0%')
   await page.evaluate(() => window.end())
   await page.click('#vbPauseBtn')
 
