@@ -70,7 +70,7 @@ export function greetingsWork(
         within(
           (async () => {
             await page.setViewport({ width: look.width, height, deviceScaleFactor: 1 })
-            const measured = (await page.evaluate(`${hidden.script('greeting')};nivraMeasure(${JSON.stringify({ layer, animated, mediaRatio })})`)) as Measured
+            const measured = (await page.evaluate(`${hidden.script('greeting')};__renderFrame(${JSON.stringify({ layer, animated, mediaRatio })})`)) as Measured
             const clip = { x: 0, y: 0, width: measured.width, height: measured.height }
             return { ...measured, picture: await page.screenshot({ clip, omitBackground: true }) }
           })(),

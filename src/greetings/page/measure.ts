@@ -98,4 +98,4 @@ async function measure({ layer, animated, mediaRatio = 0 }: FrameOptions): Promi
   return measured
 }
 
-Object.assign(window, { nivraMeasure: measure })
+Object.assign(window, { __renderFrame: measure })
