@@ -1,12 +1,12 @@
 // What becomes of a partner's bill in the own books: its rates and discounts, the own products and their GST, and what must be looked at first.
 import type { Party, Product } from '../../masters/operations.ts'
 import { slashedDay } from '../../toolkit/rules/calendar.ts'
-import { money, roundMoney } from '../../toolkit/rules/inr.ts'
+import { money, roundMoney, roundToRupee } from '../../toolkit/rules/inr.ts'
 import type { BillState } from '../../trade/rules/bill-state.ts'
 import { type BillingItem, newLine, type Pricing, piecesInUnit, soldBy, withFigures } from '../../trade/rules/line.ts'
 import { isSure, type Match, matchNames, nameKey } from '../../trade/rules/match-names.ts'
 import { lineRate } from '../../trade/rules/trade-math.ts'
-import { billDiscount, discountOf, holdsGst, linesOf, type SharedBillLine, type SharedBillPayload, text } from './shared-bill.ts'
+import { billDiscount, cardTotals, discountOf, holdsGst, linesOf, type SharedBillLine, type SharedBillPayload, text } from './shared-bill.ts'
 
 /** A partner's bill as it is entered here. */
 export interface Received {
@@ -25,7 +25,8 @@ export interface Received {
 export function receivedBill(payload: SharedBillPayload | null | undefined, grandTotal: number, taxed: boolean): Received {
   const lines = linesOf(payload)
   const inclusive = holdsGst(lines)
-  const total = grandTotal || Number(payload?.totals?.grandTotal) || 0
+  const { subtotal, tax } = cardTotals(lines)
+  const total = grandTotal || Number(payload?.totals?.grandTotal) || roundToRupee(subtotal + tax) // not every hand-over tells it
   const discount = billDiscount(payload, lines, total)
   if (taxed || inclusive) return { lines, inclusive, discount, total }
   const paid = (amount: number, { tax_percent }: SharedBillLine) => roundMoney(amount * (1 + tax_percent / 100))

@@ -51,6 +51,10 @@ test.each<[what: string, ...Parameters<typeof entered>]>([
   expect(entered(lines, discount, total, own).rounded).toBe(total)
 })
 
+test('a bill that doesn’t tell its total comes to the sum of its lines', () => {
+  expect(receivedBill({ items: [line({ rate: 400, amount: 1200, discount_amount: 0 })] }, 0, true).total).toBe(1416)
+})
+
 test('a received line has the partner’s rate and discount, never the own cost', () => {
   const { items } = entered([line({ qty: 1, rate: 499, amount: 484, discount_amount: 15, discount_percent: 3 })], 0, 571)
   expect(items[0]).toMatchObject({ prod_price: 499, cp: 499, productDiscount: 15, discPercentage: 3.01, batch_id: null })
