@@ -722,7 +722,7 @@ const bill = (trade: Trade): DueKind => ({
 const expense = {
   kind: 'expense',
   whose: 'per_sub_id',
-  told: 'h.per_sub_id, p.p_name AS exp_descr, c.cus_name AS exp_party, h.party_name',
+  told: "h.per_sub_id, COALESCE(NULLIF(h.exp_descr, ''), p.p_name) AS exp_descr, c.cus_name AS exp_party, h.party_name",
   and: `${withParty} LEFT JOIN per_mas p ON p.id = h.per_sub_id`,
 } as const
 
