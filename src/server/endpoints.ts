@@ -382,7 +382,7 @@ export interface Endpoints {
   getLostAnswers_desk: Unknown
   getLowStockStatus_desk: Args<'getLowStockStatus'>
   getMenuAccess: Args<'getMenuAccess'>
-  getMonthlyAttendance_desk: Args<'getMonthlyAttendance'>
+  getMonthlyAttendance_desk: Unknown
   getMyStockLocation_desk: Args<'getMyStockLocation'>
   getNatureSupplies: { statutory_id: Args<'getNatureSupplies'> }
   getNetSales: Args<'getNetSales'>

@@ -352,8 +352,7 @@ export type PaymentAnswer =
     }
 
 /** The answer for a new record; without an id when it wasn't saved. */
-export interface Inserted {
-  success: boolean
+export interface Inserted extends Accepted {
   insertId: number | null
 }
 
@@ -363,7 +362,7 @@ export interface InsertedAs {
 }
 export const inserted = {
   answer: ({ insertId }: InsertedAs): Inserted => ({ success: true, insertId }),
-  otherwise: { success: false, insertId: null },
+  otherwise: (message: string): Inserted => ({ success: false, insertId: null, message }),
 }
 
 /** What a party owes on its other documents; below 0 when it has paid in advance. */
