@@ -49,7 +49,7 @@ async function needFree(db: Database, id: number, doing: 'changed' | 'deleted') 
 
 async function store(db: Database, user: number, { id, emp_id, adv_amt, ...sent }: Request) {
   const { adv_date, per_sub_id, cus_id, adv_name = '', adv_stat, description, in_cash, in_bank, org_bank_id, bank_ref_no } = sent
-  if (!Number(cus_id)) throw new Refusal('Whose advance is this?')
+  if (!Number(cus_id) && !(Number(adv_stat) && adv_name)) throw new Refusal('Whose advance is this?')
   needAmounts(in_cash, in_bank)
   await needOpenYear(db, adv_date)
   const advance = { adv_date, per_sub_id: Number(per_sub_id), cus_id: Number(cus_id), adv_name, adv_stat: Number(adv_stat) || 0, description }

@@ -105,8 +105,8 @@ export const expenses: Subsystem = {
       ),
     async getExpenseById_desk({ id }, { db }) {
       const [expense] = await db.query<Request>(
-        `SELECT e.*, c.cus_name, ${spentSign} AS exp_sign FROM exp_mas e LEFT JOIN cus_mas c ON c.id = e.cus_id LEFT JOIN per_mas p ON p.id = e.per_sub_id
-         WHERE e.id = ? AND e.del_flag = 0`,
+        `SELECT e.*, c.cus_name, a.adv_name, a.rem_adv_amt, ${spentSign} AS exp_sign FROM exp_mas e LEFT JOIN cus_mas c ON c.id = e.cus_id
+         LEFT JOIN per_mas p ON p.id = e.per_sub_id LEFT JOIN adv_pay a ON a.id = e.adv_id WHERE e.id = ? AND e.del_flag = 0`,
         id,
       )
       return done(expense ? { ...expense, ...(await splitOf(db, 'expense', expense.id)) } : null)
