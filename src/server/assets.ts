@@ -239,9 +239,10 @@ export const assets: Subsystem = {
     getOldBlocksalesAmountsForAccounting_desk: async ({ inv_id }, { db }) =>
       done(
         await db.query(
-          `SELECT MAX(i.id) AS block_sub_id, i.block_id, SUM(l.tot_price) AS old_blk_amt, MAX(l.part) AS part, MAX(l.part_wdv) AS part_wdv,
-             MAX(i.prod_price) AS actual_price
-           FROM (${soldAssets}) l JOIN block_sub i ON i.id = l.prod_id WHERE l.inv_id = ? GROUP BY i.block_id`,
+          `SELECT sold.*, item.prod_price AS actual_price FROM (
+             SELECT MAX(i.id) AS block_sub_id, i.block_id, SUM(l.tot_price) AS old_blk_amt, MAX(l.part) AS part, MAX(l.part_wdv) AS part_wdv
+             FROM (${soldAssets}) l JOIN block_sub i ON i.id = l.prod_id WHERE l.inv_id = ? GROUP BY i.block_id
+           ) sold JOIN block_sub item ON item.id = sold.block_sub_id`,
           inv_id,
         ),
       ),

@@ -13,7 +13,7 @@ export interface Period {
   range?: { from: Day; to: Day }
 }
 /** Turns the period into a request; a number alone is the id of a whole year. */
-const send = (asked: Period | number) => {
+const send = (asked: Period | number = 0) => {
   const { fy_id, range }: Period = typeof asked === 'number' ? { fy_id: asked } : asked
   return { fy_id, customFrom: range?.from ?? null, customTo: range?.to ?? null }
 }

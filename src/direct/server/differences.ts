@@ -1,6 +1,7 @@
 // Lists what a company with a database of its own is answered otherwise than one with a cloud: a row each, over the same books. Fields that today's screens
 // read stay in each answer.
-import type { Database } from '../../books/database.ts'
+import { among, type Database } from '../../books/database.ts'
+import { documents } from '../../books/documents.ts'
 import { heads } from '../../books/heads.ts'
 import { returnedIn } from '../../books/returns.ts'
 import type { Span } from '../../books/statements.ts'
@@ -191,6 +192,30 @@ async function balanceRows(rows: Row[], request: Request, db: Database, { profil
   return known.sort(inOrderOf(row => [row.is_stock ? undefined : Number(row.is_block), Number(row.stat), Number(row.sub_id), row.ord_id]))
 }
 
+/** Returns what the sold assets of each block gained and lost, also what they brought and what they stood for in the books. Without a year: since the beginning. */
+const soldBlocks =
+  (usual: Answer): Answer =>
+  async (request, at) => {
+    const [{ fy_id }] = (await at.db.query('SELECT MIN(id) AS fy_id FROM fy_mas WHERE del_flag = 0')) as [Request]
+    const asked = Number(request.fy_id) ? request : { ...request, fy_id, customFrom: '0000-01-01', customTo: '9999-12-31' }
+    return changed<{ block_name: string; total_profit: number; total_loss: number }[]>(async (blocks, _request, db) => {
+      const { from, to } = await yearOf(db, asked)
+      const sold = await db.query<{ block_id: number; block_name: string; total_sale_value: number }>(
+        `SELECT k.id AS block_id, k.block_name, ROUND(SUM(l.tot_price), 2) AS total_sale_value FROM bill_mas b
+         JOIN bill_det l ON l.bill_mas_id = b.id AND l.del_flag = 0 JOIN block_sub i ON i.id = l.prod_id JOIN block_mas k ON k.id = i.block_id
+         WHERE b.sales_type = 1 AND b.del_flag = 0 AND b.inv_date BETWEEN ? AND ? GROUP BY k.id, k.block_name`,
+        from,
+        to,
+      )
+      const whole = blocks.map(block => {
+        const { total_sale_value = 0, ...named } = sold.find(({ block_name }) => block_name === block.block_name) ?? {}
+        const total_book_value = roundMoney(total_sale_value - block.total_profit + block.total_loss)
+        return { ...named, ...block, acc_mn_id: 3, total_sale_value, total_book_value }
+      })
+      return whole.sort(inOrderOf(({ block_name }) => [block_name]))
+    })(usual)(asked, at)
+  }
+
 // ---- the day book
 
 interface Listed {
@@ -205,15 +230,30 @@ interface Listed {
   credit_amt: number | null
   ref_no: string
 }
+/** Returns how much of each document an advance has paid, and what is left of each advance, by type and id. */
+async function advancesIn(db: Database) {
+  const found = new Map<string, number>()
+  for (const kind of ['sale', 'purchase', 'expense', 'advanceReceived', 'advancePaid', 'prepaid', 'employeeAdvance'] as const) {
+    const { header } = documents[kind]
+    const amount = header === 'adv_pay' ? 'rem_adv_amt' : 'adv_inv_amt'
+    for (const row of await db.query<{ id: number; amount: number }>(`SELECT id, ${amount} AS amount FROM ${header} WHERE ${amount} <> 0 AND del_flag = 0`))
+      found.set(`${bookedKinds[kind].called} ${row.id}`, row.amount)
+  }
+  return found
+}
+
 /** Returns the day book with each payment shown as its whole document, under that one's name. Rows with the same `document` show the same one. */
-function wholeDocuments(rows: Listed[]) {
+async function wholeDocuments(rows: Listed[], _request: Request, db: Database) {
+  const advances = await advancesIn(db)
   const later = new Map([bookedKinds.sale, bookedKinds.purchase, bookedKinds.expense].map(({ called, later }) => [later!.called, called]))
-  const documents = new Map(rows.flatMap(row => (row.entry === 0 ? [[`${row.txn_type} ${row.doc}`, row]] : [])))
+  const own = new Map(rows.flatMap(row => (row.entry === 0 ? [[`${row.txn_type} ${row.doc}`, row]] : [])))
   return rows.map(row => {
     const called = later.get(row.txn_type) ?? row.txn_type
-    const whole = documents.get(`${called} ${row.doc}`) ?? row
+    const whole = own.get(`${called} ${row.doc}`) ?? row
     const amount = Math.max(whole.debit, whole.credit)
-    const money = { in_cash: row.cash_amt ?? 0, in_bank: row.bank_amt ?? 0, in_credit: row.credit_amt ?? 0 }
+    const [in_cash, in_bank] = [row.cash_amt ?? 0, row.bank_amt ?? 0]
+    const in_credit = called === row.txn_type ? (row.credit_amt ?? 0) : roundMoney(in_cash + in_bank) // a later payment clears as much
+    const money = { in_cash, in_bank, in_credit, advance_amt: advances.get(`${called} ${whole.doc}`) ?? 0 }
     const named =
       called === row.txn_type ? {} : { txn_type: called, pass_id: whole.pass_id, ref_no: whole.ref_no, pays: { called: row.txn_type, doc: row.doc } }
     const document = `${called} ${whole.doc} ${whole.entry}`
@@ -292,6 +332,18 @@ const income = changed<{ debitRows: PartyLine[]; creditRows: PartyLine[] }>(asyn
     bringsDown(own) ? String(args.from || '') : '',
   )
   return { ...data, ...ledgerWithTotals('Other Income', id, { debit: named(data.debitRows, 'To'), credit: named(data.creditRows, 'By') }, -before!.sum) }
+})
+
+/** Also finds the company's own accounts that aren't for expenses: such companies may spend on each of them. */
+const everyAccount = changed<{ id: number; name: string; type: string }[]>(async (found, { text }, db) => {
+  if (!String(text ?? '').trim()) return found
+  const like = await db.query<{ id: number; name: string }>(
+    `SELECT id, p_name AS name FROM per_mas WHERE del_flag = 0 AND id NOT IN ${among([...Object.values(heads), 8])} AND LOWER(p_name) LIKE ? ORDER BY p_name`,
+    `%${String(text).toLowerCase()}%`,
+  )
+  const isAccount = ({ type }: { type: string }) => type === 'mas'
+  const others = like.filter(({ id }) => !found.some(row => isAccount(row) && row.id === id)).map(row => ({ ...row, type: 'mas' }))
+  return [...found, ...others].sort((one, other) => Number(isAccount(other)) - Number(isAccount(one)))
 })
 
 /** Keeps a product's own price the same as that of its newest batch. */
@@ -379,6 +431,8 @@ export const differently: Differently = {
       year && { ...year, ...(await db.query('SELECT MIN(from_dt) AS open_from, MAX(to_dt) AS open_to FROM fy_mas WHERE del_flag = 0'))[0] },
   ),
 
+  searchParticular_desk: everyAccount,
+  searchParticularadv_desk: everyAccount,
   getDebtorsList_desk: newestFirst,
   getPurchaseCreditorsList_desk: newestFirst,
   getCreditorsList_desk: newestFirst,
@@ -389,6 +443,7 @@ export const differently: Differently = {
   getOtherIncomePL_desk: changed<{ income_name: string }[]>(rows =>
     rows.map(row => ({ ...row, acc_mn_id: 3 })).sort(inOrderOf(({ income_name }) => [income_name])),
   ),
+  getBlockProfitLoss_desk: soldBlocks,
   getBalanceSheet_desk: changed(balanceRows),
   getDayBook_desk: changed(wholeDocuments),
   getLedgerBalance_desk: withPartyBalances,

@@ -194,6 +194,8 @@ test('a deleted expense leaves no balance behind, a corrected contra moves to it
   await saveVoucher(cloud, { kind: 'expense', voucher: { ...corrected, id: null, per_sub_id: 7 }, party: 'Tea', draft: 'tea' })
   const [tea] = await db.query<{ exp_id: number }>('SELECT exp_id FROM exp_det WHERE per_id = 7')
   await ask('mapExpenseParticular', { ...tea, per_id: 48, p_name: '' })
+  await db.insert('per_mas', { p_name: 'Deposit for the shop', ord_id: 200, status: 1, acc_map_id: 2 })
+  expect([await ask('searchParticular', 'deposit'), await ask('searchParticular', 'cash')]).toMatchObject([[{ name: 'Deposit for the shop', type: 'mas' }], []])
   expect(await db.query('SELECT per_id FROM exp_det WHERE exp_id = ?', tea!.exp_id)).toEqual([{ per_id: 48 }])
   await cloud.userApi('deleteExpense_desk', { id: tea!.exp_id })
   expect(await cloud.userApi('deleteExpense_desk', { id: tea!.exp_id })).toMatchObject({ success: false, message: 'Expense not found' })
@@ -467,7 +469,8 @@ test('the gain on one asset and the loss on another are not set off against each
   expect(saved).toMatchObject({ success: true })
   expect(await savePayment(cloud, { ...aPayment(sold.bill, {}), salesType: 1, ...saved })).toMatchObject({ success: true })
   const fy = Number(await ask('getFYFromDates', ['2026-04-01', '2027-03-31']))
-  expect(await ask('getBlockProfitLoss', fy)).toMatchObject([{ total_profit: 10_000, total_loss: 10_000 }])
+  const block = { block_id: 1, total_sale_value: 90_000, total_book_value: 90_000, total_profit: 10_000, total_loss: 10_000 }
+  expect([await ask('getBlockProfitLoss', fy), await ask('getBlockProfitLoss')]).toMatchObject([[block], [block]])
 })
 
 test('an opening entry of an earlier year can still be corrected, as every entry can', async () => {
