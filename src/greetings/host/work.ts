@@ -41,7 +41,7 @@ export function greetingsWork(
   { cloud, session, hidden, desktop, windows }: Host,
   documents: Documents,
   pictures: Pictures,
-  consoles: Pick<Consoles, 'upload'>,
+  consoles: Pick<Consoles, 'upload' | 'sessionOf'>,
 ) {
   let folder = ''
   /** The names of the kept files, the oldest first. */
@@ -151,7 +151,8 @@ export function greetingsWork(
     eventsDropped: (_none, from) => windows.dropped(from),
     async eventsUpload({ event_id, paths }) {
       const files = toUpload(paths).map(path => ({ name: basename(path), type: mediaType(path)!, path }))
-      if (files.length === 0) throw new Refusal('Choose photos (JPG, PNG, WebP, GIF) or videos (MP4, WebM, MOV)', { status: 400 })
+      if (files.length === 0 && consoles.sessionOf('support'))
+        throw new Refusal('Choose photos (JPG, PNG, WebP, GIF) or videos (MP4, WebM, MOV)', { status: 400 })
       try {
         return (await consoles.upload('support', 'event_mediaUpload', { event_id: String(event_id) }, files)) as Reply<Greeting>
       } catch (error) {

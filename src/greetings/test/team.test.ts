@@ -12,11 +12,12 @@ test('what the team plans and uploads reaches every company; without its login n
   desktop.picks.push(resolve('practice-cloud/media/lamps.webp'), resolve('package.json'), resolve('practice-cloud/media/wide.mp4'))
   const paths = await ask('eventsPickFiles')
   expect(await ask('eventsUpload', { event_id: 1, paths })).toMatchObject({ success: false, message: 'Session expired', status: 401 })
-  expect(await ask('eventsUpload', { event_id: 1, paths: ['notes.txt'] })).toMatchObject({ success: false, status: 400 })
+  expect(await ask('eventsUpload', { event_id: 1, paths: ['notes.txt'] })).toMatchObject({ status: 401 })
   expect(cloud.log.some(({ endpoint }) => endpoint === 'event_mediaUpload')).toBe(false)
 
   const { challenge = '' } = await ask('supportLogin', { email_id: 'support@nivra.test', password: 'nivra123' })
   await ask('supportVerifyLoginOtp', { challenge, otp: '123456' })
+  expect(await ask('eventsUpload', { event_id: 1, paths: ['notes.txt'] })).toMatchObject({ success: false, status: 400 })
   const { data: saved } = await ask('eventSave', { event_date: '2027-03-22', title: 'Holi', category: 'festival' })
   const { data: filled } = await ask('eventsUpload', { event_id: saved!.id!, paths })
   expect(filled!.media!.map(({ media_type, orig_name }) => [media_type, orig_name])).toEqual([
