@@ -83,7 +83,11 @@ const KEPT_MS = 5 * 60_000
 const invalidates = ['tutorialsCustomerList']
 
 export const lessons = {
-  tutorialsCustomerList: { ...local<Lessons>('cached', (message: string): Lessons => ({ success: false, message, data: [] })), keeps: KEPT_MS },
+  /** `refresh`: true to ask the server also when an answer is kept. */
+  tutorialsCustomerList: {
+    ...local<Lessons, { refresh?: boolean } | void>('cached', (message: string): Lessons => ({ success: false, message, data: [] })),
+    keeps: KEPT_MS,
+  },
   lessonsOfCompany: read<Catalogued | null, void, Catalogued>('tutorial_customerList_desk', {
     direct: true,
     done: both,
