@@ -110,7 +110,7 @@ async function freeParty(db: Database) {
   await db.insert('cus_mas', { id: walkIn, cus_name: 'Walk-in Customer', cus_cat: 0 })
 }
 
-/** Adds codes to the states, which had only names. Where one is spelled in another way, its parties know its code. */
+/** Adds codes to the states, which had only names. Where one is spelled in another way, its parties know its code. Parties get the name of their state. */
 async function codeStates(db: Database) {
   for (const { id, st_name } of await db.find('state_mas', { st_code: '' })) {
     const known = states.find(([, , name]) => sameName(name, st_name))
@@ -120,6 +120,7 @@ async function codeStates(db: Database) {
     )
     await db.update('state_mas', { id }, { st_code: known?.[1] ?? party?.code ?? '' })
   }
+  await db.query("UPDATE cus_mas c JOIN state_mas s ON s.id = c.st_id SET c.state_name = s.st_name WHERE COALESCE(c.state_name, '') = ''")
 }
 
 /** Makes the missing table of tax rates. Products refer to rates by id, and what they charge shows which rate each id is. */
