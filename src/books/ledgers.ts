@@ -283,7 +283,9 @@ export async function ledgerAccount(db: Database, key: LedgerKey, span: Required
       lines.credit.unshift(...credit)
     }
   }
-  if (key.kind === 'surplus' || (isCapital && !(await isCompany(db)))) {
+  // Only a company keeps what it earns; in any other firm that belongs to the owners' capital.
+  const keeps = await isCompany(db)
+  if (key.kind === 'surplus' ? keeps || lastYear : isCapital && !keeps) {
     const { carried, moved } = await earnings(db, span, lastYear)
     before -= carried
     const name = isCapital ? 'Capital' : 'Reserves & Surplus'
