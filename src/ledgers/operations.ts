@@ -74,7 +74,8 @@ export interface LedgerEntry {
   oi_receipt?: number
 }
 export interface LedgerTransactions {
-  per_id?: number
+  /** Null for the stock's ledger on some servers. */
+  per_id?: number | null
   debitRows: LedgerEntry[]
   creditRows: LedgerEntry[]
   debitTotal: number

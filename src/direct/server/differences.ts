@@ -318,7 +318,11 @@ const withPartyBalances = changed<Row[]>(async (ledgers, { toDate, balances }, d
   return rows.map(row => (row.is_customer ? { ...row, per_amt: roundMoney(balanceOf(row) * (row.status ? 1 : -1)) } : row))
 })
 
-const party: Answer = async ({ args }, at) => done({ ...(await partyAccount(at.db, args, bringsDown(at))), nominal: false })
+/** Answers a party's ledger; null when the request is for no party, or for none of the sides of trade. */
+const party: Answer = async ({ args }, at) => {
+  const isParty = Number(args.isCustomer) === 1 && [0, 1, 2].includes(Number(args.categ || 0))
+  return done(isParty ? { ...(await partyAccount(at.db, args, bringsDown(at))), nominal: false } : null)
+}
 
 /** Answers the ledger of an income. Its lines have the name of the income's type, however the money came in. */
 const income = changed<{ debitRows: PartyLine[]; creditRows: PartyLine[] }>(async (data, { args }, db, own) => {

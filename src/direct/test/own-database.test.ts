@@ -224,6 +224,9 @@ test.skipIf(!inject('mariadb'))('a database of other programs opens with all its
   const answers: [name: string, args: unknown, answer: unknown][] = [
     ['getStates', undefined, [{ st_code: '29' }, { st_code: '32' }]],
     ['getActiveBlocks', undefined, expect.arrayContaining([expect.objectContaining({ block_name: 'Plant & Machinery' })])],
+    ['getCustomerDetails', { customerId: 1 }, { state: 'Karnataka' }],
+    ['getParticularTransactionslreserve', { per_id: 0, ...year, pl: '' }, { creditRows: [], maxTotal: 0 }],
+    ['getParticularTransactionslnewcus', { per_id: 1, isCustomer: 0, categ: 0, ...year }, { debitRows: [], maxTotal: 0 }],
     ['getFYFromDates', [year.from, year.to], 2],
     ['getBankBreakup', year.to, [{ org_bank_name: 'SBI', amount: 518 }]],
     ['jvLedgers', undefined, expect.arrayContaining([expect.objectContaining({ src: 'bank', name: 'SBI' })])],
