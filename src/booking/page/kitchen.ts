@@ -22,7 +22,9 @@ export const sendToKitchen = once(async ({ id, room_no, cus_name, items }: Pick<
   if (marked.items.length === 0) return nothingNew()
   const room = (await ask('hotelBookingGet', id))?.room_no ?? room_no // another desk may have moved the guest since
   const kotNo = nextKotNo()
-  const { success, error } = await ask('kitchenTicket', { kotNo, customerName: `Room ${room} · ${cus_name || ''}`, items: marked.items, ...choice })
-  if (success) ui.toast(`KOT #${kotNo} sent for Room ${room}`)
-  else ui.toast(`KOT #${kotNo} not printed${error && `: ${error}`}`, 'error')
+  const printed = ask('kitchenTicket', { kotNo, customerName: `Room ${room} · ${cus_name || ''}`, items: marked.items, ...choice })
+  void printed.then(({ success, error }) => {
+    if (success) ui.toast(`KOT #${kotNo} sent for Room ${room}`)
+    else ui.toast(`KOT #${kotNo} not printed${error ? `: ${error}` : ''}`, 'error')
+  }) // the user doesn't wait for the printer
 })
