@@ -78,6 +78,7 @@ export const typedInto = (element: HTMLElement) =>
 
 /** The button that a key has pressed, and where the cursor was before. */
 let pressedLast: { button: HTMLElement; from: Element | null } | undefined
+const forgetPressed = () => void (pressedLast = undefined)
 
 /** Returns where the cursor belongs after a pop-up or message that opens now: where it is, or where it was before a key pressed the button that has it. */
 export function placeToReturn() {
@@ -90,10 +91,10 @@ export function placeToReturn() {
 export function useControl(control: HTMLElement) {
   if (!typedInto(control)) {
     const from = document.activeElement
-    if (from !== control) pressedLast = { button: control, from }
     control.focus({ preventScroll: true })
-    // A button that is disabled while it works loses the cursor to the page; the user hasn't left it.
-    control.addEventListener('blur', () => (control as HTMLButtonElement).disabled || (pressedLast = undefined), { once: true })
+    if (from !== control) pressedLast = { button: control, from }
+    // Until the user goes elsewhere. A button that is disabled while it works loses the cursor to the page, but he hasn't left it.
+    for (const goes of ['focusin', 'mousedown']) document.addEventListener(goes, forgetPressed, { once: true })
     control.click()
     return
   }
