@@ -1,7 +1,7 @@
 // Amount boxes show Indian grouping ("1,20,000"), while page code, forms and requests get the plain number. A number box can't hold a comma, so it becomes a
 // text box that still looks, steps and answers like a number box. `data-inr-num` marks such boxes, `data-inr-amt` text boxes that hold amounts, and
 // `data-inr-skip` those that stay as they are. A page writes `data-inr-amt` itself for a text box that takes nothing but an amount: letters and further points
-// vanish there. With `data-inr-amt="rupees"` it also takes no minus, no third decimal and no zeros in front. A box with `min="0"` takes no minus.
+// vanish there. With `data-inr-amt="rupees"` it also takes no minus and no third decimal. A box with `min="0"` takes no minus.
 import { grouped, plainNumber } from '../rules/inr.ts'
 import { bareAmount, bareRupees, isPlainAmount } from '../rules/read-amount.ts'
 import { boxText, caretIn, hasSelection, placeAfter, putCaret, retype, setBoxText, typeInto } from './retype.ts'

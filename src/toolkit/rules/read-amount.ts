@@ -42,10 +42,9 @@ export function bareAmount(text: string) {
   return `${sign}${whole}${decimals.length > 0 ? `.${decimals.join('')}` : ''}`
 }
 
-/** Returns the digits of a sum of money as it is typed, without a minus: "1234.567" → "1234.56", ".5" → "0.5", "00012" → "12". */
+/** Returns the digits of a sum of money as it is typed, without a minus: "1234.567" → "1234.56", ".5" → "0.5". */
 export function bareRupees(text: string) {
   const { whole, decimals } = partsOf(text)
   const [paise] = decimals
-  const rupees = whole.replace(/^0+(?=\d)/, '')
-  return paise === undefined ? rupees : `${rupees || '0'}.${paise.slice(0, 2)}`
+  return paise === undefined ? whole : `${whole || '0'}.${paise.slice(0, 2)}`
 }
