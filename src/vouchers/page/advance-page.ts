@@ -99,7 +99,7 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
   const party = advanceParty(advanceTypeOf(wanted))
   const markup = html`<div class="voucher-body"><div class="voucher-boxes"><section class="voucher-part">
     ${party.markup}
-    <div><label for="adv_amt">Amount</label><input class="form-control amount" id="adv_amt" inputmode="decimal" data-inr-amt placeholder="Enter Amount" autocomplete="off" required></div>
+    <div><label for="adv_amt">Amount</label><input class="form-control amount" id="adv_amt" inputmode="decimal" data-inr-amt placeholder="Enter Amount" autocomplete="off"></div>
     <div><label for="adv_descr">Description</label><input class="form-control" id="adv_descr" placeholder="Enter Description" autocomplete="off"></div>
   </section><section class="voucher-part">${part.markup}</section></div>
   <aside class="voucher-sum"><div class="figure-row"><span>Amount</span><span class="pay-total">₹ <span id="sumTotal">0.00</span></span></div></aside></div>`
