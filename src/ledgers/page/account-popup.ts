@@ -36,13 +36,13 @@ function built() {
   popup = document.createElement('div')
   Object.assign(popup, { className: 'modal account-popup', tabIndex: -1, id: 'transactionsModal' })
   const side = (name: string, head: string) =>
-    html`<section data-side="${name}"><table class="list"><thead><tr><th>Date</th><th>${head}</th><th class="amount">Amount (₹)</th></tr></thead><tbody></tbody></table></section>`
+    html`<section id="${name}Side"><table class="list"><thead><tr><th>Date</th><th>${head}</th><th class="amount">Amount (₹)</th></tr></thead><tbody></tbody></table></section>`
   popup.innerHTML = html`<div class="modal-dialog modal-xl"><div class="modal-content">
-    <div class="page-head"><div class="title"><h1></h1><span class="second"></span></div><div class="head-boxes">
+    <div class="page-head"><div class="title"><h1 id="modalParticularTitle"></h1><span class="second"></span></div><div class="head-boxes">
       ${form.files && html`<button type="button" class="btn btn-quiet" data-way="xlsx">Excel</button><button type="button" class="btn btn-quiet" data-way="pdf">PDF</button>`}
       <button type="button" class="btn btn-quiet" data-bs-dismiss="modal">Close</button></div></div>
     <div class="book ${form === forms.byAmount && 'no-comma'}">${side('debit', form.head)}${side('credit', form.head)}</div>
-    <div class="book-totals ${form === forms.byAmount && 'no-comma'}"><b></b><b></b></div></div></div>`.text
+    <div class="book-totals ${form === forms.byAmount && 'no-comma'}"><b id="modalDebitTotal"></b><b id="modalCreditTotal"></b></div></div></div>`.text
   popup.addEventListener('click', event => {
     const way = (event.target as Element).closest<HTMLElement>('[data-way]')?.dataset.way
     if (way && shown) void exportModel(bookModel(shown.title, shown.period, shown.book), way as 'xlsx')
@@ -81,7 +81,7 @@ async function toggleBill(row: HTMLElement) {
 function draw({ debit, credit, total, says }: Book) {
   popup!.toggleAttribute('data-unread', !shown)
   for (const [side, lines] of Object.entries({ debit, credit }))
-    the(`[data-side=${side}] tbody`, popup).innerHTML = html`${lines.map((line, place) => entryRow(line, side, place))}`.text
+    the(`#${side}Side tbody`, popup).innerHTML = html`${lines.map((line, place) => entryRow(line, side, place))}`.text
   the('.title .second', popup).textContent = says
   for (const sum of popup!.querySelectorAll('.book-totals b')) sum.textContent = form.write(total)
   for (const side of popup!.querySelectorAll('.book section')) side.scrollTop = form.fromTop ? 0 : side.scrollHeight

@@ -46,18 +46,17 @@ export async function exportSection(way: 'xls' | 'pdf', sectionId: string, title
 /** Reads the ledger from the open pop-up. Throws when it couldn't be read there, for then it isn't an empty one. */
 function readBook() {
   const popup = the('.account-popup:not([data-unread])')
-  const totals = [...popup.querySelectorAll('.book-totals b')].map(({ textContent }) => textContent ?? '')
-  const side = (name: string, total = '') => ({
-    lines: [...popup.querySelectorAll<HTMLTableRowElement>(`[data-side=${name}] tbody > tr:not(.bill-behind)`)]
+  const side = (name: string, total: string) => ({
+    lines: [...popup.querySelectorAll<HTMLTableRowElement>(`#${name}Side tbody > tr:not(.bill-behind)`)]
       .filter(({ cells }) => cells.length === 3)
       .map(({ cells: [date, particulars, amount] }): BookSide['lines'][number] => {
         const parts = [...particulars!.children].map(({ textContent }) => textContent?.trim())
         return [date!.textContent!, parts.filter(Boolean).join(' '), amount!.textContent!]
       }),
-    table: asMarkup(the(`[data-side=${name}] table`, popup).outerHTML),
-    total,
+    table: asMarkup(the(`#${name}Side table`, popup).outerHTML),
+    total: the(total, popup).textContent!,
   })
-  return { title: the('h1', popup).textContent!, debit: side('debit', totals[0]), credit: side('credit', totals[1]) }
+  return { title: the('h1', popup).textContent!, debit: side('debit', '#modalDebitTotal'), credit: side('credit', '#modalCreditTotal') }
 }
 
 /** Saves the ledger in the open pop-up as a file for Excel ("xls"), or prints it ("pdf"). The period is only a text in the file. */
