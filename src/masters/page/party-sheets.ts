@@ -17,9 +17,11 @@ async function asked() {
 
 /** The headings above students that are shorter than those of the workbook. */
 const short: Partial<Record<string, string>> = { gst_num: 'GST', cus_pan: 'PAN' }
+const potentiality: Column<PartyLine> = { name: 'p_class', head: 'Potentiality', value: ({ party }) => party.p_class }
 const columns = ({ hasGST, isEdu }: Awaited<ReturnType<typeof asked>>, pupils: boolean) =>
-  fieldsFor(hasGST, isEdu).map(
-    ({ key, header, kind }): Column<PartyLine> => ({
+  fieldsFor(hasGST, isEdu).flatMap(({ key, header, kind }): Column<PartyLine>[] => [
+    ...(pupils && key === 'state_name' ? [potentiality] : []), // as in the list of students
+    {
       name: key,
       head: (pupils && short[key]) || header,
       ...(key === 'cus_name' && { rest: true }),
@@ -27,8 +29,8 @@ const columns = ({ hasGST, isEdu }: Awaited<ReturnType<typeof asked>>, pupils: b
       ...(kind === 'amount' && { kind, show: ({ party }) => (Number(party[key]) > 0 ? money(Number(party[key])) : '') }),
       ...(key === 'tax_type' && { show: ({ party }) => (party.tax_type === 1 ? 'Inter' : 'Intra') }),
       ...(key === 'cus_pr_type' && { show: ({ party }) => PARTY_TYPES[party.cus_pr_type] ?? '' }),
-    }),
-  )
+    },
+  ])
 
 /**
  * Returns two actions of a list of parties: `template` saves an empty workbook, `bringIn` imports a filled one. `saved` runs after an import. `pupils`: the
