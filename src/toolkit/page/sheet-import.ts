@@ -46,6 +46,7 @@ export async function chooseSheet<Read>(reading: (file: string, name: string) =>
 export async function previewSheet<Line extends SheetLine>({
   title,
   head = 'Status',
+  sound = 'Valid',
   columns,
   lines,
   summary,
@@ -58,6 +59,8 @@ export async function previewSheet<Line extends SheetLine>({
   title: string
   /** The heading above what is wrong with each row. */
   head?: string
+  /** What stands there for a row that is right. */
+  sound?: string
   columns: Column<Line>[]
   lines: readonly Line[]
   summary?: Markup | string
@@ -71,7 +74,6 @@ export async function previewSheet<Line extends SheetLine>({
   empty: string
 }) {
   let taken = false
-  const sound = /^Errors?$/.test(head) ? '' : 'Valid'
   const verdict = ({ faults, warning }: Line) => faults.join(', ') || (warning ?? sound)
   await listPopup<Line>({
     id: 'previewModal',
@@ -133,6 +135,8 @@ interface SheetImport<Line extends SheetLine> {
     take?: string
     /** The heading above what is wrong with each row: "Error Description". */
     faults?: string
+    /** What stands there for a row that is right: nothing. */
+    sound?: string
     /** Shown when the user presses the button while a row is wrong. Without it the button can't be pressed then. */
     locked?: readonly [title: string, text: string]
     /** Shown for a workbook without rows. False: its preview is shown, and is empty. */
@@ -142,7 +146,7 @@ interface SheetImport<Line extends SheetLine> {
 
 /** Returns two actions for a list of records: `template` saves an empty workbook, `bringIn` imports a filled one. */
 export function sheetImport<Line extends SheetLine>({ template, expect, read, save, saved, texts }: SheetImport<Line>) {
-  const { done = 'Imported', take: yes = 'Import', faults: head = 'Error Description', none = ['Empty Excel', 'No data found'] } = texts
+  const { done = 'Imported', take: yes = 'Import', faults: head = 'Error Description', sound = '', none = ['Empty Excel', 'No data found'] } = texts
   const answered = (title: string, work: () => Promise<unknown>) =>
     once(async () => {
       try {
@@ -175,7 +179,7 @@ export function sheetImport<Line extends SheetLine>({ template, expect, read, sa
         await ui.alert(refused.title, refused.text, 'error')
         return false
       }
-      if (!(await previewSheet<Line>({ ...sheet, locked: sheet.locked && !fault, title: texts.title, head, yes, take, empty: 'No data found' }))) return
+      if (!(await previewSheet<Line>({ ...sheet, locked: sheet.locked && !fault, title: texts.title, head, sound, yes, take, empty: 'No data found' }))) return
       if (texts.stays) void ui.alert(done, texts.saved, 'success')
       else ui.toast(done, 'success', texts.saved)
       await saved()
