@@ -82,6 +82,7 @@ const list = recordList<Classmate, Classmate>(the('#students'), {
     { name: 'cus_addr', head: 'Address' },
     { name: 'cus_email', head: 'Email' },
   ],
+  name: ({ cus_name, roll_no }) => `${cus_name} (Roll No. ${roll_no})`,
   empty: 'No students here yet.',
   loading: 'Loading students...',
   read: async () => (isComplete() ? must('getStudentsByBatch', chosen()) : []),

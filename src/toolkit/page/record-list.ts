@@ -27,6 +27,8 @@ export interface RecordList<R extends { id: number }, Entry> {
   word: string
   form: Editor<R, Entry>
   columns: Column<R>[]
+  /** Names a record in the question before it is deleted; without it the first column does. */
+  name?: (record: R) => string
   /** The button that opens the form in a pop-up. Without it the form is above the list. */
   add?: HTMLElement
   /** The heading of the form, where it isn't "Add Batch". */
@@ -135,7 +137,7 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
     if (why) return ui.alert('Not Allowed', why)
     const question = {
       title: 'Are you sure?',
-      about: rowInWords(columns, row),
+      about: options.name?.(row) ?? rowInWords(columns, row),
       text: `This ${name} will be deleted`,
       yes: 'Yes, delete',
       no: 'Cancel',
