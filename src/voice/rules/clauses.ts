@@ -165,8 +165,8 @@ const pageTargets: [said: string, target: string][] = [
   ['print only', 'print_only'],
   ['(?:go )?home(?: page| screen)?', 'home'],
 ]
-/** True when a day is meant, which doesn't depend on today's: "date syrup" is a product. */
-const isDate = (text: string) => spokenDate(text, new Date(0)) !== undefined
+/** True when a day is meant, also one that no month has, such as "31/04": the user is told so. "Date syrup" is a product. */
+const isDate = (text: string) => spokenDate(text, new Date(0)) !== undefined || /^\d+[/-]\d+/.test(text)
 
 type Made = (VoiceCommand | undefined) | Promise<VoiceCommand | undefined>
 type Row = [said: RegExp, made: (known: Known, ...groups: (string | undefined)[]) => Made]
@@ -194,7 +194,7 @@ const rows: Row[] = [
   ...pageTargets.map(([text, target]): Row => [said(text), () => command('page_action', { target })]),
   [said('(?:(?:the|invoice|bill|change|set) )*(?:date)IS (.+)'), (_known, date) => (isDate(date!) ? command('set_date', { date }) : undefined)],
   [
-    said('(?:edit|open)(?: the)? serial(?: numbers?| no)?(?: editor)?(?: (?:of|on|for) (.+))?|serial(?: numbers?| no)? editor'),
+    said('(?:edit|open)(?: the)? serial(?: numbers?| no)?(?: editor)?(?: (?:of|on|for) (.+))?|serial(?: numbers?| no)?(?: editor)?'),
     (known, place) => change('edit_serial', {}, place, known),
   ],
 
@@ -225,10 +225,13 @@ const rows: Row[] = [
 
   // who buys
   [
-    said(String.raw`walk ?in(?: customer)?(?: phone| mobile)?(?: number| no)?IS (\d[\d ]{8,}\d)`),
-    (_known, phone) => command('set_walkin', { phone: phone!.replaceAll(' ', '') }),
+    said(String.raw`walk ?in(?: customer)?(?: phone| mobile)?(?: number| no)?IS (\d[\d ]{8,}\d)(?: (?:name)IS (.+))?`),
+    (known, phone, name) => command('set_walkin', { phone: phone!.replaceAll(' ', ''), name: asSaid(name, known) }),
   ],
-  [said('walk ?in(?: customer)? (?:name)IS (.+)'), (known, name) => command('set_walkin', { name: asSaid(name, known) })],
+  [
+    said(String.raw`walk ?in(?: customer)? (?:name)IS (.+?)(?:(?: phone| mobile)?(?: number| no)? (\d[\d ]{8,}\d))?`),
+    (known, name, phone) => command('set_walkin', { name: asSaid(name, known), phone: phone?.replaceAll(' ', '') }),
+  ],
   [said(String.raw`(?:phone|mobile)(?: number| no)?IS (\d[\d ]{8,}\d)`), (_known, phone) => command('set_walkin', { phone: phone!.replaceAll(' ', '') })],
   [said('(?:customer |select )?walk ?in(?: customer| party)?|cash customer'), () => command('walkin_customer')],
   [
