@@ -97,8 +97,7 @@ test('three requests are decided by keys alone, the last one rejected without a 
   // Somebody else has decided the next request meanwhile, so it leaves the list.
   await cloud.books('NIVRA2').update('harlo_leave', { status: 0 }, { status: 2 })
   await page.click('#leave tr[data-rk] button')
-  await page.waitForSelector('.swal2-popup ::-p-text(This request is decided already)')
-  await page.keyboard.press('Enter')
+  await page.waitForSelector('.say-toast ::-p-text(This request is decided already)')
   await page.waitForFunction(() => !document.querySelector('#leave tr[data-rk]'))
 })
 
@@ -128,8 +127,6 @@ test('leave whose answer was lost is saved once, and half a day ends on the day 
   cloud.misbehave('harloLeaveApply_desk', 'lost', 1)
   await press(page, 'Control+Enter')
   await says(page, 'Not saved')
-  await page.keyboard.press('Enter')
-  await page.waitForSelector('.swal2-popup', { hidden: true })
   await press(page, 'Control+Enter')
   await says(page, 'Leave request submitted')
   await page.waitForFunction(count => document.querySelectorAll('#requests tr[data-rk]').length === count, {}, before + 1)

@@ -59,7 +59,7 @@ test('a claim’s bill must be a picture or a PDF, and any other file is refused
   })
   const [chooser] = await Promise.all([page.waitForFileChooser(), page.click('[data-does=attach]')])
   await chooser.accept([join(folder, 'Bill.PDF')])
-  await page.waitForSelector('.swal2-popup ::-p-text(File not read)')
+  await page.waitForSelector('.say-toast ::-p-text(File not read)')
 })
 
 test('a claim whose answer was lost is saved once', async () => {
@@ -72,9 +72,7 @@ test('a claim whose answer was lost is saved once', async () => {
   await page.type('.record-popup [name=descr]', 'Parking')
   cloud.misbehave('harloClaimSave_desk', 'lost', 1)
   await press(page, 'Control+Enter')
-  await page.waitForSelector('.swal2-popup ::-p-text(The claim may have been saved)')
-  await page.keyboard.press('Enter')
-  await page.waitForSelector('.swal2-popup', { hidden: true })
+  await page.waitForSelector('.say-toast ::-p-text(The claim may have been saved)')
   await press(page, 'Control+Enter')
   await page.waitForSelector('.record-popup', { hidden: true })
   await page.waitForFunction((count: number) => document.querySelectorAll('tr[data-rk]').length === count, {}, before + 1)
