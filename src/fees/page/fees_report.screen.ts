@@ -10,6 +10,7 @@ import { templateAside } from '../../print/page/template-aside.ts'
 import { printPayload } from '../../print/rules/print-payload.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { go } from '../../toolkit/page/go.ts'
+import { publish } from '../../toolkit/page/publish.ts'
 import { dayFilter, partyFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -104,4 +105,5 @@ const page = reportPage<FeeReportRow, FeeReportFilter>({
   open: { label: 'Edit', act: edit },
   create: { label: 'New Fee Bill', act: () => go('educationbill') },
 })
+publish({ loadInvoices: page.load })
 await page.load()

@@ -10,6 +10,7 @@ import type { InvoiceData } from '../../print/rules/document.ts'
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { choicesOf } from '../../toolkit/page/needed.ts'
+import { publish } from '../../toolkit/page/publish.ts'
 import { dayFilter, partyFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -96,4 +97,5 @@ const page = reportPage<PurchaseReportRow, PurchaseFilter>({
   create: { label: 'New Purchase', act: () => go('purchaseorder') },
 })
 offerReportFiles(page.list, () => purchaseDocument(recordsOf(page.list.found()), page.list.sums(), asked, new Date()))
+publish({ loadInvoices: page.load })
 await page.load()

@@ -9,6 +9,7 @@ import { shareReport } from '../../print/page/share.ts'
 import { templateAside } from '../../print/page/template-aside.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { go } from '../../toolkit/page/go.ts'
+import { publish } from '../../toolkit/page/publish.ts'
 import { type Choice, choiceFilter, dayFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { addDays, today } from '../../toolkit/rules/calendar.ts'
@@ -86,4 +87,5 @@ const page = reportPage<InvoiceReportRow, InvoiceReportFilter>({
 })
 const report = () => invoiceDocument(recordsOf(page.list.found()), page.list.sums(), asked, new Date())
 offerReportFiles(page.list, report)
+publish({ loadInvoices: page.load })
 await page.load()

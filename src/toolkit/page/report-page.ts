@@ -20,6 +20,7 @@ import { type ListCursorOptions, listCursor } from './list-cursor.ts'
 import { type ListTableOptions, listTable } from './list-table.ts'
 import { publish } from './publish.ts'
 import { periodIn, type ReportFilter } from './report-filters.ts'
+import { closeRowMenu } from './row-menu.ts'
 import './report-page.css'
 
 export interface ReportPageOptions<Row, Asked> {
@@ -159,7 +160,7 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
     const first = records[(Math.max(1, Math.min(wanted, last)) - 1) * 20]
     if (first) list.reveal(listed.record(first))
   }
-  if (!into) publish({ goToReportPage: goToPage })
+  if (!into) publish({ goToReportPage: goToPage, openActionsMenu: (button: HTMLElement) => button.click(), closeActionsMenu: closeRowMenu })
 
   return {
     list,

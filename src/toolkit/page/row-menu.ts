@@ -31,6 +31,9 @@ export const saysOf = <Row>({ says }: RowAction<Row>, row: Row) => (typeof says 
 let close: (() => void) | undefined
 let openedBy: HTMLElement | undefined
 
+/** Closes the open menu, if there is one. */
+export const closeRowMenu = () => close?.()
+
 /** Opens a menu with a row's actions below this button, or closes it if it is open there. */
 export function rowMenu<Row>(button: HTMLButtonElement, actions: RowAction<Row>[], row: Row) {
   const again = openedBy === button
