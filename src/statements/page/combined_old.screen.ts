@@ -45,18 +45,20 @@ async function read() {
   return { earned: oldProfitAndLoss(earned), sheet: oldBalanceSheet(rows, netResult(previous ?? earned)) }
 }
 const load = latest(
-  async () => {
-    for (const button of files) button.disabled = true
-    return read().catch((error: unknown) => {
+  () =>
+    read().catch((error: unknown) => {
       if (!(error instanceof Unanswered)) throw error
       return error.message
-    })
-  },
+    }),
   answer => {
     shown = typeof answer === 'string' ? undefined : answer
     const none = typeof answer === 'string' ? `The statements could not be read. ${answer}` : 'No financial years found'
     the('.old-accounts').innerHTML = (shown ? sections(shown) : html`<p class="unread">${none}</p>`).text
     for (const button of files) button.disabled = !shown
+  },
+  () => {
+    for (const button of files) button.disabled = true
+    the('.old-accounts').innerHTML = html`<p class="unread">Loading…</p>`.text
   },
 )
 
