@@ -458,7 +458,7 @@ export const differently: Differently = {
   getParticularTransactionslstock_desk: worded(
     () => row => [row],
     { per_id: null, per_name: 'Stock', ord_id: null, status: 1 },
-    { details: 'Opening Stock', source: 'opening_stock' },
+    { details: 'Opening Stock', source: 'opening_stock', isBalance: false },
   ),
   getParticularTransactionslprepaid_desk: worded(prepaidWording, { per_name: 'Prepaid Expense', ord_id: null, status: 1 }),
   getParticularTransactionslnewcus_desk: () => party,
