@@ -37,6 +37,14 @@ const typeRow = ({ id, user_type_name, builtin, user_count = 0 }: UserType) =>
       : html`<button type="button" class="btn btn-row btn-danger-quiet" title="Remove this user type"><i class="bi bi-trash"></i></button>`
   }</li>`
 
+/** The ids by which add-ons find parts of the tab that all tabs and password boxes have, and where these parts are. */
+const agreedIds = {
+  usrSubNavBtn: '[data-part=orgUsersPane]',
+  usrCountBadge: '#orgUsersPaneCount',
+  usrPwdLabel: '[for=usrPassword]',
+  usrPwdEye: '#usrPassword + i',
+}
+
 /** Reads the users and types again, for other managers change them too. When that fails, the types stay on the page. */
 const load = latest(
   () => ask('orgUsersList'),
@@ -46,7 +54,7 @@ const load = latest(
     form.setPeople(people)
     the('#usrTypeList').innerHTML = html`${people.types.map(typeRow)}`.text
     the('#usrTableBody').innerHTML = (people.users.length > 0 ? html`${people.users.map(userRow)}` : wide('No users found.')).text
-    const badge = the('#orgUsersPaneCount')
+    const badge = the('#usrCountBadge')
     badge.textContent = String(people.users.length)
     badge.hidden = false
   },
@@ -163,6 +171,7 @@ export const usersPane: Pane = {
 <p>Keeps auditors from opening this company.</p></section></aside></div>`,
 
   begin(user_type) {
+    for (const [id, place] of Object.entries(agreedIds)) the(place).id = id
     form = userForm(load)
     the('#usrPermCard').hidden = !permitters.includes(user_type)
     the('#usrPermBtn').addEventListener('click', () => void openPermissions())
