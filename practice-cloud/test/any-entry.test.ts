@@ -11,7 +11,6 @@ import { taxEntries } from '../../src/books/beside-return.ts'
 import { CAPITAL, type MovedByHost, postings, postingsOf } from '../../src/books/documents.ts'
 import { gstWorkbook } from '../../src/books/gst.ts'
 import { groupFor, heads } from '../../src/books/heads.ts'
-import { saveLedgerOpenings } from '../../src/books/openings.ts'
 import { ownersEntries } from '../../src/capital/host/owners-entries.ts'
 import { capital } from '../../src/capital/operations.ts'
 import { AT_BANK, IN_HAND, LOAN_FROM } from '../../src/capital/rules/withdrawal.ts'
@@ -198,9 +197,8 @@ const rows: Record<MovedByHost, (desk: Desk) => Entries | Promise<Entries>> = {
     })
   },
   async feeBill(desk) {
-    const { db, host, unfinished, must } = desk
+    const { host, unfinished, must } = desk
     const work = feesWork(unfinished, {} as never)
-    await saveLedgerOpenings(db, 'fixed_assets', day, [{ key: 'block:1', amount: 90_000 }], 1)
     const { products, customers } = await host.must(fees.getBillingDataedu, { inv_date: day })
     return trade(desk, {
       money: feeMoney,

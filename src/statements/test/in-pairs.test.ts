@@ -43,7 +43,7 @@ test('the gross result goes from the trading account into profit and loss', () =
 test('the older pages show the active year, and say so when a statement can’t be read', async () => {
   const { page, cloud, origin } = await openScreen('balance_sheet')
   const lines = async () => {
-    await page.waitForSelector('.in-pairs tr')
+    await page.waitForFunction(() => /^(?!Loading)./.test(document.querySelector('.in-pairs tr')?.textContent ?? ''))
     return page.$$eval('.in-pairs tr', rows => rows.map(row => row.textContent!))
   }
   // What the older sheet lacks to be equal is the result of the year, as today's page has it.
