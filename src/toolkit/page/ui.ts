@@ -148,9 +148,9 @@ const readers: ((title: string) => void)[] = []
 /** Calls `told` with the title of each alert that the user has read and closed. */
 export const afterAlert = (told: (title: string) => void) => void readers.push(told)
 
-/** Shows a message, and resolves when the user has closed it. HR tells errors in a note, which nobody has to close. */
+/** Shows a message, and resolves when the user has closed it. HR tells what is wrong in a note, which nobody has to close. */
 async function alert(title: string, text: string | Markup = '', icon: SweetAlertIcon = 'warning') {
-  if (icon === 'error' && document.body.matches('.hr')) return void toast(title, icon, typeof text === 'string' ? explained(text) : text, 5200)
+  if (/error|warning/.test(icon) && document.body.matches('.hr')) return void toast(title, 'error', typeof text === 'string' ? explained(text) : text, 5200)
   await say({ title, icon, ...said(text), confirmButtonText: 'OK' })
   for (const told of readers) told(title)
 }
