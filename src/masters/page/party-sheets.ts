@@ -39,7 +39,7 @@ const columns = ({ hasGST, isEdu }: Awaited<ReturnType<typeof asked>>, pupils: b
 export function partySheets(saved: () => unknown, pupils = false) {
   const who = pupils ? 'Students' : 'Customers / Suppliers'
   return sheetImport<PartyLine>({
-    texts: { title: `Import ${who}`, unread: 'Upload Failed', saved: `${who} imported successfully`, none: false },
+    texts: { title: `Import ${who}`, unread: 'Upload Failed', saved: `${who} imported successfully`, stays: true, none: false },
     async template() {
       const facts = await asked()
       if (!pupils) return ask('downloadCustomerTemplate', facts)

@@ -240,6 +240,7 @@ test('a filled party template is saved only when all rows are good', async () =>
   await bringIn([row('Hosa Angadi', '9845099991'), row('Hale Angadi', '9845099992')])
   await page.locator('#confirmImportBtn:enabled').click()
   await shows('Customers / Suppliers imported successfully')
+  await page.keyboard.press('Enter')
   await shows('Hale Angadi')
 
   // The answer gets lost: the list shows that they are saved.
