@@ -8,12 +8,11 @@ type Box = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement
 const shownFor = (box: Box) => (box.dataset.ssEnhanced ? (box.nextElementSibling as HTMLInputElement) : box)
 
 const nameOf = (box: Box) => (box.labels?.[0]?.textContent || box.ariaLabel || (box as HTMLInputElement).placeholder || 'This').replace(/[*:\s]+$/, '').trim()
-/** The message for a box. `data-lacks` on the box replaces the usual one. */
 const wordsFor = (box: Box) =>
   shownFor(box).validationMessage === choice.message
     ? choice.message
     : box.validity.valueMissing
-      ? (box.dataset.lacks ?? `${nameOf(box)} ${box.form?.dataset.missing ?? 'is missing'}`)
+      ? `${nameOf(box)} ${box.form?.dataset.missing ?? 'is missing'}`
       : `${nameOf(box)}: ${box.validationMessage}`
 
 /** Returns the message about the first missing or wrong box of a form; undefined when the form is complete, or has `novalidate`. */

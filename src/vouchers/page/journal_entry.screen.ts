@@ -58,7 +58,6 @@ const form: Editor<JournalVoucher, Typed> = {
   placed() {
     lines.placed()
     dateBox('jv_date').addEventListener('change', showDay)
-    dateBox('jv_date').dataset.lacks = 'Select the voucher date.'
   },
   fill(journal) {
     editing = journal
@@ -113,6 +112,7 @@ const page = voucherPage<JournalRow, Typed, JournalVoucher>({
     titles: { delete: 'Delete?', notDeleted: 'Not deleted' },
   },
   date: 'jv_date',
+  lacksDate: { title: 'Date required', text: 'Select the voucher date.' },
   anyDay: true,
   before: html`<label>Number</label><b id="jv_no_label"></b>`,
   after: html`<span class="muted" id="jv_day"></span>`,
