@@ -19,6 +19,8 @@ export interface PendingKind extends Terms {
   heads: [entry: string, counted: string]
   /** Follows the number of documents: "Invoice(s)". */
   noun: string
+  /** True when no total follows the documents of a group: its heading has the same. */
+  noTotal?: true
   /** The label before a document's date. */
   dateLabel: string
   /** The text of an empty list. */

@@ -127,7 +127,7 @@ export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBo
           if (now.cus_id) page.list.unsearch() // the server has found the party's bills
           const rows = now.cus_id ? read.filter(({ words }) => words?.toLowerCase().includes(typed) ?? true) : read
           const cards = partyCards(rows, credits)
-          listed = { asked: now, cards, credits, entries: kind.flat ? rows : listEntries(cards, kind.noun) }
+          listed = { asked: now, cards, credits, entries: kind.flat ? rows : listEntries(cards, kind) }
         }
       } catch (error) {
         if (asked !== now) throw error // nobody waits for this answer anymore

@@ -113,10 +113,10 @@ export const totalDue = (cards: readonly Card[]) => sumOf(cards.map(({ net }) =>
 const outstanding = html`<b>Total outstanding</b>`
 
 /**
- * Returns the rows of the list. Each party has a heading, its documents, its credit, and its total. In a search, the heading counts what is found. `noun`: the
- * word after the number of documents, "Invoice(s)".
+ * Returns the rows of the list. Each party has a heading, its documents, its credit, and its total, unless `noTotal`. In a search, the heading counts what is
+ * found. `noun`: the word after the number of documents, "Invoice(s)".
  */
-export function listEntries(cards: readonly Card[], noun: string) {
+export function listEntries(cards: readonly Card[], { noun, noTotal }: { noun: string; noTotal?: true }) {
   const entries: Entry<OpenEntry>[] = []
   for (const [place, { key, name, rows, credit, returned, called, net }] of cards.entries()) {
     const text = () => html`<span class="card-name"><span class="muted">${place + 1}</span>${circle(name.trim() || '? ?')}<span>${name}</span></span>`
@@ -131,7 +131,7 @@ export function listEntries(cards: readonly Card[], noun: string) {
       const less = html`<span title="${why}">Less: ${called}<span class="muted">${bills}</span></span>`
       entries.push(new Line('sum', less, () => ({ due: `− ${spacedRupees(credit)}` }), 1))
     }
-    entries.push(new Line('sum', outstanding, () => ({ due: html`<b>${spacedRupees(net)}</b>` }), 1))
+    if (!noTotal) entries.push(new Line('sum', outstanding, () => ({ due: html`<b>${spacedRupees(net)}</b>` }), 1))
   }
   return entries
 }
