@@ -411,7 +411,7 @@ export interface Endpoints {
   getOtherIncome_recon: Args<'getOtherIncome_recon'>
   getOtherReceivableFullSettlementGroupData_desk: Args<'getOtherReceivableFullSettlementGroupData'>
   getOtherReceivableGroupData_desk: Args<'getOtherReceivableGroupData'>
-  getOtherReceivablesList_desk: Args<'getOtherReceivablesList'>
+  getOtherReceivablesList_desk: { fd: Args<'getOtherReceivablesList'>['fd']; td: Args<'getOtherReceivablesList'>['td']; cus_id: Args<'getOtherReceivablesList'>['cus_id'] }
   getOwnerCashBankBalance_desk: { owner: Args<'getOwnerCashBankBalance'> }
   getOwnerFundLedger_desk: { args: Args<'getOwnerFundLedger'> }
   getOwnerType_desk: Args<'ownerdata'>
@@ -455,7 +455,7 @@ export interface Endpoints {
   getProducts_desk: Args<'getProducts'>
   getProvisionFullSettlementGroupData_desk: Args<'getProvisionFullSettlementGroupData'>
   getProvisionList_desk: Args<'getProvisionList'>
-  getPurchaseCreditorsList_desk: Args<'getPurchaseCreditorsList'>
+  getPurchaseCreditorsList_desk: { fd: Args<'getPurchaseCreditorsList'>['fd']; td: Args<'getPurchaseCreditorsList'>['td']; cus_id: Args<'getPurchaseCreditorsList'>['cus_id'] }
   getPurchaseEwayData_desk: { id: Args<'get-purchase-eway-data'>['purId'] }
   getPurchaseFullSettlementGroupData_desk: Args<'getPurchaseFullSettlementGroupData'>
   getPurchaseInvoiceForPrint_desk: Args<'getPurchaseInvoiceForPrint'>

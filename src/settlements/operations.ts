@@ -199,7 +199,10 @@ export interface Period {
   fd: string | null
   td: string | null
 }
-const open = <Row, Asked extends Period = Period>(endpoint: string) => read<Row[], Asked>(endpoint, { otherwise: [] })
+const open = <Row>(endpoint: string) => read<Row[], Period>(endpoint, { otherwise: [] })
+/** Returns the row for a list of open documents, of one party or of all: without a party, the server gets null. */
+const openOf = <Row>(endpoint: string) =>
+  read<Row[], Period & { cus_id?: number | null }>(endpoint, { send: ({ fd, td, cus_id }) => ({ fd, td, cus_id: cus_id || null }), otherwise: [] })
 
 /** Returns the fields that every payment of a single document sends. */
 const shared = ({ in_cash, in_bank, org_bank_id, bank_ref_no, entry_date, group_id, remarks }: Received & Entered & { group_id: number | null }) => ({
@@ -216,10 +219,10 @@ const payment = <Payment>(endpoint: string, send: (payment: Payment) => object) 
 const expense = (sent: CreditorPayment) => ({ exp_id: sent.exp_id, per_id: sent.per_id, in_credit: sent.in_credit || 0, ...shared(sent) })
 
 export const settlements = {
-  getPurchaseCreditorsList: open<PendingBill, Period & { cus_id?: number | null }>('getPurchaseCreditorsList_desk'),
+  getPurchaseCreditorsList: openOf<PendingBill>('getPurchaseCreditorsList_desk'),
   getCreditorsList: open<OwedExpense>('getCreditorsList_desk'),
   getProvisionList: open<OpenProvision>('getProvisionList_desk'),
-  getOtherReceivablesList: open<OpenIncome, Period & { cus_id?: number | null }>('getOtherReceivablesList_desk'),
+  getOtherReceivablesList: openOf<OpenIncome>('getOtherReceivablesList_desk'),
   getStatutoryPayables: read<StatutoryPayable[], Period>('getStatutoryPayables', { done: ({ success }) => success === true, otherwise: [] }),
   /** Finds customers and suppliers whose name contains a text. */
   getDebtorCustomers: read<FoundParty[], string>('getDebtorCustomers_desk', { send: q => ({ q }), otherwise: [] }),
