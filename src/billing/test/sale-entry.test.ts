@@ -381,7 +381,7 @@ test('a bill takes no more than there is, and a reopened one what it has', async
   await scan(cooker!.barcode)
   await page.waitForSelector('.swal2-popup')
   await scan(salt!.barcode) // the next one is scanned before anybody looks up: it neither closes the message nor gets lost
-  expect(await told()).toBe('Out of Stock: Prestige Pressure Cooker 3 L is out of stock. Available: 0')
+  expect(await told()).toBe('Out of Stock: Prestige Pressure Cooker 3 L is out of stock. Available: 2')
   await bill(2, 3)
   await save()
   const [saved] = await db.query<{ id: number }>('SELECT MAX(id) AS id FROM bill_mas')

@@ -35,7 +35,8 @@ export async function addProduct(bill: Bill, { product: picked, qty, batchId = n
   const same = product.block_id && !bill.side.buys ? -1 : lineOf(bill.now.lines, { ...product, batchId }, joins) // of an asset a part may be sold
   if (qty > available) {
     const inStock = roundQuantity(available + (bill.now.lines[same]?.qty ?? 0))
-    const why = words.short?.(product.prod_name, inStock) ?? `${product.prod_name} is out of stock. Available: ${Math.max(available, 0)}`
+    const inAll = Math.max(roundQuantity(available + onLines(bill, product)), 0)
+    const why = words.short?.(product.prod_name, inStock) ?? `${product.prod_name} is out of stock. Available: ${inAll}`
     refused?.(`Out of Stock — ${why}`)
     const stop = message.whenShown(awaitRest) // lines are typed without a look at the screen
     await ui.alert('Out of Stock', why).finally(stop)
@@ -56,6 +57,9 @@ export async function addProduct(bill: Bill, { product: picked, qty, batchId = n
 export const shownStock = ({ side, now }: Bill, { id, available_stock }: Pick<Product, 'id' | 'available_stock'>) =>
   roundQuantity((available_stock || 0) + (side.payments ? 0 : (now.held.get(id) ?? 0)))
 
+/** Returns how much of a product the bill has on all its lines, free goods included. */
+const onLines = ({ now }: Bill, { id }: Product) => now.lines.reduce((sum, line) => (line.id === id ? sum + line.qty + line.free_qty : sum), 0)
+
 /**
  * Returns how much more of a product the bill can take from the stock on its date. Below 0 when the lines already have too much. Infinity where the stock isn't
  * checked, or when the server doesn't answer: the save looks at it again. That of a fee bill doesn't, so there it is 0.
@@ -65,6 +69,5 @@ export async function availableFor(bill: Bill, product: Product) {
   if (!bill.side.checksStock || salesType !== 0 || !bill.facts.stockChecked || isService(product)) return Number.POSITIVE_INFINITY
   const { success, total_plate } = await ask('getTotalPlateByProduct', { prod_id: product.id, inv_date: date, ...bill.side.keptAt?.(bill.now) })
   if (!success) return bill.side.fees ? 0 : Number.POSITIVE_INFINITY
-  const onBill = bill.now.lines.reduce((sum, line) => (line.id === product.id ? sum + line.qty + line.free_qty : sum), 0)
-  return Number((total_plate + (bill.now.held.get(product.id) ?? 0) - onBill).toFixed(4))
+  return Number((total_plate + (bill.now.held.get(product.id) ?? 0) - onLines(bill, product)).toFixed(4))
 }
