@@ -137,7 +137,9 @@ async function drawDay({ into, tools, view }: At) {
   })
   list.body.addEventListener('change', ({ target }) => {
     const row = list.rowOf(target as Element)
-    if (row) (target as HTMLInputElement).checked ? ticked.add(row.emp_id) : ticked.delete(row.emp_id)
+    if (!row) return
+    ;(target as HTMLInputElement).checked ? ticked.add(row.emp_id) : ticked.delete(row.emp_id)
+    list.refresh(target as Element) // drawn with its tick, it loses it once all are marked
   })
   if (can('mgr'))
     addKeys([
