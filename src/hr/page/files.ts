@@ -29,7 +29,7 @@ export function pickFile(kinds = uploadKinds): Promise<Picked | undefined> {
       const ext = extensionOf(file.name)
       const refused = whyNotUploaded({ size: file.size, ext }, kinds)
       if (refused) {
-        ui.toast(refused, 'error', '', 5200)
+        ui.toast(refused, 'error')
         return done(undefined)
       }
       const url = await chosenDataUrl(file)

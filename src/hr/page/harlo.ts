@@ -26,7 +26,7 @@ export const can = (what: HrRight | 'self' | 'write') =>
 
 /** Tells the user in a note why a form isn't saved. Returns true: a form's check can end with it. */
 export function refuse(text: string) {
-  ui.toast(text, 'error', '', 5200)
+  ui.toast(text, 'error')
   return true
 }
 
@@ -57,7 +57,7 @@ export async function refreshBoot() {
     return true
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
-    ui.toast('Something went wrong', 'error', error.message, 5200)
+    ui.toast('Something went wrong', 'error', error.message)
     return false
   }
 }

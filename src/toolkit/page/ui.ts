@@ -389,7 +389,7 @@ function toast(
   title: string,
   icon: keyof typeof signs = 'success',
   text: string | Markup = '',
-  lasts = document.body.matches('.hr') ? 3200 : 2200,
+  lasts = !document.body.matches('.hr') ? 2200 : icon === 'error' ? 5200 : 3200,
   leads?: { label: string; press: () => unknown },
 ) {
   const corner = document.querySelector('.toasts') ?? document.body.appendChild(Object.assign(document.createElement('div'), { className: 'toasts' }))
