@@ -48,16 +48,19 @@ const figures: readonly [caption: string, holds: (row: DayRow) => boolean, look?
   ['Late', ({ late_min }) => late_min > 0, 'warn'],
 ]
 
+/** What a day was: "Sick Leave", "Christmas", "Present". */
+const dayName = ({ status, leave, holiday }: DayRow) => leave || holiday || (status && codeLabels[status])
+
 const dayColumns: Column<DayRow>[] = [
   { ...personColumn, rest: true, second: ({ emp_code, desig_name }) => [emp_code, desig_name].filter(Boolean).join(' · ') },
   { name: 'shift_name', head: 'Shift', second: row => [row.shift_start, row.shift_end].map(timeOfDay).filter(Boolean).join(' – ') },
   {
     name: 'status',
     head: 'Status',
-    value: ({ status, leave, holiday }) => leave || holiday || (status && codeLabels[status]),
-    show: ({ status, leave, holiday, is_regularized }) =>
-      html`${codeMark(status)} <small class="muted">${leave || holiday || (status && codeLabels[status])}</small>${
-        is_regularized === 1 && html` <i class="bi bi-patch-check regular" title="Regularised"></i>`
+    words: row => `${row.status} ${dayName(row)}`,
+    show: row =>
+      html`${codeMark(row.status)} <small class="muted">${dayName(row)}</small>${
+        row.is_regularized === 1 && html` <i class="bi bi-patch-check regular" title="Regularised"></i>`
       }`,
   },
   {
