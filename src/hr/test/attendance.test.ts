@@ -32,6 +32,12 @@ test('a manager filters the day’s register to one employee, marks the day by k
   await press(page, 'Control+Enter')
   await gone(page)
   await page.waitForSelector('#register .day-mark.OD')
+  await page.click('#register tbody input')
+  await page.click('#bulk')
+  await page.waitForSelector('.record-popup ::-p-text(1 selected)')
+  await press(page, 'Control+Enter')
+  await gone(page)
+  await expect.poll(() => page.$$('#register tbody input:checked')).toEqual([]) // or the next marks would seem to be for one employee
   await goTo(addDays(tuesday, 1))
 
   await page.click('[data-tab=month]')
