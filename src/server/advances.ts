@@ -10,15 +10,17 @@ import { nameSearch } from '../toolkit/rules/names.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 
+/** The heads to which only the system posts: nobody chooses them for an expense or an advance. */
+export const systemHeads = [...Object.values(heads).filter(head => head <= heads.igst), 8]
+
 /**
- * Returns the heads of expenses whose names contain `text`, with the `type` "mas". Leaves out heads to which only the system posts. A head can have further
- * names. Those that contain `text` come last, with the `type` "sub" and the head's id in `per_id`.
+ * Returns the heads of expenses whose names contain `text`, with the `type` "mas". Leaves out the `systemHeads`. A head can have
+ * further names. Those that contain `text` come last, with the `type` "sub" and the head's id in `per_id`.
  */
 export async function headsLike(db: Database, text: string) {
-  const own = Object.values(heads).filter(head => head <= heads.igst)
   const like = `%${text.toLowerCase()}%`
   const found = await db.query<{ id: number; name: string }>(
-    `SELECT id, p_name AS name FROM per_mas WHERE del_flag = 0 AND id NOT IN (${own}, 8) AND acc_map_id IN ${groupsFor('directExpenses', 'indirectExpenses')}
+    `SELECT id, p_name AS name FROM per_mas WHERE del_flag = 0 AND id NOT IN ${among(systemHeads)} AND acc_map_id IN ${groupsFor('directExpenses', 'indirectExpenses')}
      AND LOWER(p_name) LIKE ? ORDER BY p_name`,
     like,
   )

@@ -7,6 +7,7 @@ import { returnedIn } from '../../books/returns.ts'
 import type { Span } from '../../books/statements.ts'
 import type { MenuAccessRow } from '../../core/operations.ts'
 import type { PermissionSet } from '../../organisation/operations.ts'
+import { systemHeads } from '../../server/advances.ts'
 import { done, type Request } from '../../server/answers.ts'
 import { tileRights } from '../../server/frame.ts'
 import { addDays } from '../../toolkit/rules/calendar.ts'
@@ -338,11 +339,11 @@ const income = changed<{ debitRows: PartyLine[]; creditRows: PartyLine[] }>(asyn
   return { ...data, ...ledgerWithTotals('Other Income', id, { debit: named(data.debitRows, 'To'), credit: named(data.creditRows, 'By') }, -before!.sum) }
 })
 
-/** Also finds the company's own accounts that aren't for expenses: such companies may spend on each of them. */
+/** Also finds accounts that aren't for expenses, such as PF Payable: such companies may spend on each of them. Other receivables are known by their documents. */
 const everyAccount = changed<{ id: number; name: string; type: string }[]>(async (found, { text }, db) => {
   if (!String(text ?? '').trim()) return found
   const like = await db.query<{ id: number; name: string }>(
-    `SELECT id, p_name AS name FROM per_mas WHERE del_flag = 0 AND id NOT IN ${among([...Object.values(heads), 8])} AND LOWER(p_name) LIKE ? ORDER BY p_name`,
+    `SELECT id, p_name AS name FROM per_mas WHERE del_flag = 0 AND id NOT IN ${among([...systemHeads, heads.otherReceivables])} AND LOWER(p_name) LIKE ? ORDER BY p_name`,
     `%${String(text).toLowerCase()}%`,
   )
   const isAccount = ({ type }: { type: string }) => type === 'mas'
