@@ -81,7 +81,8 @@ function documentEway(given: EwayKind, words: Words) {
       if (isLate()) return
       const document = answer?.data?.document
       if (id && !document) return container.replaceChildren()
-      container.onmousedown = event => event.preventDefault() // the cursor stays in its box, where the user goes on afterwards
+      // The cursor stays in its box, where the user goes on after a button. The e-way bill's number can still be selected.
+      container.onmousedown = event => (event.target as Element).closest('button') && event.preventDefault()
       let isHere = false // the cursor, when a button is pressed by key: that button is drawn anew
       const again = async () => {
         await own.renderStatus(container, id)
