@@ -15,7 +15,7 @@ const row = (...parts: unknown[]) => parts.some(Boolean) && html`<div>${parts}</
 const size = (lines: number, first: number, ...steps: [more: number, size: number][]) => steps.findLast(([more]) => lines > more)?.[1] ?? first
 
 const shared = html`
-body { display: flex; flex-direction: column; font-family: Arial, sans-serif; color: #222 }
+body { display: flex; flex-direction: column; font-family: Arial, sans-serif; line-height: 1.2; color: #222 }
 .between { display: flex; justify-content: space-between; gap: 24px }
 .right { text-align: right }
 .party > :first-child { font-weight: 700 }
@@ -152,7 +152,7 @@ export const invoiceTemplate4: Template = (data, meta) => {
   const style = html`
 @page { size: A4; margin: 5mm; background: #e9e5e3 }
 html { background: #e9e5e3 }
-body { min-height: 285mm; padding: 12mm; font-size: ${base}px; zoom: ${size(lines, 1, [20, 0.92], [28, 0.85])} }
+body { min-height: 285mm; padding: 12mm 12mm 2mm; font-size: ${base}px; zoom: ${size(lines, 1, [20, 0.92], [28, 0.85])} }
 header img { height: 60px }
 header h1 { margin: 0; font-size: 46px; font-weight: 400; letter-spacing: 8px; color: #777 }
 .heading { margin: 16px 0 }
