@@ -188,6 +188,7 @@ async function balanceRows(rows: Row[], request: Request, db: Database, { profil
   const known = rows.map((row): Row => {
     const is_block = kindOf(row)
     const place = { ...row, is_block, sort_id: places[is_block] ?? row.sort_id }
+    if (is_block === 6) return { ...place, sub_id: 0, main_head: row.p_name, sub_head: row.p_name } // a group of its own
     return is_block === 2 ? { ...place, p_name: row.p_name + lenders(row.p_name), sort_id: Math.min(Number(row.sort_id), 2) } : place
   })
   return known.sort(inOrderOf(row => [row.is_stock ? undefined : Number(row.is_block), Number(row.stat), Number(row.sub_id), row.ord_id]))
