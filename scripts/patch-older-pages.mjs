@@ -1,5 +1,5 @@
-// Mends sources of earlier versions, in the folder that holds them: `node patch-older-pages.mjs fix_block`. It writes nothing when the text that a patch mends
-// isn't there.
+// Mends sources of earlier versions, in the folder that holds them: `node patch-older-pages.mjs fix_block`. It writes nothing when a file is mended already, or
+// lacks what a patch mends.
 import { readFileSync, writeFileSync } from 'node:fs'
 import { pathToFileURL } from 'node:url'
 
@@ -23,7 +23,7 @@ const dialog = `if (Swal.isVisible()) {
 const leave = (key, page) => `case '${key}': e.preventDefault(); location.href = '${page}.html'; break;`
 const arrowUp = "if (e.key === 'ArrowUp'"
 
-/** The file, the text that must be there, and what takes its place; without such a text it goes to the end, once. */
+/** The file, and what is put into it: in place of the text that it `expects`, in place of its four `lines` from that number on, or else at its end. */
 export const patches = {
   fix_block: {
     file: 'block_assets.js',
@@ -66,10 +66,7 @@ document.addEventListener('keydown', e => {
   },
   fix_customer: {
     file: 'customer.js',
-    expects: `if (mode === 'action') {
-  mode = 'row';
-  return;
-}`,
+    lines: 2005,
     puts: `${leave('t', 'trail_balance')}
 ${leave('b', 'combined')}
 ${leave('l', 'ledger_account')}
@@ -96,9 +93,12 @@ const pattern = text =>
   )
 
 /** The mended text; nothing when there is nothing to mend. */
-export function patched(text, { expects, puts }) {
-  if (!expects) return text.includes(puts) ? undefined : text + puts
-  return pattern(expects).test(text) ? text.replace(pattern(expects), () => puts) : undefined
+export function patched(text, { expects, lines, puts }) {
+  if (expects) return pattern(expects).test(text) ? text.replace(pattern(expects), () => puts) : undefined
+  if (text.includes(puts)) return
+  if (!lines) return text + puts
+  const all = text.split('\n')
+  return all.length < lines + 3 ? undefined : all.toSpliced(lines - 1, 4, puts).join('\n')
 }
 
 /** The ids of the boxes on a page, in their order. */

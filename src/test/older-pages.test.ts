@@ -17,12 +17,13 @@ const damaged = {
         e.preventDefault(); e.stopPropagation(); moveNext(active); return; }
       if (e.key === 'ArrowUp') { movePrevious(active) } } } })`,
   fix_block2: 'let mode = "row";',
-  fix_customer: `document.addEventListener('keydown', e => {
+  fix_customer: `${'\n'.repeat(2002)}document.addEventListener('keydown', e => {
     if (e.altKey) { switch (e.key) { case 's': save(); break;
       if (mode === 'action') {
         mode = 'row';
         return;
-      } })`,
+      }
+})`,
 }
 
 test.each(Object.entries(damaged))('the patch %s repairs a broken script once, and leaves other scripts alone', (name, text) => {
@@ -30,7 +31,7 @@ test.each(Object.entries(damaged))('the patch %s repairs a broken script once, a
   const mended = patched(text, patch)
   expect([isWhole(text), isWhole(mended)]).toEqual([name === 'fix_block2', true])
   expect(patched(mended, patch)).toBeUndefined()
-  if ('expects' in patch) expect(patched('save()', patch)).toBeUndefined()
+  if (name !== 'fix_block2') expect(patched('save()', patch)).toBeUndefined()
 })
 
 test('the ids of a page’s boxes are listed in the order of the page', () => {
