@@ -137,6 +137,7 @@ const showDetails = latest(
     ]
     the('#customerDetails').textContent = `Customer Details: ${rows.join(' · ')}`
   },
+  () => (the('#customerDetails').textContent = ''),
 )
 function setParty(customer: Party) {
   party = customer
