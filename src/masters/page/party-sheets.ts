@@ -18,8 +18,11 @@ async function asked() {
 /** The headings above students that are shorter than those of the workbook. */
 const short: Partial<Record<string, string>> = { gst_num: 'GST', cus_pan: 'PAN' }
 const potentiality: Column<PartyLine> = { name: 'p_class', head: 'Potentiality', value: ({ party }) => party.p_class }
-const columns = ({ hasGST, isEdu }: Awaited<ReturnType<typeof asked>>, pupils: boolean) =>
-  fieldsFor(hasGST, isEdu).flatMap(({ key, header, kind }): Column<PartyLine>[] => [
+/** The preview of students has these columns only when a row has something there. */
+const rare = ['cus_pin', 'cus_city', 'opening_debit', 'opening_credit']
+const columns = ({ hasGST, isEdu }: Awaited<ReturnType<typeof asked>>, lines: readonly PartyLine[], pupils: boolean) => {
+  const fields = fieldsFor(hasGST, isEdu).filter(({ key }) => !pupils || !rare.includes(key) || lines.some(({ party }) => party[key]))
+  return fields.flatMap(({ key, header, kind }): Column<PartyLine>[] => [
     ...(pupils && key === 'state_name' ? [potentiality] : []), // as in the list of students
     {
       name: key,
@@ -31,6 +34,7 @@ const columns = ({ hasGST, isEdu }: Awaited<ReturnType<typeof asked>>, pupils: b
       ...(key === 'cus_pr_type' && { show: ({ party }) => PARTY_TYPES[party.cus_pr_type] ?? '' }),
     },
   ])
+}
 
 /**
  * Returns two actions of a list of parties: `template` saves an empty workbook, `bringIn` imports a filled one. `saved` runs after an import. `pupils`: the
@@ -57,7 +61,7 @@ export function partySheets(saved: () => unknown, pupils = false) {
       const records = recordsIn(partySheet, cells)
       if (!records) throw new Unanswered('Heading row not found. Please download the template again and fill it without changing the headings.')
       const lines = partyLines(records, facts, { states, parties }, pupils)
-      return { columns: columns(facts, pupils), lines, locked: lines.some(({ faults }) => faults.length > 0) }
+      return { columns: columns(facts, lines, pupils), lines, locked: lines.some(({ faults }) => faults.length > 0) }
     },
     async save(lines) {
       const rows = lines.map(({ party }) => party)
