@@ -6,7 +6,7 @@ import { payOnePopup } from '../../settlements/page/pay-one.ts'
 import type { TermsForOne } from '../../settlements/page/settlement-popup.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
-import { addKeys } from '../../toolkit/page/keys.ts'
+import { addKeys, toFocus } from '../../toolkit/page/keys.ts'
 import { listPopup } from '../../toolkit/page/list-popup.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { closeModal } from '../../toolkit/page/open-modal.ts'
@@ -41,6 +41,15 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
     },
     changed,
   )
+  const part = (of: string) => the(`#paymentModal ${of}`)
+  const [save, cancel] = [part('[data-kbd=save]'), part('.modal-footer [data-bs-dismiss]')]
+  const arrow = (key: string, from: HTMLElement, act: () => unknown) => ({ key, when: () => document.activeElement === from, act })
+  addKeys([
+    ...['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight'].map(key => arrow(key, part('[type=date]'), () => toFocus)), // they change the date
+    arrow('ArrowUp', save, () => part('select').focus()),
+    arrow('ArrowDown', save, () => cancel.focus()),
+    arrow('ArrowUp', cancel, () => save.focus()),
+  ])
 
   const paying = (payroll_date: string): TermsForOne => ({
     ...common,
