@@ -128,7 +128,7 @@ the('#addYearBtn').addEventListener('click', () => void openYears())
 
 const sheets = sheetImport<StudentLine>({
   texts: { title: 'Excel Import Preview', unread: 'Upload Failed', saved: 'Students imported successfully', stays: true, take: 'Import Data', none: false },
-  template: () => ask('downloadStudentTemplate'),
+  template: () => ui.busy('Preparing download...', () => ask('downloadStudentTemplate')),
   async read(file) {
     const into = chosen()
     const [cells, known] = await Promise.all([cellsIn(file), must('getAllStudents')])
