@@ -42,13 +42,20 @@ export const productSheetFacts = ({ hasGST, orgType, activeTab }: ProductTemplat
   bought: activeTab === 'PURCHASE PRODUCT',
 })
 
-/** Returns an empty product workbook with the columns that this company uses. `name`: the file's name. `sheet`: its content. */
+/** How the name of a manufacturer's workbook begins, by the text on the open tab. */
+const namedAfter: Partial<Record<string, string>> = { 'SALES PRODUCT': 'sales_', 'PURCHASE PRODUCT': 'purchase_' }
+
+/**
+ * Returns an empty product workbook with the columns that this company uses. `name`: the file's name. `sheet`: its content. A manufacturer without one of the
+ * two tabs open gets the plainest workbook, the one without GST.
+ */
 export function productTemplate(asked: ProductTemplate) {
-  const { gst, manufacturer, bought } = productSheetFacts(asked)
-  const kind = manufacturer ? (bought ? 'purchase_' : 'sales_') : ''
+  const { gst, manufacturer } = productSheetFacts(asked)
+  const kind = manufacturer ? namedAfter[asked.activeTab] : ''
+  const taxed = gst && kind !== undefined
   return {
-    name: `${kind}product_${gst ? 'with' : 'without'}_gst_template.xlsx`,
-    sheet: templateOf(productSheet, [], name => (name === 'hsn' || name === 'tax' ? gst : name !== 'cost' || !manufacturer)),
+    name: `${kind ?? ''}product_${taxed ? 'with' : 'without'}_gst_template.xlsx`,
+    sheet: templateOf(productSheet, [], name => (name === 'hsn' || name === 'tax' ? taxed : name !== 'cost' || !manufacturer)),
   }
 }
 
