@@ -60,7 +60,7 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
     publish({ __lastOldBalance: answer.oldBalance ?? 0 })
     if (answer.advanceProblem) await ui.alert('Advance Not Updated', money.words.notKept(answer.advanceProblem), 'error')
     await bill.paid.run({ ...payment.split, invoiceId: id, oldBalance: answer.oldBalance }).catch(console.error) // the payment stands
-    ui.toast('Accounting entry saved!', 'success', '', 1500)
+    ui.toast('Success', 'success', 'Accounting entry saved!', 1500)
     return true
   }
 
