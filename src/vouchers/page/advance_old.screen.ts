@@ -30,7 +30,6 @@ await advancePage({
       <input class="form-control amount" id="adv_${way}" inputmode="decimal" autocomplete="off" data-allow-blank data-inr-amt></div>`,
     )}</div>`,
     placed() {
-      the<HTMLInputElement>('#adv_amt').required = false // an empty amount gets the message of a wrong one
       // What is in the boxes counts before the choice, so a choice empties them.
       const empty = () => {
         for (const way of names) box(way).value = ''
