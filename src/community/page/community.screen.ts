@@ -182,7 +182,7 @@ async function readPartners(first?: Promise<unknown>) {
 function searchDirectory() {
   const found = must('communityDirectory', directorySearch.value.trim())
   found.catch(({ message }: Error) => message.includes('Community') && ui.toast(message, 'info'))
-  return directory.read(found, quietly)
+  return directory.read(found, { ...quietly, orNone: true }) // the companies found before don't fit the new text
 }
 
 function readLinks() {
