@@ -26,6 +26,6 @@ export function installTips() {
     tip.style.left = `${Math.min(innerWidth - tip.offsetWidth - 8, clientX + 12)}px`
     tip.style.top = `${Math.max(clientY - 38, 4)}px`
   })
-  document.addEventListener('mousedown', hide)
+  for (const begins of ['mousedown', 'keydown']) document.addEventListener(begins, hide, true) // a tip covers what is beside the mouse
   document.documentElement.addEventListener('mouseleave', hide)
 }
