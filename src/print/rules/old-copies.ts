@@ -57,7 +57,7 @@ export const oldCopies: Template = (data, meta) => {
 
   const rest = html`<div class="pair"><div><b>${number}:</b> ${data.invoiceNo}</div><div><b>Date:</b> ${formatDisplayDate(data.invoiceDate)}</div></div>
 <div><b>Customer Details:</b><div>Name: ${name}</div><div>Address: ${addr}</div><div>GST: ${customer.gst_num}</div><div>State: ${customer.state_name}${customer.state_code && ` (${customer.state_code})`}</div></div>
-<table class="lines"><thead><tr><th>Sl. No.</th><th>Description</th><th>HSN</th><th>UOM</th><th>Qty</th><th>Rate</th><th>Amount</th></tr></thead><tbody>${data.items.map(
+<table class="lines"><thead><tr><th>Sl. No.</th><th>Description</th><th>HSN</th><th>UOM</th><th>Qty</th><th class="amount">Rate</th><th class="amount">Amount</th></tr></thead><tbody>${data.items.map(
     (line, place) =>
       html`<tr><td class="middle">${place + 1}</td><td>${line.prod_name}</td><td>${line.hsn_code}</td><td>${line.uom}</td><td>${line.qty}</td><td class="amount">${fixed(line.prod_price)}</td><td class="amount">${fixed(line.amount)}</td></tr>`,
   )}</tbody></table>
