@@ -73,7 +73,7 @@ async function offerBooking(text: string) {
   if (await ui.ask({ title: 'Saved', text, yes: 'Back to Booking', no: 'Stay Here', icon: 'success' })) backToBooking()
 }
 function addWayBack() {
-  the('#advanceForm').insertAdjacentHTML(
+  the('#create').insertAdjacentHTML(
     'beforebegin',
     html`<div class="for-booking"><b>Advance for Hotel Booking</b><button type="button" class="btn btn-quiet" id="backToBooking">Back to Booking</button></div>`
       .text,
