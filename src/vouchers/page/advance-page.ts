@@ -197,7 +197,10 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
     load: () => must('getAdvances', advanceTypes[party.type()]),
     read: id => must('getAdvanceById', id),
     fixed: whyFixed,
-    save: advance => saveVoucher({ kind: 'advance', voucher: advance, party: party.name() }),
+    async save(advance, isNew) {
+      const done = await saveVoucher({ kind: 'advance', voucher: advance, party: party.name() })
+      return isNew || !done || typeof done !== 'string' ? done : { title: 'Not changed', text: done }
+    },
     says: 'Advance saved successfully.',
     ...(forBooking && { leads: offerBooking }),
     remove: id => ask('deleteAdvance', id),
