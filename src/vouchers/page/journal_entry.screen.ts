@@ -27,6 +27,8 @@ interface Typed {
 
 const narration = () => the<HTMLInputElement>('#jv_narration')
 let editing: JournalVoucher | undefined
+/** False while a saved journal is open, until it is saved again or deleted: a new journal then begins with today's date. */
+let keepsDay = true
 
 function showTotals() {
   const { dr, cr, difference } = totalsText(lines.typed())
@@ -61,6 +63,7 @@ const form: Editor<JournalVoucher, Typed> = {
   },
   fill(journal) {
     editing = journal
+    keepsDay = false
     dateBox('jv_date').value = journal.jv_date
     the('#jv_no_label').textContent = journal.vch_no
     narration().value = journal.narration
@@ -68,10 +71,10 @@ const form: Editor<JournalVoucher, Typed> = {
     lines.focus()
     showDay()
   },
-  /** Empties the form, but keeps the day for the next journal. */
+  /** Empties the form, but keeps the day of a journal that was just saved or deleted. */
   reset() {
     editing = undefined
-    if (!dateBox('jv_date').value) setToday('jv_date')
+    if (!keepsDay || !dateBox('jv_date').value) setToday('jv_date')
     narration().value = ''
     lines.show([])
     showDay()
@@ -145,6 +148,7 @@ const page = voucherPage<JournalRow, Typed, JournalVoucher>({
     const answer = await ask('jvSave', { ...journal, lines: lines as Exclude<Collected, Fault> })
     if (!answer.success) return answer.message
     saved = answer
+    keepsDay = true
     return true
   },
   staysInForm: true,
@@ -160,6 +164,7 @@ const page = voucherPage<JournalRow, Typed, JournalVoucher>({
   async remove(id) {
     const answer = await ask('jvDelete', id)
     if (answer.success) ui.toast('Deleted', 'success', '', 1200)
+    keepsDay ||= answer.success && id === editing?.id
     return answer
   },
 })
