@@ -115,7 +115,7 @@ const page = voucherPage<Contra, ContraEntry>({
     create: 'New contra',
     record: 'Contra',
     save: ['Save', 'Update'],
-    empty: 'No contra entries yet',
+    empty: 'No contra entries',
     notSaved: 'The contra entry could not be saved',
     delete: 'This contra entry will be removed',
     deleted: 'Contra removed successfully.',
