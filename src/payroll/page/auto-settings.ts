@@ -99,7 +99,9 @@ export function autoSettings({ read, saved }: { read: () => Promise<AutoState | 
   box('paSave').addEventListener('click', save)
   for (const event of ['input', 'change']) modal.addEventListener(event, ({ target }) => void ((target as Element).closest('[data-employee]') || preview()))
   addKeys([{ key: 'Alt+S', label: 'Save', when: () => isOpen(modal.id), act: () => void save() }])
-  focusFlow('#payrollSettingsModal', [{ at: 'input, select', Enter: along('input:not([type=search], [type=radio]:not(:checked)), select, #paSave') }])
+  focusFlow('#payrollSettingsModal', [
+    { at: 'input, select', Enter: along(':is(input, select, #paSave):not([type=search], [type=radio]:not(:checked), .off *)') },
+  ])
 
   return async () => {
     ;[state] = await ui.busy('Please wait...', () => Promise.all([read().then(found => found ?? read()), own.readStaff()]))
