@@ -15,13 +15,16 @@ import { isBusy, type Question, ui, workEnded } from './ui.ts'
 
 /** The boxes that the user has changed, each with the number of its latest change. */
 const marks = new Map<Element, number>()
-const rules = new Set<() => boolean | 'ask'>()
+const rules = new Map<() => boolean | 'ask', string>()
 let changes = 0
 let asking = false
 
-/** Keeps the user on the page while `mustSave` returns true. While `mustSave` returns 'ask', the user may leave after a question. */
-export function saveFirst(mustSave: () => boolean | 'ask') {
-  rules.add(mustSave)
+/**
+ * Keeps the user on the page while `mustSave` returns true. While `mustSave` returns 'ask', the user may leave after a question. `reason`: what the browser is
+ * told when it asks whether the page may be closed.
+ */
+export function saveFirst(mustSave: () => boolean | 'ask', reason = '') {
+  rules.set(mustSave, reason)
   atEnd(() => rules.delete(mustSave))
 }
 
@@ -56,10 +59,11 @@ const partOf = (element: Element | null) => element?.closest('.modal:not([data-s
 
 function isDirty() {
   for (const field of marks.keys()) if (!field.isConnected) marks.delete(field)
-  return (marks.size > 0 && canSave()) || [...rules].some(mustSave => mustSave() === 'ask')
+  return (marks.size > 0 && canSave()) || [...rules.keys()].some(mustSave => mustSave() === 'ask')
 }
 
-const isHeld = () => [...rules].some(mustSave => mustSave() === true)
+const holding = () => [...rules].find(([mustSave]) => mustSave() === true)
+const isHeld = () => holding() !== undefined
 /** A page inside this one. It says whether it may be left, and asks the user itself. */
 interface Guarded {
   nivraIsStopped?: () => boolean
@@ -203,7 +207,9 @@ export function installUnsaved() {
   })
   if (!isFramed)
     addEventListener('beforeunload', event => {
-      if (isStopped()) event.preventDefault()
+      if (!isStopped()) return
+      event.preventDefault()
+      event.returnValue = holding()?.[1] ?? ''
     })
   window.navigation.addEventListener('navigate', event => void navigates(event))
   publish({ __unsavedGuardIsDirty: isDirty, __unsavedGuardClear: () => marks.clear(), nivraIsStopped: isStopped, nivraMayLeave: mayLeave })

@@ -345,7 +345,7 @@ export function paymentPopup(profile: PaymentProfile) {
     await closed
   }
 
-  saveFirst(() => isOpen(modal.id) && (wasTried ? 'ask' : true))
+  saveFirst(() => isOpen(modal.id) && (wasTried ? 'ask' : true), 'Accounts are not saved. Please save the accounting details before leaving.')
   focusFlow('#accountingModal', [{ at: 'input', Enter: along('#cashInput, #bankInput1, #creditInput, .btn-primary') }])
   boxes.placed({
     isUsed: buttons.isUsed,
