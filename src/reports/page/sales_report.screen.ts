@@ -45,6 +45,10 @@ const read = latest(
     the('#grandTotal').textContent = ''
     the('#rateCards').innerHTML = html`<p class="nothing bad">The sales could not be read. ${answer.message}</p>`.text
   },
+  () => {
+    the('#grandTotal').textContent = ''
+    the('#rateCards').innerHTML = '<p class="nothing muted">Loading…</p>'
+  },
 )
 /** True when both dates are typed. Until then the page keeps what it shows. */
 const isWhole = () => Object.values(boxes).every(box => box.value() !== '')
