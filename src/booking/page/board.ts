@@ -183,7 +183,7 @@ export function showBoard({ open, housekeeping, addRoom }: Does) {
     shownDay,
     /** Puts the cursor on this room, else on the first one. */
     focus(id?: number) {
-      draw() // the lower floors may still be missing
+      draw() // the first drawing has only the first floors
       ;(box.querySelector<HTMLElement>(`[data-room="${id}"]`) ?? tiles()[0])?.focus()
     },
   }
