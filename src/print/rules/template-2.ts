@@ -125,7 +125,7 @@ header h1 { margin: 0 0 6px; font-size: 30px; letter-spacing: 4px; overflow-wrap
 header > :last-child { flex: 0 0 auto; max-width: 55% }
 .boxes { margin: 14px 0 }
 .boxes > * { flex: 1; padding: 8px 10px; border: 1px solid #ccd }
-.lines > * > tr > * { padding: 7px 6px; border-bottom: 1px solid #ddd }
+.lines > * > tr > * { padding: ${size(data.items.length, 7, [8, 4], [12, 2])}px 6px; border-bottom: 1px solid #ddd }
 .lines > thead th { background: #243b5a; color: #fff }
 .totals { width: 40% }
 .totals tr:last-child { background: #dfe8f5; font-size: 18px }
