@@ -41,11 +41,11 @@ function summed(rows: Sum[]): Sum {
   return { cnt: sum.cnt, amt: roundMoney(sum.amt), in: roundMoney(sum.in), out: roundMoney(sum.out) }
 }
 
-/** Returns the rows that a tile's sums are made of. The stock has none: it is looked up for a day, not added up. */
-function rowsOf(key: string, flows: Record<string, DayRow[]>, balances: Balances | undefined): (Sum & { d: string })[] {
+/** Returns the rows that a tile's sums are made of. Days without profit or loss are left out. The stock has no rows: it is looked up for a day, not added up. */
+function rowsOf(key: string, view: View, flows: Record<string, DayRow[]>, balances: Balances | undefined): (Sum & { d: string })[] {
   if (!isBalance(key)) return flows[key] ?? []
   if (key === 'cash' || key === 'bank') return balances?.[key].rows ?? []
-  return key === 'pl' ? (balances?.pl.rows ?? []).flatMap(({ k, amt }) => (amt === 0 ? [] : { ...nothing, d: k, amt })) : []
+  return key === 'pl' ? (balances?.pl.rows ?? []).flatMap(({ k, amt }) => (amt === 0 && view === 'day' ? [] : { ...nothing, d: k, amt })) : []
 }
 
 /**
@@ -54,7 +54,7 @@ function rowsOf(key: string, flows: Record<string, DayRow[]>, balances: Balances
  */
 export function sumsOf(tiles: [key: string, panel: Panel, label: string][], view: View, flows: Record<string, DayRow[]>, balances?: Balances) {
   const lines = tiles.map(([key, panel, label]): Line => {
-    const rows = rowsOf(key, flows, balances)
+    const rows = rowsOf(key, view, flows, balances)
     const parts = new Map<string, Sum[]>()
     for (const row of rows) {
       const part = parts.get(bucket(row.d, view))

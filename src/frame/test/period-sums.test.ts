@@ -27,12 +27,14 @@ const balances: Balances = {
   stock: { opening: null, closing: 900, rows: [{ k: '2026-12-09', amt: 900 }] },
 }
 
-test('sums are by day or month, newest first; the stock and days without a result add no row', () => {
+test('sums are by day or month, newest first; the stock and days without a result add no row, but months do', () => {
   const byDay = sumsOf(all, 'day', flows, balances)
   expect(byDay.buckets).toEqual(['2026-12-05', '2026-12-04', '2026-12-02', '2026-12-01', '2026-11-30'])
   expect(byDay.columns.map(({ key }) => key)).toEqual(['sales', 'expense', 'suspense', 'cash', 'pl', 'stock'])
   const byMonth = sumsOf(all, 'month', flows, balances)
   expect(byMonth.buckets).toEqual(['2026-12', '2026-11'])
+  const quiet = { ...balances, pl: { ...balances.pl, rows: [{ k: '2026-10', amt: 0 }] } }
+  expect(sumsOf(all, 'month', flows, quiet).buckets).toEqual(['2026-12', '2026-11', '2026-10'])
   expect(byMonth.lines[0]).toMatchObject({
     total: { cnt: 5, amt: 100.3 },
     by: new Map(
