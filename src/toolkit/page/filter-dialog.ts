@@ -303,8 +303,11 @@ function close() {
   if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true })
 }
 
+/** Takes over the dialog's settings, which count for all lists. */
 function readConfig() {
+  const before = JSON.stringify(config)
   for (const input of dialog!.querySelectorAll<HTMLInputElement>('[data-config]')) config[input.dataset.config as keyof typeof config] = input.checked
+  if (JSON.stringify(config) !== before) filterAgain()
 }
 
 /** Filters the list, and then says how many records match, unless the user has changed the filter again. */
@@ -422,7 +425,6 @@ function changed({ target }: Event) {
       void readDetails(list.rows().map(list.record)).then(() => dialog && rowsNow().forEach(suggestValues))
   } else if (changed.dataset.config && kind === 'details') {
     readConfig()
-    filterAgain()
     draw()
   }
 }

@@ -29,16 +29,19 @@ const filters = new Map<AnyList, Filter>()
 export const config = { caseSensitive: false, wholeWord: false, highlight: true }
 
 const now = () => today(new Date())
+const isVisible = ({ into }: AnyList) => into.checkVisibility()
 /** The conditions of a list, and the details shown below its rows; both empty without a filter. */
 export const filterOf = (list: AnyList) => filters.get(list) ?? { conditions: [], notes: [] }
 /** The lists that the user sees and that have records. */
-export const shownLists = () => lists.filter(list => list.into.checkVisibility() && list.rows().length > 0)
+export const shownLists = () => lists.filter(list => isVisible(list) && list.rows().length > 0)
 const withFilter = (isMeant: (filter: Filter) => boolean) =>
-  [...filters].filter(([list, filter]) => isMeant(filter) && list.into.checkVisibility()).map(([list]) => list)
+  [...filters].filter(([list, filter]) => isMeant(filter) && list.into.isConnected).map(([list]) => list)
+/** The lists that have a condition, also those on other tabs. */
+const allFiltered = () => withFilter(({ conditions }) => conditions.length > 0)
 /** The visible lists that have a condition. */
-export const filteredLists = () => withFilter(({ conditions }) => conditions.length > 0)
+export const filteredLists = () => allFiltered().filter(isVisible)
 /** The visible lists with a condition, or with details below their rows: files and paper show these as they are on the screen. */
-export const arrangedLists = () => withFilter(({ conditions, notes }) => conditions.length + notes.length > 0)
+export const arrangedLists = () => withFilter(({ conditions, notes }) => conditions.length + notes.length > 0).filter(isVisible)
 
 /** Returns the server's name for the records of a list, such as "sales"; undefined when they have no details to filter by. */
 export function detailsKindOf(list: AnyList) {
@@ -157,7 +160,7 @@ function follow(list: AnyList) {
  */
 export function keepFilters() {
   const nameOf = ({ title }: AnyList) => title.replace(/ \S*\d\S*$/, '') // "Muster 2026-12"
-  const visible = () => lists.filter(({ into }) => into.checkVisibility())
+  const visible = () => lists.filter(isVisible)
   const before = new Map(visible().map(list => [nameOf(list), list]))
   return () => {
     for (const list of visible()) {
@@ -168,13 +171,13 @@ export function keepFilters() {
   }
 }
 
-/** Filters all visible lists again, after a change of `config`. */
+/** Filters all lists again, after a change of `config`. */
 export function filterAgain() {
-  for (const list of filteredLists()) narrow(list)
+  for (const list of allFiltered()) narrow(list)
 }
-/** Removes all conditions from the filters of the visible lists. Details shown below the rows stay. */
+/** Removes all conditions from the filters of the page, also those on other tabs. Details shown below the rows stay. */
 export function clearFilters() {
-  for (const list of filteredLists()) void setFilter(list, { conditions: [] })
+  for (const list of allFiltered()) void setFilter(list, { conditions: [] })
 }
 
 /** Returns how many records each condition of a list's filter matches by itself, in the order of the conditions. */
@@ -332,7 +335,7 @@ const rows: KeyRow[] = [
     act: () => void openFilter('advanced'),
   },
   { key: 'Ctrl+Alt+F', says: 'Filter details — what matched', when: isFree, act: () => void openFilter('details') },
-  { key: 'Ctrl+Shift+F', says: 'Remove all filters', when: () => isFree() && filteredLists().length > 0, act: clearFilters },
+  { key: 'Ctrl+Shift+F', says: 'Remove all filters', when: () => isFree() && allFiltered().length > 0, act: clearFilters },
 ]
 
 /** Adds the filter, with its keys and its bar, to every list of the page that has a title. */
