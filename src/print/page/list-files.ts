@@ -30,8 +30,15 @@ function sumsFor(list: AnyList) {
 /** How many milliseconds a file waits to learn when its records were made. Then it is made without. */
 const createdPatience = 3000
 
+/** A second press within this time is no wish for a second file. */
+const REPEAT_MS = 1500
+let latest: { list: AnyList; way: Way; at: number } | undefined
+
 /** Exports the list as it is shown, with all its pages. */
 async function exportList(list: AnyList, way: Way) {
+  const at = performance.now()
+  if (latest?.list === list && latest.way === way && at - latest.at < REPEAT_MS) return
+  latest = { list, way, at }
   await filterReady(list)
   const about = filterText(list)
   const found = list.found()
