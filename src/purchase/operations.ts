@@ -318,9 +318,10 @@ export const purchase = {
   insertpurchaseAccDet: write<Inserted, SplitRow & { per_id: 0; ent_dt: Day }, InsertedAs>('insertpurchaseAccDet_desk', { send: data, ...inserted }),
   updatepurchaseAccDet: write<Accepted, SplitRow & { entry_stat: 0; ed_date: Day }>('updatepurchaseAccDet_desk', { send: data, ...changed }),
   updatepurchasePerMasAmount: write<Accepted, { per_id: number; diff: number; date_d: string }>('updatepurchasePerMasAmount_desk', { send: data, ...changed }),
-  updatepurchasePerMasAmountsub: write<Accepted, { per_id: number; diff: number; date_d: string }>('updatepurchasePerMasAmount_desk', {
+  /** Takes `diff` off the balance. */
+  updatepurchasePerMasAmountsub: write<Accepted, { per_id: number; diff: number; date_d: string }>('updatepurchasePerMasAmountsub_desk', {
+    send: data,
     ...changed,
-    send: ({ diff, ...head }) => ({ data: { ...head, diff: -diff } }),
   }),
   getCustomerpurchaseAdvancesForBilling: read<OpenAdvance[], number | { cus_id: number; exclude_invoice_adv_id: number | null }>(
     'getCustomerpurchaseAdvancesForBilling_desk',

@@ -870,7 +870,8 @@ export interface Endpoints {
   updateWithdrawal_desk: { data: { id: Args<'updateWithdrawal'>['id']; withdrawDate: Args<'updateWithdrawal'>['withdraw_date']; invest_withdrawal_id: Args<'updateWithdrawal'>['invest_withdrawal_id']; owner: Args<'updateWithdrawal'>['invest_own_id']; owner_name_text: Args<'updateWithdrawal'>['owner_name']; asset: Args<'updateWithdrawal'>['asset_type']; amount: Args<'updateWithdrawal'>['amt']; in_cash: Args<'updateWithdrawal'>['in_cash']; in_bank: Args<'updateWithdrawal'>['in_bank']; interest: Args<'updateWithdrawal'>['interest']; org_bank_id: undefined; bank_ref_no: undefined } }
   updatepurchaseAccDet_desk: { data: Args<'updatepurchaseAccDet'> }
   updatepurchaseAccMas_desk: { data: Args<'updatepurchaseAccMas'> }
-  updatepurchasePerMasAmount_desk: { data: Args<'updatepurchasePerMasAmount'> } | { data: { diff: number } & Omit<Args<'updatepurchasePerMasAmountsub'>, 'diff'> }
+  updatepurchasePerMasAmount_desk: { data: Args<'updatepurchasePerMasAmount'> }
+  updatepurchasePerMasAmountsub_desk: { data: Args<'updatepurchasePerMasAmountsub'> }
   updatesalesBlockMasAmount_desk: { per_id: Args<'updatesalesBlockMasAmount'>['per_id']; diff: Args<'updatesalesBlockMasAmount'>['diff']; date_d: Args<'updatesalesBlockMasAmount'>['date_d'] }
   verifyEditDeletePassword_desk: Args<'verifyEditDeletePassword'>
   voiceUsageAdd_desk: Unknown

@@ -214,6 +214,10 @@ export const purchase: Subsystem = {
       await moveHead(db, per_id, diff || 0, date_d)
       return done()
     },
+    async updatepurchasePerMasAmountsub_desk({ data: { per_id, diff, date_d } }, { db }) {
+      await moveHead(db, per_id, -(diff || 0), date_d)
+      return done()
+    },
     getCustomerpurchaseAdvancesForBilling_desk: async ({ cus_id, exclude_invoice_adv_id }, { db }) =>
       done(await openAdvances(db, heads.advancePaid, Number(cus_id), Number(exclude_invoice_adv_id) || undefined)),
   },

@@ -377,6 +377,7 @@ export const rights: Record<Exclude<Endpoint, `${HrRequest}_desk`>, Right> = {
   getpurAccMasById_desk: 'purchaseorder',
   getpurchaseAccMasByInvoice_desk: 'purchaseorder',
   updatepurchasePerMasAmount_desk: 'purchaseorder',
+  updatepurchasePerMasAmountsub_desk: 'purchaseorder',
   poGet_desk: 'purchaseorder',
   poSetStatus_desk: 'purchaseorder',
   checkPurchaseExistStat: 'purchasereport',
