@@ -3,6 +3,7 @@ import { fileBox, type PaperKinds } from '../../toolkit/page/file-box.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { showAssetSwitch } from '../../trade/page/asset-switch.ts'
 import { openTradePage } from '../../trade/page/open-page.ts'
+import { publishLive, publishState } from '../../trade/page/published.ts'
 import { offerChallan } from './challan.ts'
 import { showGroupDiscounts } from './group-discounts.ts'
 import { purchase, withBookedCost } from './purchase.ts'
@@ -26,5 +27,7 @@ await openTradePage(purchase, {
     showGroupDiscounts(bill)
     offerChallan(bill)
     bill.beforeSave.on(record => withBookedCost(bill, record))
+    publishState(bill, { purchaseType: 'salesType', lastGeneratedInvoiceId: 'savedId' })
+    publishLive({ customerHasGST: { get: () => bill.now.party !== null && !bill.pricing().untaxed } })
   },
 })
