@@ -100,7 +100,7 @@ test('a bill is typed without a mouse, from the customer to Generate', async () 
   expect(await text('#roundedGrandTotal')).toBe('580.00')
 
   await press('Tab')
-  await at('#invoiceDate') // the cursor goes round to the first box, and not to the menu
+  await at('#salesTypeToggle') // the cursor goes round to the first control, and not to the menu
   await page.click('[data-index="1"][data-field=qty]')
   await press('ArrowUp')
   await at('[data-index="0"][data-field=qty]')

@@ -22,7 +22,7 @@ export function showAssetSwitch(bill: Bill, words: Words) {
   the('#gstPriceModeMount').insertAdjacentHTML(
     'afterend',
     html`<label class="asset-switch form-switch"><span id="revenueLabel">${words.goods}</span
-      ><input type="checkbox" role="switch" class="form-check-input" id="salesTypeToggle" tabindex="-1" aria-label="${words.ofAssets}"><span id="capitalLabel">${words.assets}</span></label>`
+      ><input type="checkbox" role="switch" class="form-check-input" id="salesTypeToggle" aria-label="${words.ofAssets}"><span id="capitalLabel">${words.assets}</span></label>`
       .text,
   )
   const toggle = the<HTMLInputElement>('#salesTypeToggle')

@@ -15,11 +15,11 @@ import type { Words } from './side.ts'
 
 /** Returns the markup of the party's search box and card. `more`: markup beside them. */
 export const partyBox = ({ party }: Words, more?: Markup) => html`<div class="bill-party">
-  <div class="party-search labelled"><label for="customerSearch">${party} <kbd>Alt+C</kbd></label><button type="button" class="new-one" id="addQuickCustomerBtn" tabindex="-1">New <kbd>F3</kbd></button><input class="form-control" id="customerSearch" autocomplete="off" placeholder="Name, initials or phone"></div>
+  <div class="party-search labelled"><label for="customerSearch">${party} <kbd>Alt+C</kbd></label><button type="button" class="new-one" id="addQuickCustomerBtn">New <kbd>F3</kbd></button><input class="form-control" id="customerSearch" autocomplete="off" placeholder="Name, initials or phone"></div>
   <div class="party-card" id="customerDetails"></div>${more}</div>`
 
 const pencil = ({ words, fees }: Bill['side']) =>
-  html`<button type="button" class="icon-row" data-edit-party tabindex="-1" title="Edit ${words.party}${fees && ' (Alt+Q)'}"><i class="bi bi-pencil"></i></button>`
+  html`<button type="button" class="icon-row" data-edit-party title="Edit ${words.party}${fees && ' (Alt+Q)'}"><i class="bi bi-pencil"></i></button>`
 
 function studentCard({ cus_phone, cus_address, roll_no, class_name, open = 0, open_until }: PartyCard, side: Bill['side']) {
   const owed = `Billed already, and open: ${spacedRupees(open)}. It is received on Fee Collection${open_until ? `, with ${open_until} in the box To` : ''}.`

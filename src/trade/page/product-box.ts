@@ -18,7 +18,7 @@ import type { Side } from './side.ts'
 
 /** Returns the markup of the boxes by which products are searched and added. */
 export const productBox = ({ fees, words }: Pick<Side<object, unknown>, 'fees' | 'words'>) => html`<div class="product-entry">
-  <div class="grow labelled"><label for="productSearch">${fees ? words.product : 'Product, barcode or initials'} <kbd>Alt+I</kbd></label><button type="button" class="new-one" id="addQuickItemBtn" tabindex="-1">New <kbd>F4</kbd></button><span class="muted" id="chosenProduct"></span>
+  <div class="grow labelled"><label for="productSearch">${fees ? words.product : 'Product, barcode or initials'} <kbd>Alt+I</kbd></label><button type="button" class="new-one" id="addQuickItemBtn">New <kbd>F4</kbd></button><span class="muted" id="chosenProduct"></span>
     <input class="form-control" id="productSearch" autocomplete="off" placeholder="${fees ? 'Name or initials' : 'Scan or type'}"></div>
   <div class="labelled"${fees && html` hidden`}><label for="quantityInput">Qty</label><input class="form-control amount" id="quantityInput" inputmode="decimal" autocomplete="off" value="1"></div>
   <label class="tick" hidden><input type="checkbox" class="form-check-input" id="skipStockCheck"> Skip stock check</label>
