@@ -80,6 +80,7 @@ export function installHistory(bill: Bill) {
     const { party, salesType } = bill.now
     if (!isEligible(party)) {
       const why = party && isWalkIn(party) ? 'Walk-in customer has no buying history — pick the customer first' : 'Select a customer first'
+      document.querySelector('#pbhToast')?.remove()
       const note = ui.toast(party && salesType === 1 && !isWalkIn(party) ? 'Buying history is for normal sales only' : why, 'error', '', 3000)
       note.id = 'pbhToast'
       return
