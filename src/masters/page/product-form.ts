@@ -180,7 +180,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
     return field.name === 'prod_cat' && isPopup && facts.manufacturer ? { ...field, start: 1 } : field
   })
   const form = recordForm(own, { prefix, checks, reveal: box => steps?.revealField(box) })
-  const lists = unitAndTaxLists(form, facts)
+  const lists = unitAndTaxLists(form, facts, isPopup)
   const nameBoxes = identityPart(form, facts, isPopup)
   const batchBoxes = batchPart(form, facts, { rate: lists.rate, identity: nameBoxes.typed }, prefix, isPopup)
   const loose = loosePart(form, facts, prefix)

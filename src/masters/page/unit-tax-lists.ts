@@ -15,8 +15,15 @@ function nearestRate(rates: readonly Option<number>[], wanted: number) {
   return nearest && off(nearest) <= 0.5 ? nearest : undefined
 }
 
-/** Returns the lists from which a product's units and tax are chosen. Call `read` first, and `offer` whenever the form shows another product. */
-export function unitAndTaxLists(form: Pick<RecordForm<ProductBoxes>, 'box' | 'setOptions'>, { gst, usualUnit }: Pick<ProductFacts, 'gst' | 'usualUnit'>) {
+/**
+ * Returns the lists from which a product's units and tax are chosen. Call `read` first, and `offer` whenever the form shows another product. `isPopup`: the
+ * boxes are narrower, and have no room for an example.
+ */
+export function unitAndTaxLists(
+  form: Pick<RecordForm<ProductBoxes>, 'box' | 'setOptions'>,
+  { gst, usualUnit }: Pick<ProductFacts, 'gst' | 'usualUnit'>,
+  isPopup: boolean,
+) {
   let units: Option<number>[] = []
   let taxes: Option<number>[] = []
   /** The saved product in the form. */
@@ -30,7 +37,7 @@ export function unitAndTaxLists(form: Pick<RecordForm<ProductBoxes>, 'box' | 'se
     form.setOptions('uom_id', [{ value: '', text: 'Select UOM' }, ...withOwn(units, { value: uom_id, text: uom })], usual)
     form.setOptions(
       'sales_uom_id',
-      [{ value: '', text: 'Select Sales UOM (e.g. Pcs)' }, ...withOwn(units, { value: sales_uom_id, text: sales_uom_name })],
+      [{ value: '', text: isPopup ? 'Select Sales UOM' : 'Select Sales UOM (e.g. Pcs)' }, ...withOwn(units, { value: sales_uom_id, text: sales_uom_name })],
       usual,
     )
     form.setOptions('tax_id', [{ value: '', text: 'Select Tax %' }, ...withOwn(taxes, { value: tax_id, text: tax_name, data: { tax: cgst + sgst } })])
