@@ -11,7 +11,8 @@ interface Choosable {
 
 /**
  * Lets the user choose a product in `box`. `find` must return the products for a typed text, and `text` the words for a product in the list. `chose` is
- * called with the product that the user picks. `onEscape`: what Esc does besides closing the list.
+ * called with the product that the user picks. `onEscape`: what Esc does besides closing the list. `first`: Enter takes the first product if none is marked;
+ * otherwise the first one that fits a typed text is marked at once.
  */
 export function productChoice<P extends Choosable>(
   box: HTMLInputElement,
@@ -21,12 +22,14 @@ export function productChoice<P extends Choosable>(
     nothing = () => 'No match',
     chose,
     onEscape,
+    first = false,
   }: {
     find: (typed: string) => readonly P[]
     text?: (product: P) => string
     nothing?: () => string
     chose: (product: P) => unknown
     onEscape?: () => unknown
+    first?: boolean
   },
 ) {
   let chosen: P | undefined
@@ -37,7 +40,7 @@ export function productChoice<P extends Choosable>(
     key: ({ id }) => id,
     nothing,
     eager: true,
-    best: true,
+    ...(first ? { first } : { best: true }),
     escape: onEscape,
     pick(product) {
       chosen = product

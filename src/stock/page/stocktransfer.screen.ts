@@ -130,6 +130,7 @@ const choice = productChoice<TransferProduct>(search, {
   nothing: () => (!date.value ? 'Select a Transfer Date first' : isUnread ? 'The products could not be read' : 'No match'),
   chose: () => quantity.focus(),
   onEscape: leave,
+  first: true,
 })
 function leave() {
   leaveBox(document.activeElement)
