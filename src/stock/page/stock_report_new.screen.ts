@@ -73,21 +73,15 @@ const quick: ReportFilter<string> = {
       enterValue(the('#toDate'), range[1]) // reads the report, once for both dates
     }),
 }
+const pill = { searched: true, best: true, tips: true }
 const grouping = (field: GroupField) =>
-  choiceFilter({
-    id: `${field}Filter`,
-    says: fields[field].label,
-    choices: [['', fields[field].label, 'product list', 'None']],
-    searched: true,
-    best: true,
-    tips: true,
-  })
+  choiceFilter({ ...pill, id: `${field}Filter`, says: fields[field].label, choices: [['', fields[field].label, 'product list', 'None']] })
 const groups = { brand: grouping('brand'), category: grouping('category'), model: grouping('model') }
 const location = choiceFilter({
+  ...pill,
   id: 'locationFilter',
   says: 'Location',
-  tips: true,
-  choices: [['all', 'All Locations'], ...places.map((place): Choice => [String(place.loc_id), placeName(place)])],
+  choices: [['all', 'Location', '', 'All Locations'], ...places.map((place): Choice => [String(place.loc_id), placeName(place)])],
 })
 
 // ---- what is listed
