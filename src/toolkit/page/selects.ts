@@ -119,7 +119,8 @@ function enhance(select: HTMLSelectElement) {
     text: label,
     line(option) {
       const hint = option instanceof HTMLOptionElement && option.dataset.hint
-      return html`${listedAs(option)}${hint && html` <small class="muted">${hint}</small>`}`
+      const text = listedAs(option)
+      return html`${option.value === select.value ? html`<b>${text}</b>` : text}${hint && html` <small class="muted">${hint}</small>`}`
     },
     key: ({ value }) => value,
     pick(option) {
