@@ -36,6 +36,7 @@ export function ledgerList({ into, open: openLedger, openCategory, search, perio
     grows: true,
     empty: 'No ledgers in this period',
     look: row => hasLedger(row) && 'opens',
+    built: () => rows.length > 0 && !list.body.querySelector('.current') && cursor.markRow(), // a search may have taken the marked row away
   })
   const cursor = listCursor(list, {
     active: () => !into.closest('[hidden]'),
