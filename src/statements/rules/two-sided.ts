@@ -139,9 +139,13 @@ function tradingLines(row: StatementRow): Line[] {
   ]
 }
 
+const hasLines = ({ left, right }: Section) => left.length + right.length > 0
+/** Returns the statement for its files, which leave out an account without lines. */
+export const forFile = (statement?: Statement) => statement && { ...statement, sections: statement.sections.filter(hasLines) }
+
 /**
- * Returns the trading and profit-and-loss account as one statement. `isEducation`: returns a school's income and expenditure instead. Undefined when nothing
- * was posted.
+ * Returns the trading and profit-and-loss account as one statement. Profit and loss has its section also without lines. `isEducation`: returns a school's
+ * income and expenditure instead. Undefined when nothing was posted.
  */
 export function profitAndLoss({ stockData, rows, otherIncome, blockPL }: Earnings, period: Period, isEducation = false): Statement | undefined {
   const { opening, closing } = stockData
@@ -197,9 +201,10 @@ export function profitAndLoss({ stockData, rows, otherIncome, blockPL }: Earning
         }
       }
       const title = id === RESULT ? words.part : own[0]?.main_title || 'Trading Account'
-      return left.length + right.length > 0 ? [{ category: { title, rows: own }, left, right, leftTotal: total(left), rightTotal: total(right) }] : []
+      const section = { category: { title, rows: own }, left, right, leftTotal: total(left), rightTotal: total(right) }
+      return id === RESULT || hasLines(section) ? [section] : []
     })
-  if (sections.length === 0) return
+  if (!sections.some(hasLines)) return
   return {
     title: words.title,
     period: briefPeriod(period),
