@@ -106,7 +106,7 @@ export const asset: Entity<Asset> = {
       head: 'Status / with',
       show: ({ status, emp_name }) =>
         status === 'allocated' && emp_name ? html`${pill('Allocated', 'warn')} ${emp_name}` : pill(status, status === 'available' ? 'good' : 'off'),
-      words: ({ status, emp_name }) => joined(status, emp_name ?? ''),
+      words: ({ status, emp_name }) => (status === 'allocated' && emp_name ? `Allocated ${emp_name}` : status),
     },
   ],
 }
