@@ -222,7 +222,10 @@ function reading(op: TextOperator, wanted: string, today: Day, { caseSensitive, 
   const [sum, day] = [/\d/.test(text) ? readFigure(text) : null, typedDay(text, today)]
   const tests: Record<'contains' | 'equals' | 'starts' | 'ends' | 'empty', (value: string) => boolean> = {
     contains: value => (wholeWord ? word.test(value) : norm(value).includes(text)),
-    equals: value => norm(value).trim() === text || (sum !== null && value !== '' && Math.abs((readFigure(value) ?? Number.NaN) - sum) < near) || value === day,
+    equals: value =>
+      norm(value).trim() === text ||
+      (sum !== null && value !== '' && Math.abs((readFigure(value) ?? Number.NaN) - sum) < near) ||
+      (day !== null && typedDay(value, today) === day),
     starts: value => norm(value).trimStart().startsWith(text),
     ends: value => norm(value).trimEnd().endsWith(text),
     empty: value => value.trim() === '',
