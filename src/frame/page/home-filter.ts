@@ -231,7 +231,7 @@ function drawNow() {
   if (table) table.scrollTop = scrolled
   const active = body.querySelector<HTMLElement>('.current[data-view]')
   const isLost = [popup, document.body].includes(document.activeElement as HTMLElement)
-  if (onButton) active?.focus()
+  if (onButton && active) active.focus()
   else if (isLost) (body.querySelector<HTMLElement>('.sums[tabindex]') ?? active ?? popup).focus({ preventScroll: true })
 }
 
