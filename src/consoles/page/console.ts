@@ -198,9 +198,19 @@ export function openConsole(profile: Profile, { canOpen = () => true, tools, aft
   })
 
   search.addEventListener('input', filter)
-  the('#refreshBtn').addEventListener('click', () => void load(true))
+  /** Runs `work` when the button is pressed. Until it has ended, the button is disabled. */
+  const onPress = (id: string, work: () => Promise<unknown>) => {
+    const button = the<HTMLButtonElement>(id)
+    button.addEventListener('click', async () => {
+      button.disabled = true
+      await work()
+      button.disabled = false
+      if (document.activeElement === document.body) button.focus()
+    })
+  }
+  onPress('#refreshBtn', () => load(true))
+  onPress('#logoutBtn', () => ask(`${mode}Logout`))
   the('#activityBtn').addEventListener('click', () => void showActivity(mode, isEnded))
-  the('#logoutBtn').addEventListener('click', () => void ask(`${mode}Logout`))
 
   const isShown = () => !the('#console').hidden && !topModal()
   function openFound() {
