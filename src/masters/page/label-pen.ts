@@ -1,6 +1,7 @@
 // Draws the texts of labels as dots, in the letters of the page, and works out the bars of a code.
 import JsBarcode from 'jsbarcode'
 import { to1BitPacked } from '../../toolkit/rules/one-bit.ts'
+import type { LabelLook } from '../rules/label.ts'
 import { type Pen, PMM_FONT } from '../rules/label-tspl.ts'
 
 const fontOf = (size: number, bold = false) => `${bold ? 'bold ' : ''}${size}px ${PMM_FONT}`
@@ -15,8 +16,9 @@ function surface(width: number, height: number) {
   return context
 }
 
-/** Returns the pen for labels, which measures texts and draws them as dots. Undefined where the page can't draw. */
-export function labelPen(): Pen | undefined {
+/** Returns the pen for labels of this style, which measures texts and draws them as dots. Undefined where the page can't draw. */
+export function labelPen(style: LabelLook['style']): Pen | undefined {
+  const failed = `build${style === 'simple' ? 'Pmm' : 'Std'}BitmapCommands error:`
   try {
     const ruler = surface(1, 1)
     return {
@@ -38,13 +40,13 @@ export function labelPen(): Pen | undefined {
           }
           return to1BitPacked(context.getImageData(0, 0, width, height), { threshold: 140, edge: 0 })
         } catch (error) {
-          console.error('buildStdBitmapCommands error:', error)
+          console.error(failed, error)
           throw error
         }
       },
     }
   } catch (error) {
-    console.error('buildStdBitmapCommands error:', error)
+    console.error(failed, error)
   }
 }
 

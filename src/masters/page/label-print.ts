@@ -49,8 +49,9 @@ const valuesIn = (popup: HTMLElement): PrintValues => ({ packedOn: typedIn(popup
 /** True for printers that make files. */
 const isVirtual = (name: string) => /pdf|xps|onenote|fax/i.test(name)
 
+type Picked = PrintValues & { printerName?: string }
 /** Asks which printer to use, and for the texts typed for this print. Returns null when the user cancels, and {} when there is no printer to choose. */
-async function pickPrinter({ style }: LabelLook): Promise<(PrintValues & { printerName?: string }) | null> {
+async function pickPrinter({ style }: LabelLook): Promise<Picked | null> {
   const [listed, saved] = await Promise.all([ask('get-printer-list'), ask('get-barcode-printer-name')])
   const printers = listed.filter(({ name }) => !isVirtual(name))
   if (printers.length === 0) return {}
@@ -82,11 +83,19 @@ const failure = async (title: string, error: string): Promise<LabelPrintResult> 
   return { success: false, error }
 }
 
+/** Sends the labels to the label printer in its own commands. Without `printerName` the host chooses the printer. */
+async function sendRaw(labels: readonly LabelBatch[], look: LabelLook, { printerName, ...values }: Picked): Promise<LabelPrintResult> {
+  const { encode, labelPen } = await pen()
+  const drawn = new Map([...new Set(labels)].map(batch => [batch, labelOf(batch, look, values)]))
+  const all = labels.map(batch => drawn.get(batch)!)
+  return ask('print-barcode-labels-raw', { tsplContent: labelStream(all, look, labelPen(look.style), encode), ...(printerName && { printerName }) })
+}
+
 async function print(wanted: readonly LabelBatch[], { forcePdf = false, what }: { forcePdf?: boolean; what: 'label' | 'labels' }): Promise<LabelPrintResult> {
   const look = await currentLook()
   const labels = await printable(wanted, look)
   if (labels.length === 0) return { success: false }
-  const { encode, labelPen } = await pen()
+  const { encode } = await pen()
   const failed = `Could not print the barcode ${what}.`
   if (forcePdf) {
     const answer = await ask('print-barcode-labels', labelDocument(labels, look, encode))
@@ -101,15 +110,10 @@ async function print(wanted: readonly LabelBatch[], { forcePdf = false, what }: 
 
   const picked = await pickPrinter(look)
   if (!picked) return { success: false, cancelled: true }
-  const { printerName, ...values } = picked
-  const drawn = new Map([...new Set(labels)].map(batch => [batch, labelOf(batch, look, values)]))
-  const tsplContent = labelStream(
-    labels.map(batch => drawn.get(batch)!),
-    look,
-    labelPen(),
-    encode,
-  )
-  const sent = await ask('print-barcode-labels-raw', { tsplContent, ...(printerName && { printerName }) })
+  const sent = await sendRaw(labels, look, picked).catch((error): LabelPrintResult => {
+    console.error('tryRawTsplPrint error:', error)
+    return { success: false }
+  })
   if (sent.success) return sent
   if (sent.queued) {
     await ui.alert(
@@ -118,7 +122,7 @@ async function print(wanted: readonly LabelBatch[], { forcePdf = false, what }: 
     )
     return sent
   }
-  const answer = await ask('print-barcode-labels-direct', labelDocument(labels, look, encode, values))
+  const answer = await ask('print-barcode-labels-direct', labelDocument(labels, look, encode, picked))
   return answer.success ? answer : failure('Print Failed', answer.error || failed)
 }
 

@@ -225,23 +225,52 @@ function standard(label: Label, look: LabelLook, { x, width, height }: Place, { 
 
 // ---- in the printer's own letters, where the page can't draw
 
+/** Breaks a text between words, into at most `most` lines of `room` letters. A longer word is cut into pieces. What is left over is dropped. */
+export function wrapWords(text: string, room: number, most: number) {
+  const lines: string[] = []
+  let line = ''
+  for (const word of text.split(' ').filter(Boolean)) {
+    if (line && line.length + 1 + word.length <= room) line += ` ${word}`
+    else {
+      if (line) lines.push(line)
+      for (line = word; line.length > room; line = line.slice(room)) lines.push(line.slice(0, room))
+    }
+  }
+  return [...lines, line].filter(Boolean).slice(0, most)
+}
+
 function printed(label: Label, { x, width, height }: Place, write: Write) {
   const commands: string[] = []
   let y = STD.top
-  const line = ({ kind, key, text }: LabelLine) => {
-    const [name, w, h]: Font = kind === 'price' ? fonts.usual : fonts.small
-    const said = tsplClean(key ? `${key.padEnd(8)}: ${text}` : text).slice(0, Math.floor(width / w))
-    if (!said) return
-    for (const strike of kind === 'price' ? [0, 1] : [0]) commands.push(`TEXT ${x + strike},${y},"${name}",0,1,1,"${said}"`)
-    y += h + STD.gap
+  /** Where the texts begin that have a key before them. */
+  const column = Math.max(...label.above.map(({ key = '' }) => key.length)) * fonts.usual[1]
+  /** Writes a line in the largest letters in which it fits. In the small ones it may take two lines. */
+  function add({ kind, key, text }: LabelLine) {
+    const isBold = kind === 'price'
+    const said = tsplClean(text)
+    const [left, colon] = key ? [column, 1] : [0, 0]
+    const isLarge = (key || isBold) && (said.length + colon) * fonts.usual[1] <= width - left
+    const [name, w, h]: Font = isLarge ? fonts.usual : fonts.small
+    const say = (text: string, at: number) => {
+      for (const strike of isBold ? [0, 1] : [0]) commands.push(`TEXT ${x + at + strike},${y},"${name}",0,1,1,"${text}"`)
+    }
+    const lines = wrapWords(said, Math.floor((width - left) / w) - colon, 2)
+    for (const [place, line] of lines.entries()) {
+      if (key && place === 0) {
+        say(key, 0)
+        say(`:${line}`, left)
+      } else if (key) say(line, left + w)
+      else say(line, isBold || kind === 'tax' ? Math.round((width - line.length * w) / 2) : 0)
+      y += h + (place < lines.length - 1 ? 1 : STD.gap)
+    }
   }
-  label.above.forEach(line)
+  label.above.forEach(add)
   const rest = label.below.length * (fonts.small[2] + STD.gap) + fonts.usual[2] + fonts.small[2]
   const bars = Math.max(PMM.leastBars, Math.min(58, height - y - rest))
   commands.push(write(label.code, x, y, bars))
   y += bars + STD.gap
-  line({ kind: 'info', text: label.code })
-  label.below.forEach(line)
+  add({ kind: 'info', text: label.code })
+  label.below.forEach(add)
   return commands
 }
 

@@ -6,12 +6,12 @@ import { expect, test } from 'vitest'
 import { settingsOf } from '../../core/rules/settings.ts'
 import { type LabelBatch, type LabelLook, labelLook, labelOf } from '../../masters/rules/label.ts'
 import { labelDocument } from '../../masters/rules/label-page.ts'
-import { type Block, labelStream, type Pen } from '../../masters/rules/label-tspl.ts'
+import { type Block, labelStream, type Pen, wrapWords } from '../../masters/rules/label-tspl.ts'
 import type { Printer } from '../../shell/desktop/printers.ts'
 import { recordedPrinters } from '../../shell/desktop/recorded.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { openLabels } from '../host/labels.ts'
-import { linesOf, sheetsOf } from './paper.ts'
+import { sheetsOf } from './paper.ts'
 
 const encode = (code: string) => {
   const drawn = {} as { encodings: { data: string }[] }
@@ -93,12 +93,24 @@ test.each(Object.values(looks))('marks above the first line of a label lie withi
   expect([begin('Rice flour'), begin('की नमकीन')]).toEqual([0, 6])
 })
 
-test('where the page can’t draw, the printer writes the label in its own letters', () => {
-  const stream = Buffer.from(
-    labelStream([labelOf({ ...batch, prod_name: 'ಉಪ್ಪು "A"', category: 'Salt' }, looks.simple)], looks.simple, undefined, encode),
-    'latin1',
-  )
-  expect(linesOf(stream)).toEqual(['Product : Salt', 'Price   : Rs.120.00', 'Price   : Rs.120.00', 'SLT-0000-0041'])
+test('where the page can’t draw, the printer writes the label in its own letters, and long names in two lines', () => {
+  const said = (category: string) => {
+    const label = labelOf({ ...batch, prod_name: 'ಉಪ್ಪು "A"', category }, looks.simple)
+    return labelStream([label], looks.simple, undefined, encode).match(/(?<=TEXT 32,|TEXT 116,|TEXT 124,).*/g)
+  }
+  expect(said('Salt')).toEqual([
+    '8,"2",0,1,1,"Product"',
+    '8,"2",0,1,1,":Salt"',
+    '31,"2",0,1,1,"Price"',
+    '31,"2",0,1,1,":Rs.120.00"',
+    '115,"1",0,1,1,"SLT-0000-0041"',
+  ])
+  expect(said('Moong Dal Split, Washed and Double Polished')!.slice(0, 3)).toEqual([
+    '8,"1",0,1,1,"Product"',
+    '8,"1",0,1,1,":Moong Dal Split, Washed and"',
+    '21,"1",0,1,1,"Double Polished"',
+  ])
+  expect(wrapWords('abcdefghij', 4, 2)).toEqual(['abcd', 'efgh'])
 })
 
 test.each<[string, Partial<Printer>, string | undefined]>([
