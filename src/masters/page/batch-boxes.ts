@@ -164,10 +164,10 @@ export function batchPart(
 
 /**
  * Returns the check of a new batch's prices and barcode. The check refuses a batch without any price, a price below zero, and an empty barcode where the user
- * must type one. `what`: what the message calls the batch, "batch" or "product".
+ * must type one. `what`: what the message calls the batch, "batch" or "product". `needsPrice` false: takes a batch without any price, too.
  */
 export const batchFault =
-  (part: BatchPart, what: string): Check<BatchBoxes> =>
+  (part: BatchPart, what: string, needsPrice = true): Check<BatchBoxes> =>
   boxes => {
     const { cp, prod_price, mrp } = boxes
     const { barcode_type, barcode } = part.codesToSave()
@@ -177,7 +177,10 @@ export const batchFault =
       return { title: 'Barcode Required', text: 'Enter or scan an existing barcode, or switch to Auto Generate / No Barcode.', field: 'barcode' }
     }
     return (
-      !cp && !prod_price && !mrp && { title: 'Missing Price', text: `Enter at least a cost price, selling price, or MRP for the new ${what}.`, field: 'cp' }
+      needsPrice &&
+      !cp &&
+      !prod_price &&
+      !mrp && { title: 'Missing Price', text: `Enter at least a cost price, selling price, or MRP for the new ${what}.`, field: 'cp' }
     )
   }
 

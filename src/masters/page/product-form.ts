@@ -96,12 +96,16 @@ function startedFrom(batch: Batch, product: Product, typed: ProductBoxes): Produ
   }
 }
 
+/** False in the pop-up of a manufacturer, which has no cost price: the price is typed on the purchase. */
+const asksCost = ({ manufacturer }: ProductFacts, isPopup: boolean) => !(manufacturer && isPopup)
+
 /** Returns which of the fields show that not every company has. `isPopup`: the product is entered during another entry, with only what a bill needs. */
 const shownFields = (facts: ProductFacts, isPopup: boolean): [name: keyof ProductBoxes, isShown: boolean][] => [
   ...identity.map((name): [keyof ProductBoxes, boolean] => [name, facts.namedByIdentity]),
   ['hsn_code', facts.gst || facts.hsnAlone],
   ['tax_id', facts.gst],
   ['uom_id', !facts.education],
+  ['cp', asksCost(facts, isPopup)],
   ['loose_stat', !facts.education],
   ['prod_cat', facts.manufacturer],
   ['opening_qty', facts.openingStock],
@@ -167,7 +171,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
   const hasBatch = ({ id }: ProductBoxes) => id === 0 || task.withBatch
   const checks: Check<ProductBoxes>[] = [
     boxes => !task.onlyBatch && hsnFault(boxes, facts),
-    boxes => hasBatch(boxes) && batchFault(batchBoxes, task.onlyBatch ? 'batch' : 'product')(boxes),
+    boxes => hasBatch(boxes) && batchFault(batchBoxes, task.onlyBatch ? 'batch' : 'product', asksCost(facts, isPopup))(boxes),
     quantityFault,
     boxes => !task.onlyBatch && nameFault(boxes),
     boxes => hasBatch(boxes) && freeBarcode(batchBoxes, () => task.batchOf?.id ?? task.editing?.id)(boxes),
@@ -202,8 +206,9 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
   }
 
   const toPrices = () => {
-    steps?.revealField(form.box('cp'))
-    useControl(form.box('cp'))
+    const first = form.box(asksCost(facts, isPopup) ? 'cp' : 'prod_price')
+    steps?.revealField(first)
+    useControl(first)
   }
 
   /** Fills the form from a similar product's batch, all but barcode, batch number and expiry. */
