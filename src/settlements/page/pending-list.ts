@@ -157,7 +157,7 @@ export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBo
           name: 'receipt',
           label: 'Receipt',
           says: 'Receipt PDF',
-          when: ({ id }) => payments.receipts.has(id),
+          when: ({ id }) => kind.paper !== undefined && payments.receipts.has(id),
           act: ({ id }) => kind.paper?.again(id, payments.receipts.get(id)!),
         },
       ],
