@@ -84,6 +84,7 @@ const page = reportPage<FeeReportRow, FeeReportFilter>({
   },
   read: filter => must('getInvoiceReportedu', filter),
   upTo: null,
+  endsFromFilters: true,
   list: {
     bodyId: 'invoiceTableBody',
     columns: [

@@ -246,6 +246,7 @@ const page = reportPage<StockRow, Asked>({
   read,
   search: 'tableSearch',
   upTo: '[data-file=xlsx]',
+  endsFromFilters: true,
   list: {
     columns: productColumns,
     record: ({ prod_id, batch_id }) => (batch_id ? `batch:${batch_id}` : `product:${prod_id}`),

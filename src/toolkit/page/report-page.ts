@@ -13,6 +13,7 @@ import { rupees } from '../rules/inr.ts'
 import { type Entry, recordsOf } from '../rules/list-lines.ts'
 import { type ScreenName, screens } from '../rules/screens.ts'
 import { ask } from './ask.ts'
+import { leaveBox } from './controls.ts'
 import { show, the } from './dom.ts'
 import { addKeys } from './keys.ts'
 import { leaveBoxes } from './leave-boxes.ts'
@@ -49,6 +50,8 @@ export interface ReportPageOptions<Row, Asked> {
   ownFiles?: true
   foldsInPlace?: ListCursorOptions<Row>['foldsInPlace']
   staysOnPage?: ListCursorOptions<Row>['staysOnPage']
+  /** Home and End lead into the list from the filters, too, but not from a search with a text. */
+  endsFromFilters?: true
   /** Shown between the filters and the list. A function is called after each reading, for figures and charts about the rows. */
   above?: Markup | (() => Markup)
   /** The element for the buttons that make files, for a report in a tab. */
@@ -75,6 +78,7 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
     ownFiles,
     foldsInPlace,
     staysOnPage,
+    endsFromFilters,
     shown,
     searchesByFilter,
     searchButton,
@@ -149,6 +153,18 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
     await loading
     if (document.activeElement === document.body) cursor.markRow()
   })
+  if (endsFromFilters)
+    addKeys(
+      ['Home', 'End'].map(key => ({
+        key,
+        when: () => document.activeElement?.matches('.filters :is(input, select)') ?? false,
+        act() {
+          const box = document.activeElement as HTMLInputElement
+          if (box.type !== 'search' || !box.value) leaveBox(box)
+          return false // the list answers the key itself
+        },
+      })),
+    )
   if (create) {
     the('#newBtn').addEventListener('click', () => create.act())
     addKeys([{ key: 'Alt+N', label: create.label, group: 'Go to', act: '#newBtn' }])
