@@ -45,7 +45,7 @@ show(html`<div class="page-head"><h1>Bank Reconciliation Report<small>Does your 
   <div class="filters"><label for="from_date">Period</label><input type="date" class="form-control" id="from_date" title="From (ALT+1)"><label for="to_date" aria-label="To">–</label><input type="date" class="form-control" id="to_date" title="As on / To (ALT+2)">
     <label for="bank">Bank</label><select class="form-select" id="bank" aria-label="Bank account for 'Balance as per Company Books'" title="Bank account for 'Balance as per Company Books'" data-no-search="true"></select>
     <button type="button" class="btn btn-quiet" id="showBtn" title="Show (ALT+G)">Show<span class="key">ALT+G</span></button>
-    <div class="tabs" role="tablist">${names.map((name, place) => html`<button type="button" class="tab" role="tab" data-tab="${name}" title="ALT+${place + 3}">${tabs[name]}${name !== 'summary' && html`<b class="${looks[name]}"></b>`}</button>`)}</div></div>
+    <div class="tabs" role="tablist">${names.map((name, place) => html`<button type="button" class="tab" role="tab" data-tab="${name}" title="ALT+${place + 3}">${tabs[name]}${name !== 'summary' && html`<b class="${looks[name]}"></b>`}</button>`)}</div><span class="muted" id="reading"><span class="spinner-border spinner-border-sm"></span> Loading...</span></div>
   <div class="recon-figures"></div><p class="muted" id="tabSays"></p>
   ${names.map(name => html`<section class="report-list" id="${name}Tab" role="tabpanel" hidden></section>`)}`)
 
@@ -91,7 +91,7 @@ const bankId = () => (bank.value ? Number(bank.value) : null)
 function turnTo(name: Tab) {
   tab = name
   for (const other of names) {
-    the(`#${other}Tab`).hidden = other !== tab
+    the(`#${other}Tab`).hidden = other !== tab || !report // not read yet isn't none
     const button = the(`[data-tab=${other}]`)
     button.classList.toggle('active', other === tab)
     button.ariaSelected = String(other === tab)
@@ -148,12 +148,17 @@ const read = latest(
       html`<option value="">All Bank Accounts</option>${report.balances.map(({ id, org_bank_name }) => html`<option value="${id}">${org_bank_name}</option>`)}`.text
     if (report.balances.some(({ id }) => String(id) === chosen)) bank.value = chosen
     bank.dispatchEvent(new Event('change', { bubbles: true }))
+    the('#reading').hidden = true
   },
+  () => void (the('#reading').hidden = false),
 )
 async function run() {
   if (!from.value || !to.value || from.value > to.value)
     return tellFault({ title: 'Check Dates', text: 'Select a valid From / To date.', at: from.value ? to : from })
-  await read({ from: from.value, to: to.value }).catch(error => ui.alert('The report could not be read', (error as Error).message, 'error'))
+  await read({ from: from.value, to: to.value }).catch(error => {
+    the('#reading').hidden = true
+    return ui.alert('The report could not be read', (error as Error).message, 'error')
+  })
 }
 
 function page(onPaper: boolean) {
