@@ -156,6 +156,7 @@ export function showProducts(bill: SaleBill, { add, editProduct }: Does) {
   /** Takes a quantity of the product off the bill, beginning with its last line. */
   async function takeOff({ id, prod_name }: Product, qty: number) {
     await bill.added()
+    if (bill.cell('qty') === 'locked') return ui.alert('Locked', 'This bill cannot be changed.', 'info')
     const all = bill.now.lines
     if (!all.some(line => line.id === id)) return ui.alert('Not on the bill', `${prod_name || 'This product'} is not in the current order.`, 'info')
     let left = qty
