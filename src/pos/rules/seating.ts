@@ -232,13 +232,15 @@ export function openSeating(ways: Ways) {
       return move.source
     },
 
-    /** True when the order can be held at its guests' table. False when another order has the place now. */
+    /** True when the order can be held at its guests' table. False when another order has the place now, which the user is told. */
     canHold: async (holdKey: string | undefined) => {
       const { seat } = ways.desk()
       if (!seat) return true
       await ways.load()
       const rows = rowsOf(seat.tableId)
-      return !rows || !isOthers(partyAt(ways.floor(), rows, seat.partyNo), holdKey)
+      if (!rows || !isOthers(partyAt(ways.floor(), rows, seat.partyNo), holdKey)) return true
+      await ways.say('Table busy', `${seat.tableName} already has another order. Pick another table.`, 'warning')
+      return false
     },
     findPlace: move.findPlace,
   }

@@ -164,6 +164,6 @@ test('when two counters seat guests at one table, the second keeps its lines and
     false,
     true,
     true,
-    ['Table busy', 'at T1-B ()'],
+    ['Table busy', 'Table busy', 'at T1-B ()'],
   ])
 })
