@@ -16,7 +16,7 @@ import { carriedOver, carriedWarning, mayEnter, openingDate, openingKeys } from 
 import './openings.css'
 
 const kind = kindIn(new URLSearchParams(location.search).get('type'))
-const { title, icon, about, amount } = ledgerKinds[kind]
+const { title, subtitle, icon, about, amount } = ledgerKinds[kind]
 const isFund = kind === 'owner_fund'
 const isOpen = await mayEnter()
 document.title = title
@@ -38,7 +38,7 @@ const page = openingList<OpeningLedger, 'amount' | 'side', LedgerItem>({
   beside: html`<nav class="tabs" aria-label="Kind">${openingKinds.map(
     one => html`<a class="tab ${one === kind && 'active'}" href="/opening_accounts?type=${one}">${ledgerKinds[one].tab}</a>`,
   )}</nav>${openingDate.markup}`,
-  about: html`<p class="opening-about"><i class="bi ${icon}"></i> ${about}${isFund && isOpen && html` <button type="button" class="btn btn-quiet" id="newFundBtn">+ New Owner Fund <span class="key">ALT+N</span></button>`}</p>`,
+  about: html`<p class="opening-about"><i class="bi ${icon}"></i> <span class="muted">${subtitle}</span> ${about}${isFund && isOpen && html` <button type="button" class="btn btn-quiet" id="newFundBtn">+ New Owner Fund <span class="key">ALT+N</span></button>`}</p>`,
   looksOnly: !isOpen,
   record: ({ key }) => `opening:${key}`,
   // A save replaces all entries of the ledger, so a single locked entry locks the boxes.
@@ -46,7 +46,7 @@ const page = openingList<OpeningLedger, 'amount' | 'side', LedgerItem>({
   list: {
     words: ({ name, group }) => `${name} ${group}`.replace(/\s+/g, ' ').toLowerCase(),
     name: ({ name }) => name,
-    empty: isFund ? 'No owner funds yet — click + New Owner Fund to create one.' : 'No ledgers found.',
+    empty: isFund ? html`No owner funds yet — click <b>+ New Owner Fund</b> to create one.` : 'No ledgers found.',
     unfound: 'No ledgers match this search.',
     loading: 'Loading ledgers...',
     notRead: 'Could not load ledgers',
@@ -99,7 +99,7 @@ const page = openingList<OpeningLedger, 'amount' | 'side', LedgerItem>({
   },
   entry: (ledger, texts) => typedLedgerOpening(ledger, texts, isFund),
   figures: (ledgers, items) =>
-    html`<b>${grouped(ledgers.length)}</b> ${isFund ? 'funds' : 'ledgers'} · <b>${withTotal(sumOf(ledgers.map(({ existing }) => existing)))}</b> opened ·
+    html`<b>${grouped(ledgers.length)}</b> ${isFund ? 'fund' : 'ledger'}${ledgers.length !== 1 && 's'} · <b>${withTotal(sumOf(ledgers.map(({ existing }) => existing)))}</b> opened ·
       <b>${grouped(items.length)}</b> entered: <b>₹${money(sumOf(items.map(({ typed }) => typed)))}</b>`,
   stops: openingDate.isMissing,
   texts: {

@@ -66,7 +66,7 @@ export interface ListTableOptions<Row> {
   /** The name that is also found by its initials; such rows come after those that contain the typed text. */
   name?: (row: Row) => string
   /** The text of an empty list. A function, where that text changes. */
-  empty: string | (() => string)
+  empty: string | Markup | (() => string)
   /** Shown when there are records, but the search finds none. Without it, that is `empty` if it ends in "found", else "Nothing found". */
   unfound?: string
   /** Shown while the list is read for the first time. A function, where that text changes. */
@@ -200,7 +200,7 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
   let marks: FilterMarks<Row> = {}
   let isKnown = false
   const usual = () => (typeof options.empty === 'function' ? options.empty() : options.empty)
-  const unfound = () => options.unfound ?? (/ found\.?$/.test(usual()) ? usual() : 'Nothing found')
+  const unfound = () => options.unfound ?? (/ found\.?$/.test(String(usual())) ? usual() : 'Nothing found')
   /** The text for an empty list. */
   let nothing: string | Markup = usual()
   const told: (() => unknown)[] = []
