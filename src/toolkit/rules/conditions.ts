@@ -225,7 +225,7 @@ function reading(op: TextOperator, wanted: string, today: Day, { caseSensitive, 
     equals: value =>
       norm(value).trim() === text ||
       (sum !== null && value !== '' && Math.abs((readFigure(value) ?? Number.NaN) - sum) < near) ||
-      (day !== null && typedDay(value, today) === day),
+      (day !== null && /\D/.test(value) && typedDay(value, today) === day), // digits alone are codes, and no dates
     starts: value => norm(value).trimStart().startsWith(text),
     ends: value => norm(value).trimEnd().endsWith(text),
     empty: value => value.trim() === '',

@@ -31,6 +31,7 @@ test.each<[Condition, Bill, boolean]>([
   [when('sum', 'lt', '5'), { sum: null }, false],
   [when('party', 'equals', '22-08-2026'), { party: '2026-08-22' }, true],
   [when('party', 'equals', '22-08-2026'), { party: '22 Aug 2026' }, true],
+  [when('party', 'equals', '090220'), { party: '09022020' }, false], // two HSN codes
   [when('party', 'equals', '500'), { party: '500.00' }, true],
   [when('party', 'equals', '500'), { party: '' }, false],
   [when('party', 'equals', '18'), { party: '18%' }, true],
