@@ -165,7 +165,7 @@ function* tableRows<Row>({ columns, numbered }: ReportTable<Row>, read: () => re
 }
 
 function* hsnSheetRows(workbook: GstWorkbook): Iterable<SheetCell[]> {
-  const centred = (value: string): SheetCell => ({ value, look: look('center') })
+  const centred = (value: string, more = {}): SheetCell => ({ value, look: look('center', more) })
   for (const { sections } of hsnBlocks(reportOf.hsnSummary(workbook).rows, reportOf.salesReturnHsn(workbook).rows))
     for (const { title, rows, totals } of sections) {
       yield [{ ...words(title, bold), span: 9 }]
@@ -180,7 +180,7 @@ function* hsnSheetRows(workbook: GstWorkbook): Iterable<SheetCell[]> {
         before = row
       }
       const sums = [totals.qty, totals.av, null, totals.cgst, totals.sgst, totals.igst]
-      yield [words(`${title} Total`, bold), words('', bold), words('', bold), ...sums.map(sum => (sum === null ? words('', bold) : amount(sum, bold)))]
+      yield [...[`${title} Total`, '', ''].map(value => centred(value, bold)), ...sums.map(sum => (sum === null ? words('', bold) : amount(sum, bold)))]
     }
 }
 
