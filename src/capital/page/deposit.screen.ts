@@ -11,7 +11,21 @@ import { rests } from '../../trade/rules/money-split.ts'
 import { moneyPart } from '../../vouchers/page/money-part.ts'
 import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page.ts'
 import type { Deposit, SavedDeposit } from '../operations.ts'
-import { amountBox, amountIn, box, choose, entryBody, isMissing, noDate, offerChoices, placeAccount, putAmount, saveEntry, select } from './entry-form.ts'
+import {
+  amountBox,
+  amountIn,
+  beginEntries,
+  box,
+  choose,
+  entryBody,
+  isMissing,
+  noDate,
+  offerChoices,
+  placeAccount,
+  putAmount,
+  saveEntry,
+  select,
+} from './entry-form.ts'
 
 const taken = (word: string) => `Withdrawal adjusted. Not able to ${word}. Contact admin.`
 
@@ -147,5 +161,4 @@ const page = voucherPage<SavedDeposit, Deposit>({
   says: 'Deposit saved successfully.',
   remove: id => ask('deleteDeposit', id),
 })
-await page.reload()
-await page.openNamed(async open => open())
+await beginEntries(page)

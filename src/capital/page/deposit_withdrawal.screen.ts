@@ -13,7 +13,21 @@ import { money, roundMoney } from '../../toolkit/rules/inr.ts'
 import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page.ts'
 import type { DepositWithdrawal, OpenDeposit, SavedDepositWithdrawal } from '../operations.ts'
 import { AT_BANK, IN_HAND, isBank, whyNotReceived } from '../rules/withdrawal.ts'
-import { amountBox, amountIn, box, choose, entryBody, isMissing, noDate, offerChoices, putAmount, readOrTell, saveEntry, select } from './entry-form.ts'
+import {
+  amountBox,
+  amountIn,
+  beginEntries,
+  box,
+  choose,
+  entryBody,
+  isMissing,
+  noDate,
+  offerChoices,
+  putAmount,
+  readOrTell,
+  saveEntry,
+  select,
+} from './entry-form.ts'
 
 const markup = entryBody(
   [
@@ -183,5 +197,4 @@ const page = voucherPage<SavedDepositWithdrawal, DepositWithdrawal>({
   says: 'Withdrawal saved.',
   remove: id => ask('deleteDepositWithdrawal', id),
 })
-await page.reload()
-await page.openNamed(async open => open())
+await beginEntries(page)

@@ -5,6 +5,8 @@ import { type Fault, tellFault } from '../../toolkit/page/fault.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
+import type { RecordPage } from '../../toolkit/page/record-page.ts'
+import { isSelectBox } from '../../toolkit/page/selects.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { draftNow, savedOrWhy } from '../../vouchers/page/voucher-page.ts'
@@ -77,6 +79,16 @@ export const saveOnEnter = (form: string, last: string) =>
 
 /** Makes Esc empty the form wherever the cursor is, as its Cancel button does. */
 export const emptyOnEsc = () => void addKeys([{ key: 'Escape', when: () => !topModal(), act: () => the('#cancelBtn').click() }])
+
+/** Reads the list, and opens the entry that the address names. A new entry begins with the choices of its first select on show. */
+export async function beginEntries({ reload, openNamed }: Pick<RecordPage<{ id: number }>, 'reload' | 'openNamed'>) {
+  await reload()
+  await openNamed(async open => open())
+  const box = document.activeElement
+  if (!(box instanceof HTMLInputElement) || !isSelectBox(box) || box.value) return
+  box.blur()
+  box.focus()
+}
 
 /** Returns the body of a form: the boxes on the left, and the amount on the right. */
 export const entryBody = (parts: readonly Markup[], more?: Markup) =>

@@ -12,7 +12,21 @@ import { moneyPart } from '../../vouchers/page/money-part.ts'
 import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page.ts'
 import type { Investment, SavedInvestment } from '../operations.ts'
 import { broughtIn } from '../rules/investment.ts'
-import { amountBox, amountIn, box, choose, entryBody, isMissing, noDate, offerChoices, placeAccount, putAmount, saveEntry, select } from './entry-form.ts'
+import {
+  amountBox,
+  amountIn,
+  beginEntries,
+  box,
+  choose,
+  entryBody,
+  isMissing,
+  noDate,
+  offerChoices,
+  placeAccount,
+  putAmount,
+  saveEntry,
+  select,
+} from './entry-form.ts'
 
 const CAPITAL = '1'
 const atOpenings = 'Opening balance — edit / delete it from Opening → Capital & Loans'
@@ -179,5 +193,4 @@ const page = voucherPage<SavedInvestment, Investment>({
   says: 'Investment saved successfully.',
   remove: id => ask('deleteInvestment', id),
 })
-await page.reload()
-await page.openNamed(async open => open())
+await beginEntries(page)

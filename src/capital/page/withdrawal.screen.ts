@@ -16,6 +16,7 @@ import { AT_BANK, IN_HAND, isLoan, LOAN_FROM, whyNotDrawn } from '../rules/withd
 import {
   amountBox,
   amountIn,
+  beginEntries,
   box,
   type Choice,
   choose,
@@ -241,5 +242,4 @@ const page = voucherPage<SavedWithdrawal, Withdrawal>({
   remove: id => ask('deleteWithdrawal', id),
   says: 'Withdrawal saved.',
 })
-await page.reload()
-await page.openNamed(async open => open())
+await beginEntries(page)
