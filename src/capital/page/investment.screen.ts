@@ -131,6 +131,8 @@ const form: Editor<SavedInvestment, Investment> = {
   async approved(investment) {
     const names = { invest_type: 'Investment Type', investor_id: 'Investor', investor_name: 'Investor Name', invest_amt: 'Amount' }
     if (await isMissing(names)) return false
+    if (investment.id && (await must('checkwithdrawl', investment.id)))
+      return tellFault({ title: 'Cannot Update', text: 'Withdrawal adjusted. Not able to Update. Contact admin.' })
     const fault =
       part.signFault(investment) ??
       (await part.bankFault()) ??
@@ -184,11 +186,7 @@ const page = voucherPage<SavedInvestment, Investment>({
     doing === 'delete' && (await must('checkwithdrawl', id))
       ? { title: 'Cannot Delete', text: 'Withdrawal adjusted. Not able to Delete. Contact admin.' }
       : undefined,
-  async save(investment) {
-    if (investment.id && (await must('checkwithdrawl', investment.id)))
-      return { title: 'Cannot Update', text: 'Withdrawal adjusted. Not able to Update. Contact admin.' }
-    return saveEntry('investment', investment, investment.investor_name)
-  },
+  save: investment => saveEntry('investment', investment, investment.investor_name),
   staysInForm: true,
   says: 'Investment saved successfully.',
   remove: id => ask('deleteInvestment', id),
