@@ -93,7 +93,7 @@ const page = reportPage<PurchaseReportRow, PurchaseFilter>({
       { name: 'labelFile', label: 'Download Barcode', icon: 'bi-upc-scan', act: ({ id }) => printPurchaseInvoiceBarcodes(id, 'download') },
     ],
   },
-  open: { label: 'Edit', act: edit },
+  open: { label: 'Edit', act: edit, offToo: true },
   create: { label: 'New Purchase', act: () => go('purchaseorder') },
 })
 offerReportFiles(page.list, () => purchaseDocument(recordsOf(page.list.found()), page.list.sums(), asked, new Date()))

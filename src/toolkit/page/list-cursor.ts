@@ -33,8 +33,8 @@ export interface ListCursorOptions<Row> {
   inLevels?: boolean
   /** The search box from which Enter and ↓ lead into the list. */
   search?: HTMLInputElement
-  /** What Enter does with a row; without it Enter leads to the row's buttons. */
-  open?: { label: string; act: (row: Row) => unknown }
+  /** What Enter does with a row; without it Enter leads to the row's buttons. `offToo`: also with a cancelled row, which has no buttons. */
+  open?: { label: string; act: (row: Row) => unknown; offToo?: true }
   /**
    * Enter opens and closes a group without moving on, and after the last group the first one follows. With 'ends' the first follows only from a record or a
    * button, and ↓ stops at the head of the last group. Without this option the keys walk through the records of all groups.
@@ -152,7 +152,7 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
       if (key !== undefined && inLevels && current()!.ariaExpanded === 'true') return mark(list.beside(current()!, 1))
       if (key !== undefined) return foldsInPlace ? mark(list.fold(key)) : enter(key)
       const row = list.rowOf(current())
-      if (row && list.whyOff(row)) return
+      if (row && list.whyOff(row) && !open?.offToo) return
       return open && row ? void open.act(row) : markButton(buttons()[0])
     },
     Escape() {
