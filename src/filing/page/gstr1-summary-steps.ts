@@ -84,7 +84,8 @@ export function proceedStep(page: FilingPage<OwnOfGstr1>): Step<OwnOfGstr1> {
       },
     ],
     shown({ label, isNil, sent: { PROCEED: sent } }) {
-      if (!sent)
+      // Without a reference the log can't tell whether the portal was done.
+      if (!sent || (!sent.ref && !sent.status))
         return {
           head: `The portal hasn’t prepared ${label} yet`,
           next: isNil ? 'let it prepare the Nil return.' : 'let it lock the data and prepare its summary. Nothing is filed by this.',
