@@ -313,7 +313,7 @@ export function fileStep<Own>(page: FilingPage<Own>, { title, step = `File ${tit
       const isReady = all(now).every(({ isFine, isHint }) => isFine || isHint)
       return {
         head: `${label} is ${isReady ? 'ready to be filed' : 'not ready to be filed'}`,
-        says: isReady ? 'The portal holds the return. It isn’t filed until it answers with an ARN.' : 'It isn’t filed until the portal answers with an ARN.',
+        says: 'It isn’t filed until the portal answers with an ARN.',
         next: html`<b class="bad">A filed return can’t be changed.</b> You are asked once more.`,
       }
     },
