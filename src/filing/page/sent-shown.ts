@@ -36,7 +36,8 @@ export function sentShown(sent: Sent, heads: SentHeads, texts: { taken: string; 
     const { length } = errorRows(sent.errors)
     const [one, several] = heads.each ?? ['document was', 'documents were']
     const head = length > 0 ? `${length} ${length === 1 ? one : several} refused` : heads.refused
-    const says = status!.hint || texts.refused
+    // The log doesn't have the portal's report: whoever opens the page again has to ask for it.
+    const says = status!.hint || (sent.waits ? texts.refused : `${texts.refused} Click Check status to see them.`)
     return { head, look: 'bad', says, more: errorTable(sent.errors), sent, next: texts.mend, ahead: 'back', back: 'Prepare again' }
   }
   return { head: heads.waits, look: 'warn', says: sent.waits ?? byStatus, sent, next: 'wait until it is processed.', ahead: 'none' }
