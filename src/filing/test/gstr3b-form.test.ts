@@ -11,7 +11,8 @@ test('the tables are filled from the books and typed over; the user is told what
     await page.click(`[data-path="${path}"]`)
     await page.keyboard.type(text)
   }
-  const look = (path: string) => page.$eval(`[data-path="${path}"]`, box => [(box as HTMLInputElement).value, box.className.replace('cell', '').trim()])
+  const look = (path: string) =>
+    page.$eval(`[data-path="${path}"]`, box => [(box as HTMLInputElement).value, box.className.replace(/cell|caretless/g, '').trim()])
   const state = () => page.$eval('#state', output => output.textContent)
 
   // A source that can't be read fills nothing: it doesn't count as empty.
