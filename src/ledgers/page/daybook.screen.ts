@@ -140,6 +140,7 @@ const page = reportPage<DayBookEntry, DayBookFilter>({
     columns,
     record: recordOf,
     empty: 'No data to display',
+    loading: 'Please wait...',
     look: entry => leadsOn(entry) && 'opens',
   },
   open: { label: 'Open entry', act: open },
