@@ -168,6 +168,14 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
   let typedIn: HTMLElement
   modal.addEventListener('input', ({ target }) => (target as Element).matches('[data-inr-amt]') && (typedIn = target as HTMLElement))
 
+  const content = the('.modal-content', modal)
+  /** Covers the pop-up while a payment is on its way. Keys still wait for the next party. */
+  function covered<T>(sending: Promise<T>) {
+    const cover = Object.assign(document.createElement('p'), { className: 'sending', textContent: 'Please wait...' })
+    content.append(cover)
+    return sending.finally(() => cover.remove())
+  }
+
   /** Saves a payment and tells the user how that ended. Where the kind allows `extra` money, the user is asked first. */
   async function save({ terms, whyNot, extra, send, paid }: TypedPayment) {
     const wrong = await whyNot()
@@ -179,7 +187,7 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
       if (!(await ui.ask({ title: 'Extra Amount Found', text, yes: 'Yes, Continue', no }))) return
     }
     if (terms.mayReplace && !(await terms.mayReplace())) return
-    const { success, why, group, says, title = terms.unsaved ?? 'Not Saved' } = await send()
+    const { success, why, group, says, title = terms.unsaved ?? 'Not Saved' } = await covered(send())
     if (!success) {
       ;(terms.refused ?? changed)() // the documents may have been paid at another counter
       return refuse(title, why || 'The server gave no reason.', 'error')
@@ -199,7 +207,7 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
     if (now) {
       const question = { title: `Take back this ${word}?`, text: takeBackText(word, entry, now), yes: 'Yes, take it back', no: 'No, keep it', loses: true }
       if (!(await ui.ask(question))) return
-      const { success, why } = await send()
+      const { success, why } = await covered(send())
       if (!success) {
         changed() // without an answer it may be taken back all the same
         return refuse('Not Saved', why || 'The server gave no reason.', 'error')
@@ -212,7 +220,6 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
     changed(group)
   }
 
-  const content = the('.modal-content', modal)
   const pressed = once(async () => {
     const payment = readTyped()
     if (!date.value) {
