@@ -164,6 +164,7 @@ export function matchDrawer({
         box.focus()
       },
       enter: picks.selectFirstAmount,
+      escape: () => picks.all().length === 0 && close(),
     })
     const isThere = candidates[0]?.isSameSide && compareMoney(candidates[0].pending, line!.remaining) === 0
     if (isThere) box.focus()
