@@ -2,6 +2,7 @@
 import { show, the } from '../../toolkit/page/dom.ts'
 import { isBuilt } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import './openings.css'
@@ -72,14 +73,21 @@ const sections: Record<string, Card[]> = {
 show(html`<div class="page-head"><h1>Opening Balances</h1><input type="search" class="form-control list-search" id="cardSearch" placeholder="Search" autocomplete="off"></div>
   ${Object.entries(sections).map(
     ([name, cards]) =>
-      html`<section class="opening-cards"><h2>${name}</h2><div>${cards
-        .filter(({ screen }) => isBuilt(screen))
-        .map(
-          ({ title, text, words, icon, screen, type, key }) =>
-            html`<a class="sheet opening-card" href="/${screen}${type && `?type=${type}`}" data-words="${`${words} ${title} ${text}`.toLowerCase()}" data-card="${title}"
+      html`<section class="opening-cards"><h2>${name}</h2><div>${cards.map(
+        ({ title, text, words, icon, screen, type, key }) =>
+          html`<a class="sheet opening-card" href="/${screen}${type && `?type=${type}`}" data-words="${`${words} ${title} ${text}`.toLowerCase()}" data-card="${title}"
               ><i class="bi ${icon}"></i><span><b>${title}</b><small class="muted">${text}</small></span>${key && html`<kbd>Alt+${key}</kbd>`}</a>`,
-        )}</div></section>`,
+      )}</div></section>`,
   )}<p class="muted" id="noCards" hidden>No opening balance matches this search.</p>`)
+
+const soon =
+  'This opening balance module is being updated and will be available soon. Debtors, Creditors, Fixed Assets, Current Assets, Liabilities and Stock are ready to use.'
+for (const { title, screen } of Object.values(sections).flat())
+  if (!isBuilt(screen))
+    the(`[data-card="${title}"]`).addEventListener('click', event => {
+      event.preventDefault()
+      void ui.alert(`${title} — In development`, soon, 'info')
+    })
 
 const search = the<HTMLInputElement>('#cardSearch')
 search.addEventListener('input', () => {
