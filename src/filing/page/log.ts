@@ -47,11 +47,13 @@ export function openLog(place: HTMLElement, { call, gstin, period, fileStart, wo
     if (history) onRead?.(history)
   }
 
-  /** Reads the log again. If it can't be read, the old one stays. */
-  async function refresh() {
+  /** Reads the log again. If it can't be read, the old one stays; with `isAsked` the user is told. */
+  async function refresh(isAsked = false) {
     const ret_period = period()
     const reply = await call('history', { ret_period })
-    if (reply.success && ret_period === period()) show(reply.history ?? [])
+    if (ret_period !== period()) return
+    if (reply.success) show(reply.history ?? [])
+    else if (isAsked) await showError(reply, 'Could not read the activity')
   }
 
   async function view(id: number) {
@@ -74,7 +76,7 @@ export function openLog(place: HTMLElement, { call, gstin, period, fileStart, wo
 
   place.addEventListener('click', ({ target }) => {
     const button = (target as Element).closest<HTMLButtonElement>('button')
-    if (button?.id === 'btnLogRefresh') void unlessBusy(button, 'Refresh', refresh)
+    if (button?.id === 'btnLogRefresh') void unlessBusy(button, 'Refresh', () => refresh(true))
     else if (button?.id === 'btnLogCsv') void csv()
     else if (button?.dataset.entry) void unlessBusy(button, '', () => view(Number(button.dataset.entry)))
   })
