@@ -63,7 +63,7 @@ export function runForm() {
     closeModal(modal)
     const { added = 0, skipped = [], tables = [] } = data ?? {}
     ui.toast(`${counted(added, 'table')} created${skipped.length > 0 ? `, ${skipped.length} already there` : ''}`)
-    tableMaster.tables = tables
+    Object.assign(tableMaster, { tables, failed: '' })
     await readAreas()
     tableMaster.draw()
   })
