@@ -257,10 +257,13 @@ export function openCloud(road: string | Road, session: Session, ways?: Ways) {
       send,
       /** Like `send`, but for a page: without a `patience` in the row it waits as long as the connection lasts. */
       forward: <Args>(row: Forwarded<Args, unknown>, args: Args) => sendRow(row, args, row.patience),
-      /** Returns the answer to a read that decides a write. Throws a `Refusal` when there is none, which ends the work. */
-      async must<Args, Answer>(row: Forwarded<Args, Answer>, args: Args): Promise<Answer> {
+      /**
+       * Returns the answer to a read that decides a write. Throws a `Refusal` when there is none, which ends the work. `unsaid`: its message when the server gives
+       * no reason.
+       */
+      async must<Args, Answer>(row: Forwarded<Args, Answer>, args: Args, unsaid = 'The server refused this request'): Promise<Answer> {
         const reply = await send(row, args)
-        if (!row.done(reply)) throw new Refusal(reply.message || 'The server refused this request', reply.status === undefined ? undefined : reply)
+        if (!row.done(reply)) throw new Refusal(reply.message || unsaid, reply.status === undefined ? undefined : reply)
         return row.answer(reply)
       },
       /** Like `send`, but beside the user's work: no reply step sees what comes back, so the user reads nothing of a failure. Writes get no key. */

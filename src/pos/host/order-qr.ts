@@ -65,7 +65,7 @@ export function openOrderQr({ cloud, desktop }: Pick<Host, 'cloud' | 'desktop'>,
   return {
     async fetchStorefrontQr({ generate }) {
       const as = cloud.asNow()
-      const { token, created, url } = await as.must(qrEndpoints.storefrontQr, { generate: Boolean(generate) })
+      const { token, created, url } = await as.must(qrEndpoints.storefrontQr, { generate: Boolean(generate) }, 'Request failed')
       if (!token) return { success: true, token: null }
       const own = isSet('onlineOrders')
       const address = (!own && url) || serviceAddress('onlineOrders', cloud.base, 'order/') + token
