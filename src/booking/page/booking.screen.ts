@@ -15,6 +15,7 @@ const tabs: Record<Tab, string> = { board: 'Room Board', list: 'Bookings', rooms
 const names = Object.keys(tabs) as Tab[]
 
 document.body.dataset.kbdNofocus = '' // the arrow keys begin on the board
+document.body.classList.add('notes-below')
 show(html`<div class="page-head"><h1>Booking</h1><div class="tabs" role="group" aria-label="Booking">${names.map(
   name => html`<button type="button" class="tab" data-tab="${name}">${tabs[name]}</button>`,
 )}</div><div class="head-boxes"><span class="muted" id="deskClock"></span><input type="date" class="form-control" id="boardDate" aria-label="Date" data-no-unsaved>

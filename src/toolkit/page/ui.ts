@@ -381,15 +381,21 @@ async function typed({ title, text = '', yes = 'Save', missing, ...box }: Asked 
 
 const signs = { success: 'bi-check-circle-fill', info: 'bi-info-circle-fill', warning: 'bi-exclamation-triangle-fill', error: 'bi-exclamation-circle-fill' }
 
+/** How many milliseconds a note stays, unless its caller says otherwise. */
+function usualMs(icon: keyof typeof signs) {
+  if (document.body.matches('.hr')) return icon === 'error' ? 5200 : 3200
+  return document.body.matches('.notes-below') ? 2600 : 2200
+}
+
 /**
- * Shows a short note in the corner for `lasts` milliseconds. It takes neither the cursor nor the place of an open message. `leads`: a button that opens what
- * the note is about.
+ * Shows a short note for `lasts` milliseconds: in the corner, or at the bottom of pages with the class `notes-below`. It takes neither the cursor nor the
+ * place of an open message. `leads`: a button that opens what the note is about.
  */
 function toast(
   title: string,
   icon: keyof typeof signs = 'success',
   text: string | Markup = '',
-  lasts = !document.body.matches('.hr') ? 2200 : icon === 'error' ? 5200 : 3200,
+  lasts = usualMs(icon),
   leads?: { label: string; press: () => unknown },
 ) {
   const corner = document.querySelector('.toasts') ?? document.body.appendChild(Object.assign(document.createElement('div'), { className: 'toasts' }))
