@@ -60,21 +60,20 @@ salesPage.on(({ bill, payment }) => {
 
   let wasAway = false
   function draw() {
-    const order = converting.get(bill)
+    const order = bill.now.savedId === null ? converting.get(bill) : undefined
     const isOffline = isAway(latestNotice('shopServer'))
     const waiting = latestNotice('offlineOrders') ?? 0
-    const [tone, text] =
-      order && bill.now.savedId === null
-        ? ['info', `Converting ${order.so_no} — generate the invoice as usual`]
-        : isOffline
-          ? ['warn', `Shop Server offline · new bills save as Sales Orders${waiting > 0 ? ` · ${waiting} waiting` : ''}`]
-          : ['good', waiting > 0 ? `${waiting} Offline Sales Order${waiting > 1 ? 's' : ''} to convert` : '']
+    const [tone, text] = order
+      ? ['info', `Converting ${order.so_no} — generate the invoice as usual`]
+      : isOffline
+        ? ['warn', `Shop Server offline · new bills save as Sales Orders${waiting > 0 ? ` · ${waiting} waiting` : ''}`]
+        : ['good', waiting > 0 ? `${waiting} Offline Sales Order${waiting > 1 ? 's' : ''} to convert` : '']
     chip.className = tone
     chip.textContent = `🧾 ${text}`
     inStrip(chip, text !== '')
     button.classList.toggle('idle', text === '')
     if (wasAway && !isOffline && waiting > 0 && !order)
-      ui.toast('Shop Server is back', 'success', `${waiting} Offline Sales Order(s) to convert`, 15_000, { label: 'Open', press: openOfflineOrders })
+      ui.toast(`Shop Server is back — ${waiting} Offline Sales Order(s) to convert`, 'success', '', 15_000, { label: 'Open', press: openOfflineOrders })
     wasAway = isOffline
   }
   bill.whenChanged(draw)
