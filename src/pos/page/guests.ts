@@ -200,10 +200,10 @@ export function followGuests(bill: SaleBill, { pending, hold, drop, keepOnly }: 
   bill.wanted.on(async isWanted => {
     const asked = visit()
     if (!isWanted || !asked || bill.now.savedId !== null) return isWanted
-    const { data, message } = await pause(asked.visitId, 1)
+    const { data } = await pause(asked.visitId, 1)
     if (!data) {
       await look()
-      if (visit()) await ui.alert('Could not reach the server', message || 'Check the internet and press Generate again.')
+      if (visit()) await ui.alert('Could not reach the server', 'Check the internet and press Generate again.')
       return false
     }
     const added = await take(data.items)
