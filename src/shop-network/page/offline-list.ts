@@ -97,6 +97,7 @@ export const openOfflineOrders = once(async () => {
         { name: 'status', head: 'Status', wide: true, show: order => html`<span class="badge-soft ${looks[order.status]}">${statusOf(order)}</span>` },
       ],
       empty: 'No Offline Sales Orders on this PC',
+      actionsHead: '',
       actions: [
         { name: 'convert', label: 'Convert', key: 'ENTER', when: canConvert, act: convert },
         { name: 'cancel', label: 'Cancel', look: 'danger', when: ({ status, isBegun }) => status === 'waiting' && !isBegun, act: cancel },
