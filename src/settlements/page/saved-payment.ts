@@ -84,7 +84,7 @@ export async function openNamedPayment(kind: PendingKind, { rows, payOne, paySev
   }
 
   async function openReceipt(named: number, group_id: number) {
-    const { success, data } = await kind.savedOne(group_id, named)
+    const { success, data } = await ui.busy('Please wait...', () => kind.savedOne(group_id, named))
     if (!success || !data) return ui.alert('Error', kind.notLoaded ?? 'Could not load payment data', 'error')
     const id = data.acc_id || named
     if (data.set_off) return openSetOff(group_id, data)
@@ -100,7 +100,7 @@ export async function openNamedPayment(kind: PendingKind, { rows, payOne, paySev
   }
 
   async function openSettlement(group_id: number) {
-    const { success, data } = await kind.groupPayment(group_id)
+    const { success, data } = await ui.busy('Please wait...', () => kind.groupPayment(group_id))
     if (!success || !data) return ui.alert('Error', 'Could not load settlement data', 'error')
     if (data.set_off) return openSetOff(group_id, data)
     if (!data.total_amount && !data.discount_total) return nothingToOpen()
