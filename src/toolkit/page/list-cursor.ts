@@ -99,7 +99,7 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     if (leavesGroup && list.searched() === '') return leaveGroup(next, Math.sign(by))
     if (next) return mark(next)
     if (pointed() && !past) return mark(now) // from a button the keys lead to rows
-    const out = by > 0 ? past : leave
+    const out = by > 0 ? past : by === -1 && leave // PageUp stays in the list
     if (!out) return
     mark(undefined)
     out()
@@ -131,7 +131,7 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     ArrowDown: () => step(1),
     ArrowUp: () => step(-1),
     PageDown: () => step(leap),
-    PageUp: () => current() && beside(current()!, -1) && step(-leap),
+    PageUp: () => step(-leap),
     Home: () => mark(endRow(-1)),
     End: () => mark(endRow(1)),
     ArrowRight() {
@@ -277,6 +277,6 @@ function nextInPlace<Row>(list: ListTable<Row>, now: HTMLElement, by: number, is
   const next = list.beside(now, by)
   if (!isHead || (by > 0 && !isOnButton)) return next ?? (isHead && ends ? now : first())
   const head = headFrom(next)
-  if (head || (ends && !isOnButton)) return head ?? now
+  if (head || by < -1 || (ends && !isOnButton)) return head ?? now
   return by > 0 ? first() : (headFrom(list.beside(now, Number.POSITIVE_INFINITY)) ?? now)
 }
