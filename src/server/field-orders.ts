@@ -13,7 +13,6 @@ import { beatFor, savePlace } from './beats.ts'
 import { saveParty } from './masters.ts'
 import { orderFigures } from './order-figures.ts'
 import { listedProduct, withBatch } from './products.ts'
-import { settingOf } from './settings.ts'
 
 /** The place whose stock counts for such orders: the main outlet. */
 const outlet = 0
@@ -44,7 +43,7 @@ export const fieldOrders: Subsystem = {
       const invDate = await entryDay(db)
       const { header, lines } = billRows({ customerId, invDate, totals: { ...totals, discountReason: '', spec_note }, ...figures })
       const order = await saveOrder(db, null, { header: { ...header, visit_id: id }, lines }, user.id)
-      const short = (await settingOf(db, 'stock_check_enabled')) === '1' && !confirm_short ? await missingProducts(db, order.id, invDate) : []
+      const short = confirm_short ? [] : await missingProducts(db, order.id, invDate)
       if (short.length === 0) return done({ so_num: order.number, grand_tot_amt: totals.grandTotal }, { insertId: order.id })
       return refuse('Not enough stock', 409, { data: { short: short.map(({ available: stock, ...product }) => ({ ...product, stock })) } })
     },

@@ -106,8 +106,6 @@ test('an order that has been billed meanwhile stays, and no second one is entere
   expect(await billed.orders()).toEqual([{ ...sent, del_flag: 2 }])
 
   const short = await orderInDoubt()
-  await short.db.remove('app_settings', { name: 'stock_check_enabled' })
-  await short.db.insert('app_settings', { name: 'stock_check_enabled', value: '1' })
   await expect(short.save(8, 10, false)).rejects.toThrow('The last order is taken back, but this one was not entered: Not enough stock')
   expect(await short.orders()).toEqual([gone])
 })

@@ -27,7 +27,6 @@ async function openDay(address = 'beat_today', given: Parameters<typeof openScre
 
 test('a visit with an order needs only keys; the order is a sales order for which goods are kept back', async () => {
   const { page, db, sent, shows, stands } = await openDay()
-  await db.insert('app_settings', { name: 'stock_check_enabled', value: '1' })
   await stands([12.2861, 76.6254])
   await page.click('#route') // Enter doesn't press it again
   for (let row = 1; row <= 5; row++) await press(page, 'ArrowDown')
