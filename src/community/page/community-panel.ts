@@ -169,6 +169,7 @@ async function openBill(id: number) {
   }
   detail = read
   popup.showDetail(html`Invoice #${read.source_inv_no || '-'}`)
+  find('.tool-action').hidden = false // a bill, too, can be read in the wide panel
   drawBill(read, await organisation)
 }
 
