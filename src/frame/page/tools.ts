@@ -29,7 +29,7 @@ export const openTool = once(async (open: () => Promise<unknown>) => {
 /** `name`: what add-ons call to open the tool. */
 const tools: [name: string, button: string, key: string, says: string, open: () => Promise<unknown>][] = [
   ['openSticky', '#stickyBtn', 'Alt+Shift+N', 'Sticky notes', async () => (await import('./sticky-notes.ts')).openSticky()],
-  ['openReleaseNotes', '#releaseBtn', 'Alt+Shift+W', "What's New", async () => (await import('./release-notes.ts')).openReleaseNotes()],
+  ['openReleaseNotes', '#bellBtn', 'Alt+Shift+W', "What's New", async () => (await import('./release-notes.ts')).openReleaseNotes()],
   ['openCalculator', '#calculatorBtn', 'Alt+Shift+C', 'Calculator', async () => (await import('./calculator.ts')).openCalculator()],
 ]
 

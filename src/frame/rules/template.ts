@@ -35,7 +35,7 @@ const titleBar = (built: ReadonlySet<string>) => html`<div class="custom-titleba
 <b class="brand">Nivra</b><span class="company" id="navbarTitle"></span><span class="company" id="activeYear"></span><span id="inDoubt" role="status"></span>
 <div class="action-buttons">
 <button class="icon-btn" id="stickyBtn" title="Sticky notes (Alt+Shift+N)"><i class="bi bi-sticky"></i><span class="icon-badge" id="stickyBadge" hidden></span></button>
-<button class="icon-btn" id="releaseBtn" title="What's New (Alt+Shift+W)"><i class="bi bi-megaphone"></i><span class="icon-badge" id="releaseBadge" hidden></span></button>
+<button class="icon-btn" id="bellBtn" title="What's New (Alt+Shift+W)"><i class="bi bi-megaphone"></i><span class="icon-badge" id="releaseBadge" hidden></span></button>
 <button class="icon-btn" id="calculatorBtn" title="Calculator (Alt+Shift+C)"><i class="bi bi-calculator"></i></button>
 ${built.has('settings') && html`<button class="icon-btn" id="settingsTitlebarBtn" title="Settings (Alt+Shift+S)"><i class="bi bi-gear"></i></button>`}
 <button class="icon-btn" id="netStatusBtn" title="Network"><i class="bi bi-wifi" id="netIcon"></i><span id="netSpeedBadge"></span></button>

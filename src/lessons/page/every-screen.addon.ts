@@ -19,13 +19,13 @@ function install() {
   let catalogue: Catalogue | undefined
   let drawer: Drawer | undefined
 
-  const icon = document.querySelector('#releaseBtn')
+  const icon = document.querySelector('#bellBtn')
     ? addTitleIcon({
         id: 'tutorialTitlebarBtn',
         icon: 'bi-mortarboard',
         title,
         badge: 'tutorialTitlebarCount',
-        before: '#releaseBtn',
+        before: '#bellBtn',
         later: true,
         press: () => toggle(),
       })
