@@ -60,4 +60,5 @@ function install() {
   void askLater('tutorialsCustomerList').then(take)
 }
 
-if (window.parent === window && screen && !screenAt(screen)?.bare && !lacks('lessons')) install()
+const isExplained = screen && screen !== 'customer_events' && !screenAt(screen)?.bare
+if (window.parent === window && isExplained && !lacks('lessons')) install()
