@@ -140,6 +140,7 @@ export async function makeVideo(wish: Wish, report: Report, givenUp: AbortSignal
           console.error('greeting video', error)
         }
       }
+      console.error('event video: frame decoder failed, using the player method')
     }
     const { recordVideo } = await import('./record-video.ts')
     return await recordVideo(job, report, givenUp)
