@@ -103,6 +103,7 @@ export const academicYearsPopup = (changed: () => unknown) => {
     adds: 'Add New Academic Year',
     existing: 'Existing Academic Years',
     empty: 'No academic years yet.',
+    deleting: 'Deleting...',
     read: () => must('getAcademicYears'),
     async save({ academic_year, ...year }, before) {
       const record = { ...year, academic_year: academic_year.trim() }

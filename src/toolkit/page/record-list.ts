@@ -38,6 +38,8 @@ export interface RecordList<R extends { id: number }, Entry> {
   empty: string
   /** What the list says while it is read, where it isn't "Loading…". */
   loading?: string
+  /** What the window says while a record is deleted, where it isn't "Deleting batch...". */
+  deleting?: string
   read: () => Promise<readonly R[]>
   /** Saves a record; `before` is the saved one that is changed. Returns true, or why it was refused. */
   save: (entry: Entry, before?: R) => Promise<true | string>
@@ -144,7 +146,7 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
       loses: true,
     }
     if (!(await ui.ask(question))) return
-    const answer = await ui.busy(`Deleting ${name}...`, () => options.remove(row))
+    const answer = await ui.busy(options.deleting ?? `Deleting ${name}...`, () => options.remove(row))
     if (answer !== true) return refused('Not Deleted', answer)
     if (editing?.id === row.id) open()
     ;(add ?? form).focus() // the button that had the cursor is gone
