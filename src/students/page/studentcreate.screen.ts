@@ -81,6 +81,7 @@ the('#pageTitle').textContent = `🎓 ${document.title}`
 the('.brings-in').title = 'Student Excel'
 the('#customerForm').dataset.missing = 'is required'
 const { gst } = await needed(form.begin())
+form.box('st_id').required = false // the form's own check asks for it, in a message
 for (const list of page.lists) list.setColumns(columns(gst))
 await page.reload()
 await page.openNamed()
