@@ -19,6 +19,8 @@ const form = recordForm<Typed>(
     checks: [({ fund_id, fund_amt }) => (!fund_id || fund_amt === null) && { ...incomplete, field: fund_id ? 'fund_amt' : 'fund_id' }],
   },
 )
+/** What the server has said to the last save. */
+let answered = ''
 const funds = choicesOf('The reserve funds', must('getReserveFundMasters'))
 
 const page = voucherPage<ReserveFundTrans, Typed & Pick<FundTransToSave, 'fund_date'>>({
@@ -71,10 +73,11 @@ const page = voucherPage<ReserveFundTrans, Typed & Pick<FundTransToSave, 'fund_d
   read: async id => (await must('getReserveFundTrans')).find(entry => entry.id === id) ?? null,
   async save({ fund_amt, ...entry }, isNew) {
     const { success, message = '' } = await ask(isNew ? 'addReserveFundTrans' : 'updateReserveFundTrans', { ...entry, fund_amt: fund_amt! })
+    answered = message
     return success || message
   },
   staysInForm: true,
-  says: 'Saved successfully!',
+  says: () => answered || 'Saved successfully!',
   remove: id => ask('deleteReserveFundTrans', { id }),
 })
 emptyOnEsc()

@@ -10,6 +10,8 @@ import type { ReserveFund } from '../operations.ts'
 import { emptyOnEsc, saveOnEnter } from './entry-form.ts'
 
 let funds: readonly ReserveFund[] = []
+/** What the server has said to the last save. */
+let answered = ''
 const form = recordForm<ReserveFund>(
   [
     { name: 'id', id: 'fund_id', label: '', kind: 'hidden', start: 0, blank: true },
@@ -52,11 +54,13 @@ const page = recordPage<ReserveFund>({
   load: async () => (funds = await must('getReserveFundMasters')),
   async save({ id, fund_name }, isNew) {
     const fund = { id, fund_name: fund_name.trim() }
-    return doneOrWhy(await ask(isNew ? 'addReserveFundMaster' : 'updateReserveFundMaster', fund))
+    const answer = await ask(isNew ? 'addReserveFundMaster' : 'updateReserveFundMaster', fund)
+    answered = answer.message ?? ''
+    return doneOrWhy(answer)
   },
   staysInForm: true,
   saved() {
-    ui.toast('Success', 'success', 'Saved successfully!')
+    ui.toast('Success', 'success', answered || 'Saved successfully!')
     return false
   },
   remove: async ({ id }) => doneOrWhy(await ask('deleteReserveFundMaster', { id })),

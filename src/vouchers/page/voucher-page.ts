@@ -41,8 +41,8 @@ export interface VoucherPageOptions<Row extends Listed, Entry, Whole>
   amount?: (row: Row | Whole) => number
   /** Returns the day by which the list groups an entry; it needs the `amount`. Without it, the list has no groups. */
   days?: (row: Row) => string
-  /** The message after a save. */
-  says?: string
+  /** The message after a save. A function, where the server's answer may say more. */
+  says?: string | (() => string)
   /** Shows the message after a new entry was saved, in place of the usual notice. */
   leads?: (says: string) => unknown
   remove: (id: number) => Promise<Accepted>
@@ -106,8 +106,9 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
     remove: async ({ id }) => doneOrWhy(await remove(id)),
     ...(says && {
       async saved(_entry, isNew) {
-        if (isNew && leads) await leads(says)
-        else ui.toast(options.texts.titles?.saved ?? 'Saved', 'success', says, 1200)
+        const text = typeof says === 'function' ? says() : says
+        if (isNew && leads) await leads(text)
+        else ui.toast(options.texts.titles?.saved ?? 'Saved', 'success', text, 1200)
         return false
       },
     }),
