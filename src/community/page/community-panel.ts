@@ -125,7 +125,7 @@ function drawBills() {
           : statusLabel(status)
     return [
       String(id),
-      html`<div class="feed-row bill opens" data-bill="${id}">${avatar(name || 'Partner')}<button type="button" title="${name}">${name || 'Partner'}</button><small class="when">${isWithdrawn ? withdrawnLabel : feedTime(when, now())}</small>
+      html`<div class="feed-row bill opens" data-bill="${id}">${avatar(name)}<button type="button" title="${name}">${name || 'Partner'}</button><small class="when">${isWithdrawn ? withdrawnLabel : feedTime(when, now())}</small>
         <small>Invoice #${source_inv_no || '-'} · ${rupees(grand_total)}</small><span class="aside">${right}</span></div>`,
     ]
   })
@@ -196,7 +196,7 @@ function drawBill(bill: BillDetail, billTo: string) {
         mayEnter && !(isOver && target_ref) && button('update', 'Update my entry', 'btn-primary')
       }</div></div>`
   find('#communityBill').innerHTML = html`${update}${billCard({
-    name: other_name || 'Partner',
+    name: other_name,
     gstin: party_gstin || text(payload?.from_org?.gstin),
     label: isOver ? withdrawnLabel : statusLabel(status),
     heads: billTo ? [...heads, ['Bill To', billTo]] : heads,

@@ -22,7 +22,7 @@ interface Shown {
 export async function showCard({ payload }: Pick<HandOff, 'payload'>, { label, says = [], asks }: Shown) {
   const { from_org, source_inv_no, txn_date } = payload ?? {}
   const card = billCard({
-    name: text(from_org?.name) || 'A partner',
+    name: text(from_org?.name),
     gstin: text(from_org?.gstin),
     label: html`<span class="badge-soft">${label}</span><button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Dismiss"></button>`,
     heads: [
