@@ -81,7 +81,7 @@ export function collections(into: HTMLElement, office: Office) {
   const columns: Column<CollectionRow>[] = [
     { name: 'coll_date', head: 'Date', value: ({ coll_date }) => dashedDay(coll_date) },
     { name: 'salesman_name', head: 'Salesman' },
-    { name: 'beat_name', head: 'Beat' },
+    { name: 'beat_name', head: 'Beat', spare: true },
     { name: 'cus_name', head: 'Customer', rest: true, show: ({ cus_name }) => html`<b>${cus_name}</b>` },
     { name: 'pay_mode', head: 'Mode', value: ({ pay_mode }) => payModes[pay_mode] },
     { name: 'ref_no', head: 'Ref. No.', second: ({ remarks }) => remarks },

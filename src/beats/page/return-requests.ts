@@ -70,8 +70,8 @@ export function returnRequests(into: HTMLElement, office: Office) {
       record: ({ id }) => `request:${id}`,
       columns: [
         { name: 'req_date', head: 'Date', value: ({ req_date }) => dashedDay(req_date) },
-        { name: 'salesman_name', head: 'Salesman' },
-        { name: 'cus_name', head: 'Customer', show: ({ cus_name }) => html`<b>${cus_name}</b>` },
+        { name: 'salesman_name', head: 'Salesman', spare: true },
+        { name: 'cus_name', head: 'Customer', wide: true, show: ({ cus_name }) => html`<b>${cus_name}</b>` },
         {
           name: 'items',
           head: 'Items',

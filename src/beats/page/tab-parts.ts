@@ -75,9 +75,9 @@ export function earlierPendingNote(into: HTMLElement, office: Office, tab: keyof
  * how many empty cells follow at the end, such as 1 for a column of buttons.
  */
 export const totalRow = <Row>(columns: readonly Column<Row>[], sums: Partial<Record<string, number>>, emptyCells = 0, text = 'Total') =>
-  html`<tr><td>${text}</td>${columns.slice(1).map(({ name, kind }) => {
+  html`<tr><td>${text}</td>${columns.slice(1).map(({ name, kind, spare }) => {
     const sum = sums[name]
-    return html`<td class="${isFigure({ kind }) && 'amount'}">${sum === undefined ? '' : kind === 'amount' ? rupees(sum) : grouped(sum)}</td>`
+    return html`<td class="${isFigure({ kind }) && 'amount'} ${spare && 'spare'}">${sum === undefined ? '' : kind === 'amount' ? rupees(sum) : grouped(sum)}</td>`
   })}${Array.from({ length: emptyCells }, () => html`<td></td>`)}</tr>`
 
 /** Asks where to save a workbook, and saves it. Without rows, only says that there is nothing to export. */
