@@ -35,8 +35,10 @@ const boxes = listBoxes<Fee, 'freq' | 'descr'>({
   },
   changed: () => count(),
 })
+const numberOf = (fee: Fee) => fees.indexOf(fee) + 1
 const list = listTable<Fee>({
-  words: fee => [fees.indexOf(fee) + 1, fee.prod_name, ...offered, fee.saved && 'Saved'].join(' ').toLowerCase(),
+  number: numberOf, // a search finds a fee by its number, too
+  words: fee => [numberOf(fee), fee.prod_name, ...offered, fee.saved && 'Saved'].join(' ').toLowerCase(),
   into: the('#fees'),
   search: the<HTMLInputElement>('#feeSearch'),
   record: ({ id }) => `fee:${id}`,
