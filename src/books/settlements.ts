@@ -43,6 +43,7 @@ export async function settle(
   side: Due,
   { cus_id, entry_date, payments, bill: single, exact = false, discounts = [], group_id, created_usr: user, remarks, ...received }: Settlement,
 ) {
+  if (!entry_date) throw new Refusal('Please select payment date')
   await needOpenYear(db, entry_date)
   const isNothing = [received.in_cash, received.in_bank, ...discounts.map(({ amount }) => amount)].every(amount => roundMoney(amount) === 0)
   if (isNothing && !group_id) throw new Refusal('Enter an amount')

@@ -33,6 +33,7 @@ await pendingScreen({
 
       discount: false,
       selected: 'invoices',
+      anyDate: true,
       nothing: ['Nothing to settle', 'All invoices already cleared', 'info'],
       refusesOne(due, paid) {
         if (compareMoney(paid, due) > 0) return ['Amount Too High!', 'Entered amount cannot be greater than outstanding credit.', 'error']

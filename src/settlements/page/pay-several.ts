@@ -146,6 +146,7 @@ export function paySeveralPopup(words: PaySeveralWords, changed: (takenBackId?: 
     const { groupPayment } = terms
     return {
       terms,
+      anyDate: terms.anyDate,
       whyNot: async () =>
         whyNotShared(terms, { amount, discount }, bills) ?? (byBank > 0 ? popup.missingBank(true, terms.lacks?.bank ?? 'Select Bank') : undefined),
       extra: roundMoney(amount - sumOfShares(bills).amount),
@@ -196,6 +197,7 @@ export function paySeveralPopup(words: PaySeveralWords, changed: (takenBackId?: 
       put('fs_amount', saved.total_amount)
       put('fs_discount', saved.discount_total)
       way.begin(saved)
+      the('#fs_date').toggleAttribute('data-until-today', !terms.anyDate)
       await popup.fill(terms, saved)
       table.show(due, terms.paper && group ? id => void terms.paper!.again(id, group) : undefined)
       await popup.open(fixed ? undefined : 'fs_amount', !group)

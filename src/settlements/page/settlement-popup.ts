@@ -94,6 +94,8 @@ export interface TermsForSeveral extends SharedTerms {
   refusesShares?: (amount: number, shares: readonly { due: number; amount: number }[]) => Message | undefined
   /** The word for the documents in messages: "invoices". */
   selected: string
+  /** True when the server decides which dates it accepts: the pop-up then also sends a later day than today, or none. */
+  anyDate?: true
   /** The word for documents that are selected already, when it is another one. */
   chosen?: string
   payMany: (settlement: FullSettlement, bills: PaidBill[]) => Promise<Outcome>
@@ -125,6 +127,8 @@ export type Filled<Payment> = Partial<Payment> & { group_id?: number }
 /** What the user has typed, and how it is checked and saved. */
 export interface TypedPayment {
   terms: SharedTerms
+  /** True when the date may be empty. */
+  anyDate?: boolean
   /** Returns the error when the payment can't be saved. */
   whyNot: () => Promise<Message | undefined>
   /** The money that no document takes. */
@@ -222,7 +226,7 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
 
   const pressed = once(async () => {
     const payment = readTyped()
-    if (!date.value) {
+    if (!date.value && !payment.anyDate) {
       const { lacks } = payment.terms
       await (lacks ? refuse(lacks.date) : refuse('Error', 'Please select payment date', 'error'))
       return date.focus()
