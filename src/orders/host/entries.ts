@@ -113,9 +113,9 @@ const proforma = (unfinished: Unfinished) =>
       ...paper,
       word: 'proforma',
       screen: 'billing',
-      like: async (cloud, asked) => standing(await cloud.must(orders.getPerformaReport, listedFor(asked)), asked.totals),
-      async read(cloud, invoiceId) {
-        const saved = await cloud.must(orders.getPerformaById, { invoiceId })
+      like: async (cloud, asked) => standing(await cloud.must(orders.getPerformaReport, { ...listedFor(asked), checktable: asked.checktable }), asked.totals),
+      async read(cloud, invoiceId, { checktable }) {
+        const saved = await cloud.must(orders.getPerformaById, { invoiceId, checktable })
         return saved ? content(saved.customer_id, saved.inv_date, saved.items) : ''
       },
     },
