@@ -81,6 +81,8 @@ async function saveFeeBill(cloud: UserCloud, record: SaveRecord<FeeKept>, asked:
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
     record.change({ why: error.message })
-    return { success: false, title: error instanceof Unsure ? 'No Answer' : 'Failed!', message: error.message }
+    const { message, reply } = error
+    if (reply?.status === undefined) return { success: false, title: error instanceof Unsure ? 'No Answer' : 'Failed!', message }
+    return { success: false, title: 'Failed!', message: reply.message || 'Failed to generate/update invoice' }
   }
 }
