@@ -65,6 +65,7 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
     ...common,
     says: `Payroll ${slashedDay(payroll_date)} · paid on ${slashedDay(payment.payment_date)} · Maximum for this payment: ₹ ${money(most)}`,
     lacks: { date: 'Select the payment date', bank: 'Select the bank account' },
+    saving: 'Saving payment...',
     done: 'Payment updated',
     cashAlone: true, // the saved account stays
     refusesOne(_due, paid) {

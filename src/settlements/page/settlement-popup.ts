@@ -65,6 +65,8 @@ interface SharedTerms {
   lacks?: { date: string; bank: string }
   /** The title above the reason why a payment wasn't saved. */
   unsaved?: string
+  /** The text while the payment is on its way, instead of the usual one. */
+  saving?: string
   /** The message after a save, instead of the pop-up's own. */
   done?: string
   /** Prints receipts: `saved` right after a save, instead of a notice, and `again` for one document of a saved payment. */
@@ -174,8 +176,8 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
 
   const content = the('.modal-content', modal)
   /** Covers the pop-up while a payment is on its way. Keys still wait for the next party. */
-  function covered<T>(sending: Promise<T>) {
-    const cover = Object.assign(document.createElement('p'), { className: 'sending', textContent: 'Please wait...' })
+  function covered<T>(sending: Promise<T>, textContent = 'Please wait...') {
+    const cover = Object.assign(document.createElement('p'), { className: 'sending', textContent })
     content.append(cover)
     return sending.finally(() => cover.remove())
   }
@@ -191,7 +193,7 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
       if (!(await ui.ask({ title: 'Extra Amount Found', text, yes: 'Yes, Continue', no }))) return
     }
     if (terms.mayReplace && !(await terms.mayReplace())) return
-    const { success, why, group, says, title = terms.unsaved ?? 'Not Saved' } = await covered(send())
+    const { success, why, group, says, title = terms.unsaved ?? 'Not Saved' } = await covered(send(), terms.saving)
     if (!success) {
       ;(terms.refused ?? changed)() // the documents may have been paid at another counter
       return refuse(title, why || 'The server gave no reason.', 'error')
