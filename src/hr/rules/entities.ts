@@ -83,6 +83,8 @@ const staffOf = (boot: Boot, field: 'dept_id' | 'desig_id' | 'branch_id' | 'shif
 
 const withCode = (name: string, code: string) => html`<b>${name}</b>${code && html` <span class="muted">${code}</span>`}`
 const minutes = (least: number) => ({ kind: 'amount', start: least, wide: 4, stored: 'whole' }) as const
+/** Kept as a text, for an amount has only two decimals. */
+const degrees = { kind: 'amount', start: '', wide: 4, stored: 'text' } as const
 
 const department: Entity<Department> = {
   word: 'Department',
@@ -159,8 +161,8 @@ const branch: Entity<Branch> = {
     { name: 'branch_name', label: 'Branch name', required: true, wide: 8, longest: 60 },
     { name: 'branch_code', label: 'Code', wide: 4, longest: 20 },
     { name: 'address', label: 'Address', wide: 12, longest: 200 },
-    { name: 'lat', label: 'Latitude (geo-fence)', wide: 4, hint: '12.3051828' },
-    { name: 'lng', label: 'Longitude', wide: 4, hint: '76.6551205' },
+    { name: 'lat', label: 'Latitude (geo-fence)', ...degrees, hint: '12.3051828' },
+    { name: 'lng', label: 'Longitude', ...degrees, hint: '76.6551205' },
     { name: 'geo_radius_m', label: 'Clock-in radius (m, 0 = off)', ...minutes(0) },
   ],
   columns: boot => [
