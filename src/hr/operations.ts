@@ -155,8 +155,8 @@ export interface LetterMade extends Accepted {
 }
 export interface ClaimAsked {
   id: number
-  /** The employee for whom HR enters the claim. Empty: the user's own claim. */
-  emp_id?: number
+  /** The employee for whom HR enters the claim; '' for HR's own. Others don't send it. */
+  emp_id?: number | ''
   claim_date: Day
   category: string
   amount: number
@@ -166,7 +166,8 @@ export interface ClaimAsked {
   file_ext: string | null
 }
 export interface AdvanceAsked {
-  emp_id?: number
+  /** As in `ClaimAsked`. */
+  emp_id?: number | ''
   amount: number
   recover_months: number
   reason: string

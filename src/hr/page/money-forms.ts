@@ -50,7 +50,13 @@ export async function claimForm(claim?: Claim) {
     touched: () => file !== undefined,
     agree: 'Submit',
     save: ({ emp_id, ...asked }) =>
-      ask('harloClaimSave', { ...asked, ...(emp_id && { emp_id }), id: claim?.id ?? 0, file_b64: file?.b64 ?? null, file_ext: file?.ext ?? null }),
+      ask('harloClaimSave', {
+        ...asked,
+        ...(emp_id !== undefined && { emp_id: emp_id || ('' as const) }),
+        id: claim?.id ?? 0,
+        file_b64: file?.b64 ?? null,
+        file_ext: file?.ext ?? null,
+      }),
     saved: sentText.claims,
   })
   if (sent) void refreshBadges()
@@ -69,7 +75,7 @@ export async function advanceForm() {
       { name: 'reason', label: 'Reason', kind: 'lines', required: true, wide: 12 },
     ],
     agree: 'Request',
-    save: ({ emp_id, ...asked }) => ask('harloAdvReqSave', { ...asked, ...(emp_id && { emp_id }) }),
+    save: ({ emp_id, ...asked }) => ask('harloAdvReqSave', { ...asked, ...(emp_id !== undefined && { emp_id: emp_id || ('' as const) }) }),
     saved: sentText.advreq,
   })
   if (sent) void refreshBadges()
