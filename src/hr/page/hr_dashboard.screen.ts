@@ -149,10 +149,10 @@ async function draw({ into, isOver }: At) {
     under: weekdays[weekday(hol_date)],
   }))
   into.innerHTML = html`${day.my && myDayCard(day.my)}${figures(day)}<section class="cards">
-    <div>${can('mgr') && waiting(day)}${card({ title: 'Employees by department', body: barChart(day.departments.slice(0, 8)) })}${hiring(day)}</div>
+    <div>${can('mgr') && waiting(day)}${card({ title: 'Employees by department', body: barChart(day.departments.slice(0, 8)) })}${can('hr') && hiring(day)}</div>
     <div>${card({ title: 'Needs attention', body: figureTable(needsAttention(day), 'All clear 👍') })}
       ${card({ title: 'Celebrations', about: 'next 30 days', body: figureTable(celebrations(day), 'No birthdays or anniversaries coming up') })}</div>
-    <div>${day.trend.length > 0 && trend(day.trend)}${payroll(day)}
+    <div>${day.trend.length > 0 && trend(day.trend)}${can('hr') && payroll(day)}
       ${card({ title: 'Upcoming holidays', link: { text: 'All', to: 'hr_leave', query: { tab: 'holidays' } }, body: figureTable(holidays, 'No holidays added yet') })}</div>
   </section>${can('hr') && lifecycle()}`.text
   bindClock(into, screen.reload)
