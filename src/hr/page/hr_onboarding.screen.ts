@@ -42,7 +42,10 @@ function checklist(emp_id: number, tasks: readonly OnboardingTask[]) {
 
 async function start(emp_id: number) {
   const { success, message, created } = await ui.busy('Please wait…', () => ask('harloOnboardInit', { emp_id }))
-  if (!success) return ui.alert('Not started', message || 'Please try again.', 'error')
+  if (!success) {
+    await ui.alert('Not started', message || 'Please try again.', 'error')
+    return screen.reload() // the box is empty again, so the same employee can be chosen once more
+  }
   ui.toast(created > 0 ? `Checklist created (${created} tasks)` : 'Checklist already exists')
   await screen.turn({ emp: String(emp_id) })
 }
