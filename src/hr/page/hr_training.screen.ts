@@ -16,8 +16,7 @@ import { type At, hrScreen } from './screen.ts'
 import './growth.css'
 import './hiring.css'
 
-const days = ({ start_date, end_date }: Partial<Training>) =>
-  [dayText(start_date) || '—', end_date !== start_date && dayText(end_date)].filter(Boolean).join(' – ')
+const days = ({ start_date, end_date }: Partial<Training>) => [dayText(start_date) || '—', dayText(end_date)].filter(Boolean).join(' – ')
 const modeOf = (mode: string) => trainingModes[mode] ?? mode
 
 async function drawOwn({ into, isOver }: At) {
