@@ -102,7 +102,6 @@ export function openLessons(folder?: string) {
       const link = readLink(String(video_url))
       if (!link) return refuse('Not a valid link: it begins with https://')
       if (!modules.some(({ key }) => key === module_key)) return refuse('Choose the module')
-      if (!title) return refuse('Type a title')
       const known = list.find(lesson => lesson.id === Number(id))
       if (id && !known) return gone()
       const now = storedTime(new Date())

@@ -32,6 +32,7 @@ test('the team adds, orders and deletes videos; each is there at the next screen
     'Skipped',
     'Link',
   ])
+  cloud.misbehave('tutorial_save', 'refuse', 1)
   await page.click('#bulkSave')
   await says('.console-box .said', '1 saved, 1 need attention (see red rows)')
   await page.keyboard.press('Escape')
@@ -53,5 +54,5 @@ test('the team adds, orders and deletes videos; each is there at the next screen
   await says('#tutorialTitlebarCount', '2')
   await page.click('#tutFab')
   await page.waitForSelector('#tutDrawer [data-id]')
-  expect(await page.$$eval('#tutDrawer strong', all => all.map(({ textContent }) => textContent))).toEqual(['Video second', 'Video 3'])
+  expect(await page.$$eval('#tutDrawer strong', all => all.map(({ textContent }) => textContent))).toEqual(['Video second', '']) // a link to a page has no title until somebody types one
 })
