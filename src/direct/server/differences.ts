@@ -287,6 +287,8 @@ const worded = (wordingOf: (db: Database, rows: readonly PartyLine[]) => Wording
         rows.filter(({ isBalance }) => !isBalance),
       )
       const own = rows.flatMap(row => (row.isBalance ? { ...row, ...opening } : wording(row)))
+      const isResult = ({ details }: PartyLine) => details === 'Profit Transfer' || details === 'Loss Transfer'
+      own.sort((one, other) => Number(isResult(one)) - Number(isResult(other))) // last year's profit or loss comes last
       return dated(own as Lines['debitRows'], args.from || '')
     }
     return { ...data, ...named, debitRows: await lines(data.debitRows), creditRows: await lines(data.creditRows) }
