@@ -161,9 +161,10 @@ const boxes = listBoxes<ClassFee, 'amount'>({
     Escape: cancel,
   }),
 })
+const search = the<HTMLInputElement>('#assignedSearch')
 const list: ListTable<ClassFee> = listTable<ClassFee>({
   into: the('#assigned'),
-  search: the<HTMLInputElement>('#assignedSearch'),
+  search,
   record,
   words: ({ class_name, batch_name }) => `${class_name} ${batch_name}`.toLowerCase(),
   number: false,
@@ -189,13 +190,14 @@ const list: ListTable<ClassFee> = listTable<ClassFee>({
   grows: true,
 })
 boxes.attachTo(list)
-const cursor = listCursor(list, { search: the<HTMLInputElement>('#assignedSearch') })
+const cursor = listCursor(list, { search })
 
-/** Reads the list: under a heading for each class and batch all its fees. */
+/** Reads the list: under a heading for each class and batch all its fees, whatever was searched for. */
 const load = () =>
   list.read(
-    must('getClassFeeMappings').then(rows =>
-      inGroups(
+    must('getClassFeeMappings').then(rows => {
+      search.value = ''
+      return inGroups(
         rows,
         ({ class_id, batch_id }) => `${class_id} ${batch_id}`,
         (_key, own) => {
@@ -208,8 +210,8 @@ const load = () =>
           }
         },
         { folds: false },
-      ),
-    ),
+      )
+    }),
   )
 
 async function change(row: ClassFee) {

@@ -25,10 +25,11 @@ show(html`<div class="page-head"><h1>Fee Frequencies</h1><span class="muted" id=
     <button type="button" class="btn btn-primary" id="saveAllBtn" data-kbd="save">Save all<span class="key">ALT+S</span></button></div><section id="fees" class="grid fee-frequencies"></section>`)
 
 let fees: Fee[] = []
+const search = the<HTMLInputElement>('#feeSearch')
 const boxes = listBoxes<Fee, 'freq' | 'descr'>({
   record: ({ id }) => `fee:${id}`,
   last: '#saveAllBtn',
-  search: the<HTMLInputElement>('#feeSearch'),
+  search,
   columns: {
     freq: { says: 'Frequency', choices: offered, entered: true, start: ({ saved }) => (saved ? frequencyName(saved.freq_id) : offered[0]) },
     descr: { says: 'Description', text: true, hint: () => 'Description (optional)', start: ({ saved }) => saved?.descr ?? '' },
@@ -40,7 +41,7 @@ const list = listTable<Fee>({
   number: numberOf, // a search finds a fee by its number, too
   words: fee => [numberOf(fee), fee.prod_name, ...offered, fee.saved && 'Saved'].join(' ').toLowerCase(),
   into: the('#fees'),
-  search: the<HTMLInputElement>('#feeSearch'),
+  search,
   record: ({ id }) => `fee:${id}`,
   columns: [
     { name: 'prod_name', head: 'Fee', wide: true },
@@ -69,6 +70,12 @@ function count() {
   the('#feeCount').textContent = fees.length > 0 ? parts.filter(Boolean).join(' · ') : ''
 }
 
+/** Shows all fees, whatever was searched for. */
+function showAll(anew = false) {
+  search.value = ''
+  list.show(fees, { anew })
+}
+
 /** Reads the fees. If they can't be read the list stays empty, so that nothing can be saved: each fee would get a second setting. */
 async function load() {
   try {
@@ -76,7 +83,7 @@ async function load() {
     const byFee = new Map(set.map(row => [row.prod_id, row]))
     fees = items.map(({ id, prod_name }) => ({ id, prod_name, saved: byFee.get(id) }))
     boxes.clear()
-    list.show(fees, { anew: true })
+    showAll(true)
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
     fees = []
@@ -122,7 +129,7 @@ async function remove(fee: Fee) {
   if (!success) return ui.alert('Failed', message || 'Could not remove setting', 'error')
   boxes.clear(fee)
   fees = fees.map(other => (other === fee ? { id: fee.id, prod_name: fee.prod_name } : other))
-  list.show(fees)
+  showAll()
   count()
   the('[data-box]', list.reveal(`fee:${fee.id}`)).focus() // the button that had the cursor is gone
   ui.toast('Removed', 'success', '', 1200)
