@@ -1,5 +1,6 @@
 // The second step of a booking: room service, chosen from tiles.
 import { allItems, categoriesOf, categoryOf, categoryStrip, showCategories, showTiles } from '../../masters/page/product-tiles.ts'
+import { comeFrom } from '../../toolkit/page/come-from.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { keptRows } from '../../toolkit/page/kept-rows.ts'
@@ -53,16 +54,19 @@ export function serviceStep(wizard: Stepped, desk: Desk) {
   /** Sets the ordered quantity of a product. `typing`: the user is still in its box. */
   function put(id: number, qty: number, typing = false) {
     const product = products.find(product => product.id === id)
-    const name = line(id)?.name ?? product?.prod_name ?? ''
+    const before = line(id)
+    const name = before?.name ?? product?.prod_name ?? ''
     const { draft, kept } = withItem(wizard.now, { id, name, price: prices.get(id) ?? 0 }, qty)
     if (kept) ui.toast(kept, 'error', '', 4000)
     wizard.change(draft)
-    if (!typing) pulse(id)
+    if (!typing) pulse(id, !before)
+    comeFrom(the('#itemsSum'), { scale: 1.15 })
   }
-  function pulse(id: number) {
+  function pulse(id: number, isNew: boolean) {
     const row = the('#orderedItems').querySelector(`[data-item="${id}"]`)
     row?.getAnimations().forEach(running => void running.cancel())
     row?.animate([{ background: 'var(--accent-soft)' }, { background: 'transparent' }], 500)
+    if (row && isNew) comeFrom(row, { translate: '12px' })
     row?.scrollIntoView({ block: 'nearest' })
   }
 

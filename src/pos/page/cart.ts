@@ -1,5 +1,6 @@
 // The order beside the tiles, with its lines and its note. It shows and changes the bill of the page, which also works out all figures.
 import type { SaleBill } from '../../billing/page/sale.ts'
+import { comeFrom, isStill } from '../../toolkit/page/come-from.ts'
 import { takeTyped } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { type KeptRow, keptRows } from '../../toolkit/page/kept-rows.ts'
@@ -13,7 +14,7 @@ import { areaExtra } from '../../trade/rules/area-price.ts'
 import { isComplete } from '../../trade/rules/bill-state.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { extraText } from '../rules/tables.ts'
-import { cartSums, comeFrom, isStill } from './cart-sums.ts'
+import { cartSums } from './cart-sums.ts'
 
 const priceTitle = (line: BillingItem) => {
   const extra = areaExtra(line)

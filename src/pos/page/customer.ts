@@ -1,13 +1,13 @@
 // The choice of the order's customer. Without a choice it is the walk-in customer.
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
+import { comeFrom } from '../../toolkit/page/come-from.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
 import { circle } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { follow } from '../../trade/page/follow.ts'
 import { partyFinder } from '../../trade/page/party-finder.ts'
-import { comeFrom } from './cart-sums.ts'
 
 const MOST = 60
 
