@@ -1,5 +1,6 @@
 // The board with the rooms of a day, floor by floor. It is read again every minute; tiles that don't change stay as they are, with the cursor.
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
+import { comeFrom } from '../../toolkit/page/come-from.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { keptRows } from '../../toolkit/page/kept-rows.ts'
 import { latest } from '../../toolkit/page/latest.ts'
@@ -137,6 +138,7 @@ export function showBoard({ open, housekeeping, addRoom }: Does) {
     if (!board && !failed) draw()
     try {
       await take()
+      if (!quietly) for (const [at, tile] of tiles().entries()) comeFrom(tile, { opacity: 0.2, translate: '0 8px' }, Math.min(at, 20) * 8)
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
       if (quietly && board) return
@@ -146,6 +148,7 @@ export function showBoard({ open, housekeeping, addRoom }: Does) {
     }
   }
 
+  const tiles = () => [...box.querySelectorAll<HTMLElement>('.room-open')]
   const roomOf = (id: string | undefined) => board?.rooms.find(room => room.id === Number(id))
   pane.addEventListener('click', ({ target }) => {
     const pressed = (target as Element).closest<HTMLElement>('button')
@@ -165,7 +168,6 @@ export function showBoard({ open, housekeeping, addRoom }: Does) {
   })
   day.addEventListener('change', () => void load())
 
-  const tiles = () => [...box.querySelectorAll<HTMLElement>('.room-open')]
   const isHere = () => !pane.hidden && !topModal()
   walkTiles(tiles, search, isHere)
   setInterval(() => void (isHere() && !document.hidden && board && load(true)), AGAIN_MS)
