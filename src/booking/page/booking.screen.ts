@@ -3,6 +3,7 @@ import { leaveBox } from '../../toolkit/page/controls.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { ignoreSecondClick } from '../../toolkit/page/double-tap.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
 import { timeText, today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { boardMarkup, showBoard } from './board.ts'
@@ -56,7 +57,12 @@ for (const name of names)
     does(({ open }) => open(name))
   })
 addKeys([
-  { key: 'Alt+N', label: 'New booking', act: () => does(({ newBooking }) => newBooking()) },
+  {
+    key: 'Alt+N',
+    label: 'New booking',
+    when: () => (topModal()?.id ?? 'bookingDrawer') === 'bookingDrawer', // also while a booking is open in the drawer
+    act: () => does(({ newBooking }) => newBooking()),
+  },
   { key: 'Alt+L', label: 'Bookings', act: () => does(({ open }) => open('list')) },
   { key: 'Alt+F', label: 'Search', act: ['#roomSearch', '#bookSearch', '#cardSearch', '#itemSearch'] },
   { key: 'Alt+G', label: 'Load again', when: () => now === 'board' || now === 'list', act: () => does(({ reloadTab }) => reloadTab()) },

@@ -203,5 +203,5 @@ export function bookingDrawer({ desk, roomStat, edit, changed }: Does) {
     const word = (target as Element).closest<HTMLElement>('[data-word]')?.dataset.word as Word | undefined
     if (word) void act(word)
   })
-  return { open, isOpen: () => isOpen(modal.id) }
+  return { open, close }
 }

@@ -117,6 +117,7 @@ export async function openFrontDesk(board: ShownBoard, { show, now }: { show: (n
   /** Starts a booking for the first room that is free on the day of the board. */
   const newBooking = once(async () => {
     if (wizard.isOpen && !(await wizard.mayClose())) return
+    drawer.close()
     if (desk.hotel.rooms.length === 0) {
       open('rooms')
       return ui.alert('No rooms yet', 'Create your rooms in Room Master first.', 'info')
