@@ -4,6 +4,7 @@ import type { ShopServer } from '../../toolkit/rules/notices.ts'
 import { answerOf } from '../../toolkit/rules/operations.ts'
 import { shopNetwork } from '../operations.ts'
 
+/** How soon the cloud is asked again about a Shop Server: the Sales page must say without delay when it is back. */
 const SOON_MS = 20_000
 /** How soon the cloud is asked again when it didn't answer. Until then what was last known holds. */
 const AGAIN_MS = 60_000
