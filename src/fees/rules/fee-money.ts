@@ -9,6 +9,7 @@ const { older: _clearsNothing, claimReturns: _nothingComesBack, balance: _notAsk
 
 export const feeMoney: Money = {
   ...saleMoney,
+  advanceBoxes: 'each',
   fillsRest: true,
   opensOnCredit: true,
   heads: saleHeads.map(row => (row.head === heads.sales ? { ...row, head: heads.feeCollection, name: 'Fee collection' } : row)),
