@@ -194,6 +194,8 @@ addKeys([
   { key: 'PageDown', says: 'Next month', when: isFree, act: () => turn(1) },
   { key: 'T', says: 'Today', when: isFree, act: () => select(now) },
   { key: 'N', says: 'New event', when: isFree, act: () => form({}) },
+  { key: 'Shift+T', when: isFree, act: '#todayBtn' },
+  { key: 'Shift+N', when: isFree, act: '#newEventBtn' },
   ...Object.entries(arrows).map(([key, days]) => ({ key, when: atCell, act: () => step(days) })),
 ])
 
