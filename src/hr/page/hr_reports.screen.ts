@@ -62,7 +62,8 @@ const box = <Value>(markup: Markup, id: string, turn: (value: string) => unknown
 
 function boxesFor(name: ReportName, asked: ReportAsked): Record<string, ReportFilter<unknown>> {
   const { asks } = reports[name]
-  const set = (field: string) => (value: string) => screen.turn({ [field]: value })
+  const { dept_id: dept, year: shownYear, ...rest } = asked
+  const set = (field: string) => (value: string) => screen.turn({ ...rest, dept, year: String(shownYear), [field]: value })
   const year = Number(now().slice(0, 4))
   const dated = (field: 'from' | 'to', label: string) =>
     box(
