@@ -2,7 +2,7 @@
 import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { type Exit, exitStages, exitTypes } from '../rules/exits.ts'
+import { type Exit, exitStages } from '../rules/exits.ts'
 import { pill } from '../rules/tones.ts'
 import { dayText } from '../rules/words.ts'
 import { figuresOf } from './cards.ts'
@@ -32,7 +32,7 @@ async function draw({ into, tools, isOver }: At) {
     number: false,
     columns: [
       { ...personColumn, rest: true, second: ({ emp_code, desig_name }) => [emp_code, desig_name].filter(Boolean).join(' · ') },
-      { name: 'exit_type', head: 'Type', value: ({ exit_type }) => exitTypes[exit_type as keyof typeof exitTypes] ?? exit_type },
+      { name: 'exit_type', head: 'Type' },
       { name: 'resign_date', head: 'Resigned', kind: 'date', show: ({ resign_date }) => dayText(resign_date) },
       { name: 'notice_days', head: 'Notice', value: ({ notice_days }) => `${notice_days} d` },
       { name: 'lwd', head: 'Last day', kind: 'date', show: ({ lwd }) => html`<b>${dayText(lwd)}</b>` },
