@@ -89,7 +89,7 @@ async function drawHome({ into, isOver }: At, me: number) {
   const own = { to: 'hr_leave', query: { tab: 'mine' }, text: 'My leave' } as const
   into.innerHTML =
     html`${myDayCard(my!)}<section class="asks">${tile('leave', 'bi-airplane', 'Apply leave')}${tile('correction', 'bi-calendar-check', 'Attendance correction')}${tile('claim', 'bi-receipt', 'Expense claim')}${tile('advance', 'bi-cash-stack', 'Salary advance')}</section>
-    <section class="cards even"><div>${card({ title: 'Leave balance', link: own, body: figureList(balances.map(balance)) })}${card({ title: 'Holidays', body: html`${figureTable(holidays, 'None coming up')}<p class="leaves"><button type="button" class="btn btn-quiet btn-danger-quiet" id="resign">Submit resignation</button></p>` })}</div>
+    <section class="cards even"><div>${card({ title: 'Leave balance', link: own, body: figureList(balances.map(balance)) })}${card({ title: 'Notifications', body: figureTable(notices, 'Nothing new') })}</div>
     <div>${card({
       title: 'This month',
       body: figureList([
@@ -99,8 +99,8 @@ async function drawHome({ into, isOver }: At, me: number) {
         ['Late marks', late],
         ['Payable days so far', payable_days],
       ]),
-    })}${card({ title: 'Latest payslips', body: latestSlips(slips) })}</div>
-    <div>${card({ title: 'Notifications', body: figureTable(notices, 'Nothing new') })}</div></section>`.text
+    })}${card({ title: 'Holidays', body: html`${figureTable(holidays, 'None coming up')}<p class="leaves"><button type="button" class="btn btn-quiet btn-danger-quiet" id="resign">Submit resignation</button></p>` })}</div>
+    <div>${card({ title: 'Latest payslips', body: latestSlips(slips) })}</div></section>`.text
   bindClock(into, screen.reload)
   the('#resign', into).addEventListener('click', () => void resign())
   into.querySelector('#latestSlips')?.addEventListener('click', ({ target }) => {
