@@ -211,7 +211,7 @@ function monthView(shown: Shown) {
         ? html`<p class="none">No holidays in ${name}</p>`
         : html`<ul class="lines-of">${holidays.map(
             one =>
-              html`<li data-day="${one.hol_date}"${tint(one)}><i class="swatch"></i><span><b>${one.hol_name}</b><small class="muted">${dayText(one.hol_date)} · ${weekdays[weekday(one.hol_date)]}</small></span><span>${holidayType(one.hol_type).label}</span></li>`,
+              html`<li data-day="${one.hol_date}"${tint(one)}><i class="swatch"></i><span><b>${one.hol_name}</b><small class="muted">${dayText(one.hol_date)} · ${longDay(one.hol_date)}</small></span><span>${holidayType(one.hol_type).label}</span></li>`,
           )}</ul>`
     }</section></div>`
 }
