@@ -28,6 +28,7 @@ import { openPayslip, viewLetter } from './papers.ts'
 import { openEmployee } from './profile.ts'
 import { openingList } from './rows.ts'
 import { type At, hrScreen } from './screen.ts'
+import './requests.css'
 
 const unlinked = html`<section class="void"><i class="bi bi-person-x"></i><p>Your NIVRA login is not linked to an employee yet.</p>
   <small class="muted">Ask HR / Admin to open your employee profile → Create ESS login, or link it.</small></section>`
