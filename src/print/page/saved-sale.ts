@@ -43,12 +43,12 @@ const withPayload = (busy: string, failed: string, act: (templateId: string, pay
   )
 
 /** Prints the saved bill with this id. */
-export const printSaved = withPayload('Sending to printer…', 'Failed to print invoice', (templateId, payload) =>
+export const printSaved = withPayload('Sending to printer...', 'Failed to print invoice', (templateId, payload) =>
   InvoiceDirectPrint.printInvoice(templateId, payload),
 )
 /** Opens the saved bill with this id as a PDF. */
-export const previewSaved = withPayload('Preparing invoice…', 'Failed to open invoice', (templateId, payload) =>
+export const previewSaved = withPayload('Preparing invoice...', 'Failed to open invoice', (templateId, payload) =>
   InvoiceDirectPrint.printInvoice(templateId, payload, { forcePdf: true }),
 )
 /** Copies the PDF of the saved bill with this id to the clipboard, and offers programs to paste it into. */
-export const shareSaved = withPayload('Preparing invoice…', 'Failed to share invoice', shareInvoice)
+export const shareSaved = withPayload('Preparing invoice...', 'Failed to share invoice', shareInvoice)

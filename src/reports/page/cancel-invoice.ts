@@ -78,7 +78,7 @@ export async function cancelInvoice(bill: Listed) {
   const text = `Do you really want to delete this invoice?${left}`
   const question = { title: 'Are you sure?', about: `${bill.inv_num} ${bill.cus_name}`, text, yes: 'Yes, delete it', no: 'Cancel', loses: true }
   if (!(await ui.ask(question))) return
-  const { success, message, owed_again, isBack } = await ui.busy('Deleting invoice…', async () => {
+  const { success, message, owed_again, isBack } = await ui.busy('Deleting invoice...', async () => {
     const { deductions, isWhole } = await soldOnline(invoiceId, saved).catch(() => ({ deductions: [], isWhole: false }))
     const answer = await cancelled(invoiceId, saved)
     if (!answer.success || deductions.length === 0) return { ...answer, isBack: isWhole }
