@@ -9,13 +9,15 @@ import { html } from '../../toolkit/rules/html.ts'
 const row = ({ key, face = shownKey(key).toUpperCase(), label, icon, says, about = says }: KeyRow) =>
   html`<button type="button" class="sc-row" tabindex="-1" data-key="${key}"${about && html` title="${about}"`}><span>${icon && html`<i class="bi ${icon}"></i> `}${label}</span><b>${face}</b></button>`
 
-const moving = () =>
-  html`<h2>Moving</h2>${[
+function moving() {
+  const popup = topModal()
+  return html`<h2>Moving</h2>${[
     ['Next / Prev Field', 'Tab / Shift+Tab'],
     ['Navigate List / Grid', '↑ ↓'],
     ['Select / Activate', 'Enter'],
-    ...(topModal()?.querySelector('[data-bs-dismiss]') ? [['Close', 'Esc']] : []), // some pop-ups can't be closed
+    ...(!popup || popup.querySelector('[data-bs-dismiss]') ? [['Close', 'Esc']] : []), // some pop-ups can't be closed
   ].map(([label, key]) => html`<div class="sc-row moving"><span>${label}</span><b>${key}</b></div>`)}`
+}
 
 const headingOf = ({ group = 'This screen' }: KeyRow) => group
 /** These headings come after the screen's own, in this order. */
