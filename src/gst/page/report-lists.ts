@@ -134,6 +134,7 @@ interface InvoiceLine extends GstLineRow {
   /** The invoice's number in the list, on its first line. */
   serial?: number
 }
+const igstOrNothing = ({ igst }: InvoiceLine) => (igst ? money(igst) : '')
 
 function byInvoice(lines: readonly GstLineRow[]): Entry<InvoiceLine>[] {
   const entries: Entry<InvoiceLine>[] = []
@@ -202,7 +203,7 @@ export const liveLists = {
           { name: 'serial', head: '#', show: ({ serial }) => String(serial ?? '') },
           ...[gstin!, party!, number!, day!].map(first),
           hsn!,
-          ...figures.map(column => (column.name === 'Qty' ? plain(column) : column)),
+          ...figures.map(column => (column.name === 'Qty' ? plain(column) : column.name === 'IGST' ? { ...column, show: igstOrNothing } : column)),
         ],
         number: false,
         read: async ask => byInvoice(await ask('get')),
