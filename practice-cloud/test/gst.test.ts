@@ -52,9 +52,9 @@ test('the return of a month is the one that was worked out by hand', async () =>
   })
   const groups = groupsOf(soldByRate(sales), ({ gst_group }) => gst_group)
   expect([...groups].map(([rate, rows]) => [rate, roundMoney(rows.reduce((sum, { total_amount }) => sum + total_amount, 0))])).toEqual([
-    ['0', 100],
-    ['5', 50.5],
-    ['18', 123_000],
+    ['0% GST', 100],
+    ['5% GST', 50.5],
+    ['18% GST', 123_000],
   ])
   expect(await headsOf(db)).toMatchObject({ [heads.igst]: 21_600.5, [heads.cgst]: 90.76, [heads.sgst]: 90.76 })
   expect(await disagreements(db)).toEqual([])

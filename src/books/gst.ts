@@ -312,12 +312,12 @@ export const soldByRate = (sales: readonly TaxedDocument[]) =>
     ).values(),
   ]
     .map(own => ({
-      gst_group: String(own[0].rate),
+      gst_group: `${own[0].rate}% GST`,
       prod_name: own[0].product,
       total_qty: Number(own.reduce((all, { qty }) => all + qty, 0).toFixed(4)),
       total_amount: sumOf(own, ({ taxable }) => taxable),
     }))
-    .sort((one, other) => Number(one.gst_group) - Number(other.gst_group) || one.prod_name.localeCompare(other.prod_name))
+    .sort((one, other) => Number.parseFloat(one.gst_group) - Number.parseFloat(other.gst_group) || one.prod_name.localeCompare(other.prod_name))
 
 // ---- the papers themselves
 

@@ -26,7 +26,7 @@ function draw(rows: readonly RateSalesRow[]) {
       ? html`<p class="nothing muted">No sales found</p>`.text
       : html`${rateCards(rows).map(
           ({ title, rows: own, total }) =>
-            html`<section class="sheet"><h2 class="${/^[\d.]+$/.test(title) && 'rate'}">${title}</h2><ul>${own.map(
+            html`<section class="sheet"><h2>${title}</h2><ul>${own.map(
               ({ prod_name, total_qty, total_amount }) =>
                 html`<li${linked.has(prod_name) && html` data-linked="${prod_name}"`}><span>${prod_name}</span><span><i class="bi bi-box-seam"></i> ${total_qty}</span><b>₹ ${(total_amount || 0).toFixed(2)}</b></li>`,
             )}</ul><footer><span>Total</span><b>₹ ${total.toFixed(2)}</b></footer></section>`,
