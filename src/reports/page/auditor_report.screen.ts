@@ -1,6 +1,7 @@
 // The registers of an accountant, one at a time: each voucher with the ledgers against it.
 import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
 import { type Choice, choiceFilter, dayFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
@@ -75,4 +76,5 @@ const page = reportPage<Line, { reportType: string; fromDate: string; toDate: st
 })
 the('.page-head .figure').outerHTML = '<span class="muted" id="reportHeader"></span>'
 nameParts()
+addKeys([{ key: 'Alt+1', label: 'Filter / Year', says: 'Focus the From-date', act: '#fromDate' }])
 await page.load()

@@ -10,7 +10,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import { recordsOf } from '../../toolkit/rules/list-lines.ts'
 import type { TallyExportAnswer } from '../operations.ts'
-import { type SalesLine, salesDocument, salesHead, salesLines } from '../rules/registers.ts'
+import { companyLines, type SalesLine, salesDocument, salesLines } from '../rules/registers.ts'
 import { nameParts } from './register-names.ts'
 import './registers.css'
 
@@ -57,8 +57,11 @@ const page = reportPage<Line, { fromDate: string; toDate: string }>({
     notRead: 'Failed to load report',
     look: ({ rowType, isOdd }) => [rowType === 'dr' && 'voucher-line', rowType === 'roundoff' && 'rounds-off', isOdd && 'banded'].filter(Boolean).join(' '),
   },
-  above: () =>
-    html`<div class="register-head" id="reportHeader"><b>${answer.org.org_name}</b>${salesHead(answer).map(line => html`<span>${line}</span>`)}</div>`,
+  above() {
+    const { org, fromDate, toDate } = answer
+    return html`<div class="register-head" id="reportHeader"><b>${org.org_name}</b>${companyLines(org).map(line => html`<span>${line}</span>`)}
+      <span>Sales Report | From: <b>${dashedDay(fromDate)}</b> To: <b>${dashedDay(toDate)}</b></span></div>`
+  },
 })
 the('.page-head .figure').remove()
 offerReportFiles(page.list, onPaper => salesDocument(recordsOf(page.list.found()), answer, new Date(), onPaper), the('.head-tools'))

@@ -32,15 +32,10 @@ export function salesLines(rows: readonly TallyExportRow[]): SalesLine[] {
   })
 }
 
-/** Returns the lines above the sales report: the company's address, GSTIN, phone and mail as far as it has them, and the period. */
-export function salesHead({ org, fromDate, toDate }: TallyExportAnswer) {
+/** Returns the lines below the company's name: its address, GSTIN, phone and mail, as far as it has them. */
+export function companyLines(org: RegisterOrg) {
   const reached = [org.org_phone, org.org_email].filter(Boolean).join('\u00a0\u00a0')
-  return [
-    org.org_addr,
-    hasGst(org.org_gst) && `GSTIN - ${org.org_gst}`,
-    reached,
-    `Sales Report | From: ${dashedDay(fromDate)} To: ${dashedDay(toDate)}`,
-  ].flatMap(line => line || [])
+  return [org.org_addr, hasGst(org.org_gst) && `GSTIN - ${org.org_gst}`, reached].flatMap(line => line || [])
 }
 
 /**
@@ -48,16 +43,16 @@ export function salesHead({ org, fromDate, toDate }: TallyExportAnswer) {
  * stand below an empty one.
  */
 export function salesDocument(lines: readonly SalesLine[], answer: TallyExportAnswer, now: Date, onPaper: boolean): { document: ReportDocument; name: string } {
-  const head = salesHead(answer)
-  const company = head.slice(0, -1).join('\u00a0\u00a0')
   const { org, fromDate, toDate } = answer
+  const company = companyLines(org)
+  const period = `Sales Report | From: ${dashedDay(fromDate)} To: ${dashedDay(toDate)}`
   const amount = (value: number | undefined) => (Number(value) > 0 ? { text: Number(value), format: 'amount' as const } : '-')
   const total = (side: 'dr' | 'cr') => ({ text: roundMoney(lines.reduce((sum, line) => sum + (line[side] || 0), 0)), format: 'amount' as const })
   return {
     name: `Sales_Report_${fromDate}_to_${toDate}`,
     document: {
       title: org.org_name || 'SALES REPORT',
-      below: onPaper ? head : [...(company ? [company] : []), head.at(-1)!, '\u00a0'],
+      below: onPaper ? [...company, period] : [...(company.length > 0 ? [company.join('\u00a0\u00a0')] : []), period, '\u00a0'],
       sheet: 'Sales Report',
       columns: [
         { head: 'Sl No', align: 'center', width: 52.5 },
