@@ -16,7 +16,7 @@ import { openingList } from './rows.ts'
 import { type At, hrScreen } from './screen.ts'
 import './employees.css'
 
-const shown: Record<string, (employee: HrEmployee) => boolean> = { active: isWorking, exited: employee => !isWorking(employee), all: () => true }
+const shown: Record<string, (employee: HrEmployee) => boolean> = { active: isWorking, exited: ({ emp_stat }) => [0, 3].includes(emp_stat), all: () => true }
 const stat = ({ emp_stat }: HrEmployee) => pill(...statOf(emp_stat))
 
 const listOf = (at: At) =>
