@@ -9,6 +9,8 @@ export interface Shown {
   height: number
   /** The window's title, whatever the site calls itself. */
   title?: string
+  /** The window doesn't get smaller than this. */
+  least?: { width: number; height: number }
   /** Returns the page for a site that can't be reached; `why` is the browser's error. */
   unreachable?: (why: string) => Markup
 }
@@ -20,7 +22,12 @@ const keepTitle = (title: string) => `(() => {
   keep()
 })()`
 
-async function dress({ control }: Window, { title, unreachable }: Shown) {
+/** Returns a script for the site's pages that enlarges the window again when the user has made it too small. */
+const keepSize = ({ width, height }: { width: number; height: number }) => `addEventListener('resize', () => {
+  if (outerWidth < ${width} || outerHeight < ${height}) resizeTo(Math.max(outerWidth, ${width}), Math.max(outerHeight, ${height}))
+})`
+
+async function dress({ control }: Window, { title, least, unreachable }: Shown) {
   if (unreachable) {
     let why = ''
     control.on('Network.loadingFailed', ({ type, errorText }) => void (type === 'Document' && (why = errorText)))
@@ -30,9 +37,10 @@ async function dress({ control }: Window, { title, unreachable }: Shown) {
       void control.send('Page.setDocumentContent', { frameId: frame.id, html: page }).catch(() => {}) // closed meanwhile
     })
   }
+  const scripts = [...(title ? [keepTitle(title)] : []), ...(least ? [keepSize(least)] : [])]
   await Promise.all([
     ...(unreachable ? [control.send('Network.enable'), control.send('Page.enable')] : []),
-    ...(title ? [control.send('Page.addScriptToEvaluateOnNewDocument', { source: keepTitle(title), runImmediately: true })] : []),
+    ...scripts.map(source => control.send('Page.addScriptToEvaluateOnNewDocument', { source, runImmediately: true })),
   ]).catch(() => {})
 }
 

@@ -29,6 +29,7 @@ export const ewayWork = (host: Host): WorkOf<typeof eway> => {
       await host.windows.visit(distances(), {
         width: 960,
         height: 700,
+        least: { width: 600, height: 450 },
         title: 'Pincode Distance — GST Portal',
         unreachable: why => html`<h1>Could not open the GST portal</h1><p>Please check your internet connection and try again.</p><small>${why}</small>`,
       })

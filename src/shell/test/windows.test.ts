@@ -172,11 +172,16 @@ test('a window of a site keeps its title, and says so when the site can’t be r
     width: 900,
     height: 700,
     title: 'Distances',
+    least: { width: 600, height: 450 },
     unreachable: why => html`<p>Not reached: <small>${why}</small></p>`,
   })
   const portal = await opened
   await portal.waitForSelector('p ::-p-text(ERR_)')
   await portal.waitForFunction(() => document.title === 'Distances')
+  const control = await portal.createCDPSession()
+  const { windowId } = await control.send('Browser.getWindowForTarget')
+  await control.send('Browser.setWindowBounds', { windowId, bounds: { width: 500, height: 500 } })
+  await expect.poll(() => portal.evaluate(() => [outerWidth, outerHeight])).toEqual([600, 500])
   await portal.close()
   await visit
 })
