@@ -103,7 +103,12 @@ export type EwayFlow = ReturnType<typeof ewayFlow>
  * of the usual message.
  */
 export function ewayFlow(kind: EwayKind, isEnabled: () => Promise<boolean>, succeeded?: (reply: EwayMade) => Promise<unknown>) {
-  const { rules, file } = kind
+  const { rules, file, tag } = kind
+  /** Notes an error in the page's console, for whoever helps the user, and returns it. */
+  const noted = (message: string) => {
+    console.warn(tag, message)
+    return message
+  }
   const download = (url: string | undefined, ewbNo: string | undefined) => downloadPaper(url, `${file}${ewbNo || 'download'}.pdf`)
 
   async function sayGenerated(reply: EwayMade) {
@@ -118,7 +123,7 @@ export function ewayFlow(kind: EwayKind, isEnabled: () => Promise<boolean>, succ
   async function load(id: number): Promise<EwayData | undefined> {
     const answer = await ui.busy('Please wait...', () => kind.read(id)).catch((error: Error) => ({ success: false, message: error.message, data: undefined }))
     if (answer.success && answer.data) return answer.data
-    await ui.alert('Error', answer.message || kind.unread, 'error')
+    await ui.alert('Error', noted(answer.message || kind.unread), 'error')
   }
 
   async function sendOut(id: number): Promise<FlowEnd> {
@@ -127,7 +132,7 @@ export function ewayFlow(kind: EwayKind, isEnabled: () => Promise<boolean>, succ
     const reply = await login.send(
       'Generating the E-Way Bill…',
       typed => kind.generate(id, ewbLogin(typed)),
-      message => showEwayError(message || 'E-Way Bill generation failed'),
+      message => showEwayError(noted(message || 'E-Way Bill generation failed')),
     )
     if (!reply) return notDone
     await (succeeded ?? sayGenerated)(reply)
@@ -192,7 +197,7 @@ export function ewayFlow(kind: EwayKind, isEnabled: () => Promise<boolean>, succ
       await cancelling.open(async login => {
         const [cancelRsnCode, cancelRmrk] = [box('cancelRsnCode').value, box('cancelRmrk').value.trim()]
         const reply = await ui.busy('Cancelling…', () => kind.cancel(id, { cancelRsnCode, cancelRmrk, ...ewbLogin(login) }))
-        if (!reply.success) await showEwayError(reply.message || 'Cancellation failed', { title: 'E-Way Bill Not Cancelled' })
+        if (!reply.success) await showEwayError(noted(reply.message || 'Cancellation failed'), { title: 'E-Way Bill Not Cancelled' })
         else done = reply
         return reply.success
       })

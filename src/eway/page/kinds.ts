@@ -28,6 +28,8 @@ export interface EwayKind {
   cancel(id: number, how: Cancelling): Promise<Accepted>
   /** How the PDF's name in Downloads begins; the number of the e-way bill follows. */
   file: string
+  /** The mark of this kind's lines in the page's console. */
+  tag: string
 }
 
 type Reply = Accepted & { data?: Omit<EwayData, 'document'> }
@@ -47,6 +49,7 @@ const purchase: EwayKind = {
   generate: (purId, login) => ask('generate-purchase-ewaybill', { purId, ...login }),
   cancel: (purId, how) => ask('cancel-purchase-ewaybill', { purId, ...how }),
   file: 'ewaybill_purchase_',
+  tag: '[PUR-EWB]',
 }
 
 const transfer: EwayKind = {
@@ -62,6 +65,7 @@ const transfer: EwayKind = {
   generate: (stkTransId, login) => ask('generate-stock-transfer-ewaybill', { stkTransId, ...login }),
   cancel: (stkTransId, how) => ask('cancel-stock-transfer-ewaybill', { stkTransId, ...how }),
   file: 'ewaybill_stocktransfer_',
+  tag: '[ST-EWB]',
 }
 
 const challan: EwayKind = {
@@ -75,6 +79,7 @@ const challan: EwayKind = {
   generate: (dcId, login) => ask('generate-dc-ewaybill', { dcId, ...login }),
   cancel: (dcId, how) => ask('cancel-dc-ewaybill', { dcId, ...how }),
   file: 'ewaybill_dc_',
+  tag: '[DC-EWB]',
 }
 
 export const kinds = { purchase, transfer, challan }

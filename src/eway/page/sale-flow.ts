@@ -59,6 +59,7 @@ function kindOf(bill: SaleBill, isSaved: () => Promise<boolean>): EwayKind {
     generate: (invoiceId, login) => ask('generate-ewaybill', { invoiceId, ...login }),
     cancel: (invoiceId, how) => ask('cancel-ewaybill', { invoiceId, ...how }),
     file: 'ewaybill_',
+    tag: '[EWB]',
   }
 }
 
