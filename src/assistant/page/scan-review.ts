@@ -154,7 +154,10 @@ export async function reviewBill({ bill, enterParty, enterOrBuyProduct }: Opened
   const createSupplier = once(async () => {
     const saved = await apart(() => enterParty(newSupplier(data.supplier)))
     if (saved && saved.parties.length > 0) bill.setCatalogue({ ...bill.catalogue, customers: saved.parties })
-    if (saved?.party) setSupplier(saved.party, 'new')
+    if (saved?.party) {
+      setSupplier(saved.party, 'new')
+      await bill.setParty(saved.party) // as after the page's own New: he stays when the review is closed without filling
+    }
     focusQuietly(supplierBox)
   })
   let parties: { of: readonly Party[]; search: (typed: string) => readonly Party[] } | undefined

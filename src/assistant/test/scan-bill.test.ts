@@ -66,7 +66,7 @@ test('a photograph fills the purchase; unknown goods and suppliers are entered o
   await page.click('#saveCustomerBtn')
   await page.waitForSelector('#createSupplier', { hidden: true })
   await page.waitForSelector('#scanReview', { visible: true })
-  expect(await text('#supplierStatus')).toBe('✓ Newly created')
+  expect([await text('#supplierStatus'), await text('#customerSearch')]).toEqual(['✓ Newly created', 'Nandi Mills'])
   expect(await text('#scanBooked dd')).toBe('630.00')
   await press(page, 'Escape') // once too often
   await page.locator('::-p-text(Go on)').click()
