@@ -62,7 +62,8 @@ test('each failure has its own message, and a refused key is not quoted', async 
   service.writes(null)
   expect([await says(), await says(), await says()]).toEqual([
     'This invoice has too many lines to read in one scan.',
-    ...Array(2).fill('The AI returned an unreadable answer — please try again.'),
+    'The AI returned an unreadable answer — please try again.',
+    true, // a bill on which nothing was legible
   ])
   service.goesWrong(401, 500, 'html', 'drop')
   expect([await says(), await says(), await says(), await says()]).toEqual([
