@@ -441,8 +441,9 @@ function withOrders(row: ReportRows[ReportKind]): typeof row {
 /** Makes the operation for a write whose reply only says that it was done. */
 const set = <Args>(endpoint: string) => write<Accepted, Args>(endpoint, { done: both, answer: accepted, otherwise: refused })
 /** Makes the operation for a write that creates something. When no reply comes, it may have been created all the same. */
-const added = <Answer extends object, Args>(endpoint: string) =>
+const added = <Answer extends object, Args>(endpoint: string, more: { send?: (args: Args) => object } = {}) =>
   write<({ success: true } & Answer) | { success: false; message: string }, Args, { data: Answer }>(endpoint, {
+    ...more,
     done: both,
     answer: ({ data }) => ({ ...data, success: true }),
     otherwise: (message: string, reply: ApiReply) => ({ success: false, message: whyUnsaved(message, reply) }),
@@ -489,7 +490,8 @@ export const beats = {
   beatCustomerInfo: read<CustomerInfo | null, { cus_id: number }>('beatCustomerInfo_desk', { done: both, otherwise: null }),
   beatVisitGeo: set<{ visit_id: number; save_customer: boolean } & Point>('beatVisitGeo_desk'),
   beatCusGeoSave: set<{ cus_id: number } & Point>('beatCusGeoSave_desk'),
-  beatCustomerAdd: added<{ cus_id: number }, FieldCustomer>('beatCustomerAdd_desk'),
+  /** A company without GST asks for no state: other clouds expect an empty text then. */
+  beatCustomerAdd: added<{ cus_id: number }, FieldCustomer>('beatCustomerAdd_desk', { send: shop => ({ ...shop, st_id: shop.st_id || '' }) }),
 
   beatProducts: read<BeatProduct[], { q: string; limit: number }>('beatProducts_desk', { done: both, otherwise: [] }),
   beatOrderSave: write<
