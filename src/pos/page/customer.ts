@@ -4,7 +4,7 @@ import { isWalkIn } from '../../masters/rules/party.ts'
 import { comeFrom } from '../../toolkit/page/come-from.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
-import { circle } from '../../toolkit/rules/columns.ts'
+import { circle, initials } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { follow } from '../../trade/page/follow.ts'
 import { partyFinder } from '../../trade/page/party-finder.ts'
@@ -42,7 +42,9 @@ export function showCustomer(bill: SaleBill, { toSearch }: { toSearch: () => unk
     rows: typed => (typed.trim() ? find(typed) : bill.catalogue.customers),
     text: party => party.cus_name,
     line: party =>
-      html`${circle(party.cus_name)} <b class="${party.id === bill.now.party?.id && 'good'}">${party.cus_name}</b> <small class="muted">${party.cus_phone}</small>`,
+      html`${circle(party.cus_name, initials(party.cus_name).charAt(0))} <b>${party.cus_name}</b> <small class="muted">${party.cus_phone}</small>${
+        party.id === bill.now.party?.id && html` <i class="bi bi-check-lg good" title="Customer of this order"></i>`
+      }`,
     key: party => party.id,
     most: MOST,
     nothing: 'No match',

@@ -134,7 +134,7 @@ export function initials(name: string) {
 }
 
 /** The circle with a party's initials. The second letter of a single word is in an element of its own, which HR's pages and pending lists hide. */
-export function circle(name: string) {
-  const [first, second = ''] = initials(name)
+export function circle(name: string, letters = initials(name)) {
+  const [first, second = ''] = letters
   return html`<span class="avatar" style="--tint: ${tintOf(name || '?')}" aria-hidden="true">${first}${/\s/.test(name.trim()) ? second : html`<span>${second}</span>`}</span>`
 }
