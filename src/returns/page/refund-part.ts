@@ -12,7 +12,7 @@ import { refundPopup } from './refund-popup.ts'
 import { refundedColumns } from './return-columns.ts'
 
 /** Returns what a return with a refund adds to the page: the pop-up that asks how the money goes back, and the button for a printed copy. */
-export function refundPart({ refund: pay, print }: RefundedProfile): ReturnPart {
+export function refundPart({ kind, refund: pay, print }: RefundedProfile): ReturnPart {
   let popup: ReturnType<typeof refundPopup>
   return {
     take: { id: 'takeReturnBtn', says: 'Take Return' },
@@ -20,7 +20,7 @@ export function refundPart({ refund: pay, print }: RefundedProfile): ReturnPart 
     columns: refundedColumns,
     fixed: ['returnDate'],
     idIn: 'editReturn',
-    unsaved: message => html`Failed to save return${message && html`<br><small>${message}</small>`}`,
+    unsaved: message => (kind === 'purchaseReturn' && message) || html`Failed to save return${message && html`<br><small>${message}</small>`}`,
     placed(onPage) {
       popup = refundPopup()
       async function copy() {

@@ -5,6 +5,7 @@ import { go } from '../../toolkit/page/go.ts'
 import { listPopup } from '../../toolkit/page/list-popup.ts'
 import type { ListTable } from '../../toolkit/page/list-table.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { html } from '../../toolkit/rules/html.ts'
 import type { WarrantyRow } from '../operations.ts'
 import { warrantyPaper } from '../rules/warranty-copy.ts'
 
@@ -34,7 +35,7 @@ export async function warrantyList(): Promise<number[]> {
       if (!isSure) return
       const { success, message } = await ui.busy('Please wait...', () => ask('cancelWarrantyReturn', id))
       if (success) ui.toast('Warranty Return Cancelled', 'success', '', 1200)
-      else await ui.alert('Error', message || 'Failed to cancel warranty return', 'error')
+      else await ui.alert('Error', html`Failed to cancel warranty return${message && html`<br><small>${message}</small>`}`, 'error')
       await list.read(must('getAllWarrantyReturns')) // the return may be cancelled even when no answer came
     })
 
