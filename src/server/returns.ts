@@ -72,7 +72,7 @@ const all =
     return done(
       await db.query(
         `SELECT r.*, b.inv_num, c.cus_name FROM ${header} r JOIN ${trades[trade].bill} b ON b.id = r.inv_id JOIN cus_mas c ON c.id = r.cus_id
-         WHERE r.del_flag = 0 ORDER BY r.salesrt_date DESC, r.id DESC`,
+         WHERE r.del_flag = 0 ORDER BY r.salesrt_date DESC, CASE WHEN r.group_id > 0 THEN r.group_id ELSE r.id END DESC, r.id`,
       ),
     )
   }
