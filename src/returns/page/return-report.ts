@@ -28,17 +28,16 @@ export async function returnReport(profile: RefundedProfile) {
   const edit = ({ id, against }: ListedReturn) => guardEditDelete(() => go(screen, { edit: against, editReturn: id }))
 
   async function copy({ id }: ListedReturn) {
-    const gone = new Unanswered('')
     try {
       await printCopy(profile, async () => {
         const saved = await profile.saved({ salesReturnId: id })
         const bills = saved?.sub?.length ? await profile.lines(whichBills(billsIn(saved))) : null
-        if (!saved || !bills) throw gone
+        if (!saved || !bills) throw new Unanswered('')
         return savedCopy(saved, bills, profile.taxNeedsGstin)
       })
     } catch (error) {
-      if (error === gone) return ui.alert('Not Found', "Could not load this return's details.")
-      if (!(error instanceof Unanswered)) throw error
+      if (error instanceof Unanswered) return ui.alert(...words.unread)
+      console.error('The copy of a return failed', error)
       await ui.alert('Failed', 'Could not generate the return copy.', 'error')
     }
   }
