@@ -329,5 +329,5 @@ export function conditionFault({ op, v1, v2 }: Condition, type: FieldType, today
   if (!v1.trim()) return 'Enter a value to look for'
   const isSpoken = type === 'number' && spokenAmount(v1) !== undefined
   if (!isSpoken && wrong(v1)) return wrong(v1)
-  if (needed === 2 && !isSpoken) return v2.trim() ? wrong(v2) : 'Enter the second value'
+  if (needed === 2) return v2.trim() ? wrong(v2) : 'Enter the second value'
 }
