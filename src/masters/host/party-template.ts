@@ -51,7 +51,7 @@ export function buildPartyImportTemplate({ hasGST, states, isEdu }: { hasGST: bo
 
   sheet.columns = fields.map(({ width, kind }) => ({ width, style: { numFmt: kind === 'amount' ? '#,##0.00' : '@' } }))
   const title = `Customer / Supplier Import — ${hasGST ? 'GST Registered' : 'Without GST'}`
-  banner(sheet, 1, fields.length, 30, title, { ...onColour(colours.navy, 16), alignment: { vertical: 'middle', indent: 1 } })
+  banner(sheet, 1, fields.length, 30, title, { ...onColour(colours.navy, 16), alignment: { vertical: 'middle', horizontal: 'left', indent: 1 } })
   const howTo = 'Enter one party per row from row 5. Do not rename or move the headings in row 4. See the "Instructions" sheet for the rule of every column.'
   banner(sheet, 2, fields.length, 20, howTo, {
     font: { name: 'Calibri', size: 10, italic: true, color: { argb: colours.grey } },
