@@ -25,7 +25,8 @@ async function sentAhead(model: StatementModel) {
   return rest
 }
 
-type Words = readonly [title: string, text?: string]
+/** A note to the user, shown for `lasts` milliseconds. */
+type Words = readonly [title: string, text?: string, lasts?: number]
 /**
  * What the user reads afterwards, where it isn't the usual text. `exported`: the file is saved. `copied`: it is on the clipboard. `kept`: it could only be put
  * into a folder.
@@ -51,12 +52,12 @@ export const sendModel = once(async (model: StatementModel | (() => Promise<Stat
   const isShared = way === 'share'
   if (!success && done.failed) return void done.failed(message ?? '')
   if (!success) return ui.alert(isShared ? 'Share Failed' : 'Export Failed', message || (isShared ? 'Unable to share' : 'Unable to export'), 'error')
-  const [title, text] = !isShared
+  const [title, text, lasts = 2500] = !isShared
     ? (done.exported ?? ['Exported', filePath])
     : clipboardCopied
       ? (done.copied ?? ['Copied', 'Paste it in WhatsApp / mail'])
       : (done.kept ?? ['Saved', filePath])
-  ui.toast(title, 'success', text, 2500)
+  ui.toast(title, 'success', text, lasts)
   if (isShared && !clipboardCopied && filePath) void ask('open-invoice-folder', filePath)
 })
 

@@ -80,7 +80,7 @@ async function exportOwn(list: AnyList) {
   const searched = list.searched()
   if (rows.length === 0) return ui.alert('Nothing to export', searched ? 'No records match the search.' : 'The list is empty.', 'info')
   return sendModel(listFileModel(list.file!(), rows, searched, today(new Date())), 'xlsx', {
-    exported: ['Exported', `${counted(rows.length, 'record')} saved`],
+    exported: ['Exported', `${counted(rows.length, 'record')} saved`, 1800],
     failed: why => ui.alert('Export failed', why || 'Unknown error', 'error'),
   })
 }
