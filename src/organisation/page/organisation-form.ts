@@ -112,7 +112,7 @@ function showNumbers() {
     ['ret_num_continue_wrap', typed.ret_num_continue],
   ] as const)
     the(`#${wrap}`).hidden = on !== 1
-  the('label[for=inv_start_from]').textContent = typed.b2c_series_on === 1 ? 'Last B2B Invoice No.' : 'Last Invoice No.'
+  the('#inv_start_from_label').textContent = typed.b2c_series_on === 1 ? 'Last B2B Invoice No.' : 'Last Invoice No.'
   for (const [box, { text, bad = false }] of Object.entries(numberHints(typed, typed.comp_inv))) {
     const hint = the(`#${box}_hint`)
     hint.textContent = text
@@ -166,6 +166,7 @@ export const organisationForm = {
     for (const box of ['inv_start_from', 'b2c_start_pattern', ...RET_NUM_BOXES.map(({ box }) => box)] as const)
       boxes.box(box).after(below(`${box}_hint`), below(`${box}_length`))
     boxes.box('comp_inv').after(below('comp_inv_length'))
+    the('label[for=inv_start_from]').id = 'inv_start_from_label'
     accounts = bankAccounts(banks => {
       the('#bankCount').textContent = String(banks)
     })
