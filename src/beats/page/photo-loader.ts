@@ -6,9 +6,9 @@ const NEAR = '300px'
 
 /**
  * Loads the photos of visits when they come into view. Call `startAnew` whenever other visits are shown, then `watch` with each visit's card. In the card, each
- * element for a photo has the photo's id in `data-photo`. `show` must put the loaded photo into that element.
+ * element for a photo has the photo's id in `data-photo`. `show` must put the loaded photo into that element. `root`: the element in which the cards scroll.
  */
-export function photoLoader(show: (element: HTMLElement, image: string) => void) {
+export function photoLoader(root: HTMLElement, show: (element: HTMLElement, image: string) => void) {
   const known = new Map<number, string>()
   let waiting: { id: number; done: (image?: string) => void }[] = []
   let running = 0
@@ -61,7 +61,7 @@ export function photoLoader(show: (element: HTMLElement, image: string) => void)
             void load(target as HTMLElement)
           }
         },
-        { rootMargin: NEAR },
+        { root, rootMargin: NEAR },
       )
     },
     /** Loads the photos within an element as they come into view. */

@@ -17,7 +17,7 @@ export function visitCards(into: HTMLElement) {
   let built = 0
   into.innerHTML = html`<div class="visit-figures"></div><div class="visit-list"></div><p class="muted" id="moreVisits">Loading more…</p>`.text
   const [figures, list, more] = [the('.visit-figures', into), the('.visit-list', into), the('#moreVisits', into)]
-  const photos = photoLoader((element, image) => {
+  const photos = photoLoader(into, (element, image) => {
     element.style.backgroundImage = `url(${image})`
   })
   const thumbnail = (id: number, says: string) => html`<button type="button" tabindex="-1" class="thumbnail" data-photo="${id}" aria-label="${says}"></button>`
