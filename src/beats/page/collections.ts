@@ -12,7 +12,7 @@ import type { CollectionRow } from '../operations.ts'
 import { momentOf, payModes, wordOf } from '../rules/runs.ts'
 import { badge, type Office, salesmanBox } from './office.ts'
 import { posting } from './posting.ts'
-import { earlierPendingNote, exportButton, periodBoxes, reasonFor, saveSheet, showButton, stateBox, totalRow } from './tab-parts.ts'
+import { earlierPendingNote, exportButton, periodBoxes, readOrTold, reasonFor, saveSheet, showButton, stateBox, totalRow } from './tab-parts.ts'
 
 const [pending, posted, beingPosted, rejected] = [0, 1, 2, 3]
 interface Asked {
@@ -101,7 +101,7 @@ export function collections(into: HTMLElement, office: Office) {
     above: html`<p class="muted tab-note">Posting a collection saves it as a receipt in <b>Amount Pending</b> (oldest bills first; any extra becomes the customer's advance) — exactly like receiving it at the office.</p>`,
     read(asked) {
       tellEarlier({ ...asked, state: asked.post_stat })
-      return must('beatCollectionList', asked)
+      return readOrTold(must('beatCollectionList', asked))
     },
     list: {
       title: 'Collections',
@@ -114,6 +114,7 @@ export function collections(into: HTMLElement, office: Office) {
       actionsHead: 'Actions',
       record: ({ id }) => `collection:${id}`,
       empty: 'No collections.',
+      loading: 'Loading...',
       foot(found) {
         const rows = recordsOf(found)
         const amount = rows.reduce((sum, row) => sum + row.amount, 0)
