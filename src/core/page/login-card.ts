@@ -1,6 +1,7 @@
 // The card that both roads of the login page share: its steps, its one message, and one request at a time.
 import { the } from '../../toolkit/page/dom.ts'
 import { hook } from '../../toolkit/page/hook.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
 import { holdKeys } from '../../toolkit/page/type-ahead.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Fault } from '../rules/login.ts'
@@ -47,7 +48,7 @@ export function enterStep() {
 function focusStep() {
   const boxes = [...shownStep().querySelectorAll('input')]
   const place = boxes.find(box => box.value === '') ?? boxes[0] ?? shownStep().querySelector<HTMLElement>('.btn-primary')
-  place?.focus()
+  if (place && (topModal()?.contains(place) ?? true)) place.focus() // a pop-up above would move the cursor to one of its buttons
 }
 
 /** Shows a message on the card in place of the last one. `isGood`: the message is no error. */

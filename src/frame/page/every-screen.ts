@@ -53,7 +53,6 @@ const nivra: Installer[] = [
   ['theme', installTheme],
   ['title bar', installTitleBar],
   ['tools', installTools],
-  ['update', showUpdates],
   ['menu', installMenu],
   ['back', installBack],
   ['way back to the ledgers', installReturnTrip],
@@ -133,6 +132,7 @@ const installers: Installer[] = [
   ['fields', installFields],
   ['incomplete forms', installIncomplete],
   ...(wears('.frame') ? nivra : []),
+  ['update', showUpdates], // also before the login: a broken one may need it
   ...(wears('.custom-titlebar') ? anyWindow : []),
   ...(wears('.custom-titlebar') || isFramed ? page : []),
   ...(isFramed ? [['keys of the window', passKeysOn] satisfies Installer] : []),

@@ -51,7 +51,7 @@ export function setBadge(id: string, count: number | boolean, most = 99) {
 }
 
 /** Fulfilled when the cursor is in the screen, or after two seconds. */
-const usable = new Promise(done => {
+export const usable = new Promise(done => {
   addEventListener('focusin', done, { once: true })
   setTimeout(done, 2000)
 })

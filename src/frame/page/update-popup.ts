@@ -3,6 +3,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { isInUse } from '../../toolkit/page/in-use.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Update } from '../../toolkit/rules/notices.ts'
+import { usable } from './title-bar.ts'
 import { toolPopup } from './tool-popup.ts'
 
 const { popup, open, close } = toolPopup({
@@ -37,6 +38,7 @@ export async function showUpdate(update: Update) {
   the('#updateBody').innerHTML = body(update).text
   if (waits || popup.classList.contains('show')) return
   waits = true
+  await usable // the cursor comes back there
   // The pop-up waits until a half-typed bill is saved and a message answered.
   while (isInUse() && latest.phase !== 'idle') await new Promise(done => setTimeout(done, 500))
   waits = false

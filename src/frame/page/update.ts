@@ -7,11 +7,12 @@ import { addTitleIcon } from './title-bar.ts'
 const VISIBLE_MS = 600
 const WORD_MS = 5600
 
+/** Returns the icon for a skipped version; null on a page without title bar. */
 function begin() {
-  const press = () => void ask('update', 'open')
-  const icon = addTitleIcon({ id: 'updateTitlebarBtn', icon: 'bi-arrow-up-circle', title: 'A new version is there', press })
   addEventListener('focus', () => void ask('update', 'focus'))
-  return icon
+  const press = () => void ask('update', 'open')
+  const hasPlace = document.querySelector('.action-buttons') !== null
+  return hasPlace ? addTitleIcon({ id: 'updateTitlebarBtn', icon: 'bi-arrow-up-circle', title: 'A new version is there', press }) : null
 }
 
 function saySuccess(version: string) {
@@ -22,15 +23,19 @@ function saySuccess(version: string) {
   void ask('update', 'seen')
 }
 
-/** Shows an icon for a version that the user has skipped, a pop-up for an offered one, and a short message after an update. */
+/**
+ * Shows an icon for a version that the user has skipped, a pop-up for an offered one, and a short message after an update. Only the main window does so: the
+ * host tells no other how the update goes on.
+ */
 export function showUpdates() {
-  let icon: HTMLElement | undefined
+  if (window.parent !== window || window.opener) return
+  let icon: HTMLElement | null | undefined
   let popup: Promise<typeof import('./update-popup.ts')> | undefined
   let said = false
   followNotice('update', (update: Update | undefined) => {
     if (!update) return
-    icon ??= begin()
-    icon.hidden = !update.pending
+    if (icon === undefined) icon = begin()
+    if (icon) icon.hidden = !update.pending
     if (update.phase !== 'idle') popup ??= import('./update-popup.ts')
     void popup?.then(({ showUpdate }) => showUpdate(update))
     if (!update.installed || said) return

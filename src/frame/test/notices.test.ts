@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 
-test('a page has the notices of the host when it opens, and gets each change; the login has none', async () => {
+test('a page has the notices of the host when it opens, and gets each change; the login has only that of an update', async () => {
   const { page, host, origin } = await openScreen('notices')
   const says = (text: string) => page.waitForFunction(text => document.querySelector('#unfinished')?.textContent === text, {}, text)
   host.tell('unfinished', 2)
@@ -21,4 +21,7 @@ test('a page has the notices of the host when it opens, and gets each change; th
   await says('3')
   await page.goto(`${origin}/login`)
   expect(await page.evaluate(() => document.documentElement.dataset.told)).toBeUndefined()
+  host.tell('update', { phase: 'available', version: '2.0', mandatory: false, notes: '', percent: 0, fromIcon: false, pending: null, installed: null })
+  await page.reload()
+  await page.waitForSelector('#updateModal.show')
 })

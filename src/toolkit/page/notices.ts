@@ -18,12 +18,16 @@ function hear(changes: Partial<Notices>) {
 const heard: Partial<Notices> = {}
 addEventListener('nivra:told', event => hear(Object.assign(heard, (event as CustomEvent<Partial<Notices>>).detail)))
 // A notice may have been given while the page was on its way. A page behind another window is hardly ever idle: it asks all the same.
-if (written && window.parent === window)
-  addEventListener('load', () => requestIdleCallback(async () => hear({ ...(await ask('getTold')), ...heard }), { timeout: 2000 }))
+async function hearAgain() {
+  const told = await ask('getTold')
+  const isBare = !document.querySelector('.custom-titlebar')
+  hear({ ...(isBare ? { update: told.update } : told), ...heard })
+}
+if (written && window.parent === window) addEventListener('load', () => requestIdleCallback(hearAgain, { timeout: 2000 }))
 
 /**
  * Calls `act` with a notice of the host, such as 'clockLate', now and after each change. `act` gets undefined while there is none. Bare screens, such as the
- * login, get no notices.
+ * login, open with no notice but 'update'.
  */
 export function followNotice<Name extends keyof Notices>(name: Name, act: (notice: Notices[Name] | undefined) => void) {
   let known = JSON.stringify(notices[name])
