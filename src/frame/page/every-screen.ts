@@ -68,7 +68,6 @@ const anyWindow: Installer[] = [
 ]
 /** For pages with a title bar, and for those that another page frames. */
 const page: Installer[] = [
-  ['unsaved', installUnsaved],
   ['list filter', installListFilter],
   ['new day', installNewDay],
 ]
@@ -134,6 +133,8 @@ const installers: Installer[] = [
   ...(wears('.frame') ? nivra : []),
   ['update', showUpdates], // also before the login: a broken one may need it
   ...(wears('.custom-titlebar') ? anyWindow : []),
+  // The support team's own masters have no title bar, but texts that may get lost.
+  ...(wears('.custom-titlebar') || isFramed || document.body.dataset.kind === 'master' ? [['unsaved', installUnsaved] satisfies Installer] : []),
   ...(wears('.custom-titlebar') || isFramed ? page : []),
   ...(isFramed ? [['keys of the window', passKeysOn] satisfies Installer] : []),
   ['opening focus', installOpeningFocus],
