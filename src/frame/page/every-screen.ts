@@ -94,6 +94,7 @@ const names = {
   __gstGuard: true,
   __nivraListTools: true,
   __nivraTableSort: true,
+  __nivraTouchKbGuard: true,
 }
 
 /** A screen in a panel over another one, or framed by it, has no title bar, menu and rail of its own. */

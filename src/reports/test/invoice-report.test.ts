@@ -83,7 +83,7 @@ test('a report that can’t be read says so, instead of looking empty', async ()
   cloud.misbehave('getInvoiceReport_desk', 'html', 1)
   await page.select('#customerTypeFilter', '2')
   await until(page, 'The list could not be read')
-  await page.click('th[data-ts-dir]') // also when the list is drawn again
+  await page.click('th.ts-th') // also when the list is drawn again
   expect(await page.$eval('.figure', figure => figure.textContent)).toBe('') // and not ₹0.00
 })
 

@@ -112,7 +112,7 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
     head: (sorts: boolean, sort: Sort | undefined) =>
       html`<tr>${before > 0 && html`<th class="amount">#</th>`}${shown.map(
         column =>
-          html`<th data-column="${column.name}" data-kind="${column.kind ?? 'text'}" class="${classes.get(column)}" id="${column.headId}"${headTips(column, sorts, sort)}>${column.head || html`<span class="visually-hidden">${column.name}</span>`}${column.note && html` <span class="note">— ${column.note}</span>`}</th>`,
+          html`<th data-column="${column.name}" data-kind="${column.kind ?? 'text'}" class="${classes.get(column)} ${sorts && column.head && 'ts-th'}" id="${column.headId}"${headTips(column, sorts, sort)}>${column.head || html`<span class="visually-hidden">${column.name}</span>`}${column.note && html` <span class="note">— ${column.note}</span>`}${sorts && column.head && html`<i class="ts-ico" aria-hidden="true"></i>`}</th>`,
       )}${hasActions && (options.menu ? html`<th><span class="visually-hidden">Actions</span></th>` : html`<th class="amount">${options.actionsHead ?? 'Action'}</th>`)}</tr>`,
     /** The visible rows from the place `from` up to, but without, `to`. */
     rows: (view: ListView<Row>, from: number, to: number, marks: FilterMarks<Row>) =>
@@ -163,7 +163,7 @@ function headTips<Row>({ name, head, note, about = note }: Column<Row>, sorts: b
   if (!head || !sorts) return html` title="${about}"`
   const way = sort?.column !== name ? undefined : sort.down ? 'desc' : 'asc'
   const tips = { asc: 'Sorted ascending — click for descending', desc: 'Sorted descending — click to clear sort' }
-  return html` data-ts-dir="${way ?? 'none'}" title="${[about, way ? tips[way] : 'Click to sort ascending'].filter(Boolean).join('\n')}"`
+  return html`${way && html` data-ts-dir="${way}"`} title="${[about, way ? tips[way] : 'Click to sort ascending'].filter(Boolean).join('\n')}"`
 }
 
 /** The last cell of a record's row: its buttons, its menu, or why it doesn't count. */

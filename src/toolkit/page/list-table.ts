@@ -306,7 +306,7 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
 
   if (sorts)
     head.addEventListener('click', event => {
-      const name = (event.target as Element).closest<HTMLElement>('[data-ts-dir]')?.dataset.column
+      const name = (event.target as Element).closest<HTMLElement>('.ts-th')?.dataset.column
       if (!name) return
       const { sort } = wanted
       arrange({ sort: sort?.column !== name ? { column: name, down: false } : sort.down ? undefined : { column: name, down: true } })
