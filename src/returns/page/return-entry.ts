@@ -92,7 +92,8 @@ async function readSaved({ saved: readReturn, lines, words }: ReturnProfile, whi
 function faultOf(open: OpenReturn, day: Day, { early: { title, text, unchosen = text } }: ReturnProfile['words']): Fault | undefined {
   const sold = open.customer?.inv_date
   if (!sold) return { title, text: unchosen, at: '#customerSearch' }
-  if (!day || day < sold) return { title, text, at: '#returnDate' }
+  const billed = [sold, ...open.chosen().map(({ of }) => of.inv_date ?? '')]
+  if (!day || billed.some(on => day < on)) return { title, text, at: '#returnDate' }
   if (open.chosen().length === 0) return { title: 'No Return Qty', text: 'Please enter return quantity', at: '#returnTableBody input.cell' }
 }
 
