@@ -29,11 +29,13 @@ async function openPrintDialog({ html }: { html: string }) {
   frame.remove()
 }
 
+const paperOnly = '<style>@media screen { [data-nivra-stamp=print] { display: none !important } }</style>'
+
 /** Adds the stamp `text` to the end of a page, and returns its element; undefined when the page has a stamp already. `printOnly`: the screen doesn't show it. */
 function stamp(page: Document, text: string, printOnly = false) {
-  if (!text || page.querySelector('[data-nivra-stamp]')) return
+  if (!text || !page?.body || page.querySelector('[data-nivra-stamp]')) return
   const line = page.createElement('div')
-  line.innerHTML = stampMarkup(text).text
+  line.innerHTML = stampMarkup(text).text + (printOnly ? paperOnly : '')
   line.dataset.nivraStamp = printOnly ? 'print' : ''
   page.body.append(line)
   return line
