@@ -117,12 +117,12 @@ export const delivery = ({ docType, shippingAddress, shippingPin, vehicle_no, dr
 ${shippingAddress && html`<div class="block"><b>Ship To:</b><div>${shippingAddress}</div><div>PIN: ${shippingPin}</div></div>`}
 ${!returnTypes.has(docType) && !(billsFees(org) && Number(salesType) === 0) && html`<div><b>Vehicle:</b> ${vehicle_no}</div><div><b>Driver:</b> ${driver_name}</div>`}</div>`
 
-/** Returns the numbers of the e-invoice and the e-way bill; undefined without an IRN. */
+/** Returns the numbers of the e-invoice and the e-way bill; undefined without an IRN. Without an acknowledgement its line is empty. */
 export function eInvoice({ irn, ackNo, ackDate, ewbNo, ewbDate }: InvoiceData): Markup | undefined {
   if (!irn?.trim()) return
   const numbered = (label: string, number = '', date = '') =>
     (number || date) && html`<div>${number && html`<b>${label}:</b> ${number}`}${date && html`${number && ' | '}<b>Date:</b> ${formatDisplayDate(date)}`}</div>`
-  return html`<div class="e-invoice"><div><b>IRN:</b> ${irn}</div>${numbered('Ack No', ackNo, ackDate)}${numbered('EWB No', ewbNo, ewbDate)}</div>`
+  return html`<div class="e-invoice"><div><b>IRN:</b> ${irn}</div>${numbered('Ack No', ackNo, ackDate) || html`<br>`}${numbered('EWB No', ewbNo, ewbDate)}</div>`
 }
 
 /** Returns the company's bank account, for customers to pay into; nothing when the account has no number. */
