@@ -11,8 +11,9 @@ const { keyboard } = navigator as Platform
 const asTyped = 'script, style, textarea, input, select, option, code, pre, [contenteditable]:not([contenteditable=false])'
 
 function relabel(text: Text) {
-  const { data, parentElement } = text
-  if (/ALT|Alt/.test(data) && !parentElement?.closest(asTyped)) text.data = optionHint(data)
+  const onMac = optionHint(text.data)
+  // Writing the same text again would bring it back here for ever.
+  if (onMac !== text.data && !text.parentElement?.closest(asTyped)) text.data = onMac
 }
 
 /** The attributes whose texts users read: the tooltip, and the key on a button. */
