@@ -13,6 +13,7 @@ import { framedIn, passKeysOn } from '../../toolkit/page/framed.ts'
 import { installIncomplete } from '../../toolkit/page/incomplete.ts'
 import { installKeys } from '../../toolkit/page/keys.ts'
 import { installListFilter } from '../../toolkit/page/list-filter.ts'
+import { isMac } from '../../toolkit/page/mac.ts'
 import { installModals } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { installRememberedValues } from '../../toolkit/page/remembered-values.ts'
@@ -83,6 +84,7 @@ const names = {
   // Enter leads from box to box in every form, except in those that it sends.
   FormEnterNav: { attach: (form?: HTMLElement | null) => form?.removeAttribute('data-enter-saves') },
   // An add-on that brings a helper of its own leaves it out where Nivra's runs already.
+  __macOptionKey: { isMac },
   __inrCommaFormat: true,
   __inrBoxes: true,
   __nivraDatePicker: true,
