@@ -27,24 +27,26 @@ export function offerReportFiles(
   tools?: HTMLElement,
   faults: Record<'excel' | 'pdf', Words> = usualFaults,
 ) {
-  const row = (key: string, label: string, [title, text]: Words, act: () => unknown) => ({
+  const row = (key: string, kind: 'Excel' | 'PDF', [title, text]: Words, act: (made: ReturnType<typeof make>) => unknown) => ({
     key,
-    label,
+    label: `Export ${kind}`,
     async act() {
       try {
-        if (!(await list.ready())) throw new Error('The list could not be read')
-        await act()
+        const made = await ui.busy(`Generating ${kind}...`, async () => {
+          if (!(await list.ready())) throw new Error('The list could not be read')
+          return make(kind === 'PDF')
+        })
+        await act(made)
       } catch (error) {
-        console.error(label, error)
+        console.error(title, error)
         await ui.alert(title, text, 'error')
       }
     },
   })
   const toExcel = ({ document, name }: ReturnType<typeof make>) => download(reportPageMarkup(document).text, `${name}.xls`, 'application/vnd.ms-excel')
   const rows = [
-    row('Alt+E', 'Export Excel', faults.excel, () => toExcel(make(false))),
-    row('Alt+D', 'Export PDF', faults.pdf, async () => {
-      const made = make(true)
+    row('Alt+E', 'Excel', faults.excel, toExcel),
+    row('Alt+D', 'PDF', faults.pdf, async made => {
       const { length } = made.document.columns
       if (length <= mostAcross) return printPage(reportPageMarkup(made.document, true))
       const text = `A page has room for ${mostAcross} columns, and this report has ${length}. Choose fewer days, or save it for Excel.`
