@@ -36,6 +36,7 @@ export function showEstimateMode(bill: SaleBill) {
   function toggleEstimateMode() {
     setEstimate(bill, !bill.now.estimate)
     const name = bill.now.estimate ? 'Estimated Mode' : 'Normal Mode'
+    ui.stepOn() // the notice of the other mode goes
     ui.toast(name, 'info', `${name} — Active.`)
     the(bill.view.product).focus() // a barcode that is scanned now belongs there
   }
