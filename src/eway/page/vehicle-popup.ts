@@ -164,7 +164,10 @@ export function vehiclePopup(prefix: Prefix) {
     const boxes = typed()
     const bad = badBoxes(rules, boxes, shown)
     mark(bad)
-    if (bad[0]) return tellFault({ title: 'Missing Details', text: missing, at: `#${id(bad[0])}` })
+    if (bad[0]) {
+      const isAddress = rules.isBill && /Pin|State/.test(bad[0]) // `missing` doesn't name these on bills
+      return tellFault({ title: 'Missing Details', text: isAddress ? 'Please fill the highlighted fields' : missing, at: `#${id(bad[0])}` })
+    }
     const details = detailsOf(boxes, shown, data.document)
     const { success, message } = await ui.busy('Saving…', () => save(details, stateName))
     if (!success) return ui.alert('Save Failed', message || 'Could not update vehicle details', 'error')
