@@ -154,7 +154,8 @@ export function ewayFlow(kind: EwayKind, isEnabled: () => Promise<boolean>, succ
   }
 
   async function isThere({ document: { eway_bill_no, eway_valid_till } }: EwayData) {
-    if (eway_bill_no) await ui.alert('E-Way Bill already generated', lines({ 'EWB No': eway_bill_no, 'Valid Upto': shownTime(eway_valid_till) }), 'info')
+    const until = eway_valid_till && { 'Valid Upto': shownTime(eway_valid_till) } // sales bills don't keep it
+    if (eway_bill_no) await ui.alert('E-Way Bill already generated', lines({ 'EWB No': eway_bill_no, ...until }), 'info')
     return Boolean(eway_bill_no)
   }
 
