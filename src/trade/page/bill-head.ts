@@ -67,11 +67,17 @@ export function fetchCatalogue({ catalogue }: Pick<Bill['side'], 'catalogue'>, d
       },
       ({ fresh, isTurned }) => (isTurned ? bill.setCatalogue(fresh) : takeFresh(fresh)),
     )
+    /** Returns the fixed assets; none when they can't be read, for goods must not be offered in their place. The search then asks for them again. */
+    const assets = () =>
+      catalogueOfAssets(catalogue, bill.now.date, bill.catalogue).catch(error => {
+        console.error(error)
+        return { customers: bill.catalogue.customers, products: [], batches: [] }
+      })
     const back = async () => (goods?.day === bill.now.date || !catalogue.hasStock ? goods!.catalogue : catalogue.fresh(bill.now.date))
     bill.whenChanged((now, before) => {
       const isTurned = now.salesType !== before.salesType
       if (isTurned && now.salesType === 1) goods = { day: before.date, catalogue: bill.catalogue }
-      const ask = !isTurned ? catalogue.again?.(now, before) : now.salesType === 1 ? () => catalogueOfAssets(catalogue, now.date, bill.catalogue) : back
+      const ask = !isTurned ? catalogue.again?.(now, before) : now.salesType === 1 ? assets : back
       if (!ask) return
       isOther = true
       reload(ask, { isOpening: now.savedId !== before.savedId, isTurned }).catch(error => console.error(error)) // the earlier one stays
