@@ -17,7 +17,9 @@ const words: Record<Kind, { one: string; fresh: string; leave: string }> = {
   purchase: { one: 'purchase', fresh: "You're on a new purchase", leave: 'Leave this purchase?' },
 }
 
-const say = (text: string) => ui.toast(text, 'info', '', 1500)
+const SHOWN_MS = 1500
+/** Shows a note, and resolves when it is gone: until then the keys do nothing, so that a held key doesn't rush past it. */
+const say = (text: string) => new Promise<void>(done => void setTimeout(done, SHOWN_MS, ui.toast(text, 'info', '', SHOWN_MS)))
 const shown = (day: string) => day.split('-').reverse().join('/')
 /** True when the cursor is in a field that uses these keys itself. */
 const keepsKeys = () => document.activeElement?.matches('textarea, select, [data-for], [contenteditable]') ?? false

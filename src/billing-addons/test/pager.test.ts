@@ -43,6 +43,7 @@ test('Page Up opens the latest bill, Alt+J copies it, and the user is asked once
   await page.waitForSelector('.sc-row[data-key=PageUp]')
   await press('PageDown')
   await page.waitForSelector(".say-toast ::-p-text(You're on a new bill)")
+  await page.waitForSelector('.say-toast', { hidden: true }) // until then the keys do nothing
   cloud.misbehave('getAdjacentInvoice_desk', 'drop')
   cloud.misbehave('getInvoiceList_desk', 'drop')
   await press('PageUp')
