@@ -19,10 +19,11 @@ export async function chooseInvoiceTemplate(): Promise<void> {
     content: html`— used for Print, Share &amp; Download${await templateCards('template', current)}`,
     opened(popup) {
       the('.swal2-close', popup).title = 'Close (Esc)'
-      const cards = [...popup.querySelectorAll('[name=template]')]
+      const cards = [...popup.querySelectorAll<HTMLInputElement>('[name=template]')]
       popup.addEventListener('keydown', event => {
         const end = { ArrowLeft: 0, ArrowUp: 0, ArrowRight: -1, ArrowDown: -1 }[event.key]
         if (end !== undefined && event.target === cards.at(end)) event.preventDefault() // the browser would go round to the other end
+        if (event.key === 'Enter' && cards.some(card => card === event.target && !card.checked)) (event.target as HTMLInputElement).click()
       })
     },
     isReady: popup => ![undefined, current].includes(picked(popup)),
