@@ -51,7 +51,7 @@ async function pick(bill: SaleBill) {
         key: ({ id }) => id,
         most: 50,
         nothing: 'No customer found',
-        best: true,
+        best: 'offered',
         wrap: true,
         eager: true,
         pick(party) {
