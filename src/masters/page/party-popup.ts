@@ -135,7 +135,7 @@ export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => 
     const isThere = done || (!isEdit && found) // the check has found no such party before, so it was saved now and only the answer got lost
     if (!isThere) {
       const why = await ask('getLastCustomerSaveMessage')
-      const failed = `Failed to ${isEdit ? 'update' : 'create'} ${word.toLowerCase()}`
+      const failed = `Failed to ${isEdit ? 'update' : 'create'} ${word === 'Supplier' ? word : word.toLowerCase()}`
       const [title, text] = words?.unsaved ?? ['Error', isStudent ? `${failed}.${isEdit ? '' : ' Please check the backend.'}` : failed]
       const isAboutOpening = why !== '' && party.opening !== undefined
       const says = isAboutOpening || isStudent ? why || text : html`${text}${why && html`<br><small>${why}</small>`}`
