@@ -19,6 +19,8 @@ const gauges: [name: string, Promise<Gauge>][] = [
 ]
 
 const looks = { low: 'bad', healthy: 'good', high: 'warn' } as const
+/** The colour of warnings is made for texts: on a dial it could be taken for the red one. */
+const amber = '#f59e0b'
 
 function faceOf(gauge: Gauge): Face {
   const look = looks[verdict(gauge)]
@@ -27,7 +29,7 @@ function faceOf(gauge: Gauge): Face {
     title,
     about,
     text: gaugeText(gauge),
-    colours: [colour(look), colour('line')],
+    colours: [look === 'warn' ? amber : colour(look), colour('line')],
     at: Math.min(Math.max(value, 0), scale) / scale,
     verdict: isLoss ? undefined : { text: `Healthy: ${from === to ? from : `${from} to ${to}`}${unit}`, look },
   }
