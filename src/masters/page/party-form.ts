@@ -41,8 +41,8 @@ const fields: Field<Boxes>[] = [
   { name: 'cus_pin', label: 'PIN code', wide: 2 },
   { name: 'cus_city', label: 'City', wide: 2 },
   { name: 'gst_num', label: 'GSTIN', wide: 5, blockId: 'gstFieldContainer' },
-  { name: 'cus_email', label: 'E-mail', wide: 3 },
-  { name: 'cus_pan', label: 'PAN', blockId: 'panFieldContainer' },
+  { name: 'cus_email', label: 'E-mail' },
+  { name: 'cus_pan', label: 'PAN', wide: 3, blockId: 'panFieldContainer' },
   { name: 'p_class', label: 'Potentiality', kind: 'choice', options: potentiality(false), canBeNone: true },
   { name: 'st_id', id: 'state_id', label: 'State', kind: 'choice', start: 0, required: true, blockId: 'stateContainer' },
   {

@@ -57,8 +57,8 @@ export interface SavedParty {
   parties: Party[]
 }
 
-/** The boxes of a student, in their order. */
-const ofStudent: (keyof Party)[] = ['cus_name', 'roll_no', 'class_id', 'batch_id', 'father_name', 'cus_phone', 'cus_email', 'cus_pan', 'gst_num']
+/** The first boxes, in their order. Those of students are hidden for others. */
+const usualOrder: (keyof Party)[] = ['cus_name', 'roll_no', 'class_id', 'batch_id', 'father_name', 'cus_phone', 'cus_email', 'cus_pan', 'gst_num']
 
 void askLater('getStates') // read ahead, so that the pop-up opens at once
 
@@ -75,7 +75,7 @@ export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => 
   const form = partyForm({
     prefix: ids.prefix,
     labels: words?.labels,
-    order: onlyBoxes ?? (isStudent ? ofStudent : []),
+    order: onlyBoxes ?? usualOrder,
     needs,
     classed: true,
     supplier: cus_cat === 1,
