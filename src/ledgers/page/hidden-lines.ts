@@ -55,7 +55,7 @@ export function addLineHiding(sheet: ReturnType<typeof ledgerSheet<Line>>, allLi
     picked.clear()
     hiddenChanged(groups.flat())
     mark()
-    if (!currentRow()) sheet.cursor.markRow()
+    if (line && taken.includes(line)) sheet.cursor.markRow()
   }
 
   function unhide(count: number) {
