@@ -25,8 +25,13 @@ function waiting<State>(): (Trip & State) | undefined {
 }
 
 /** Keeps the `state` of the screen `page` for half an hour. When the screen opens again, it gets its `state` from `takeReturn`. */
-export const keepReturn = <State extends object>(page: ScreenName, state: State) =>
-  localStorage.setItem(key, JSON.stringify({ ...state, page, savedAt: Date.now() }))
+export function keepReturn<State extends object>(page: ScreenName, state: State) {
+  try {
+    localStorage.setItem(key, JSON.stringify({ ...state, page, savedAt: Date.now() }))
+  } catch (error) {
+    console.error(error) // the browser's storage is full: the record opens all the same
+  }
+}
 
 /** Leaves the screen `page` for a record, and keeps the screen's `state` until Alt+B leads back. */
 export function goFrom<State extends object>(page: ScreenName, state: State, { screen, query }: Address) {
