@@ -49,10 +49,9 @@ let boxes: HTMLElement | undefined
 
 function filters() {
   if (boxes) return boxes
-  const day = today(new Date())
   boxes = Object.assign(document.createElement('div'), { className: 'filters' })
-  boxes.innerHTML = html`<label for="poListFrom">From</label><input class="form-control" type="date" id="poListFrom" value="${addDays(day, -30)}">
-    <label for="poListTo">to</label><input class="form-control" type="date" id="poListTo" value="${day}"><button type="button" class="btn btn-quiet" id="poListLoadBtn">Load</button>
+  boxes.innerHTML = html`<label for="poListFrom">From</label><input class="form-control" type="date" id="poListFrom">
+    <label for="poListTo">to</label><input class="form-control" type="date" id="poListTo"><button type="button" class="btn btn-quiet" id="poListLoadBtn">Load</button>
     <input type="search" class="form-control list-search" id="poListSearch" placeholder="Number or supplier" autocomplete="off">`.text
   the('#poListSearch', boxes).addEventListener('keydown', event => event.key === 'Escape' && event.preventDefault()) // it closes the list, and would empty the box
   return boxes
@@ -64,10 +63,14 @@ function filters() {
  */
 export async function openPoList(editing: () => number | null) {
   const above = filters()
-  const dayIn = (id: string) => the<HTMLInputElement>(id, above).value || null
+  const [from, to] = ['#poListFrom', '#poListTo'].map(id => the<HTMLInputElement>(id, above)) as [HTMLInputElement, HTMLInputElement]
+  if (!from.value) {
+    to.value = today(new Date())
+    from.value = addDays(to.value, -30)
+  }
   let list: ListTable<PurchaseOrderRow>
   let removeKeys = () => {}
-  const read = () => must('poList', { fromDate: dayIn('#poListFrom'), toDate: dayIn('#poListTo') })
+  const read = () => must('poList', { fromDate: from.value || null, toDate: to.value || null })
   const load = () => ui.busy('Loading…', () => list.read(read()))
 
   const remove = ({ id, po_num, cus_name }: PurchaseOrderRow) =>
@@ -121,10 +124,13 @@ export async function openPoList(editing: () => number | null) {
       body.prepend(above)
       the('#poListLoadBtn', above).onclick = () => void load()
       body.addEventListener('change', async ({ target }) => {
-        const { dataset, value } = target as HTMLSelectElement
+        const { dataset, value, options } = target as HTMLSelectElement
         if (!dataset.status) return
         const { success } = await ui.busy('Saving…', () => ask('poSetStatus', { poId: Number(dataset.status), status: Number(value) }))
-        if (!success) await ui.alert('Status not changed', '', 'error')
+        if (!success) {
+          for (const option of options) option.selected = option.defaultSelected // a row that is read again unchanged isn't drawn anew
+          await ui.alert('Status not changed', '', 'error')
+        }
         await load()
       })
     },
