@@ -57,15 +57,18 @@ function take(items: Item<unknown>[], need: number) {
   return need
 }
 
+const listed = <R>(rows: readonly R[] | null | undefined): readonly R[] => (Array.isArray(rows) ? rows : [])
+
 /**
  * Returns both lists without rows below 0: each of these is taken off earlier rows of the same product, but never off one from before a boundary, such as a
  * year's first day. A remainder becomes a row of the other list. Rows below 0 after `to` are left out.
  */
 export function normalizeStockMoves<I extends StockIn, O extends StockOut>(
-  stocks: readonly I[] = [],
-  uses: readonly O[] = [],
+  givenStocks?: readonly I[] | null,
+  givenUses?: readonly O[] | null,
   { to, boundaries = [] }: Options = {},
 ): { stocks: Made<I>[]; uses: Made<O>[] } {
+  const [stocks, uses] = [listed(givenStocks), listed(givenUses)]
   const isBelow = ({ qty }: StockIn | StockOut) => Number(qty) < 0
   if (!stocks.some(isBelow) && !uses.some(isBelow)) return { stocks: [...stocks], uses: [...uses] }
   const last = instant(to) ?? Infinity

@@ -52,7 +52,7 @@ tr { break-inside: avoid }
 :is(.subtotal, .total, .balance) td { font-weight: 700 }
 .italic td { font-style: italic }
 .normal.italic td { color: #8a4b08 }
-.banded td { background: #f3f6f5; print-color-adjust: exact }
+.banded td { background: #f3f4f6; print-color-adjust: exact }
 .grand td { border-top: 1.5pt solid #000; border-bottom: 2.25pt double #000; font-weight: 700 }
 .bad { color: #dc2626; font-weight: 700 }
 .good { color: #15803d; font-weight: 700 }

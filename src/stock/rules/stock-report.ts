@@ -332,7 +332,7 @@ export function brandDocument(rows: readonly StockRow[], madeOn: Day): ReportDoc
         })),
         { kind: 'total' as const, cells: [{ text: 'Total :', span: 7, align: 'right' as const }, ...sums(group)] },
       ]),
-      { kind: 'total', cells: [{ text: 'GRAND TOTAL', span: 5 }, shownQuantity(qty), overflow(over, shownQuantity(over)), ...sums(rows)] },
+      { kind: 'total', banded: true, cells: [{ text: 'GRAND TOTAL', span: 5 }, shownQuantity(qty), overflow(over, shownQuantity(over)), ...sums(rows)] },
     ],
   }
 }
