@@ -46,7 +46,10 @@ export async function takenName({ id, prod_name }: Pick<Product, 'id' | 'prod_na
     await known(existing)
     return true
   }
-  if (!existing) return { title: 'Product already exists', text: `${prod_name.trim()} is already in your product list.`, field: 'prod_name' }
+  if (!existing) {
+    const [title, text] = known ? ['Error', 'Product already exists!'] : ['Product already exists', `${prod_name.trim()} is already in your product list.`]
+    return { title, text, field: 'prod_name' }
+  }
   const answer = await askAddAsBatch(existing.prod_name, known && 'Add Purchase Qty')
   if (answer === 'existing') await known!(existing)
   return answer === 'batch' ? asBatch(existing) : true
