@@ -4,6 +4,8 @@ import type { Product } from '../../masters/operations.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { keptRows } from '../../toolkit/page/kept-rows.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -34,11 +36,17 @@ export async function settleMismatches({ bill, enterProduct }: Opened, open: Ope
   )
   const content = the('.modal-content', modal)
 
-  bill.wanted.on(() => {
-    if (open.length === 0) return
-    void ui.toast(`${open.length} item(s) from your supplier still need to be matched or created first.`, 'error')
-    return false
-  })
+  /** Returns false, and says what is left to do, while the entry can't be saved. Else closes the pop-up, as "Continue" does. */
+  function maySave() {
+    if (open.length === 0) closeModal(modal)
+    else void ui.toast(`${open.length} item(s) from your supplier still need to be matched or created first.`, 'error')
+    return open.length === 0
+  }
+  const save = the('#generateInvoiceBtn')
+  const ended = new AbortController()
+  save.addEventListener('click', event => maySave() || event.stopImmediatePropagation(), { capture: true, signal: ended.signal })
+  const isListShown = () => topModal() === modal && content.querySelector('[data-continue]') !== null
+  const withoutKeys = addKeys([{ key: 'Alt+S', layer: 'popup', when: isListShown, act: () => void (maySave() && save.click()) }])
 
   function showList() {
     const says =
@@ -155,6 +163,8 @@ export async function settleMismatches({ bill, enterProduct }: Opened, open: Ope
   const closed = openModal(modal, { stays: true })
   showList()
   await closed
+  ended.abort()
+  withoutKeys()
   modal.remove()
   void ui.toast('All set — save this entry with the normal button.', 'success')
 }

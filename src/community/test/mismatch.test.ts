@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { openTill } from '../../billing/test/till.ts'
+import { press } from '../../test/press.ts'
 import { openShared, sendFrom } from './two-companies.ts'
 
 test('products that the buyer lacks are matched or created first; the entry then shows what differs, and is saved as one purchase', async () => {
@@ -15,6 +16,9 @@ test('products that the buyer lacks are matched or created first; the entry then
   await openShared(page, 'SLT/9')
   await page.click('[data-act=accept]')
 
+  await page.waitForSelector('[data-resolve="2"]')
+  await press(page, 'Alt+s')
+  await page.waitForSelector('.say-toast ::-p-text(3 item(s) from your supplier still need to be matched)')
   await page.locator('[data-resolve="2"]').click()
   await page.locator('#ownProduct').fill('pressure')
   await page.locator('.own-products label').click()
