@@ -59,6 +59,15 @@ const inOrderFor = (parties: readonly ListedParty[], buys: boolean) =>
   parties.toSorted((one, other) => (Number(one.cus_cat === supplier) - Number(other.cus_cat === supplier)) * (buys ? -1 : 1) || other.id - one.id)
 const toBuyFrom = changed<{ customers: ListedParty[] }>(({ customers, ...data }) => ({ ...data, customers: inOrderFor(customers, true) }))
 
+/** Answers a party's details to its own side of trade; null when a sale asks for a supplier, or a purchase (`buys`) for a customer. */
+const onItsSide =
+  (buys: boolean) =>
+  (usual: Answer): Answer =>
+  async (request, at) => {
+    const [party] = await at.db.find('cus_mas', { id: Number(request.customerId) || 0 })
+    return (party?.cus_cat === supplier) === buys ? usual(request, at) : done(null)
+  }
+
 /** Answers the number that a new bill shows. */
 const nextShown = (sales_type: number) =>
   changed<Request>(async (data, _request, db, own) =>
@@ -420,6 +429,8 @@ export const differently: Differently = {
   })),
   getBillingpurchaseData_desk: toBuyFrom,
   getBillingpurchaseDataother_desk: toBuyFrom,
+  getCustomerDetails_desk: onItsSide(false),
+  getpurchaseCustomerDetails_desk: onItsSide(true),
   getPartyList_desk: changed<ListedParty[]>((parties, { cus_cat }) => inOrderFor(parties, Number(cus_cat) === supplier)),
   getLastInvoiceNumber_desk: nextShown(0),
   getLastInvoiceNumberBlock_desk: nextShown(1),

@@ -225,6 +225,7 @@ test.skipIf(!inject('mariadb'))('a database of other programs opens with all its
     ['getStates', undefined, [{ st_code: '29' }, { st_code: '32' }]],
     ['getActiveBlocks', undefined, expect.arrayContaining([expect.objectContaining({ block_name: 'Plant & Machinery' })])],
     ['getCustomerDetails', { customerId: 1 }, { state: 'Karnataka' }],
+    ['getpurchaseCustomerDetails', { customerId: 1 }, null],
     ['getParticularTransactionslreserve', { per_id: 0, ...year, pl: '' }, { creditRows: [], maxTotal: 0 }],
     ['getParticularTransactionslnewcus', { per_id: 1, isCustomer: 0, categ: 0, ...year }, { debitRows: [], maxTotal: 0 }],
     ['getFYFromDates', [year.from, year.to], 2],
