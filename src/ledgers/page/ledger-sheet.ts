@@ -47,6 +47,8 @@ export interface Sheet<Row> {
   /** The text below the title, where the page has no period of its own. */
   says?: string
   rows: readonly Entry<Row>[]
+  /** Shown when there are no rows, instead of the page's `emptyText`. */
+  none?: string
   foot: readonly FootRow[]
 }
 
@@ -138,13 +140,13 @@ export function ledgerSheet<Row extends object>({
         the<HTMLInputElement>(`#${id}${end}`, element).value = day
   }
 
-  function show(sheet: Sheet<Row>, { anew = true, none = emptyText } = {}) {
+  function show(sheet: Sheet<Row>, { anew = true } = {}) {
     shown = sheet
     head(sheet.title, sheet.period, sheet.says)
     if (anew) places.clear() // else each row keeps its place, and the cursor its row
     for (const row of sheet.rows) if (!places.has(row as Row)) places.set(row as Row, places.size)
     for (const button of files) button.disabled = false
-    list.show(sheet.rows, { anew, empty: none })
+    list.show(sheet.rows, { anew, empty: sheet.none ?? emptyText })
   }
 
   /** Shows the page that was asked for last. Until it has been read, title and period are shown already, and no file can be made. */
@@ -165,7 +167,7 @@ export function ledgerSheet<Row extends object>({
       ui.toast('The ledger could not be read', 'error', fault)
     },
     (title, period) => {
-      show({ title, period, rows: [], foot: [] }, { none: 'Loading…' })
+      show({ title, period, rows: [], none: 'Loading…', foot: [] })
       for (const button of files) button.disabled = true
     },
   )

@@ -70,12 +70,13 @@ export function membersPage({ period: periodNow, partiesIn, banks, periodChosen,
     const showSoFar = (members: Member[]) =>
       shown?.ledger === ledger && sheet.isActive() && sheet.show({ title, period, rows: members, foot: footOf(members, false) }, { anew: false })
     await sheet.load(title, period, async () => {
-      const rows = isNamedInEntries(rollup)
+      const members = isNamedInEntries(rollup)
         ? await namedMembers(ledger, period)
         : rollup === 'bank'
           ? await bankMembers(banks(), period, showSoFar)
           : await partyMembers(rollup, period, await partiesIn(period), showSoFar)
-      return { title, period, rows, foot: footOf(rows, true) }
+      const rows = members ?? [] // parties who owe only other income are accounts, too: then the list stays empty, and doesn't say that there are none
+      return { title, period, rows, none: members && '', foot: footOf(rows, true) }
     })
   }
 
