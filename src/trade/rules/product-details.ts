@@ -26,7 +26,7 @@ export function productDetails(line: Partial<BillingItem>): [label: string, valu
     ['Distributor Price', price(line.dis_sel_price)],
     ['Stock', isService({ ledg_stat: line.ledg_stat ?? 0 }) ? '' : line.available_stock],
     ['Batch No', line.batch_no],
-    ['Expiry', line.expire && formatDisplayDate(line.expire)],
+    ['Expiry', line.expire && (formatDisplayDate(line.expire) || line.expire)],
     ['Barcode', line.barcode],
   ]
   return all.flatMap(([label, value]) => (isThere(value) ? [[label, String(value)] as [string, string]] : []))
