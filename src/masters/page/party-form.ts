@@ -73,8 +73,10 @@ interface PartyFormOptions {
   needs?: readonly (keyof Boxes)[]
   /** Adds the box for how promising the party is. */
   classed?: boolean
-  /** The party is a supplier. The GSTIN box is shown even when the company itself has none: suppliers with a GSTIN charge GST. */
+  /** The party is a supplier. */
   supplier?: boolean
+  /** Shows the boxes for GSTIN and PAN even when the company itself has no GSTIN. A purchase needs them: suppliers with a GSTIN charge GST. */
+  asksGstin?: boolean
   /** The party is a student of a school that bills fees, with class and batch. */
   pupil?: boolean
   /** Doesn't ask whether the party exists, because the save does. Otherwise a party whose answer got lost would count as its own duplicate. */
@@ -89,6 +91,7 @@ export function partyForm({
   needs = [],
   classed = false,
   supplier = false,
+  asksGstin = false,
   pupil = false,
   unasked = false,
 }: PartyFormOptions = {}) {
@@ -171,7 +174,7 @@ export function partyForm({
       ;[org, states] = await Promise.all([must('getOrganisation'), must('getStates')])
       const school = pupil || org.org_type === orgTypes.school
       form.setOptions('st_id', [{ value: '', text: 'Select State' }, ...states.map(({ id, st_name }) => ({ value: id, text: st_name }))], ownState())
-      for (const name of ['gst_num', 'cus_pan'] as const) form.showField(name, gst() || supplier)
+      for (const name of ['gst_num', 'cus_pan'] as const) form.showField(name, gst() || asksGstin)
       for (const name of ['tax_type', 'st_id'] as const) form.showField(name, gst())
       if (!supplier && [orgTypes.hotel, orgTypes.restaurant].some(type => type === org.org_type)) {
         const says = 'Rooms and meals have CGST and SGST, wherever the guest lives.'
