@@ -140,6 +140,16 @@ function addSheet(workbook: exceljs.Workbook | exceljs.stream.xlsx.WorkbookWrite
   return added
 }
 
+/** Centres a sheet on its printed pages. The library does so only for workbooks that are written at once. */
+function centre(sheet: Worksheet) {
+  const writer = sheet as unknown as { _write(xml: string): void; _writePageMargins(): void }
+  const margins = writer._writePageMargins.bind(writer)
+  writer._writePageMargins = () => {
+    writer._write('<printOptions horizontalCentered="1"/>') // the format wants it just before the margins
+    margins()
+  }
+}
+
 /** Writes a new workbook with these sheets. Throws when the file exists already. */
 export async function writeWorkbook(file: string, ...sheets: WorkbookSheet[]) {
   const about = { creator: 'Nivra', created: new Date() }
@@ -159,6 +169,7 @@ export async function writeWorkbook(file: string, ...sheets: WorkbookSheet[]) {
   const write = async () => {
     for (const sheet of sheets) {
       const added = addSheet(workbook, sheet)
+      centre(added)
       await writeRows(added, sheet.rows)
       added.commit()
     }
