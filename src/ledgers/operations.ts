@@ -120,6 +120,8 @@ export interface DayBookRow {
   pays?: { called: string; doc: number }
   /** Names the document that this row shows with its whole amount. Rows with the same text show the same document: sums count it once. */
   document?: string
+  /** What the list shows instead, where a company's own database words the row for other programs. */
+  shown?: Pick<DayBookRow, 'txn_type' | 'ref_no' | 'name' | 'debit' | 'credit'>
 }
 
 export interface BankBalance {
@@ -180,7 +182,7 @@ export const ledgers = {
     otherwise: 0,
   }),
   /** Every entry of the company, newest first. */
-  getDayBook: read<DayBookRow[], void, Tells<DayBookRow[], 'pays' | 'document'>>('getDayBook_desk', { otherwise: [] }),
+  getDayBook: read<DayBookRow[], void, Tells<DayBookRow[], 'pays' | 'document' | 'shown'>>('getDayBook_desk', { otherwise: [] }),
   /** 1 proprietorship, 2 partnership, 3 private limited company. */
   ownerdata: read<number>('getOwnerType_desk', { otherwise: 0 }),
   /** Reads the balance of each of the company's bank accounts at the end of a day. */

@@ -240,6 +240,7 @@ interface Listed {
   bank_amt: number | null
   credit_amt: number | null
   ref_no: string
+  name: string
 }
 /** Returns how much of each document an advance has paid, and what is left of each advance, by type and id. */
 async function advancesIn(db: Database) {
@@ -253,9 +254,27 @@ async function advancesIn(db: Database) {
   return found
 }
 
-/** Returns the day book with each payment shown as its whole document, under that one's name. Rows with the same `document` show the same one. */
+/** Returns the fields of a day book row that differ. `taxable`: an expense's amount without its tax. */
+type BookWording = (row: Listed & { amount: number }, taxable: number) => Partial<Listed & { amount: number }>
+const paidOut =
+  (txn_type: string): BookWording =>
+  ({ amount }) => ({ txn_type, debit: 0, credit: amount })
+/** The rows that other programs on the same books know in other words than today's list, by type. They have all paid advances on the credit side. */
+const bookWording: Record<string, BookWording> = {
+  [bookedKinds.expense.called]: (_row, taxable) => ({ txn_type: 'EXPENSE', ref_no: '', name: '', amount: taxable, debit: taxable }),
+  [bookedKinds.purchase.called]: ({ pass_id }) => ({ ref_no: String(pass_id) }),
+  [bookedKinds.advancePaid.called]: paidOut('ADVANCE_PAID'),
+  [bookedKinds.prepaid.called]: paidOut('ADVANCE_PAID'),
+  [bookedKinds.employeeAdvance.called]: paidOut(''),
+}
+
+/**
+ * Returns the day book with each payment shown as its whole document, under that one's name. Rows with the same `document` show the same one. `shown` has what
+ * today's list shows where the row itself is worded for other programs.
+ */
 async function wholeDocuments(rows: Listed[], _request: Request, db: Database) {
   const advances = await advancesIn(db)
+  const spent = new Map((await db.query<{ id: number; exp_amt: number }>('SELECT id, exp_amt FROM exp_mas')).map(({ id, exp_amt }) => [id, exp_amt]))
   const later = new Map([bookedKinds.sale, bookedKinds.purchase, bookedKinds.expense].map(({ called, later }) => [later!.called, called]))
   const own = new Map(rows.flatMap(row => (row.entry === 0 ? [[`${row.txn_type} ${row.doc}`, row]] : [])))
   return rows.map(row => {
@@ -268,7 +287,11 @@ async function wholeDocuments(rows: Listed[], _request: Request, db: Database) {
     const named =
       called === row.txn_type ? {} : { txn_type: called, pass_id: whole.pass_id, ref_no: whole.ref_no, pays: { called: row.txn_type, doc: row.doc } }
     const document = `${called} ${whole.doc} ${whole.entry}`
-    return { ...row, ...money, ...named, document, amount, debit: whole.debit && amount, credit: whole.credit && amount }
+    const listed = { ...row, ...money, ...named, document, amount, debit: whole.debit && amount, credit: whole.credit && amount }
+    const wording = bookWording[called]
+    if (!wording) return listed
+    const { txn_type, ref_no, name, debit, credit } = listed
+    return { ...listed, ...wording(listed, spent.get(row.doc) ?? 0), shown: { txn_type, ref_no, name, debit, credit } }
   })
 }
 

@@ -125,6 +125,25 @@ test('an advance is listed under the party that paid it, though its line says ca
   expect(listed.find(({ is_customer }) => is_customer)).toMatchObject({ p_name: 'कावेरी', per_amt: 0 })
 })
 
+test('other programs find expenses and paid advances in the day book as they know them; its list shows them as ever', async () => {
+  const { ask, db } = await aCompany({ on: '' })
+  const supplier = await db.insert('cus_mas', { cus_name: 'Canara Mills', cus_cat: 1 })
+  const paid = { adv_date: day, cus_id: supplier, in_bank: 0 }
+  await saveAdvance(db, null, { ...paid, per_sub_id: heads.advancePaid, in_cash: 90 })
+  await saveAdvance(db, null, { ...paid, per_sub_id: heads.employeeAdvance, in_cash: 50 })
+  await db.insert('exp_mas', { exp_date: day, per_sub_id: 110, exp_amt: 1000, cgst: 90, sgst: 90, exp_descr: 'July' })
+  await db.insert('exp_det', { exp_id: 1, entry_date: day, in_cash: 1180 })
+  const rows = (await ask('getDayBook')) as unknown as DayBookRow[]
+  const of = (type: string) => rows.find(({ txn_type }) => txn_type === type)
+  expect([of('ADVANCE_PAID'), of(''), of('EXPENSE')]).toMatchObject([
+    { debit: 0, credit: 90 },
+    { debit: 0, credit: 50 },
+    { debit: 1000, credit: 0, ref_no: '', name: '', narration: 'July' },
+  ])
+  const listed = dayBookEntries(rows, { from: day, to: day, type: 'Expense', user: 'ALL', search: '' })
+  expect(listed).toMatchObject([{ type: 'Expense', ref: 'Exp:1', name: 'Rent', debit: 1180 }])
+})
+
 test('a journal line that names no bill is in the ledger of its party, and in the balance', async () => {
   const { ask, party } = await aCompany({ on: '' })
   const lines = [

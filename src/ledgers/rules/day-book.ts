@@ -82,7 +82,8 @@ export function dayBookEntries(rows: readonly DayBookRow[], filter: DayBookFilte
   const text = filter.search.toLowerCase()
   const groups = new Map<string, DayBookEntry>()
   const entries: DayBookEntry[] = []
-  for (const row of rows) {
+  for (const sent of rows) {
+    const row = { ...sent, ...sent.shown }
     if (!passes(row, filter, text)) continue
     const group = row.group_id ?? 0
     let entry = group ? groups.get(String(group)) : undefined
