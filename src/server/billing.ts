@@ -169,7 +169,7 @@ export const billing: Subsystem = {
     getCustomerAdvancesForBilling_desk: async ({ cus_id, exclude_invoice_adv_id }, { db }) =>
       done(await openAdvances(db, heads.advanceReceived, Number(cus_id), Number(exclude_invoice_adv_id) || undefined)),
     async applyAdvanceAmount_desk({ data: { adv_id, amt, was } }, { db }) {
-      await setRemainder(db, adv_id, Math.abs(amt || 0), was)
+      await setRemainder(db, adv_id, Math.abs(Number(amt) || 0), was)
       return done()
     },
     async reconcileInvoiceAdvance_desk(sent, { db, user }) {

@@ -386,10 +386,10 @@ export const trade = {
     otherwise: { success: false, total_plate: 0 },
   }),
   /**
-   * Sets what is left of an advance to the size of `amt`, whatever its sign. `was`: what was left before; the server refuses when that has changed. Another
-   * cloud doesn't look at it.
+   * Sets what is left of an advance to the size of `amt`, whatever its sign, and to 0 when `amt` isn't a number. `was`: what was left before; the server refuses
+   * when that has changed. Another cloud doesn't look at it.
    */
-  applyAdvanceAmount: write<{ success: boolean; error?: string }, { adv_id: number; amt: number; was?: number }>('applyAdvanceAmount_desk', {
+  applyAdvanceAmount: write<{ success: boolean; error?: string }, { adv_id: number; amt: unknown; was?: number }>('applyAdvanceAmount_desk', {
     send: data => ({ data }),
     answer: () => ({ success: true }),
     otherwise: error => ({ success: false, error }),
