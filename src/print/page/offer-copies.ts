@@ -36,7 +36,8 @@ export function offerCopies(
     before: isReady,
     async next() {
       const payload = await payloadOf(settings!)
-      return (payload && (await shareInvoice(settings!.template_id, payload))) || 'stays' // to be shared again
+      const isShared = payload && (await shareInvoice(settings!.template_id, payload))
+      return isShared || payload?.org_new_stat === 1 || 'stays' // to be shared again; a school goes on with the next student
     },
   })
   payment.offer({
