@@ -111,6 +111,7 @@ const page = voucherPage<JournalRow, Typed, JournalVoucher>({
     saving: 'Saving...',
     missing: { title: 'Not found', text: 'This journal voucher could not be opened.', icon: 'error' },
     delete: '',
+    notDeleted: 'Failed to delete',
     deleted: '',
     titles: { delete: 'Delete?', notDeleted: 'Not deleted' },
   },
