@@ -67,7 +67,7 @@ export async function updateEntry(opened: Opened, direction: Direction, id: numb
 
 /** Saves the entry as its button does, with all checks, once the page is ready. */
 function saveAlone({ bill, payment }: Opened, split: SharedSplit | undefined) {
-  if (split) payment?.beginWith(split, true)
+  payment?.beginWith(split, true)
   void bill.opening?.then(() => bill.generate())
 }
 

@@ -177,7 +177,7 @@ export function paymentPopup(profile: PaymentProfile) {
   const banks = payingBank(bank, () => boxes.goesBy('bank'))
   let due: Due | undefined
   /** How the next document is paid, where that is known already. Until `aloneUntil` it is saved without the user when nothing is left to decide. */
-  let known: { split: Typed; aloneUntil: number } | undefined
+  let known: { split: Typed | undefined; aloneUntil: number } | undefined
   /** True when the server has refused the payment. The user may leave it then: the host keeps what is booked, and the document can be paid later. */
   let wasTried = false
   /** Resolves with what the party owes on older documents; fails when the server hasn't said it. */
@@ -341,7 +341,7 @@ export function paymentPopup(profile: PaymentProfile) {
     const { offered } = await begin(now, given?.split)
     const closed = openModal(modal, { stays: true })
     for (const tell of openings) tell(due!, closed)
-    if (given && performance.now() < given.aloneUntil) void finishAlone(given.split, offered)
+    if (given && performance.now() < given.aloneUntil) void finishAlone(given.split ?? boxes.typed(), offered)
     await closed
   }
 
@@ -371,10 +371,10 @@ export function paymentPopup(profile: PaymentProfile) {
     },
     offer: buttons.offer,
     /**
-     * Fills the boxes with `split` when the pop-up next opens. `alone`: the payment is then saved without the user, if nothing is left to decide and the pop-up
-     * opens soon. It opens later when the user had to look at the document first.
+     * Fills the boxes with `split` when the pop-up next opens; without one they begin as usual. `alone`: the payment is then saved without the user, if nothing is
+     * left to decide and the pop-up opens soon. It opens later when the user had to look at the document first.
      */
-    beginWith: (split: Typed, alone: boolean) => void (known = { split, aloneUntil: alone ? performance.now() + SOON_MS : 0 }),
+    beginWith: (split: Typed | undefined, alone: boolean) => void (known = { split, aloneUntil: alone ? performance.now() + SOON_MS : 0 }),
     /** Calls `tell` after each change of the amounts, with a place on the pop-up where it may show more about the party. */
     whenChanged: (tell: (typeof told)[number]) => void told.push(tell),
     /** Calls the functions of `whenChanged` again, as when more is known about the party. */
