@@ -44,7 +44,7 @@ export async function receiveBill(opened: Opened, direction: Direction) {
   const filled = await fill(opened, given)
   if (!filled) return
   if (filled.isCertain && how === 'accept') return saveAlone(opened, filled.split)
-  if (filled.isWhole) void showCard(given, { label: filled.isCertain ? 'Ready to save' : 'Review before saving', says: filled.says })
+  if (filled.isWhole) void showCard(given, { label: filled.isReady ? 'Ready to save' : 'Review before saving', says: filled.says })
 }
 
 /**
@@ -62,7 +62,7 @@ export async function updateEntry(opened: Opened, direction: Direction, id: numb
     void ui.toast(`Updating this ${bill.side.words.title} entry with your supplier's changes…`, 'info')
     return saveAlone(opened, filled.split)
   }
-  if (filled.isWhole) void showCard(given, { label: 'Review the update before saving', says: filled.says })
+  if (filled.isWhole) void showCard(given, { label: filled.isReady ? 'Ready to save' : 'Review the update before saving', says: filled.says })
 }
 
 /** Saves the entry as its button does, with all checks, once the page is ready. */
@@ -132,11 +132,14 @@ async function fill(opened: Opened, given: HandOff, isUpdate = false) {
   focusQuietly(the(bill.view.product))
 
   const added = bill.now.lines.length
+  const isReady = points().length === 0
   const shown = (amount: number) => `₹${money(amount)}`
   return {
     split,
     isWhole,
-    isCertain: isWhole && added > 0 && points().length === 0,
+    /** False when the user must check something first. */
+    isReady,
+    isCertain: isReady && isWhole && added > 0,
     says: [
       bill.now.party ? '✓ Party selected' : "⚠ Couldn't auto-match the party — pick it manually",
       `✓ Added ${added} of ${received.lines.length} item(s)`,
