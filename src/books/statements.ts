@@ -162,13 +162,26 @@ export const onGroupSide = ({ debit, group: { acc_main_id, stat } }: Ledger) => 
 
 /** Assets sold above and below what they stood for in the books; one doesn't make up for the other. */
 const soldAssets = (db: Database, { from = '', to }: Span) =>
-  db.query<{ block_name: string; total_profit: number; total_loss: number }>(
-    `SELECT k.block_name, ROUND(SUM(CASE WHEN amount > 0 THEN amount ELSE 0 END), 2) AS total_profit,
+  db.query<{ id: number; block_name: string; total_profit: number; total_loss: number }>(
+    `SELECT k.id, k.block_name, ROUND(SUM(CASE WHEN amount > 0 THEN amount ELSE 0 END), 2) AS total_profit,
        ROUND(SUM(CASE WHEN amount < 0 THEN -amount ELSE 0 END), 2) AS total_loss
      FROM ${besideHeads} p JOIN block_mas k ON k.id = p.ledger_id WHERE ledger = 'gain' AND amount <> 0 AND day BETWEEN ? AND ? GROUP BY k.id, k.block_name`,
     from,
     to,
   )
+
+/** Returns two ledgers for the sold assets of each block: what some have gained, and what others have lost. Those without an amount are left out. */
+export async function soldLedgers(db: Database, span: Span): Promise<Ledger[]> {
+  const [gained, lost] = [await groupAs(db, 'indirectIncomes'), await groupAs(db, 'indirectExpenses')]
+  const sold = (await soldAssets(db, span)).flatMap(({ id, block_name: name, total_profit, total_loss }) => {
+    const ledger = { kind: 'gain' as const, id, name, sort: 1000 + id }
+    return [
+      { ...ledger, isDebit: false, debit: -total_profit, group: gained },
+      { ...ledger, isDebit: true, debit: total_loss, group: lost },
+    ]
+  })
+  return sold.filter(isOpen)
+}
 
 /** Returns the figures from which `netResult` works out a period's profit or loss. */
 export async function resultParts(db: Database, span: Span) {
@@ -180,7 +193,7 @@ export async function resultParts(db: Database, span: Span) {
     rows: moved.flatMap(ledger => (ledger.kind === 'head' ? { ledger, per_amt: onGroupSide(ledger), stat: ledger.group.stat } : [])),
     otherIncome: moved.flatMap(({ kind, name, debit }) => (kind === 'income' ? { income_name: name, total_amt: -debit } : [])),
     /** What sold assets have gained and lost. */
-    blockPL: await soldAssets(db, span),
+    blockPL: (await soldAssets(db, span)).map(({ id: _block, ...sold }) => sold),
   } satisfies ResultParts
 }
 

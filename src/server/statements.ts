@@ -65,7 +65,7 @@ function line({ kind, id, name, isDebit, debit, group, sort }: Ledger) {
   }
 }
 /** Lines with an amount above 0 when it is on the usual side: of the ledger itself, or of its group. */
-const onOwnSide = (ledger: Ledger) => ({ ...line(ledger), per_amt: ledger.isDebit ? ledger.debit : -ledger.debit })
+export const onOwnSide = (ledger: Ledger) => ({ ...line(ledger), per_amt: ledger.isDebit ? ledger.debit : -ledger.debit })
 const inGroup = (ledger: Ledger) => ({ ...line(ledger), per_amt: onGroupSide(ledger) })
 
 /** Adds to the lines of sales and purchases what was returned. Their amount is without it already. */

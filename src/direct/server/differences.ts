@@ -4,12 +4,13 @@ import { among, type Database } from '../../books/database.ts'
 import { documents } from '../../books/documents.ts'
 import { heads } from '../../books/heads.ts'
 import { returnedIn } from '../../books/returns.ts'
-import type { Span } from '../../books/statements.ts'
+import { type Span, soldLedgers } from '../../books/statements.ts'
 import type { MenuAccessRow } from '../../core/operations.ts'
 import type { PermissionSet } from '../../organisation/operations.ts'
 import { systemHeads } from '../../server/advances.ts'
 import { done, type Request } from '../../server/answers.ts'
 import { tileRights } from '../../server/frame.ts'
+import { onOwnSide } from '../../server/statements.ts'
 import { addDays } from '../../toolkit/rules/calendar.ts'
 import { closedBy, lackedWith, offWithout } from '../../toolkit/rules/cloud-only.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
@@ -151,9 +152,11 @@ const returnRows = [
   { account: heads.purchases, per_id: -heads.purchases, p_name: 'Purchse return', status: 0, stat: 0, source: bookedKinds.purchaseReturn.source },
 ]
 
-/** Returns the trial balance with sales and purchases in full, and returns in rows of their own. */
-async function trialRows(rows: Row[], request: Request, db: Database) {
-  const returned: Record<number, number> = await back(db, await yearOf(db, request))
+/** Returns the trial balance with sales and purchases in full. Returns have rows of their own, and so has what sold assets have lost beside what others gained. */
+async function trialRows(usual: Row[], request: Request, db: Database) {
+  const span = await yearOf(db, request)
+  const returned: Record<number, number> = await back(db, span)
+  const rows: Row[] = [...usual.filter(({ categ }) => categ !== 'gain'), ...(await soldLedgers(db, span)).map(onOwnSide)]
   const isHead = (row: Row) => !row.categ && !row.is_block && !row.is_otherincome && !row.is_prepaid && !row.is_stock
   const full = rows.map(row => ({
     ...prepaidNamed('Prepaid to ', row),

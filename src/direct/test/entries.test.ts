@@ -491,6 +491,11 @@ test('the gain on one asset and the loss on another are not set off against each
   const fy = Number(await ask('getFYFromDates', ['2026-04-01', '2027-03-31']))
   const block = { block_id: 1, total_sale_value: 90_000, total_book_value: 90_000, total_profit: 10_000, total_loss: 10_000 }
   expect([await ask('getBlockProfitLoss', fy), await ask('getBlockProfitLoss')]).toMatchObject([[block], [block]])
+  const trial = (await ask('getTrialBalance', { fy_id: fy, plResult: { profit: 0, loss: 0 } })) as unknown as Request[]
+  expect(trial.filter(({ categ }) => categ === 'gain')).toMatchObject([
+    { p_name: expect.stringMatching(/^Profit on Sale of /), status: 0, per_amt: 10_000 },
+    { p_name: expect.stringMatching(/^Loss on Sale of /), status: 1, per_amt: 10_000 },
+  ])
 })
 
 test('an opening entry of an earlier year can still be corrected, as every entry can', async () => {
