@@ -248,7 +248,7 @@ export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBo
     const found = kind.flat ? await of.read(asked).then(({ rows }) => rows, tellUnread) : recordsOf(page.list.found())
     if (!found) return
     const shown = withCredits(found, found.length < rows().length ? [] : (listed?.credits ?? [])) // as the total bar counts what a filter leaves
-    if (shown.length === 0) return ui.toast('No data to export', 'info')
+    if (shown.length === 0) return ui.alert('No data to export', '', 'info')
     return exportModel(fileOf(of.file, shown, box('from_date'), box('to_date')), way)
   }
   the('#excelBtn').addEventListener('click', exported('xlsx'))
