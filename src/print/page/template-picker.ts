@@ -9,18 +9,30 @@ import { templateCards } from './template-cards.ts'
 
 /** Lets the user pick a template, and saves it for the whole company. */
 export async function chooseInvoiceTemplate(): Promise<void> {
-  const settings = await must('getSettings').catch(() => null)
-  const current = settings ? settingsOf(settings).template_id : undefined // unread: no card is marked, but one can be chosen
+  /** The company's template. Unread, no card is marked, but one can be chosen. */
+  let current: string | undefined
+  async function cards() {
+    const settings = await must('getSettings').catch(() => null)
+    current = settings ? settingsOf(settings).template_id : undefined
+    return templateCards('template', current)
+  }
   await ui.form({
     title: 'Invoice Template',
     yes: 'Save',
     no: 'Cancel',
     hasClose: true,
-    content: html`— used for Print, Share &amp; Download${await templateCards('template', current)}`,
+    content: html`— used for Print, Share &amp; Download<div class="template-cards">Loading…</div>`,
     opened(popup) {
       the('.swal2-close', popup).title = 'Close (Esc)'
-      const cards = [...popup.querySelectorAll<HTMLInputElement>('[name=template]')]
+      void cards().then(({ text }) => {
+        if (!popup.isConnected) return // closed meanwhile
+        the('.template-cards', popup).outerHTML = text
+        const first = popup.querySelector<HTMLInputElement>(':checked') ?? the<HTMLInputElement>('[name=template]', popup)
+        first.focus()
+        first.dispatchEvent(new Event('change', { bubbles: true }))
+      })
       popup.addEventListener('keydown', event => {
+        const cards = [...popup.querySelectorAll<HTMLInputElement>('[name=template]')]
         const end = { ArrowLeft: 0, ArrowUp: 0, ArrowRight: -1, ArrowDown: -1 }[event.key]
         if (end !== undefined && event.target === cards.at(end)) event.preventDefault() // the browser would go round to the other end
         if (event.key === 'Enter' && cards.some(card => card === event.target && !card.checked)) (event.target as HTMLInputElement).click()
