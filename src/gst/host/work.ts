@@ -18,6 +18,7 @@ import { excelSheets, invoiceSheet, type ReportSheet, type SheetCell, type Sheet
 const framed: Rules = { top: 'thin', bottom: 'thin', left: 'thin', right: 'thin' }
 const styles = new WeakMap<SheetLook, SheetLook & { rules: Rules }>()
 const cellOf = ({ value, look, span = 1 }: SheetCell) => {
+  if (!look) return [undefined]
   const style = styles.get(look) ?? { ...look, rules: framed }
   styles.set(look, style)
   return [{ value, style, span }, ...Array<undefined>(span - 1).fill(undefined)]
