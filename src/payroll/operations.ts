@@ -183,6 +183,9 @@ const isDone = ({ success }: ApiReply) => success === true
 const written = { done: isDone, answer: accepted, otherwise: refusedOrLost }
 const listed = { done: isDone, otherwise: [] }
 
+/** `reason`: why the import failed, where `message` only says that it has. */
+export type Imported = Accepted & { reason?: string }
+
 export const payroll = {
   getPayrollByDate: read<StoredWages[], Day>('getPayrollByDate', { ...listed, send: date => ({ date }) }),
   /** Returns the wages of all days. */
@@ -228,6 +231,6 @@ export const payroll = {
     send: args => named(args, 'employeeId', 'month', 'year'),
     otherwise: [],
   }),
-  importEmployeesFromFirebase: local<Accepted>('write', refused),
-  importAttendanceFromFirebase: local<Accepted>('write', refused),
+  importEmployeesFromFirebase: local<Imported>('write', refused),
+  importAttendanceFromFirebase: local<Imported>('write', refused),
 }

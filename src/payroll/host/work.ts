@@ -100,6 +100,7 @@ export function payrollWork(
       return saved ? { success: true } : { success: false, canceled: true }
     },
     importEmployeesFromFirebase: () => copyFromStaffApp(cloud.asNow(), 'employees', 'importEmployeesFromFirebase_desk'),
-    importAttendanceFromFirebase: () => copyFromStaffApp(cloud.asNow(), 'attendance', 'importAttendanceFromFirebase_desk'),
+    importAttendanceFromFirebase: () =>
+      copyFromStaffApp(cloud.asNow(), 'attendance', 'importAttendanceFromFirebase_desk', cloud.isThere && 'Error importing attendance'),
   }
 }

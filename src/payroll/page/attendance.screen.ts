@@ -101,9 +101,9 @@ const bringIn = once(async () => {
   const text = 'Do you want to import attendance from the mobile app?'
   if (!(await ui.ask({ title: 'Are you sure?', text, yes: 'Yes, import it', no: 'Cancel', icon: 'warning' }))) return
   importButton.disabled = true
-  const { success, message } = await ask('importAttendanceFromFirebase').finally(() => (importButton.disabled = false))
+  const { success, message, reason } = await ask('importAttendanceFromFirebase').finally(() => (importButton.disabled = false))
   if (success) ui.toast('Imported', 'success', message)
-  else await ui.alert('Not imported', message || 'Import failed', 'error')
+  else await ui.alert('Not imported', [message || 'Import failed', reason].filter(Boolean).join(': '), 'error')
   void load() // without an answer some may be imported all the same
 })
 importButton.addEventListener('click', bringIn)
