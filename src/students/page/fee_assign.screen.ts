@@ -193,11 +193,11 @@ boxes.attachTo(list)
 const cursor = listCursor(list, { search })
 
 /** Reads the list: under a heading for each class and batch all its fees, whatever was searched for. */
-const load = () =>
-  list.read(
-    must('getClassFeeMappings').then(rows => {
-      search.value = ''
-      return inGroups(
+function load() {
+  search.value = '' // at once: what is typed while the server answers stays
+  return list.read(
+    must('getClassFeeMappings').then(rows =>
+      inGroups(
         rows,
         ({ class_id, batch_id }) => `${class_id} ${batch_id}`,
         (_key, own) => {
@@ -210,9 +210,10 @@ const load = () =>
           }
         },
         { folds: false },
-      )
-    }),
+      ),
+    ),
   )
+}
 
 async function change(row: ClassFee) {
   changing.add(row.id)

@@ -70,20 +70,18 @@ function count() {
   the('#feeCount').textContent = fees.length > 0 ? parts.filter(Boolean).join(' · ') : ''
 }
 
-/** Shows all fees, whatever was searched for. */
-function showAll(anew = false) {
-  search.value = ''
-  list.show(fees, { anew })
-}
-
-/** Reads the fees. If they can't be read the list stays empty, so that nothing can be saved: each fee would get a second setting. */
+/**
+ * Reads the fees, and shows all, whatever was searched for. If they can't be read the list stays empty, so that nothing can be saved: each fee would get a
+ * second setting.
+ */
 async function load() {
+  search.value = '' // at once: what is typed while the server answers stays
   try {
     const [items, set] = await Promise.all([must('getFeeProducts'), must('getProductFrequencies')])
     const byFee = new Map(set.map(row => [row.prod_id, row]))
     fees = items.map(({ id, prod_name }) => ({ id, prod_name, saved: byFee.get(id) }))
     boxes.clear()
-    showAll(true)
+    list.show(fees, { anew: true })
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
     fees = []
@@ -129,7 +127,8 @@ async function remove(fee: Fee) {
   if (!success) return ui.alert('Failed', message || 'Could not remove setting', 'error')
   boxes.clear(fee)
   fees = fees.map(other => (other === fee ? { id: fee.id, prod_name: fee.prod_name } : other))
-  showAll()
+  search.value = ''
+  list.show(fees)
   count()
   the('[data-box]', list.reveal(`fee:${fee.id}`)).focus() // the button that had the cursor is gone
   ui.toast('Removed', 'success', '', 1200)
