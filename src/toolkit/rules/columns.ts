@@ -133,7 +133,7 @@ export function initials(name: string) {
   return (second ? first.charAt(0) + second.charAt(0) : first.slice(0, 2)).toUpperCase()
 }
 
-/** The circle with a party's initials. The second letter of a single word is in an element of its own, which HR's pages and pending lists hide. */
+/** The circle with a party's initials. The second letter of a single word is in an element of its own, which HR's pages and some lists hide. */
 export function circle(name: string, letters = initials(name)) {
   const [first, second = ''] = letters
   return html`<span class="avatar" style="--tint: ${tintOf(name || '?')}" aria-hidden="true">${first}${/\s/.test(name.trim()) ? second : html`<span>${second}</span>`}</span>`
