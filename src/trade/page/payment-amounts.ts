@@ -105,7 +105,7 @@ export function paymentAmounts({ boxes, due, changed, autoAdvance, advanceBoxes,
       advances.start(used)
       reset()
       if (!split) return
-      write(split)
+      for (const way of boxes.names) boxes.box(way).value = split[way].toFixed(2)
       if (!moneySplit(needed(), split)) fillCredit()
     },
     /** Fills several boxes at once, the others with 0. Credit that isn't given is what they and the advance leave. */
