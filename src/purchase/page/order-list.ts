@@ -24,7 +24,8 @@ function whyAgain({ pur_id, pur_inv_num, po_status }: Converted) {
 /** Opens a new purchase with the lines of an order to a supplier. If the order isn't open any more, the user is asked first. */
 export async function convertPo(order: Converted) {
   const now = await ui.busy('Please wait...', () => ask('poGet', { poId: order.id })) // another PC may have converted it since
-  const why = whyAgain({ ...order, ...now })
+  const { po_status, pur_id } = now ?? order
+  const why = whyAgain({ ...order, po_status, pur_id })
   const question = { title: 'Convert again?', text: `${why} Converting again creates another purchase entry.`, yes: 'Yes, Convert', no: 'Cancel' }
   if (!why || (await ui.ask({ ...question, icon: 'warning' }))) go('purchaseorder', { fromPo: order.id })
 }
