@@ -10,9 +10,11 @@ import { type Burst, isOver, isScan, noBurst, quietAfter, withCharacter } from '
 const takesWords = 'input:not([type], [inputmode=decimal], .modal *)'
 /** Where scanned codes are taken, beside the search box. In a quantity, a price or a date a code would become one, and on a button its Enter would press it. */
 const takesCodes = `[inputmode=decimal], [type=date], :not(input:not([type=checkbox]), textarea, [contenteditable]), ${takesWords}`
+/** Boxes for words and amounts, where a quick hand types as much as a short code has. */
+const isTypedInto = 'input:not([type=checkbox], [type=date], [type=search])'
 /** True when a burst in one of these places came from a scanner. No amount is as long as a code; a date is, but nobody types one at a scanner's pace. */
 const isScanBeside = (box: Element | null, burst: Burst, at: number) =>
-  box?.matches('[type=date]') ? isScan(burst, at, 9) || isScan(burst, at, 4, 40) : isScan(burst, at, 8)
+  isScan(burst, at, box?.matches('[type=date]') ? 9 : 8) || (!box?.matches(isTypedInto) && isScan(burst, at, 4, 40))
 
 /** How long after a code an Enter is still the scanner's: after its code was taken; and after an Enter, when a line feed may follow that reads as another. */
 const enterFollows = 500
