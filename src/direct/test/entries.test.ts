@@ -109,7 +109,7 @@ test('sales are listed by their GST rate, until customers are in the classes of 
   await onCredit(own)
   const group = async () =>
     ((await own.ask('getSalesReport', { fromDate: day, toDate: day })) as unknown as Request[]).map(({ gst_group }) => String(gst_group))
-  expect(await group()).toEqual(['0'])
+  expect(await group()).toEqual(['0% GST'])
   await own.db.insert('cus_mas', { cus_name: 'Ravi', p_class: 'Quality Plate' })
   expect(await group()).toEqual(['Scrap Plate'])
 })
