@@ -116,7 +116,7 @@ export function ownServer(open: () => Promise<Opened>, { post = noMail, newOtp =
         if (isLost(error)) throw new Refusal(whyNot(error))
         const [, unfitting] = unfit.find(([sign]) => sign.test(error.sqlMessage)) ?? []
         if (unfitting) return refuse(unfitting)
-        console.error(endpoint, error.stack) // the error itself quotes the query, with every key and password in it
+        console.error(logged[endpoint] ?? endpoint, error.stack) // the error itself quotes the query, with every key and password in it
         return refuse(said[error.code] ?? 'The server failed', 500)
       })
       const reply = await inTime(
@@ -157,6 +157,24 @@ const noMail: Post = async () => {
 
 /** True when the database didn't answer, which counts as a server that can't be reached. */
 const isLost = ({ code = '', fatal }: { code?: string; fatal?: boolean }) => fatal === true || /^(PROTOCOL_|ECONN|ETIMEDOUT|EPIPE|ENOTFOUND|EHOST)/.test(code)
+
+/** What failures begin with in the log, where that isn't the endpoint: whoever looks after such a company searches for these texts. */
+const logged: Record<string, string> = {
+  generateInvoice_desk: 'Error saving invoice:',
+  generatepurchase_invoice_desk: 'Error saving invoice:',
+  addDc_desk: 'Error saving invoice:',
+  markInvoiceDeleted_desk: 'Cancel invoice error:',
+  markPurchaseDeleted_desk: 'Cancel invoice error:',
+  getLastInvoiceNumber_desk: 'Failed to generate invoice number:',
+  getLastInvoiceNumberBlock_desk: 'Failed to generate invoice number:',
+  getCustomerDetails_desk: 'DB error:',
+  getpurchaseCustomerDetails_desk: 'DB error:',
+  getDashboardStats_desk: 'Error fetching dashboard stats:',
+  getClosingStock_desk: 'stock error',
+  getChartData: 'Error fetching chart data:',
+  getAttendanceByDate_desk: 'Fetch Error:',
+  getMonthlyAttendance_desk: 'Monthly Fetch Error:',
+}
 
 /** Errors of tables that other programs have made, for shorter texts and fewer letters. */
 const unfit: [sign: RegExp, said: string][] = [

@@ -30,7 +30,7 @@ async function read(node: string): Promise<unknown> {
  */
 export async function copyFromStaffApp(cloud: UserCloud, what: 'employees' | 'attendance', endpoint: string, always?: string): Promise<Imported> {
   const failed = (why: string) => {
-    console.error('Import Error:', why)
+    console.error(what === 'employees' ? 'Error importing employees:' : 'Import Error:', why)
     return { success: false as const, ...(always ? { message: always, reason: why } : { message: why }) }
   }
   try {

@@ -59,7 +59,10 @@ export function openDocuments({ hidden, desktop, ...host }: Host, docStamp: DocS
      * file's name.
      */
     async print(document: Markup, name: string, { direct }: { direct: boolean }): Promise<PrintReply> {
-      const bytes = await pdf(document)
+      const bytes = await pdf(document).catch(error => {
+        console.error('Failed to generate PDF:', error)
+        throw error
+      })
       const file = writeNew(name, 'pdf', bytes)
       const whole = () => billPrinter.printDirectWithFallback(printer => host.printers.print(file, printer))
       if (direct && ((await printHalfPageDirect(bytes)) ?? (await whole()))) {
