@@ -30,7 +30,7 @@ teamPage({
   heading: 'Event Management',
   about: 'greetings for every client',
   tools: html``,
-  body: html`<div class="planner"><section><header><button type="button" class="btn btn-row" id="prevMonth" title="Previous month (PgUp)" aria-label="Previous month">‹</button>
+  body: html`<div class="planner" data-no-unsaved><section><header><button type="button" class="btn btn-row" id="prevMonth" title="Previous month (PgUp)" aria-label="Previous month">‹</button>
 <button type="button" class="btn btn-row" id="nextMonth" title="Next month (PgDn)" aria-label="Next month">›</button><div><h2 id="calMonth"></h2><span id="calSub"></span></div>
 <select class="form-select" id="monthSel" aria-label="Month" data-no-search="true">${monthNames.map((name, at) => html`<option value="${String(at + 1).padStart(2, '0')}">${name}</option>`)}</select><select class="form-select" id="yearSel" aria-label="Year" data-no-search="true"></select>
 <button type="button" class="btn btn-quiet" id="todayBtn">Today <span class="key">T</span></button><button type="button" class="btn btn-primary" id="newEventBtn">＋ New event <span class="key">N</span></button></header>
