@@ -125,11 +125,12 @@ export async function openPoList(editing: () => number | null) {
       body.prepend(above)
       the('#poListLoadBtn', above).onclick = () => void load()
       body.addEventListener('change', async ({ target }) => {
-        const { dataset, value, options } = target as HTMLSelectElement
+        const box = target as HTMLSelectElement
+        const { dataset, value } = box
         if (!dataset.status) return
         const { success } = await ui.busy('Saving…', () => ask('poSetStatus', { poId: Number(dataset.status), status: Number(value) }))
         if (!success) {
-          for (const option of options) option.selected = option.defaultSelected // a row that is read again unchanged isn't drawn anew
+          box.selectedIndex = [...box.options].findIndex(({ defaultSelected }) => defaultSelected) // a row that is read again unchanged isn't drawn anew
           await ui.alert('Status not changed', '', 'error')
         }
         await load()
