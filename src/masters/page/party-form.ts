@@ -164,7 +164,10 @@ export function partyForm({
   return {
     ...form,
     markup: html`${form.markup}${opening.markup}`,
-    placed: opening.placed,
+    placed() {
+      opening.placed()
+      if (pupil) form.box('cus_name').form!.dataset.enterNav = ''
+    },
     boxes: () => [...form.boxes(), ...opening.boxes()],
     /**
      * Fills the lists, shows the boxes that this company needs, and returns whether it has GST and is a school. What the user has typed by then stays. Throws

@@ -33,7 +33,7 @@ export function partyOpening(prefix: string, side: PartySide, isStudent = false)
     const [before, strong, after] = openingSides[side][name].hint
     const id = `${prefix}opening_${name}`
     return html`<div class="col-6"><label for="${id}">${name === 'debit' ? 'Opening Debit (Dr) ₹' : 'Opening Credit (Cr) ₹'}</label>
-      <input class="form-control amount" id="${id}" data-amount="${name}" data-beside type="number" min="0" step="0.01" placeholder="0.00"><small class="muted">${called(before)}<b>${strong}</b>${after}</small></div>`
+      <input class="form-control amount" id="${id}" data-amount="${name}"${!isStudent && html` data-beside`} type="number" min="0" step="0.01" placeholder="0.00"><small class="muted">${called(before)}<b>${strong}</b>${after}</small></div>`
   }
   function existing(side: PartySide) {
     const opened = info?.[side]

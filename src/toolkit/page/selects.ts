@@ -2,6 +2,7 @@
 // code that reads it, sets it, fills it or listens for its changes notices nothing. `data-no-search="true"` keeps a select as it is. With
 // `data-marks-best="true"`, choices that begin with the typed text come first, and Enter takes the first one. A typed text that is no choice stays in the box,
 // marked, and nothing is saved meanwhile (`fields.ts`): the former choice would look like one that was meant.
+// A choice leads on to the next field; in a form with `data-enter-nav` it stays in its box, and the next Enter leads on.
 // Tab needs no help: the browser passes over the hidden select and selects the text of the next box.
 import { choice } from '../rules/fields.ts'
 import { html } from '../rules/html.ts'
@@ -125,7 +126,7 @@ function enhance(select: HTMLSelectElement) {
     key: ({ value }) => value,
     pick(option) {
       choose(option)
-      if (document.activeElement === box) goOnFromChoice(box)
+      if (document.activeElement === box && !box.closest('[data-enter-nav]')) goOnFromChoice(box)
     },
     eager: true,
     whole: true,
