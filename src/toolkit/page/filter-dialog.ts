@@ -18,7 +18,7 @@ import { addKeys, type KeyRow, toFocus } from './keys.ts'
 import {
   clearFilters,
   config,
-  detailsKindOf,
+  detailsKindsOf,
   type FilterDialogKind,
   fieldsIn,
   filterAgain,
@@ -232,13 +232,13 @@ function draw(conditions = filterOf(list).conditions) {
 
 /** Reads the names of the details, and offers them. What is chosen and typed meanwhile stays. */
 async function learnDetails() {
-  const module = detailsKindOf(list)
-  if (!module || kind === 'details') return
+  const kinds = detailsKindsOf(list)
+  if (kinds.length === 0 || kind === 'details') return
   const asked = list
   learning = asked
   drawFields()
   drawNotes(pickedNotes())
-  await readFields(module)
+  await Promise.all(kinds.map(readFields))
   if (learning === asked) learning = undefined
   if (!dialog || asked !== list) return
   fields = fieldsIn(list)
