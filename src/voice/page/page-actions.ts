@@ -82,7 +82,10 @@ export function pressOrdered({ key }: VoiceCommand, rest: VoiceCommand[], doRest
   if (!makes || desk().payment.onShow()) return pressed()
   if (desk().bill.now.lines.length === 0) return fail('Add some items first')
   return questions.confirm(`Generate ${makes}? (${told})`, () => {
-    if (makes === 'the invoice') return generate(() => doRest(rest)) // what was said with it is for the payment
+    if (makes === 'the invoice') {
+      ok(`Pressed ${told}`)
+      return generate(() => doRest(rest)) // what was said with it is for the payment
+    }
     pressed()
     return doRest(rest)
   })

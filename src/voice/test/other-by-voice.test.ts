@@ -71,7 +71,7 @@ test('Date, discount, modes and keys are ordered by name; what makes a document 
   expect(await question()).toContain('❓ Generate proforma invoice? (Enter)')
   await say('control s, cash')
   expect(await question()).toContain('❓ Generate the invoice? (Ctrl + S)')
-  expect(await say('yes')).toEqual(['✔ Invoice generated — payment popup open', expect.stringMatching(/^✔ Cash ₹/)])
+  expect(await say('yes')).toEqual(['✔ Pressed Ctrl + S', '✔ Invoice generated — payment popup open', expect.stringMatching(/^✔ Cash ₹/)])
 })
 
 test('At the counter by touch an order is parked as the kitchen question is answered, and opened again', async () => {
