@@ -28,7 +28,7 @@ const choice = (name: Switch, label = settings[name].label) =>
     ['0', 'No'],
   ].map(([value, word]) => html`<label><input class="form-check-input" type="radio" name="${name}" value="${value}"> ${word}</label>`)}</fieldset>`
 const editor = (name: Text) =>
-  html`<div class="setting rich" data-under="${settings[name].under}">${richBox(name, settings[name].label!, settings[name].hint, held[name])}</div>`
+  html`<div class="setting rich" data-under="${settings[name].under}">${richBox(name, settings[name].label!, name === 'quotation_terms_rtf' ? '' : settings[name].hint, held[name])}</div>`
 
 // The screen needs the company's settings first: a save without them would write the usual ones over the company's.
 const [{ data }, cards] = await Promise.all([needed(must('getSettings')), templateCards('template')])
