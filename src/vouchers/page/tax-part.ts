@@ -26,12 +26,12 @@ export function taxPart({ beforeTax, inOne, changed }: { beforeTax: () => number
     if (tax === 0 || [...rate().options].some(({ value }) => value === String(tax_id))) return
     const percent = String(percentOf(tax, beforeTax()))
     own = new Option(`${percent}%`, String(tax_id))
-    own.dataset.percent = percent
+    own.dataset.tax = percent
     rate().add(own)
   }
   let ready = Promise.resolve()
 
-  const percent = () => Number(rate().selectedOptions[0]?.dataset.percent) || 0
+  const percent = () => Number(rate().selectedOptions[0]?.dataset.tax) || 0
   const show = () => {
     the('#taxTypeBlock').hidden = the('#beforeTax').hidden = !isRegistered
     the('#taxRateBlock').hidden = !isRegistered || type().value === ''
@@ -41,7 +41,7 @@ export function taxPart({ beforeTax, inOne, changed }: { beforeTax: () => number
     const [taxes, organisation] = await Promise.all([choicesOf('The GST rates', must('getTaxes')), needed(must('getOrganisation'))])
     isRegistered = hasGst(organisation.org_gst)
     rate().innerHTML = html`<option value="">Select Tax %</option>${taxes.map(
-      ({ id, tax_name, tax_val }) => html`<option value="${id}" data-percent="${tax_val}">${tax_name}</option>`,
+      ({ id, tax_name, tax_val }) => html`<option value="${id}" data-tax="${tax_val}">${tax_name}</option>`,
     )}`.text
     if (isRegistered) rate().value = NO_TAX
     type().disabled = rate().disabled = !isRegistered
