@@ -57,7 +57,7 @@ export const taxes: Subsystem = {
         await db.update('tax_mas', { id: tax.id }, { tax_name: name, tax_val: value })
         return done({ taxes: await rates(db) })
       }
-      const [inactive] = namesake
+      const inactive = namesake.find(({ tax_val }) => tax_val === value) ?? namesake[0]
       if (inactive && inactive.tax_val !== value)
         return refuse(`"${inactive.tax_name}" exists as inactive with value ${inactive.tax_val}. Switch it on, or use another name.`)
       if (inactive) await db.update('tax_mas', { id: inactive.id }, { active: 1 })
