@@ -9,7 +9,7 @@ import { splitOf } from './money.ts'
 import { needBillUnsettled } from './settled-by.ts'
 import { deleteSettlementUnchecked } from './settlements.ts'
 import { linkRemainingStock, splitDayStock, unbookStock } from './stock.ts'
-import { needOpenYear } from './years.ts'
+import { isInYear, needOpenYear } from './years.ts'
 
 /**
  * Cancels a bill with its payment and the movements of its goods. A receipt or an advance that was saved together with the bill is deleted, too. Advances that
@@ -17,7 +17,8 @@ import { needOpenYear } from './years.ts'
  */
 export async function cancelBill(db: Database, trade: Trade, id: number) {
   const bill = await findBill(db, trade, id)
-  await needOpenYear(db, bill.inv_date)
+  const isCounted = await isInYear(db, bill.inv_date)
+  if (isCounted) await needOpenYear(db, bill.inv_date)
   await needBillUnsettled(db, trade, id)
   const { advance } = trades[trade]
   if (trade === 'sale') {
@@ -29,7 +30,7 @@ export async function cancelBill(db: Database, trade: Trade, id: number) {
   if (entry) {
     const withdraw = () => db.update(documents[trade].header, { id: entry.id }, { del_flag: 1 })
     // The heads follow once a bill has its payment: one that was cut off before it has moved none.
-    await ((await splitOf(db, trade, entry.id)) ? rebook(db, trade, entry.id, withdraw) : moveAssets(db, entry.id, withdraw, trade))
+    await (isCounted && (await splitOf(db, trade, entry.id)) ? rebook(db, trade, entry.id, withdraw) : moveAssets(db, entry.id, withdraw, trade))
     if (entry.adv_inv_amt) await freeAdvances(db, advance, entry.cus_id, entry.adv_id, entry.adv_inv_amt)
     // What was paid beyond the bill came with it, and goes with it.
     const made = await db.query<{ id: number }>('SELECT id FROM adv_pay WHERE inv_id = ? AND per_sub_id = ? AND del_flag = 0', id, advance)

@@ -7,7 +7,7 @@ import type { Bill } from './bills.ts'
 import { among, type Database, type Value } from './database.ts'
 import { moment } from './money.ts'
 import { layersOf } from './stock-layers.ts'
-import { needOpenYear } from './years.ts'
+import { isInYear, needOpenYear } from './years.ts'
 
 const kinds = {
   opening: 'stock_mas',
@@ -213,7 +213,7 @@ export async function correctStock(db: Database, kind: 'opening' | 'entry' | 'pu
 /** Deletes movements of a kind and returns them. `which`: an SQL condition and its `values`, such as `'doc = ?', 5`. */
 export async function unbookStock(db: Database, kind: Kind, which: string, ...values: Value[]) {
   const rows = await db.query<Moved>(`SELECT * FROM (${moves[kinds[kind]]}) m WHERE kind = ? AND ${which} ORDER BY moment, id`, kind, ...values)
-  if (rows[0]) await beforeMoving(db, kind, rows[0].moment.slice(0, 10))
+  if (rows[0]) await beforeMoving(db, kind, rows[0].moment.slice(0, 10), true)
   for (const { id } of rows) await db.remove(kinds[kind], { id })
   if (kinds[kind] === 'stock_mas') for (const { prod_id, moment } of rows) await costTransfers(db, prod_id, moment.slice(0, 10))
   return rows
@@ -380,9 +380,10 @@ async function costTransfers(db: Database, prod_id: number, since: Day) {
 
 /**
  * Call this before goods move on a day. Refuses a closed year, and drops the values of the stock that were kept for that day and later ones (`stock_worth`).
+ * `isDeleted`: the movement is deleted, which a day outside of all years allows.
  */
-async function beforeMoving(db: Database, kind: Moved['kind'], day: Day) {
+async function beforeMoving(db: Database, kind: Moved['kind'], day: Day, isDeleted = false) {
   if (kind === 'hold' || kind === 'release') return
-  await needOpenYear(db, day)
+  if (!isDeleted || (await isInYear(db, day))) await needOpenYear(db, day)
   for (const { id } of await db.query<{ id: number }>('SELECT id FROM stock_worth WHERE day >= ?', day)) await db.remove('stock_worth', { id })
 }

@@ -14,9 +14,13 @@ export interface Year {
 /** Refused because the date's financial year is read-only. */
 export class YearLocked extends Refusal {}
 
+const yearsOf = (db: Database, day: Day) => db.query<Year>('SELECT * FROM fy_mas WHERE del_flag = 0 AND ? BETWEEN from_dt AND to_dt', day.slice(0, 10))
+/** False for a day outside of all financial years. Other programs have saved bills on such days; no balance has them. */
+export const isInYear = async (db: Database, day: Day) => (await yearsOf(db, day)).length > 0
+
 /** Returns the financial year of a day. Throws a `Refusal` when there is none. */
 export async function yearOf(db: Database, day: Day): Promise<Year> {
-  const [year] = await db.query<Year>('SELECT * FROM fy_mas WHERE del_flag = 0 AND ? BETWEEN from_dt AND to_dt', day.slice(0, 10))
+  const [year] = await yearsOf(db, day)
   if (!year) throw new Refusal('Financial year not found')
   return year
 }

@@ -8,6 +8,7 @@ import { heads } from '../../books/heads.ts'
 import type { Rows } from '../../books/rows.ts'
 import type { DayBookRow } from '../../ledgers/operations.ts'
 import { bookTotal, dayBookEntries } from '../../ledgers/rules/day-book.ts'
+import { aPurchase } from '../../purchase/test/a-purchase.ts'
 import type { Request } from '../../server/answers.ts'
 import { gaugeText, stockGauge, verdict } from '../../statements/rules/ratios.ts'
 import { aCompany } from './own.ts'
@@ -566,4 +567,25 @@ test('goods have the same cost whether they were bought or there from the beginn
   await db.insert('per_mas_trans', { per_id: heads.cash, per_amt: 900, fy: year!.id })
   await db.update('fy_mas', {}, { active: 0 })
   expect(await quick()).toBe(900) // the one ratio that needs no year
+})
+
+test('a bill that another program has dated outside of all years can be deleted, which changes no balance', async () => {
+  const own = await aCompany()
+  const { ask, db, stock, balances } = own
+  const id = await onCredit(own)
+  const owed = await balances()
+  await db.update('bill_mas', { id }, { inv_date: '2006-12-24' })
+  await db.update('acc_mas', { inv_id: id }, { date: '2006-12-24' })
+  await db.update('stock_use_mas', {}, { use_date: '2006-12-24 10:00:00' })
+  expect(await ask('markInvoiceDeleted', { invoiceId: id })).toMatchObject({ success: true })
+  expect([await stock(), await balances(), await db.find('acc_mas', { inv_id: id, del_flag: 0 })]).toEqual([30, owed, []])
+
+  const { stock: _came, ...bill } = aPurchase(own.party, '7', [1, 5, 100]).bill
+  const { invoiceId: inv_id } = await ask('generatepurchase-invoice', bill)
+  await ask('insertpurchaseAccMas', { date: day, inv_id, inv_amt: 500, cus_id: own.party, tot_cgst: 0, tot_sgst: 0 })
+  await ask('insertpurchaseAccDet', { acc_id: 1, in_cash: 500, in_bank: 0, in_credit: 0, ent_dt: day })
+  await db.update('pur_order_mas', { id: inv_id }, { inv_date: '2006-12-24' })
+  await db.update('stock_mas', { pur_id: inv_id }, { stock_date: '2006-12-24 10:00:00' })
+  expect(await ask('markPurchaseDeleted', { invoiceId: inv_id })).toMatchObject({ success: true })
+  expect([await stock(), await balances()]).toEqual([30, owed])
 })
