@@ -7,8 +7,8 @@ import type { Part, Side } from './store.ts'
 export interface BankRow {
   id: number
   bank_ref_no?: string
-  /** 1: matched, 0: not matched. Empty when the server doesn't say. */
-  match_stat?: number | null
+  /** 1: matched; 0 or "": not matched. Null when the server doesn't say. */
+  match_stat?: number | string | null
   txn_date?: Day
   // Each list has some of these.
   in_bank?: number
@@ -72,8 +72,8 @@ const groupOf = ({ group_id = 0 }: BankRow) => Math.max(group_id, 0)
 const refOf = ({ bank_ref_no = '' }: BankRow) => bank_ref_no.trim()
 
 function bucketOf(ref: string, flag: BankRow['match_stat']): Bucket {
-  if (flag === 1) return 'matched'
-  return ref && flag === 0 ? 'partial' : 'unmatched'
+  if (Number(flag) === 1) return 'matched'
+  return ref && flag != null && Number(flag) === 0 ? 'partial' : 'unmatched'
 }
 
 function entryOf(type: Kind, row: BankRow): Entry {
@@ -101,7 +101,7 @@ function paymentOf(rows: [type: 'sales' | 'advance', row: BankRow][]): Entry {
   const piece = (type: string, { inv_num, label, adv_no }: BankRow) => (type === 'sales' ? inv_num || 'Invoice' : label || adv_no || 'Advance')
   const ref = rows.map(([, row]) => refOf(row)).find(Boolean) ?? ''
   const dates = rows.flatMap(([, { txn_date }]) => txn_date || []).sort()
-  const open = rows.findLast(([, { match_stat }]) => match_stat !== 1)
+  const open = rows.findLast(([, { match_stat }]) => Number(match_stat) !== 1)
   return {
     id,
     type,

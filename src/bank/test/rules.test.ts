@@ -105,10 +105,15 @@ test('a payment for a bill and an advance is one entry; the server’s flag deci
   const sale = { id: 12, in_bank: 300, group_id: 4, inv_num: 'S/12', cus_name: 'Ravi', match_stat: 1, txn_date: '2026-05-02' }
   const advance = { id: 7, in_bank: 200, group_id: 4, match_stat: 0, label: 'Advance', bank_ref_no: ' U1 ', txn_date: '2026-05-01' }
   const entries = entriesOf(
-    lists({ sales: [sale, { id: 13, in_bank: 5 }], advance: [advance], payable: [{ id: 2, amount: 9, in_bank: 40, match_stat: 1, label: 'PF' }] }),
+    lists({
+      sales: [sale, { id: 13, in_bank: 5 }, { id: 14, in_bank: 6, match_stat: '', bank_ref_no: 'U2' }],
+      advance: [advance],
+      payable: [{ id: 2, amount: 9, in_bank: 40, match_stat: 1, label: 'PF' }],
+    }),
   )
   expect(entries.map(({ key, amount, dir, date, label, bucket }) => [key, amount, dir, date, label, bucket])).toEqual([
     ['sales|13', 5, 'CR', null, 'Sales -  ()', 'unmatched'],
+    ['sales|14', 6, 'CR', null, 'Sales -  ()', 'partial'],
     ['sales|sales:12,advance:7', 500, 'CR', '2026-05-01', 'Payment (S/12 + Advance)', 'partial'],
     ['payable|2', 9, 'DR', null, '[ST] PF', 'matched'],
   ])
