@@ -161,6 +161,7 @@ const page = reportPage<AdvanceReportRow, Asked>({
   },
   open: { label: 'Days', act: showDays },
 })
+page.list.into.classList.add('opens')
 page.list.body.addEventListener('click', ({ target }) => {
   const row = page.list.rowOf(target as Element)
   if (row) void showDays(row)

@@ -268,6 +268,7 @@ const page = reportPage<StockRow, Asked>({
   open: { label: 'Day by day', act: openRow },
 })
 const { list } = page
+list.into.classList.add('opens')
 list.body.addEventListener('click', ({ target }) => {
   const row = list.rowOf(target as Element)
   if (!row) return

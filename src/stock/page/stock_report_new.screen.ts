@@ -175,6 +175,7 @@ const { list, load } = reportPage<RegisterProduct, Asked>({
   ownFiles: true,
   open: { label: 'Stock register', act: open },
 })
+list.into.classList.add('opens')
 list.body.addEventListener('click', ({ target }) => {
   const row = list.rowOf(target as Element)
   if (row) void open(row)
