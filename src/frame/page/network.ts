@@ -22,6 +22,8 @@ const words = {
 }
 const said = words[hasCloud ? 'cloud' : 'database']
 let offline = false
+/** True once this PC has lost its own network. Then the internet isn't asked: no answer could come, and the wait for it can be long. */
+let unplugged = false
 /** The field of session storage that is set while an outage lasts, so that the next page knows the user has been told. */
 const TOLD = 'outageTold'
 
@@ -52,7 +54,7 @@ function readWithShopServer() {
 
 async function check() {
   const asked = performance.now()
-  const reached = await ask('probeNetwork')
+  const reached = !(unplugged && !navigator.onLine) && (await ask('probeNetwork'))
   const { label, slow } = reached ? connection(performance.now() - asked, (navigator as { connection?: Estimate }).connection) : { label: 'OFF', slow: false }
 
   the('#netIcon').className = reached ? 'bi bi-wifi net-online' : 'bi bi-wifi-off net-offline'
@@ -73,7 +75,11 @@ async function check() {
 
 /** Checks every 15 seconds whether the internet can be reached, shows that in the title bar, and tells the user when it changes. */
 export function installNetworkMonitor() {
-  for (const event of ['online', 'offline']) window.addEventListener(event, check)
+  for (const event of ['online', 'offline'])
+    window.addEventListener(event, () => {
+      unplugged = hasCloud && event === 'offline' // a database of the company's own may be on this PC
+      void check()
+    })
   the('#netStatusBtn').addEventListener('click', check)
   setInterval(check, EVERY_MS)
   readWithShopServer()
