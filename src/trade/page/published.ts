@@ -7,6 +7,7 @@ import type { BillState } from '../rules/bill-state.ts'
 import { type BillingItem, soldBy, withFigures } from '../rules/line.ts'
 import { inclusiveFigure } from '../rules/trade-math.ts'
 import type { Bill } from './bill.ts'
+import type { Company } from './company.ts'
 import type { ProductBox } from './product-box.ts'
 
 /** Puts variables on the window for other makers' add-ons, in place of earlier ones with the same names. `names`: a property descriptor for each name. */
@@ -27,16 +28,24 @@ export function publishState<Own extends object>(bill: Bill<Own>, names: Record<
 }
 
 /** Puts the bill on the window for other makers' add-ons. */
-export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox) {
+export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox, { product, settings }: Pick<Company, 'product' | 'settings'>) {
   const ofCatalogue = (name: keyof Catalogue): PropertyDescriptor => ({
     get: () => bill.catalogue[name],
     set: list => bill.setCatalogue({ ...bill.catalogue, [name]: list }),
   })
   const ofEntry = (name: keyof typeof entry): PropertyDescriptor => ({ get: () => entry[name], set: value => void Object.assign(entry, { [name]: value }) })
 
+  /** The goods on offer, also while fixed assets are in their place. */
+  let goods = bill.catalogue.products
+  bill.whenChanged(({ salesType }) => {
+    const { products } = bill.catalogue
+    if (salesType !== 1 && !products[0]?.block_id) goods = products
+  })
+
   publishState(bill, { billingItems: 'lines', selectedCustomer: 'party', existingInvoiceId: 'savedId' })
   publishLive({
     productList: ofCatalogue('products'),
+    normalProducts: { get: () => goods },
     batchIndex: ofCatalogue('batches'),
     customers: ofCatalogue('customers'),
     selectedProduct: ofEntry('product'),
@@ -53,6 +62,13 @@ export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox
   /** Shows the lines anew after an add-on has written into them. */
   const lookAgain = () => bill.change({ lines: bill.now.lines.map(line => ({ ...line })) })
   publish({
+    __showMrpInSearch: bill.facts.showMrp,
+    __ecomIntegrationEnabled: settings.ecom_integration_enabled,
+    __extraFieldsEnabled: product.namedByIdentity,
+    __hideSellingPriceForMrp: product.noSellingPrice,
+    __defaultUomId: product.usualUnit,
+    __multiBatchEnabled: product.severalBatches,
+    __openingStockEnabled: product.openingStock,
     selectCustomer: bill.setParty,
     isWalkInCustomerSelected: () => isWalkIn(bill.now.party),
     getEffectiveCusPrType: () => bill.pricing().customerType,
