@@ -133,7 +133,6 @@ const page = reportPage<DayBookEntry, DayBookFilter>({
   search: 'searchInput',
   searchButton: 'searchBtn',
   upTo: '#searchBtn',
-  staysOnPage: true,
   readsSearch: true,
   list: {
     number: false,

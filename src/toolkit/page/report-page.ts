@@ -49,7 +49,6 @@ export interface ReportPageOptions<Row, Asked> {
   /** The screen has its own buttons for files. */
   ownFiles?: true
   foldsInPlace?: ListCursorOptions<Row>['foldsInPlace']
-  staysOnPage?: ListCursorOptions<Row>['staysOnPage']
   /** Home and End lead into the list from the filters, too, but not from a search with a text. */
   endsFromFilters?: true
   /** Shown between the filters and the list. A function is called after each reading, for figures and charts about the rows. */
@@ -77,7 +76,6 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
     create,
     ownFiles,
     foldsInPlace,
-    staysOnPage,
     endsFromFilters,
     shown,
     searchesByFilter,
@@ -133,7 +131,7 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
     search: searchesByFilter ? undefined : search,
     open,
     foldsInPlace,
-    staysOnPage,
+    staysOnPage: true,
   })
 
   async function begin(anew = false) {
