@@ -80,6 +80,7 @@ const named = <Row extends { name: string }>(more: Partial<Column<Row>> = {}): C
 
 const partners = list<Partner>('partners', {
   into: the('#partnerList'),
+  title: 'Partners',
   columns: [named(), column('gstin', 'GSTIN'), column('phone', 'Phone'), column('city', 'City')],
   record: ({ id }) => `partner:${id}`,
   empty: 'No partners yet. Look under "Find companies".',
@@ -106,6 +107,7 @@ const directory = list<DirectoryEntry>(
   'directory',
   {
     into: the('#directoryList'),
+    title: 'Companies',
     columns: [{ name: 'org_name', head: 'Company', party: true, rest: true }, column('gstin', 'GSTIN'), column('phone', 'Phone'), column('city', 'City')],
     record: ({ secure_code }) => `company:${secure_code}`,
     empty: 'No company found.',
@@ -124,6 +126,8 @@ const links = list<LinkedParty>(
   'parties',
   {
     into: the('#linkList'),
+    title: 'Parties',
+    ownCreated: true,
     columns: [
       { name: 'cus_name', head: 'Party', party: true, rest: true },
       column('gst_num', 'GSTIN'),
@@ -140,6 +144,7 @@ const links = list<LinkedParty>(
 )
 const outbox = list<SentBill>('outbox', {
   into: the('#outboxList'),
+  title: 'Sent bills',
   columns: [
     { name: 'to_name', head: 'To', party: true, rest: true },
     { name: 'direction', head: 'Kind', show: ({ direction }) => (direction === 'purchase_to_sales' ? 'Purchase → their Sales' : 'Sales → their Purchase') },

@@ -62,6 +62,8 @@ async function drawOverview(at: At) {
   })}</div></section>`.text
   openingList<Compliance['missing'][number]>({
     into: the('#missing', into),
+    title: 'Missing details',
+    ownCreated: true,
     record: ({ emp_id }) => `employee:${emp_id}`,
     number: false,
     columns: [

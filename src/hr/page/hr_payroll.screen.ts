@@ -78,6 +78,8 @@ async function drawSheet({ into, tools, view, isOver }: At) {
   }${no_wage.length > 0 && html` <b>Without a salary in the profile, and so not in the list:</b> ${few(no_wage)}.`}</p><div id="sheet" class="fills"></div>`.text
   openingList<SheetRow>({
     into: the('#sheet', into),
+    title: `Salary sheet ${ym}`,
+    ownCreated: true,
     record: ({ emp_id }) => `employee:${emp_id}`,
     number: false,
     grows: true,
@@ -133,6 +135,7 @@ async function drawSlips({ into, tools, view, isOver }: At) {
   const more = (['net', 'balance'] as const).filter(name => slips.some(slip => slip[name] !== undefined))
   openingList<Slip>({
     into: the('#slips', into),
+    title: 'Payslips',
     record: ({ emp_id, ym }) => `payslip:${emp_id}-${ym}`,
     number: false,
     grows: true,
