@@ -35,7 +35,7 @@ export const fieldOrder: Side<FieldOrderState, FieldOrder> = {
     const unit = { head: 'UOM', width: 56, left: true, show: (line: BillingItem) => html`<span class="muted">${soldBy(line).uom}</span>` } as const
     return [
       { ...named, show: product },
-      tax,
+      { ...tax, isTax: undefined }, // a dash, where no GST is charged
       hsn,
       unit,
       stock,

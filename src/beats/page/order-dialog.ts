@@ -11,6 +11,7 @@ import { once } from '../../toolkit/page/once.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { saveFirst } from '../../toolkit/page/unsaved.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { roundQuantity } from '../../toolkit/rules/inr.ts'
 import { type Bill, openBill } from '../../trade/page/bill.ts'
 import { itemTable, showItemTable } from '../../trade/page/item-table.ts'
 import { showTotals, totalsBlock } from '../../trade/page/totals-block.ts'
@@ -33,11 +34,15 @@ const markup = html`<div class="modal field-dialog" id="fieldOrder" tabindex="-1
     <button type="button" class="btn btn-quiet" data-bs-dismiss="modal">Cancel</button><button type="button" class="btn btn-primary" id="saveOrder">Save Order <span class="key">ALT+S</span></button></div>
 </div></div></div>`
 
-/** A quantity of 0 isn't taken: the line gets back the quantity that it had. */
+/** Rounds typed quantities to three decimals. One of 0 isn't taken: the line gets back the quantity that it had. */
 const keepQuantities = (order: OpenOrder) =>
   order.whenChanged(({ lines }, before) => {
-    const place = lines.findIndex((line, at) => line.qty === 0 && line.id === before.lines[at]?.id)
-    if (place >= 0) order.putLine(place, before.lines[place]!)
+    const place = lines.findIndex((line, at) => line !== before.lines[at] && line.id === before.lines[at]?.id)
+    if (place < 0) return
+    const { qty, free_qty } = lines[place]!
+    if (roundQuantity(qty) === 0) order.putLine(place, before.lines[place]!)
+    else if (qty !== roundQuantity(qty)) order.editCell(place, 'qty', roundQuantity(qty))
+    else if (free_qty !== roundQuantity(free_qty)) order.editCell(place, 'free_qty', roundQuantity(free_qty))
   })
 
 /** The salesman's yes to missing stock counts only for the lines that he saw: after a change he is asked again. */
