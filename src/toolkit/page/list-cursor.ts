@@ -88,9 +88,19 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     if (by < 0) mark(besideIn(list.body.querySelector<HTMLElement>(`[data-fold="${CSS.escape(own)}"]`)!, -1))
   }
 
+  /** The place on its page of the row that was marked when the page was turned, from 0; else -1. ↓ and ↑ go on from the same place of the new page. */
+  let turnedAt = -1
+  if (staysOnPage) {
+    const turning = ({ target }: Event) => (target as Element).closest('[data-page]') && current() && (turnedAt = rows().indexOf(current()!))
+    list.into.addEventListener('click', turning, { capture: true })
+    list.whenDrawn(() => void (turnedAt = -1))
+  }
+
   function step(by: number) {
     const now = current()
-    if (!now) return mark(rows()[0])
+    const from = turnedAt
+    turnedAt = -1
+    if (!now) return mark(rows()[Math.max(from + by, 0)] ?? rows().at(-1))
     if (foldsInPlace) return mark(nextInPlace(list, now, by, pointed() !== undefined, foldsInPlace === 'ends'))
     const isAmongHeads = inLevels && Math.abs(by) === 1 && keyOf(now) !== undefined && list.searched() === ''
     const next = isAmongHeads ? headBeside(now, by) : besideIn(now, by)
