@@ -20,7 +20,7 @@ export interface FilterMarks<Row> {
 
 /** Returns functions that draw a list with these columns. Call it again when the columns change. */
 export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTableOptions<Row>) {
-  const { title, ownCreated, record, number, whyOff, says, sumsName, alwaysPager } = options
+  const { title, ownCreated, record, number, whyOff, says, sumsName, alwaysPager, grows } = options
   const shown = columns.filter(({ fileOnly }) => !fileOnly)
   const classes = new Map(shown.map(column => [column, classesOf(column)]))
   /** The column below which the rows say when their record was made. */
@@ -125,21 +125,23 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
     /** A text across all columns, in place of the rows. */
     nothing: (text: string | Markup): KeptRow => ['nothing', html`<tr class="nothing">${across(shown.length + Number(hasActions), text)}</tr>`],
     /** The pager, and the sums of all pages under their columns. `below`: a line below the sums. */
-    foot({ count, sums, visible, numberAt }: ListView<Row>, { first, end, page, pages, isLong }: BuiltPart, below: Markup | undefined) {
+    foot({ count, sums, visible, numberAt, folds }: ListView<Row>, { first, end, page, pages, isLong }: BuiltPart, below: Markup | undefined) {
+      /** A report with pages that is shown whole, because it is sorted or filtered: it is one page. */
+      const isWhole = isLong && alwaysPager && !grows && !folds
       const summed = shown.findIndex(({ sum }) => sum)
       const from = summed < 0 ? shown.length : summed
       const { counts } = options
       const [one, many] = counts ?? ['entry', 'entries']
       const entries = `${grouped(count)} ${count === 1 ? one : many}`
-      const [top, bottom] = count > 0 ? [numberAt(first) + Number(isLine(visible[first]!)), numberAt(end - 1)] : []
+      const [top, bottom] = isWhole ? [1, count] : count > 0 ? [numberAt(first) + Number(isLine(visible[first]!)), numberAt(end - 1)] : []
       const showing =
         count > 0 &&
-        (isLong || (counts && pages === 1)
+        ((isLong && !isWhole) || (counts && pages === 1)
           ? summed >= 0 && (counts ? `Showing ${entries}` : entries)
           : (pages > 1 || summed >= 0) && (counts ? `Showing ${top}–${bottom} of ${grouped(count)}` : `Showing ${top} to ${bottom} of ${entries}`))
       const own =
         (showing || summed >= 0) &&
-        html`<tr class="${below && 'sums-above'}">${across(from, html`<div class="foot-pager"><span class="muted">${showing}</span>${(pages > 1 || (alwaysPager && !counts && !isLong && count > 0)) && pageButtons(page, pages, counts !== undefined)}${sumsName && html`<b>${sumsName}</b>`}</div>`)}${shown
+        html`<tr class="${below && 'sums-above'}">${across(from, html`<div class="foot-pager"><span class="muted">${showing}</span>${(pages > 1 || (alwaysPager && !counts && (!isLong || isWhole) && count > 0)) && pageButtons(page, pages, counts !== undefined)}${sumsName && html`<b>${sumsName}</b>`}</div>`)}${shown
           .slice(from)
           .map(column =>
             column.sum
