@@ -73,7 +73,7 @@ test('an order can be mailed to its supplier, corrected, and converted to a purc
   await page.click('#invoiceNo')
   await page.keyboard.type('DCD/90', { delay: 100 })
   await page.click('#generateInvoiceBtn')
-  expect(await till.told()).toContain('The purchase is saved. Save it once more to complete its order.')
+  expect(await till.told()).toContain('The purchase is saved. Save it once more to complete its order')
   await page.waitForSelector('#accountingModal.show')
   expect(await latest()).toMatchObject({ po_status: 0 })
   await till.pay({ credit: Number(await till.text('#creditInput')) })

@@ -3,7 +3,7 @@
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
 import { isDone } from '../../toolkit/host/write-steps.ts'
-import type { ApiReply } from '../../toolkit/rules/operations.ts'
+import { type ApiReply, isForNow } from '../../toolkit/rules/operations.ts'
 import type { Origins } from '../rules/origins.ts'
 
 export interface Origin<Key> {
@@ -35,10 +35,14 @@ export function originTable() {
       const reasons = await Promise.all(each(origins).map(({ key, row }) => row.whyNot?.(cloud, key, record)))
       return reasons.find(Boolean)
     },
-    /** Closes all `origins` of a saved document. Returns the words for those that are still open, such as "its sales order". */
+    /** Closes all `origins` of a saved document. Returns the words for those that are still open, such as "its sales order", with the server's reason. */
     async close(cloud: UserCloud, documentId: number, origins?: Origins, number = '') {
-      const open = await Promise.all(each(origins).map(async ({ key, row }) => (isDone(await row.close(cloud, key, documentId, number)) ? [] : row.word)))
-      return open.flat()
+      const open = each(origins).map(async ({ key, row }) => {
+        const reply = await row.close(cloud, key, documentId, number)
+        if (isDone(reply)) return []
+        return reply.message && !isForNow(reply) ? `${row.word} (${reply.message.replace(/\.$/, '')})` : row.word
+      })
+      return (await Promise.all(open)).flat()
     },
   }
 }
