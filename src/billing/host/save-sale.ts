@@ -55,6 +55,7 @@ async function leave(cloud: UserCloud, record: SaveRecord<SaleKept>) {
   const { id, own } = record.now
   if (!own.after) return
   const saved = id ? await cloud.must(billing.getInvoiceById, { invoiceId: id }) : null
+  if (id && !saved) return record.change({ own: { after: undefined } }) // a deleted bill neither closes an order nor checks a guest out
   // Another PC may have changed the bill: the steps that are left use its lines and day of now.
   const taken = saved?.stock_skip === 1 ? [] : saved?.items
   const moves = taken ? own.after.moves.map(move => ({ ...move, lines: takenByBatch(taken, move.prod_id) })) : []

@@ -11,7 +11,9 @@ import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
 import { openTill } from '../../../practice-cloud/test/till.ts'
 // @ts-expect-error a plain script
 import { buildProgram } from '../../../scripts/build.mjs'
+import { billRows } from '../../books/bills.ts'
 import { saveOpening } from '../../books/openings.ts'
+import { saveOrder } from '../../books/orders.ts'
 import { settle } from '../../books/settlements.ts'
 import { keyHeader, type UserCloud } from '../../core/host/cloud.ts'
 import type { Request } from '../../server/answers.ts'
@@ -245,4 +247,19 @@ test('an unpaid bill that was saved again with other goods, and cut off at its s
   expect(await saves.saveSale(host, aSale(1001, [[1, 5, 100]], invoiceId))).toMatchObject({ title: 'No Answer' })
   expect(await saves.complete(host, saves.left(host)[0]!.name)).toEqual({ success: true, opens: { edit: invoiceId, pay: 1 } })
   expect([await db.query('SELECT qty FROM bill_det WHERE bill_mas_id = ? AND del_flag = 0', invoiceId), await disagreements(db)]).toEqual([[{ qty: 5 }], []])
+})
+
+test('a bill that was deleted before its sales order was closed leaves the order open, and nothing to complete', async () => {
+  const { cloud, db, host, must } = await openTill()
+  const sale = aSale(1001, [[1, 2, 100]])
+  const { customerId, invDate, totals, items } = sale.bill
+  const { id } = await saveOrder(db, null, billRows({ customerId, invDate, gstPriceMode: 0, totals, items }), 1)
+  const saves = openSaves()
+  cloud.misbehave('finalizeSalesOrderConversion_desk', 'refuse', 2)
+  const invoiceId = await sell(saves, host, { ...sale, bill: { ...sale.bill, origins: { salesOrder: id } } }, aPayment(sale.bill, {}))
+  expect(saves.left(host)).toMatchObject([{ why: 'The server did not take its sales order (The server refused this request).' }])
+  await must('markInvoiceDeleted_desk', { invoiceId })
+  await saves.complete(host, saves.left(host)[0]!.name)
+  expect(saves.left(host)).toEqual([])
+  expect(cloud.log.filter(({ endpoint }) => endpoint === 'finalizeSalesOrderConversion_desk')).toHaveLength(2)
 })
