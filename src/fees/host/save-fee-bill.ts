@@ -3,7 +3,7 @@ import { contentOf, contentOfSaved } from '../../billing/host/made-bill.ts'
 import { billing, type SaleToSave } from '../../billing/operations.ts'
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
-import { Unsure, writeSteps } from '../../toolkit/host/write-steps.ts'
+import { refusalText, Unsure, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { answerOf, Refusal } from '../../toolkit/rules/operations.ts'
 import type { TradeKept } from '../../trade/host/complete.ts'
 import { completeEarlierPayment, settledSoFar } from '../../trade/host/save-payment.ts'
@@ -81,8 +81,6 @@ async function saveFeeBill(cloud: UserCloud, record: SaveRecord<FeeKept>, asked:
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
     record.change({ why: error.message })
-    const { message, reply } = error
-    if (reply?.status === undefined) return { success: false, title: error instanceof Unsure ? 'No Answer' : 'Failed!', message }
-    return { success: false, title: 'Failed!', message: reply.message || 'Failed to generate/update invoice' }
+    return { success: false, title: error instanceof Unsure ? 'No Answer' : 'Failed!', message: refusalText(error, 'Failed to generate/update invoice') }
   }
 }

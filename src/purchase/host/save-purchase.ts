@@ -4,7 +4,7 @@ import { asFound } from '../../billing/rules/stock-plan.ts'
 import { spread } from '../../books/shared-discount.ts'
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
-import { isDone, Unsure, writeSteps } from '../../toolkit/host/write-steps.ts'
+import { isDone, refusalText, Unsure, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { formatDisplayDate, startYear } from '../../toolkit/rules/calendar.ts'
 import { compareMoney, money, roundMoney } from '../../toolkit/rules/inr.ts'
 import { type ApiReply, answerOf, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
@@ -117,7 +117,7 @@ async function savePurchase(
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
     record.change({ why: error.message })
-    return { success: false, title: error instanceof Unsure ? 'No Answer' : 'Failed!', message: error.message }
+    return { success: false, title: error instanceof Unsure ? 'No Answer' : 'Failed!', message: refusalText(error, 'Failed to generate/update Purchase Entry') }
   }
   const { invoiceId: id, invNum_pass: number, respNum } = saved
   record.change({ id, number: number || bill.invNum, why: 'The purchase is not paid yet.' })

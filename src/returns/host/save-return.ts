@@ -2,7 +2,7 @@
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { AnyKept } from '../../toolkit/host/made.ts'
 import type { KindToSave, SaveRecord } from '../../toolkit/host/unfinished.ts'
-import { writeSteps } from '../../toolkit/host/write-steps.ts'
+import { refusalText, writeSteps } from '../../toolkit/host/write-steps.ts'
 import { plainNumber, roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import { type Accepted, answerOf, type Forwarded, isUnknown, Refusal, refused } from '../../toolkit/rules/operations.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
@@ -202,7 +202,7 @@ export function returnSaver(name: keyof typeof kinds) {
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
       record.change({ why: error.message })
-      return refused(error.message)
+      return refused(refusalText(error, ''))
     }
   }
 
@@ -216,7 +216,7 @@ export function returnSaver(name: keyof typeof kinds) {
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
       record.change({ why: error.message })
-      return refused(error.message)
+      return refused(refusalText(error, ''))
     }
     record.end()
     return { success: true }

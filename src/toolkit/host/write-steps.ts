@@ -11,6 +11,9 @@ export class Unsure extends Refusal {
   }
 }
 
+/** Returns why the server has refused a document, in its own words; `otherwise` when it gave no reason. For other failures, returns their message. */
+export const refusalText = ({ message, reply }: Refusal, otherwise: string) => (reply?.status === undefined ? message : reply.message || otherwise)
+
 /** The server takes no entries now, and would take nothing back either: what has arrived stays for the next try. */
 export class Paused extends Refusal {}
 
