@@ -119,7 +119,7 @@ function columnsOf<Row extends NameRow, Rows>(master: NameMaster<Row, Rows>, isE
   const { name, figure, longest = 60, system: [systemWhy, systemMark] = ['', 'Fixed'], used = usageOf } = master
   const shownName = (row: Row) =>
     isEdited(row)
-      ? html`<input class="form-control" data-edit="name" aria-label="New name" maxlength="${longest}" data-no-unsaved value="${name(row)}">`
+      ? html`<input class="form-control" data-edit="name" aria-label="${master.searches ? 'New' : capital(master.words[0])} name" maxlength="${longest}" data-no-unsaved value="${name(row)}">`
       : html`${name(row)}${Boolean(row.system) && html` <span class="badge-soft" title="${systemWhy}"><i class="bi bi-lock"></i> ${systemMark}</span>`}`
   function shownFigure(row: Row) {
     const value = figure!.of!(row)
