@@ -42,7 +42,8 @@ export function installDuplicate(bill: Bill, { document, number, title }: CopyWo
   if (edit) {
     the('.asset-switch').insertAdjacentHTML(
       'afterend',
-      html`<button type="button" class="btn btn-quiet" id="duplicateInvoiceBtn" tabindex="-1" title="${title}"><i class="bi bi-copy"></i></button>`.text,
+      html`<button type="button" class="btn btn-quiet" id="duplicateInvoiceBtn" tabindex="-1" title="${title}" aria-label="Duplicate ${document}"><i class="bi bi-copy"></i></button>`
+        .text,
     )
     the('#duplicateInvoiceBtn').addEventListener('click', () => void duplicate())
   }
