@@ -192,7 +192,12 @@ leaveBoxes('#from_date, #to_date', run)
 for (const name of names) press(`[data-tab=${name}]`, () => turnTo(name))
 addGuide('bankReconReport', the('#guide'), the('#guideBtn'), the('#guide .btn-close'))
 addKeys([
-  ...names.map((name, place) => ({ key: `Alt+${place + 3}`, says: tabs[name], ...(place === 0 && { label: 'Report Tabs' }), act: () => turnTo(name) })),
+  ...names.map((name, place) => ({
+    key: `Alt+${place + 3}`,
+    says: tabs[name],
+    ...(place === 0 && { label: 'Report Tabs', face: 'ALT+3 to 6' }),
+    act: () => turnTo(name),
+  })),
   { key: 'Alt+G', label: 'Show Report', act: '#showBtn' },
   { key: 'Alt+R', label: 'Reconcile Page', says: 'Bank Reconciliation page', act: '#reconcileBtn' },
 ])

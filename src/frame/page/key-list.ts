@@ -31,7 +31,7 @@ function sections() {
   const lines = parts.map(rows =>
     rows
       .toSorted((a, b) => digit(a) - digit(b))
-      .map(row => line(row.face ?? shownKey(row.key).replaceAll('+', ' + '), row.says ?? row.label!, usableTarget(row) !== undefined)),
+      .map(row => line((!row.says && row.face) || shownKey(row.key).replaceAll('+', ' + '), row.says ?? row.label!, usableTarget(row) !== undefined)),
   )
   return [moving, ...lines].filter(part => part.length > 0)
 }

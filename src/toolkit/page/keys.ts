@@ -44,7 +44,7 @@ export interface KeyRow {
   keeps?: RegExp
   /** The word on the shortcut rail, and in the key list. */
   label?: string
-  /** How the key is written on the rail and in the key list, where the row speaks for several keys: "↑ / ↓". */
+  /** How the key is written where the label speaks for several keys: "↑ / ↓". With `says`, the key list has a row for each of them. */
   face?: string
   /** The text in the key list, where it has more to tell or the rail no room. */
   says?: string
