@@ -117,7 +117,7 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
   /** Tells why the server refused. The list is read again: it shows what stands in the way, or that only the answer got lost. */
   function refused(title: string, why: string) {
     void reload()
-    return ui.alert(title, why, 'error')
+    return ui.alert(title, why)
   }
 
   /** Opens a saved record in the form. The list is read again first: saving what it said before would undo what another PC has changed since. */
