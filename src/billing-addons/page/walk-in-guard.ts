@@ -54,6 +54,7 @@ async function pick(bill: SaleBill) {
         best: 'offered',
         wrap: true,
         eager: true,
+        escape: () => the('.swal2-cancel', popup).click(), // without the list there is nothing to do here
         pick(party) {
           picked = party
           box.dispatchEvent(new Event('change', { bubbles: true }))
