@@ -78,7 +78,7 @@ export function guardWalkIn(bill: SaleBill, payment: PaymentPopup, enterParty: E
       const choice = await choose(extra)
       if (choice !== 'create' && choice !== 'select') return
       const { name, phone, address } = bill.now.contact
-      const start = Object.fromEntries(Object.entries({ cus_name: name, cus_phone: phone, cus_addr: address }).filter(([, text]) => text.trim()))
+      const start = { cus_name: name.trim(), cus_phone: phone.trim(), cus_addr: address.trim() }
       const party = choice === 'select' ? await pick(bill) : (await enterParty(start))?.party
       if (party) return party
     }
