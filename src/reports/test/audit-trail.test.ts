@@ -92,7 +92,7 @@ test('an auditor finds the changes of a contra, sees two versions side by side, 
   await page.waitForSelector('#auditList tr.current')
   await press(page, 'Enter') // opens what was found
   await page.waitForSelector('#editLog tr.current ::-p-text(Updated)')
-  await page.waitForSelector('#shortcutPanel ::-p-text(Compare selected versions)') // and not the PDF, which has this key elsewhere
+  await page.waitForSelector('#shortcutPanel ::-p-text(Compare Selected)') // and not the PDF, which has this key elsewhere
   for (const key of ['ArrowDown', 'ArrowUp', 'Enter']) await press(page, key)
   await page.waitForSelector('#differences .changed')
   expect(await page.$$eval('#differences .changed td', cells => cells.map(({ textContent }) => textContent))).toEqual([
