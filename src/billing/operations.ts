@@ -156,12 +156,12 @@ export interface InvoiceReportFilter {
 
 /**
  * `origins`: the orders and papers that the host closes after the save. `blocks`: what the bill's assets are sold for, by block.
- * `heldOrder`, `salesOrder`: what a new bill is made from. Only the server knows which of two counters has billed it first.
+ * `heldOrder`, `salesOrder`, `stay`: what a new bill is made from. Only the server knows which of two counters has billed it first.
  * `stock_skip`, 1: the bill leaves the stock alone. It is saved in the same request, so that no other PC reads the bill without it.
  * `before`: how the host has found the saved bill.
  */
 export type SaleToSave = BillToSave<
-  SalesInvoice & Pick<Origins, 'heldOrder' | 'salesOrder'> & { origins?: Origins; blocks?: Held; stock_skip?: 0 | 1; before?: BillBefore }
+  SalesInvoice & Pick<Origins, 'heldOrder' | 'salesOrder' | 'stay'> & { origins?: Origins; blocks?: Held; stock_skip?: 0 | 1; before?: BillBefore }
 >
 
 /** Moves a saved walk-in bill to another customer. */

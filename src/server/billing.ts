@@ -16,6 +16,7 @@ import { roundMoney } from '../toolkit/rules/inr.ts'
 import { minus } from '../toolkit/rules/received.ts'
 import { receivedIn, unusedOf } from '../trade/rules/money-split.ts'
 import { done, isSettled, type Request, refuse, type Subsystem } from './answers.ts'
+import { billStay } from './hotel.ts'
 import { billOrder } from './pos.ts'
 import { columns } from './tables.ts'
 
@@ -74,9 +75,11 @@ export const billing: Subsystem = {
   },
 
   answers: {
-    async generateInvoice_desk({ data: { heldOrder, salesOrder, ...data } }, { db }) {
+    async generateInvoice_desk({ data: { heldOrder, salesOrder, stay, ...data } }, { db }) {
       if (await hasReturns(db, data.invoiceId)) return refuse('Goods of this invoice were returned')
-      const save = () => (salesOrder ? billSalesOrder(db, salesOrder, () => saveBill(db, 'sale', data)) : saveBill(db, 'sale', data))
+      const saveAlone = () => saveBill(db, 'sale', data)
+      const saveStay = () => (stay ? billStay(db, stay, saveAlone) : saveAlone())
+      const save = () => (salesOrder ? billSalesOrder(db, salesOrder, saveStay) : saveStay())
       return heldOrder ? billOrder(heldOrder, db, save) : done(await save())
     },
     async getLastInvoiceNumber_desk({ cus_id, invDate }: { cus_id?: number | string | null; invDate?: string }, { db }) {

@@ -71,7 +71,7 @@ async function saveSale(
   const bill: SaleToSave['bill'] = { ...sale.bill, invoiceId: sale.bill.invoiceId ?? record.now.id }
   const { invoiceId } = bill
   const [forbidden, old, before] = await Promise.all([
-    invoiceId ? whyFixed(cloud, invoiceId) : origins.whyNot(cloud, record as never, bill.origins),
+    invoiceId ? whyFixed(cloud, invoiceId) : undefined,
     invoiceId ? settledSoFar(cloud, saleMoney.accounts, invoiceId) : null,
     invoiceId ? cloud.must(billing.getInvoiceById, { invoiceId }) : null,
   ])
@@ -84,13 +84,15 @@ async function saveSale(
   const movesStock = bill.salesType === 0 || record.now.own.after || (before && !soldAssets)
   const stock = movesStock ? await planStock(cloud, record, { ...sale, bill }, before) : nothingMoves
   const fixed = forbidden || whyStays(old, bill.customerId)
-  if (fixed) return { success: false, title: invoiceId ? 'Cannot Update' : 'Not Saved', message: fixed }
+  if (fixed) return { success: false, title: 'Cannot Update', message: fixed }
   const checked = stock.checked ? takenGoods(bill, stock.moves) : []
   const outOfStock = async () => {
     const short = await shortage(cloud, bill, checked)
     return short && noStock(short, stock.names)
   }
-  const short = await outOfStock()
+  // As late as this, because another counter may bill the same order or stay at the same moment, and not every server refuses the second bill.
+  const [why, short] = await Promise.all([invoiceId ? undefined : origins.whyNot(cloud, record as never, bill.origins), outOfStock()])
+  if (why) return { success: false, title: 'Not Saved', message: why }
   if (short) return short
 
   const { moves, leaves, left, says, created_usr, names } = stock
@@ -108,9 +110,10 @@ async function saveSale(
   })
   const isLost = before && (bill.est_stat === 1 || before.customer_id !== bill.customerId)
   const over = isLost ? losing(cloud, invoiceId!, before) : undefined
+  const { heldOrder, salesOrder, stay } = bill.origins ?? {}
   const sent: SaleToSave['bill'] = {
     ...bill,
-    ...(!invoiceId && { heldOrder: bill.origins?.heldOrder, salesOrder: bill.origins?.salesOrder }),
+    ...(!invoiceId && { heldOrder, salesOrder, stay }),
     ...((leaves || left) && { stock_skip: leaves ? 1 : 0 }),
     before: asFound(before, old),
   }
