@@ -11,6 +11,7 @@ import type {
   Catalogue,
   Inserted,
   InsertedAs,
+  Named,
   OldInvoiceDetails,
   PaymentAnswer,
   PendingAmount,
@@ -74,7 +75,7 @@ const asSale = ({ sales_type: salesType, ...saved }: FeeBillReply): SavedInvoice
 })
 
 /** What all fee receipts have. */
-interface Received {
+interface Received extends Named {
   cus_id: number
   in_cash: number
   in_bank: number

@@ -261,8 +261,13 @@ export interface ReturnCredit {
   returned?: boolean
 }
 
+/** Whose money a receipt or payment is, for the list of unfinished saves. The server doesn't get the name. */
+export interface Named {
+  party_name?: string
+}
+
 /** One receipt for several bills of a party, saved whole; with a group it replaces what the group held. */
-export interface FullSettlement extends Received {
+export interface FullSettlement extends Received, Named {
   cus_id: number
   entry_date: Day
   mode: 'cash' | 'bank'

@@ -13,11 +13,12 @@ import { type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
 import { type BookedName, bookedKinds } from '../../toolkit/rules/records.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import type { OriginTable } from '../../trade/host/origins.ts'
+import type { Named } from '../../trade/operations.ts'
 import type { Origins } from '../../trade/rules/origins.ts'
 import { ledgers } from '../operations.ts'
 import { hasArrived, type Owed, owedBefore, type ReadOpen, stillOpen } from './still-open.ts'
 
-interface Receipt {
+interface Receipt extends Named {
   origins?: Origins
   in_cash?: number
   in_bank?: number
@@ -112,6 +113,7 @@ export function savedReceipt<Asked extends Receipt, Answer>(
     const [cash, bank] = split({ ...data, amount: data.total_amount })
     return content(data.entry_date, cash, bank, asked.payments ? paidOf(data.payments) : documents(asked))
   }
+  const sent = { ...save, send: ({ party_name: _shown, ...asked }: Asked) => save.send(asked as Asked) }
   return savedOnce<Asked, Answer>(
     unfinished,
     name,
@@ -119,10 +121,11 @@ export function savedReceipt<Asked extends Receipt, Answer>(
       word,
       screen,
       id: ({ group_id }) => group_id || null,
+      party: ({ party_name = '' }) => party_name,
       async before(cloud, asked) {
         const owed = await owedBefore(cloud, open, asked, documents(asked))
         // Some servers would book a bill that another PC has settled meanwhile once more, as an advance.
-        if (owed?.found.own === 0 && documents(asked).some(Boolean) && amountOf(asked) > 0) throw new Refusal('Nothing is pending here any more.')
+        if (owed?.own === 0 && documents(asked).some(Boolean) && amountOf(asked) > 0) throw new Refusal('Nothing is pending here any more.')
         return owed
       },
       form: asked => {
@@ -140,8 +143,8 @@ export function savedReceipt<Asked extends Receipt, Answer>(
       like: (cloud, asked, sent) => like(cloud, asked, sent?.found as Owed | undefined),
       isTimed: true,
     },
-    save,
-    { row: save, with: (asked, group_id) => ({ ...asked, group_id }) },
+    sent,
+    { row: sent, with: (asked, group_id) => ({ ...asked, group_id }) },
   )
 }
 

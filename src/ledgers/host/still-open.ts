@@ -10,13 +10,11 @@ import type { PendingBill, ReturnCredit } from '../../trade/operations.ts'
 /** A document with the amount that is open on it. What the party has as credit is a row too, below 0 and with id 0. */
 interface Open {
   id: number
-  name: string | null
   due: number
 }
 /** Reads all that the party of a receipt or payment has open. */
 export type ReadOpen<Asked> = (cloud: UserCloud, asked: Asked) => Promise<Open[]>
 
-const row = (id: number, name: string | null, due: number): Open => ({ id, name, due })
 export const always = { fd: '1970-01-01', td: '9999-12-31' }
 
 /**
@@ -24,11 +22,11 @@ export const always = { fd: '1970-01-01', td: '9999-12-31' }
  * credits of the party.
  */
 export const openAmounts = (bills: readonly PendingBill[], credits: readonly ReturnCredit[] = []) => [
-  ...bills.flatMap(({ acc_id, cus_name, final_credit, less_credit: { amount } = { amount: 0 } }) => [
-    row(acc_id, cus_name, final_credit + amount),
-    row(0, cus_name, -amount),
+  ...bills.flatMap(({ acc_id, final_credit, less_credit: { amount } = { amount: 0 } }) => [
+    { id: acc_id, due: final_credit + amount },
+    { id: 0, due: -amount },
   ]),
-  ...credits.map(({ cus_name, credit }) => row(0, cus_name, -credit)),
+  ...credits.map(({ credit }) => ({ id: 0, due: -credit })),
 ]
 
 /** Read what is open, from the same lists as the pages on which it is paid. */
@@ -38,16 +36,14 @@ export const stillOpen = {
     return openAmounts(...(await Promise.all([cloud.must(billing.getDebtorsList, asked), cloud.must(billing.getDebtorsReturnCredits, asked)])))
   },
   otherIncome: async (cloud: UserCloud, { cus_id }: { cus_id: number }) =>
-    (await cloud.must(settlements.getOtherReceivablesList, { ...always, cus_id })).map(({ oi_id, cus_name, final_credit }) =>
-      row(oi_id, cus_name, final_credit),
-    ),
+    (await cloud.must(settlements.getOtherReceivablesList, { ...always, cus_id })).map(({ oi_id, final_credit }) => ({ id: oi_id, due: final_credit })),
   purchase: async (cloud: UserCloud, { cus_id, cus_id_par = cus_id }: { cus_id?: number; cus_id_par?: number }) =>
     openAmounts(await cloud.must(settlements.getPurchaseCreditorsList, { ...always, cus_id: cus_id_par })),
   expense: async (cloud: UserCloud) =>
-    (await cloud.must(settlements.getCreditorsList, always)).map(one => row(one.exp_id, one.exp_party || one.party_name || one.exp_descr, one.final_credit)),
+    (await cloud.must(settlements.getCreditorsList, always)).map(({ exp_id, final_credit }) => ({ id: exp_id, due: final_credit })),
   provision: async (cloud: UserCloud) =>
-    (await cloud.must(settlements.getProvisionList, always)).map(one => row(one.exp_id, one.party_name || one.exp_descr, one.final_provision)),
-  statutory: async (cloud: UserCloud) => (await cloud.must(settlements.getStatutoryPayables, always)).map(({ id, name, amount }) => row(id, name, amount)),
+    (await cloud.must(settlements.getProvisionList, always)).map(({ exp_id, final_provision }) => ({ id: exp_id, due: final_provision })),
+  statutory: async (cloud: UserCloud) => (await cloud.must(settlements.getStatutoryPayables, always)).map(({ id, amount }) => ({ id, due: amount })),
 }
 
 /** What is owed on the documents that are paid (`own`), and on all of the list. */
@@ -65,13 +61,12 @@ function owedOn(open: readonly Open[], documents: readonly number[]): Owed {
 }
 
 /**
- * Reads what is owed before a payment is sent. Returns the sums (`found`) and the name of the `party`. Undefined when the server refuses the list; the payment
- * can be sent all the same. Throws when the server doesn't answer.
+ * Reads what is owed before a payment is sent. Returns undefined when the server refuses the list; the payment can be sent all the same. Throws when the server
+ * doesn't answer.
  */
 export async function owedBefore<Asked>(cloud: UserCloud, read: ReadOpen<Asked>, asked: Asked, documents: readonly number[]) {
   try {
-    const open = await read(cloud, asked)
-    return { found: owedOn(open, documents), party: open.find(({ id }) => documents.includes(id))?.name ?? '' }
+    return owedOn(await read(cloud, asked), documents)
   } catch (error) {
     if (!(error instanceof Refusal) || error.reply?.status === undefined) throw error
   }

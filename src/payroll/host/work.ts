@@ -46,7 +46,7 @@ function payment(unfinished: Unfinished) {
       form: ({ emp_id, payroll_date }: WagesPayment) => `${emp_id} ${payroll_date}`,
       amount: ({ in_cash, in_bank }) => roundMoney(in_cash + in_bank),
       contentOf,
-      before: async (cloud, asked) => (isListed ? undefined : { found: await paidOn(cloud, asked), party: '' }),
+      before: async (cloud, asked) => (isListed ? undefined : paidOn(cloud, asked)),
       async like(cloud, asked, sent) {
         const paid = await listed(cloud, asked)
         if (paid) return paid.map(({ id, payment_date, in_cash, in_bank }) => ({ id, holds: content(payment_date, in_cash, in_bank) }))

@@ -72,7 +72,7 @@ export function payOnePopup(words: PayOneWords, changed: (takenBackId?: number) 
     const { in_cash, in_bank } = received()
     const sum = receivedIn({ in_cash, in_bank })
     const discount = amountIn('modal_discount')
-    const payment = { id, party, in_cash, in_bank, discount, ...popup.entered(in_bank), group_id: group }
+    const payment = { id, party, party_name: name, in_cash, in_bank, discount, ...popup.entered(in_bank), group_id: group }
     const { savedOne } = terms
     return {
       terms,

@@ -134,6 +134,7 @@ export function paySeveralPopup(words: PaySeveralWords, changed: (takenBackId?: 
     const split = way.split(amount)
     const settlement = {
       cus_id: party,
+      party_name: name,
       mode,
       amount,
       payments: given('amount'),

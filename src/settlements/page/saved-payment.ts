@@ -127,10 +127,11 @@ export async function openNamedPayment(kind: PendingKind, { rows, payOne, paySev
 
   /** Asks whether a set-off is taken back, which opens both sides again. It can't be corrected. */
   async function openSetOff(group_id: number, { set_off, entry_date, cus_id = 0 }: GroupPaymentData | SettlementGroupData) {
-    const text = `${(await nameOf(cus_id)) || 'The party'} owes ₹ ${money(set_off!)} again, and is owed as much.`
+    const party_name = await nameOf(cus_id)
+    const text = `${party_name || 'The party'} owes ₹ ${money(set_off!)} again, and is owed as much.`
     if (!(await ui.ask({ title: 'Take back this set-off?', text, yes: 'Yes, take it back', no: 'No, keep it', loses: true }))) return
     const nothing = { mode: 'cash' as const, amount: 0, in_cash: 0, in_bank: 0, payments: [], discounts: [], org_bank_id: 0, remarks: '' }
-    const { success, why } = await kind.payMany({ ...nothing, cus_id, entry_date, group_id }, [])
+    const { success, why } = await kind.payMany({ ...nothing, cus_id, party_name, entry_date, group_id }, [])
     if (success) ui.toast('The set-off is taken back', 'success', '', 1500)
     else await ui.alert('Not Saved', why || 'The server gave no reason.', 'error')
     return afterSetOff(group_id) // also without an answer, as the server may have taken it back

@@ -61,6 +61,18 @@ test('a customer pays by keys alone; the receipt is opened again and corrected',
   await page.waitForFunction(() => !document.querySelector('#fullSettlementModal.show'))
   expect(await owed()).toEqual([first - 10, ...before.slice(1)])
   expect(await disagreements(db)).toEqual([])
+
+  await page.goto(`${origin}/debtors?edit=${party.acc_id}&group_id=${group!.id}`)
+  await page.waitForFunction(() => document.activeElement?.id === 'modal_cash')
+  await page.keyboard.type('20')
+  cloud.misbehave('saveDebtorPayment_desk', 'drop', 1)
+  await press(page, 'Alt+S')
+  await page.waitForSelector('.swal2-popup ::-p-text(It may have been done all the same)')
+  await press(page, 'Enter')
+  void page.goto(`${origin}/home`).catch(() => {})
+  await page.waitForSelector('.swal2-popup ::-p-text(Leave without saving?)')
+  await page.click('.swal2-confirm')
+  await page.waitForSelector(`#unfinishedModal ::-p-text(${party.cus_name})`)
 })
 
 test('the next customer and his amount can be typed while a receipt is saved and the list is read: each receipt is whole, and his who paid', async () => {

@@ -43,7 +43,7 @@ async function amountPending(by: number, holds = 0) {
       },
       work,
     )
-  const receipt = { acc_id: bills[0], cus_id, in_bank: 0, discount: 0, entry_date: day, group_id: null, org_bank_id: 0 }
+  const receipt = { acc_id: bills[0], cus_id, party_name: 'Meera Stores', in_bank: 0, discount: 0, entry_date: day, group_id: null, org_bank_id: 0 }
   return {
     ...till,
     asked,
