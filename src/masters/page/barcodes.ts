@@ -11,6 +11,8 @@ export async function drawBarcodes(within: Element[]) {
     delete place.dataset.barcode
     try {
       draw(place, code, look)
-    } catch {} // a code with letters that no barcode has stays blank
+    } catch {
+      place.remove() // the code has letters that no barcode has, and an empty drawing would be 150 px high
+    }
   }
 }
