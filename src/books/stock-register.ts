@@ -94,6 +94,9 @@ export interface StockDay {
   closing: number
 }
 
+/** Removes the digits that sums leave over: 0.1 + 0.2 → 0.3. */
+const exact = (qty: number) => Number(qty.toFixed(6))
+
 /**
  * Returns a row for each day on which a product moved. `opening`, `closing`: the quantity before and after that day. `from`, `to`: the first and last day to
  * return. `place`: only movements there.
@@ -131,6 +134,6 @@ export function stockDays({ stocks, uses, transfers, batch_mode }: ProductMoves,
     .map(([date, { begun, inward, outward }]): StockDay => {
       const opening = carry + begun
       carry = opening + inward - outward
-      return { date, opening, inward, outward, closing: carry }
+      return { date, opening: exact(opening), inward: exact(inward), outward: exact(outward), closing: exact(carry) }
     })
 }
