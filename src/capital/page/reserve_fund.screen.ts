@@ -67,6 +67,7 @@ const page = voucherPage<ReserveFundTrans, Typed & Pick<FundTransToSave, 'fund_d
       { name: 'fund_amt', head: 'Amount', kind: 'amount', sum: 'main' },
     ],
     record: ({ id }) => `reserve:${id}`,
+    words: ({ fund_name, fund_amt, fund_date }) => [fund_name, fund_amt, fund_date].join('\n').toLowerCase(),
     notRead: 'Failed to load transactions.',
   },
   load: () => must('getReserveFundTrans'),
