@@ -93,6 +93,9 @@ function listPane<R>(
     addTool,
     id: pane,
     isOpen: () => !section.hidden,
+    isSearching,
+    /** Marks the row above the marked one. From the first row, or without a marked one, the cursor goes to the tab. */
+    goUp: () => void (cursor.press('ArrowUp') || link.focus()),
     /** Draws the list when its tab is open, and otherwise hides what belongs to it in the page's first line. */
     refresh() {
       search.hidden = tools.hidden = section.hidden
@@ -114,8 +117,8 @@ function showPane(tabs: readonly HTMLElement[], pane: string) {
   for (const boxes of document.querySelectorAll<HTMLElement>('[data-boxes]')) boxes.hidden = boxes.dataset.boxes !== pane
 }
 
-/** Lets a click, Enter and ↓ open a tab, and ← and → the one beside it. */
-function openByTabs(tabs: readonly HTMLElement[], open: (pane: string) => unknown) {
+/** Lets a click, Enter and ↓ open a tab, and ← and → the one beside it. ↓ leads on to a list's first row. */
+function openByTabs(tabs: readonly HTMLElement[], open: (pane: string, rk?: string, inRows?: boolean) => unknown) {
   for (const [index, tab] of tabs.entries()) {
     const pane = tab.dataset.pane!
     tab.addEventListener('click', event => {
@@ -128,7 +131,8 @@ function openByTabs(tabs: readonly HTMLElement[], open: (pane: string) => unknow
         const next = tabs.at((index + by) % tabs.length)!
         next.click()
         next.focus()
-      } else if (event.key === 'ArrowDown' || event.key === 'Enter') open(pane)
+      } else if (event.key === 'ArrowDown') open(pane, undefined, true)
+      else if (event.key === 'Enter') open(pane)
       else return
       event.preventDefault()
       event.stopPropagation()
@@ -157,8 +161,8 @@ export function recordTabs<R extends { id?: number | string }, Saved>(
   )
   const entriesOf = ({ holds }: (typeof panes)[number], records: readonly R[]) => listed(holds ? records.filter(holds) : records)
 
-  /** Opens a tab; a list at the row of the record `rk`. */
-  function open(pane: string, rk?: string) {
+  /** Opens a tab; a list at the row of the record `rk`, or at its first row. `inRows`: false when the cursor goes to the search box instead. */
+  function open(pane: string, rk?: string, inRows = !searchedFirst || Boolean(rk)) {
     showPane(tabs, pane)
     for (const list of panes) list.refresh()
     if (pane === ids.create) return form.focus()
@@ -166,9 +170,10 @@ export function recordTabs<R extends { id?: number | string }, Saved>(
     if (other) return other.opened()
     ;(document.activeElement as HTMLElement | null)?.blur()
     const opened = panes.find(({ isOpen }) => isOpen())!
-    searchedFirst && !rk ? opened.search.focus() : opened.markRow(rk)
+    inRows ? opened.markRow(rk) : opened.search.focus()
   }
   openByTabs(tabs, open)
+  if (searchedFirst) addKeys(panes.map(({ isSearching, goUp }) => ({ key: 'ArrowUp', when: isSearching, act: goUp })))
 
   return {
     lists: panes.map(({ list }) => list),
