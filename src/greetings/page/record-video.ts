@@ -110,6 +110,7 @@ export async function recordVideo({ video, layers }: VideoJob, report: Report, g
         throw new Error('The video stopped playing')
       }),
     ])
+    clearInterval(timer)
     if (givenUp.aborted) return
     report({ title: 'Saving…', about: '', percent: 100 })
     const file = new Blob(pieces, { type: type.split(';')[0] })
