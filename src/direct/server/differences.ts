@@ -152,14 +152,18 @@ const returnRows = [
   { account: heads.purchases, per_id: -heads.purchases, p_name: 'Purchse return', status: 0, stat: 0, source: bookedKinds.purchaseReturn.source },
 ]
 
-/** Returns the trial balance with sales and purchases in full. Returns have rows of their own, and so has what sold assets have lost beside what others gained. */
+/**
+ * Returns the trial balance with sales and purchases in full. Returns have rows of their own, and so has what sold assets have lost beside what others gained.
+ * Capital and loans don't name their owners and lenders.
+ */
 async function trialRows(usual: Row[], request: Request, db: Database) {
   const span = await yearOf(db, request)
   const returned: Record<number, number> = await back(db, span)
   const rows: Row[] = [...usual.filter(({ categ }) => categ !== 'gain'), ...(await soldLedgers(db, span)).map(onOwnSide)]
   const isHead = (row: Row) => !row.categ && !row.is_block && !row.is_otherincome && !row.is_prepaid && !row.is_stock
   const full = rows.map(row => ({
-    ...prepaidNamed('Prepaid to ', row),
+    ...row,
+    p_name: prepaidNamed('Prepaid to ', row).p_name.split('\n')[0]!,
     id: row.per_id,
     per_amt: roundMoney(row.per_amt + ((isHead(row) && returned[row.ord_id ?? 0]) || 0)),
   }))
