@@ -121,7 +121,8 @@ async function savePurchase(
   }
   const { invoiceId: id, invNum_pass: number, respNum } = saved
   record.change({ id, number: number || bill.invNum, why: 'The purchase is not paid yet.' })
-  const more = `Purchase Order ${invoiceId ? `updated successfully: ${number || bill.invNum}` : `generated successfully: ${respNum}`}`
+  const entered = !respNum || respNum === '(updated)' ? number || bill.invNum : respNum // some servers name only new purchases
+  const more = `Purchase Order ${invoiceId ? 'updated' : 'generated'} successfully: ${entered}`
   return { success: true, invoiceId: id, number, more, old, held: [], left: await follow(cloud, record) }
 }
 
