@@ -64,6 +64,8 @@ interface Texts {
   deleting: string
   /** Covers the page while a record is saved; without it "Saving…". */
   saving?: string
+  /** Covers the page while a record is read for the form; without it "Opening…". */
+  opening?: string
   /** Shown when a record that is to be edited is deleted by now. */
   missing?: Fault
   /** The text of the question before a deletion; without it nothing is asked. */
@@ -302,7 +304,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
   async function edit({ id }: { id?: number | string }): Promise<unknown> {
     if (!(await isFree())) return
     try {
-      const record = await ui.busy('Opening…', () => readAgain(id))
+      const record = await ui.busy(texts.opening ?? 'Opening…', () => readAgain(id))
       if (record === null) return
       if (!record) return texts.missing ? await tellFault(texts.missing) : ui.toast('This record no longer exists', 'warning')
       const fault = options.fixed?.(record, 'edit') ?? (await options.keep?.(record, 'edit'))

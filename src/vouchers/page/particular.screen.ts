@@ -108,6 +108,7 @@ const page = recordPage<Whole, ParticularRecord>({
     empty: 'No particulars yet',
     deleting: 'Please wait...',
     saving: 'Please wait...',
+    opening: 'Please wait...',
     notSaved: 'The particular could not be saved',
     delete: "You won't be able to revert this!",
     deleted: 'The record has been deleted.',
