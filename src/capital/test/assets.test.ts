@@ -98,6 +98,8 @@ test('two reserve funds cannot have one name, and amounts are set aside into a f
   await press(page, 'Escape') // which empties the form, so that nothing is asked
   for (const key of ['Alt+f', 'ArrowDown', 'Enter']) await press(page, key)
   await said('Update')
+  await press(page, 'Alt+n')
+  expect(await page.$eval('#saveBtn', button => button.textContent)).toContain('Update') // here it leaves the fund in the form
   await press(page, 'Escape')
   await said('Save')
   page.on('dialog', dialog => void dialog.accept()) // it isn't kept

@@ -101,7 +101,7 @@ export interface RecordPageOptions<R extends { id?: number | string }, Saved> {
   lists: ListPane<R>[]
   others?: OtherPane[]
   list: Omit<ListTableOptions<R>, 'into' | 'title' | 'tools' | 'file' | 'bodyId' | 'search' | 'empty'>
-  /** A list opens with the cursor in its search box, and Enter on a row edits its record. */
+  /** A list opens with the cursor in its search box, Enter on a row edits its record, and Alt+N leaves a saved record in the form. */
   searchedFirst?: true
   /** Adds headings between the records of a list. */
   listed?: (records: readonly R[]) => readonly Entry<R>[]
@@ -236,7 +236,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
 
   /** Opens the form for a new record. A saved record leaves the form first, or what is typed next would change that. */
   async function openNew() {
-    if (editing) {
+    if (editing && !options.searchedFirst) {
       if (!(await isFree())) return
       begin()
     }
