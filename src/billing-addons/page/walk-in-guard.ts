@@ -47,7 +47,7 @@ async function pick(bill: SaleBill) {
             typed,
           ),
         text: ({ cus_name }) => cus_name,
-        line: ({ cus_name, cus_phone, gst_num }) => html`${cus_name} <small class="muted">${[cus_phone, gst_num].filter(Boolean).join(' · ')}</small>`,
+        below: ({ cus_phone, gst_num }) => [cus_phone, gst_num].filter(Boolean).join(' · '),
         key: ({ id }) => id,
         most: 50,
         nothing: 'No customer found',

@@ -1,22 +1,24 @@
 // The list that opens below a text box, or above it where there is more room. A press in it never takes the cursor out of the box, so a slow one still counts.
 import { html, type Markup } from '../rules/html.ts'
 
-const rowHeight = 30
+const usualHeight = 30
+/** The height of rows with a second line. */
+export const tallHeight = 42
 /** How many rows the list shows at its greatest height (`suggest.css`). */
 const inView = 10
 /** The height of the list's border, above and below. */
 const border = 8
-const greatest = inView * rowHeight + border
+const greatest = inView * usualHeight + border
 /** The distance from the list to its box, and the least one to the edges of the window. */
 const gap = 4
 /** How many more rows are drawn above and below those in view. */
 const spare = 3
 
 /**
- * Returns the markup of a long list, with only those rows drawn that are in view. `scrolled`: how many pixels the list is scrolled by. Rows must be 30 pixels
- * high.
+ * Returns the markup of a long list, with only those rows drawn that are in view. `scrolled`: how many pixels the list is scrolled by. Rows must be
+ * `rowHeight` pixels high.
  */
-export function rowsInView<Row>(rows: readonly Row[], scrolled: number, draw: (row: Row, place: number) => Markup) {
+export function rowsInView<Row>(rows: readonly Row[], scrolled: number, draw: (row: Row, place: number) => Markup, rowHeight = usualHeight) {
   const from = Math.max(0, Math.floor(scrolled / rowHeight) - spare)
   const drawn = rows.slice(from, from + inView + 2 * spare)
   return html`<div style="padding: ${from * rowHeight}px 0 ${(rows.length - from - drawn.length) * rowHeight}px">${drawn.map((row, i) => draw(row, from + i))}</div>`
@@ -31,13 +33,14 @@ interface DropListOptions {
   pressed: (index: number) => unknown
   /** Called when the page is scrolled, and the list must close. */
   scrolledAway: () => unknown
+  rowHeight?: number
 }
 
 /**
  * Returns functions for the list below a text box. `show` opens the list at its top, `draw` draws it again without scrolling, `scrollTo` brings a row into
  * view.
  */
-export function dropList(box: HTMLInputElement, { id, content, pressed, scrolledAway }: DropListOptions) {
+export function dropList(box: HTMLInputElement, { id, content, pressed, scrolledAway, rowHeight = usualHeight }: DropListOptions) {
   let list: HTMLElement | undefined
   let opened = new AbortController()
 
@@ -107,7 +110,7 @@ export function dropList(box: HTMLInputElement, { id, content, pressed, scrolled
     scrollTo(place: number, hasHead: boolean) {
       if (!list) return
       const top = place * rowHeight
-      const room = list.clientHeight - (hasHead ? rowHeight : 0)
+      const room = list.clientHeight - (hasHead ? usualHeight : 0)
       list.scrollTop = Math.min(top, Math.max(list.scrollTop, top + rowHeight - room))
       draw()
     },
