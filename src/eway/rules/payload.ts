@@ -293,8 +293,8 @@ export function ewayPayload<K extends Kind>(kind: K, data: DataOf<K>, profile: E
     cessNonAdvolValue: 0,
     otherValue,
     totInvValue,
-    transMode: String(document.trans_type),
-    transDistance: String(distance),
+    transMode: String(Number(document.trans_type)), // some servers send "01"
+    transDistance: String(Number(distance)),
     transporterName: document.transporter_name?.trim() || (profile.driverCarries ? document.driver_name.trim() : ''),
     transDocNo: docNo,
     transDocDate: docDate,
