@@ -218,7 +218,7 @@ addKeys([
       ),
     ),
   ...arrows.map(key => ({ key, when: () => withFocus() || (document.activeElement === document.body && !topModal()), act: () => move(key) })),
-  { key: 'Enter', when: withFocus, act: () => open(tileWithFocus()!) },
+  { key: 'Enter', when: () => document.activeElement?.matches('.tile') ?? false, act: () => (document.activeElement as HTMLElement).click() },
 ])
 
 the('.tiles').addEventListener('click', event => {
