@@ -9,7 +9,7 @@ import { type BankRow, type Bucket, entriesOf, type Kind, kinds, type Lists } fr
 import { matchId } from '../rules/matching.ts'
 import { dmy } from '../rules/report-tables.ts'
 import { dateIn, statementIn } from '../rules/statement.ts'
-import { type Allocation, emptyStore, referenceToSave, type StatementLine, type Store, stateOf, withStatement } from '../rules/store.ts'
+import { type Allocation, EPS, emptyStore, referenceToSave, type StatementLine, type Store, stateOf, withStatement } from '../rules/store.ts'
 
 type Cell = SheetCell | Date | null | undefined
 const cellOf = (cell: Cell): SheetCell => (cell instanceof Date ? today(cell) : (cell ?? ''))
@@ -58,7 +58,7 @@ async function fetchSystemEntries(from: string | null, to: string | null) {
 
 publish({
   BankRecon: {
-    EPS: 0.005,
+    EPS,
     r2: (value: unknown) => roundMoney(Number(value) || 0),
     emptyStore,
     loadStore: async () => (await ask('readReconStore'))?.store ?? emptyStore(),

@@ -1,6 +1,6 @@
 // The file in which this PC keeps a company's bank statement and its matches. The fields are written in this order.
 import type { Day } from '../../toolkit/rules/calendar.ts'
-import { compareMoney } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 
 export type Side = 'CR' | 'DR'
 
@@ -60,9 +60,11 @@ export interface Store {
 }
 export const emptyStore = (): Store => ({ version: 1, lines: [], allocations: [], statements: [], range: null, updatedAt: null })
 
+/** Two amounts that differ by no more than this are the same. */
+export const EPS = 0.005
 export type State = 'open' | 'partial' | 'matched'
 /** Returns how much of an amount is matched: nothing, a part or all. */
-export const stateOf = (amount: number, given: number): State => (given <= 0 ? 'open' : compareMoney(given, amount) >= 0 ? 'matched' : 'partial')
+export const stateOf = (amount: number, given: number): State => (given <= EPS ? 'open' : given >= roundMoney(amount) - EPS ? 'matched' : 'partial')
 
 /** Returns a reference as the bank has written it; "" for what only fills the cell, such as "-" or "000000". */
 export const referenceIn = (text: string) => (/[\p{L}1-9]/u.test(text) ? text.trim() : '')
