@@ -1,6 +1,6 @@
 // Saves the supplier's invoice, which was uploaded with a purchase, as a file.
 import { download } from '../../print/page/report-files.ts'
-import { must } from '../../toolkit/page/ask.ts'
+import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { drawnAt, readPicture } from '../../toolkit/page/picture-box.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { supplierPaperName } from '../rules/supplier-paper.ts'
@@ -20,6 +20,10 @@ export async function downloadSupplierPaper(invoiceId: number) {
   if (!saved || !/^data:[^;,]+;base64,/i.test(paper)) {
     return ui.alert('No invoice uploaded', 'No supplier invoice copy was uploaded for this purchase.', 'info')
   }
-  const file = await common(await (await fetch(paper)).blob())
+  const uploaded = await fetch(paper)
+    .then(read => read.blob())
+    .catch(() => undefined)
+  if (!uploaded) throw new Unanswered('The uploaded file is damaged')
+  const file = await common(uploaded)
   download(file, supplierPaperName({ ...saved, id: invoiceId }, file.type), file.type)
 }
