@@ -40,7 +40,7 @@ const withCopy = (failed: string, act: (templateId: string, copy: InvoiceData) =
     const [saved, settings] = await ui.busy('Preparing purchase invoice...', () =>
       Promise.all([must('getPurchaseInvoiceForPrint', { invoiceId }), readSettings()]),
     )
-    if (!saved?.customer) throw new Unanswered('Invoice not found')
+    if (!saved) throw new Unanswered('Invoice not found')
     if (settings) await act(settings.template_id, savedCopy(saved, row))
   })
 

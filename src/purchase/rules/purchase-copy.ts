@@ -56,7 +56,7 @@ export function savedCopy(saved: CopiedPurchase, row: PurchaseReportRow): Invoic
   const bill = purchaseFromSaved(whole)
   // The shared discounts are taken off the lines already: only the rest is left for the sum.
   const totals = { ...savedTotals({ ...whole, discount_amt: bill.overallDiscount }, bill.lines), discount: saved.discount_amt }
-  const copy = purchaseCopy({ ...bill, party: saved.customer }, saved.created_usr, totals)
+  const copy = purchaseCopy({ ...bill, party: saved.customer ?? ({} as Party) }, saved.created_usr, totals)
   const amountInWords = `Total Amount in Words: ${numberWords(totals.rounded, { and: false }) || 'Zero'} Rupees Only`
   return { ...copy, totals: { ...copy.totals, amountInWords } }
 }
