@@ -4,7 +4,7 @@ import { roundMoney } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import type { Database } from './database.ts'
 import { cameBack, documents, type Kind, postingsOf, type Trade } from './documents.ts'
-import { needOpenYear, openYear } from './years.ts'
+import { isInYear, needChangeable, openYear } from './years.ts'
 
 interface Moved {
   head: number | null
@@ -43,7 +43,8 @@ async function follow<T>(db: Database, kind: Kind, doc: number | null, work: () 
        WHERE p.doc = ? AND (${which}) GROUP BY p.head, p.ledger_id, p.day`,
       id,
     )
-  const before = await posted(doc)
+  const before: Moved[] = []
+  for (const row of await posted(doc)) if (row.head === null || (await isInYear(db, row.day))) before.push(row)
   const result = await work()
   const moved = new Map<string, Moved>()
   for (const [sign, rows] of [[-1, before] as const, [1, await posted(doc ?? Number(result))] as const])
@@ -55,7 +56,7 @@ async function follow<T>(db: Database, kind: Kind, doc: number | null, work: () 
     if (roundMoney(amount) === 0) continue
     if (head !== null) await moveHead(db, head, amount, day)
     else {
-      await needOpenYear(db, day)
+      await needChangeable(db, day)
       await moveBlock(db, block!, amount)
     }
   }

@@ -7,7 +7,7 @@ import type { Bill } from './bills.ts'
 import { among, type Database, type Value } from './database.ts'
 import { moment } from './money.ts'
 import { layersOf } from './stock-layers.ts'
-import { isInYear, needOpenYear } from './years.ts'
+import { needChangeable, needOpenYear } from './years.ts'
 
 const kinds = {
   opening: 'stock_mas',
@@ -384,6 +384,6 @@ async function costTransfers(db: Database, prod_id: number, since: Day) {
  */
 async function beforeMoving(db: Database, kind: Moved['kind'], day: Day, isDeleted = false) {
   if (kind === 'hold' || kind === 'release') return
-  if (!isDeleted || (await isInYear(db, day))) await needOpenYear(db, day)
+  await (isDeleted ? needChangeable : needOpenYear)(db, day)
   for (const { id } of await db.query<{ id: number }>('SELECT id FROM stock_worth WHERE day >= ?', day)) await db.remove('stock_worth', { id })
 }

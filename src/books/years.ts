@@ -15,7 +15,7 @@ export interface Year {
 export class YearLocked extends Refusal {}
 
 const yearsOf = (db: Database, day: Day) => db.query<Year>('SELECT * FROM fy_mas WHERE del_flag = 0 AND ? BETWEEN from_dt AND to_dt', day.slice(0, 10))
-/** False for a day outside of all financial years. Other programs have saved bills on such days; no balance has them. */
+/** False for a day outside of all financial years. Other programs have saved entries on such days; no balance has them. */
 export const isInYear = async (db: Database, day: Day) => (await yearsOf(db, day)).length > 0
 
 /** Returns the financial year of a day. Throws a `Refusal` when there is none. */
@@ -63,4 +63,9 @@ export async function openYear(db: Database, day: Day) {
 /** Throws a `YearLocked` when entries of one of these days can't change. */
 export async function needOpenYear(db: Database, ...days: Day[]) {
   for (const day of days) await openYear(db, day)
+}
+
+/** Throws a `YearLocked` when a saved entry of this day can't change. One that another program has dated outside of all years can. */
+export async function needChangeable(db: Database, saved: Day) {
+  if (await isInYear(db, saved)) await openYear(db, saved)
 }

@@ -5,7 +5,7 @@ import { CAPITAL, invested } from '../books/documents.ts'
 import { groupFor } from '../books/heads.ts'
 import { needAmounts, needSum, unmatched } from '../books/money.ts'
 import { activeOwners } from '../books/owners.ts'
-import { needOpenYear } from '../books/years.ts'
+import { needChangeable, needOpenYear } from '../books/years.ts'
 import { whyNotDrawn } from '../capital/rules/withdrawal.ts'
 import { type Day, shownDay, startYear } from '../toolkit/rules/calendar.ts'
 import { compareMoney, roundMoney, sumOf } from '../toolkit/rules/inr.ts'
@@ -50,7 +50,8 @@ async function storeInvestment(db: Database, before: Investment | null, sent: Re
   const { invest_date, investor_name, invest_descr, bank_ref_no } = sent
   const amounts = { in_cash: Number(sent.in_cash) || 0, in_bank: Number(sent.in_bank) || 0 }
   const total = roundMoney(amounts.in_cash + amounts.in_bank)
-  await needOpenYear(db, invest_date, ...(before ? [before.invest_date] : []))
+  await needOpenYear(db, invest_date)
+  if (before) await needChangeable(db, before.invest_date)
   needSum(Number(sent.invest_amt) || 0, total, 'The payment')
   needAmounts(amounts.in_cash, amounts.in_bank)
   if (total <= 0) throw new Refusal('Enter the amount')

@@ -1,7 +1,7 @@
 // Money between cash and bank accounts.
 import { rebook } from '../books/balances.ts'
 import type { Database } from '../books/database.ts'
-import { needOpenYear } from '../books/years.ts'
+import { needChangeable, needOpenYear } from '../books/years.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { columns } from './tables.ts'
@@ -9,7 +9,7 @@ import { columns } from './tables.ts'
 async function find(db: Database, id: unknown) {
   const [contra] = await db.query<Request>('SELECT * FROM contra_mas WHERE id = ? AND del_flag = 0', Number(id))
   if (!contra) throw new Refusal('This contra entry no longer exists')
-  await needOpenYear(db, contra.contra_date)
+  await needChangeable(db, contra.contra_date)
   return contra
 }
 

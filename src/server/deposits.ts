@@ -2,7 +2,7 @@
 import { rebook } from '../books/balances.ts'
 import type { Database } from '../books/database.ts'
 import { needAmounts, needSum, unmatched } from '../books/money.ts'
-import { needOpenYear } from '../books/years.ts'
+import { needChangeable, needOpenYear } from '../books/years.ts'
 import { AT_BANK, IN_HAND, isBank, whyNotReceived } from '../capital/rules/withdrawal.ts'
 import { type Day, shownDay } from '../toolkit/rules/calendar.ts'
 import { roundMoney } from '../toolkit/rules/inr.ts'
@@ -49,7 +49,8 @@ async function storeDeposit(db: Database, before: Deposit | null, sent: Request,
   const { deposit_date, deposit_descr, bank_ref_no } = sent
   const depositor_name = String(sent.depositor_name ?? '').trim()
   const amounts = { in_cash: Number(sent.in_cash) || 0, in_bank: Number(sent.in_bank) || 0 }
-  await needOpenYear(db, deposit_date, ...(before ? [before.deposit_date] : []))
+  await needOpenYear(db, deposit_date)
+  if (before) await needChangeable(db, before.deposit_date)
   needAmounts(amounts.in_cash, amounts.in_bank)
   needSum(Number(sent.deposit_amt) || 0, amounts.in_cash + amounts.in_bank, 'The payment')
   if (!Number(sent.deposit_type) || !depositor_name || !(amounts.in_cash + amounts.in_bank > 0)) throw new Refusal('Type, depositor and amount are needed')
@@ -89,7 +90,7 @@ const withdrawals = (db: Database, id?: number) =>
 async function findWithdrawal(db: Database, id: unknown) {
   const [found] = await withdrawals(db, Number(id) || 0)
   if (!found) throw new Refusal('This withdrawal no longer exists')
-  await needOpenYear(db, found.withdraw_date)
+  await needChangeable(db, found.withdraw_date)
   return found
 }
 
