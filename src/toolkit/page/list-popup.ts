@@ -46,7 +46,7 @@ export async function listPopup<Row>({ id, title, wide, about, note, list: liste
   </div></div>`.text
   modal.ariaLabel = the('.modal-title', modal).textContent
   document.body.append(modal)
-  const list = listTable<Row>({ ...listed, into: the('.popup-list', modal) })
+  const list = listTable<Row>({ grows: true, ...listed, into: the('.popup-list', modal) })
   const { search } = listed
   const cursor = listCursor(list, { search, leave: () => search?.focus(), open })
   if (entries instanceof Promise) void list.read(entries)
