@@ -1,5 +1,7 @@
 // Enters amounts that are set aside into reserve funds.
 import { ask, must } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { choicesOf } from '../../toolkit/page/needed.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
 import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page.ts'
@@ -34,6 +36,7 @@ const page = voucherPage<ReserveFundTrans, Typed & Pick<FundTransToSave, 'fund_d
     saving: 'Saving…',
     deleting: 'Deleting…',
     notSaved: 'Failed to save.',
+    notDeleted: 'Failed to delete.',
     delete: 'You will not be able to recover this transaction!',
     deleted: 'Transaction deleted.',
     titles: { saved: 'Success', deleted: 'Deleted!', notSaved: 'Oops!', notDeleted: 'Error' },
@@ -44,6 +47,11 @@ const page = voucherPage<ReserveFundTrans, Typed & Pick<FundTransToSave, 'fund_d
     ...form,
     placed() {
       saveOnEnter('#fundForm', '#fund_amt')
+      const onward = () => {
+        const { fund_id, fund_amt } = form.collect()
+        return fund_id && fund_amt !== null ? void the<HTMLFormElement>('#fundForm').requestSubmit() : '#fundForm .form-select'
+      }
+      focusFlow('.page-head', [{ at: '#fund_date', Enter: onward }])
       void funds.then(known => form.setOptions('fund_id', [noFund, ...known.map(({ id, fund_name }) => ({ value: id, text: fund_name }))]))
     },
     async fill(entry) {

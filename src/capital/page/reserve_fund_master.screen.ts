@@ -38,6 +38,7 @@ const page = recordPage<ReserveFund>({
     empty: 'No Reserve Funds found.',
     deleting: 'Deleting…',
     notSaved: 'Failed to save.',
+    notDeleted: 'Failed to delete.',
     delete: 'Do you want to delete this Reserve Fund?',
     deleted: 'Reserve Fund deleted.',
     titles: { deleted: 'Deleted!', notSaved: 'Error', notDeleted: 'Error' },
