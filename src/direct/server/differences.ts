@@ -173,7 +173,7 @@ async function trialRows(usual: Row[], request: Request, db: Database) {
     return row && returned[account] ? { ...row, ...own, id: own.per_id, ord_id: undefined, per_amt: returned[account] } : []
   })
   const [stock, others] = [full.filter(row => 'is_stock' in row), full.filter(row => !('is_stock' in row))]
-  others.sort(inOrderOf(row => [isHead(row) ? row.ord_id : undefined]))
+  others.sort(inOrderOf(row => [(isHead(row) && row.ord_id) || undefined]))
   return [...others, ...extra, ...stock]
 }
 
