@@ -12,6 +12,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import { nameSearch } from '../../toolkit/rules/names.ts'
 import type { Opened } from '../../trade/page/trade-page.ts'
+import { nameKey } from '../../trade/rules/match-names.ts'
 import type { SharedBillLine } from '../rules/shared-bill.ts'
 
 export interface OpenLine {
@@ -85,7 +86,10 @@ export async function settleMismatches({ bill, enterProduct }: Opened, open: Ope
     const rows = keptRows(the('.own-products', content))
     const search = nameSearch(products(), ({ prod_name }) => prod_name)
     const chosen = () => content.querySelector<HTMLInputElement>('[name=own]:checked')?.value
+    /** The value of the last choice, which a search may have hidden since. */
+    let picked: string | undefined
     function draw() {
+      picked = chosen() ?? picked
       const typed = box.value.trim()
       const found = typed
         ? search(typed)
@@ -103,6 +107,7 @@ export async function settleMismatches({ bill, enterProduct }: Opened, open: Ope
           ? [['none', html`<p class="muted">No matches — search again, or create it as new below.</p>`]]
           : shown.map(({ id, prod_name }) => [String(id), html`<label><input type="radio" name="own" value="${id}"> <span>${prod_name}</span></label>`]),
       )
+      for (const choice of content.querySelectorAll<HTMLInputElement>('[name=own]')) choice.checked = choice.value === picked
     }
     draw()
     box.addEventListener('input', draw)
@@ -128,14 +133,17 @@ export async function settleMismatches({ bill, enterProduct }: Opened, open: Ope
     const isNew = chosen === NEW
     const product = isNew ? await create(own) : bill.catalogue.products.find(({ id }) => String(id) === chosen)
     if (!product && !isNew) return ui.toast("That product couldn't be found", 'error')
-    if (product) {
+    if (product && (!isNew || nameKey(product.prod_name) === nameKey(own.name))) {
       // Other lines of the same goods, such as what came free with them, mean this product, too.
       for (const line of open.filter(line => line === asked || (own.name && line.own.name === own.name))) {
         book(line, product, isNew)
         open.splice(open.indexOf(line), 1)
       }
       void ui.toast(`${isNew ? 'Added' : 'Matched'} ${own.name || (isNew ? 'new product' : 'item')}`, 'success')
-    } else void ui.toast("Couldn't confirm the new product automatically — search for it once it's ready.", 'info')
+    } else {
+      asked.guess = product ?? asked.guess // the user has given the new product another name, and finds it first among his products
+      void ui.toast("Couldn't confirm the new product automatically — search for it once it's ready.", 'info')
+    }
     showList()
   }
 
