@@ -40,6 +40,9 @@ const isCapital = () => Number(select('invest_type').value) === CAPITAL
 let known: OpeningInvest = { types: [], investors: [], names: [], rows: [] }
 let editing: InvestOpening | undefined
 
+/** Says why an opening can't be changed any more. */
+const used = ({ locked }: InvestOpening) => locked && html`<span class="badge-soft off" title="${locked}"><i class="bi bi-lock"></i> Used</span>`
+
 const list: ListTable<InvestOpening> = listTable<InvestOpening>({
   into: the('#openings'),
   bodyId: 'openingRows',
@@ -50,12 +53,8 @@ const list: ListTable<InvestOpening> = listTable<InvestOpening>({
     { name: 'op_date', head: 'Opening Date', show: ({ op_date }) => dashedDay(op_date) },
     { name: 'amt', head: 'Opening', kind: 'count', show: ({ amt }) => `${money(amt)} Cr` },
     { name: 'os_amt', head: 'Outstanding', kind: 'amount' },
-    { name: 'invest_descr', head: 'Description', value: ({ invest_descr }) => plainDescr(invest_descr) },
-    {
-      name: 'locked',
-      head: 'State',
-      show: ({ locked }) => (locked ? html`<span class="badge-soft off" title="${locked}"><i class="bi bi-lock"></i> Used</span>` : ''),
-    },
+    { name: 'invest_descr', head: 'Description' },
+    ...(isOpen ? [] : [{ name: 'locked' as const, head: 'State', show: used }]),
   ],
   actions: isOpen
     ? [
@@ -63,12 +62,11 @@ const list: ListTable<InvestOpening> = listTable<InvestOpening>({
         { name: 'delete', label: 'Delete', look: 'danger', when: ({ locked }) => !locked, act: remove },
       ]
     : [],
+  belowActions: used,
   look: row => row === editing && 'current',
   empty: 'No opening entered yet — fill the form above and Save.',
   grows: true,
 })
-
-const plainDescr = (text: string) => (text === 'Opening Balance' ? '' : (text ?? ''))
 
 /** Fills a list box. The value that was chosen stays, if it is still among the options. */
 function fill(id: string, options: readonly { value: number | string; text: string }[]) {
@@ -122,7 +120,7 @@ function begin(row?: InvestOpening) {
   the('#cancelBtn').hidden = the('#editNote').hidden = !row
   the('#editNote').textContent = row ? `Editing: ${row.investor_name} — ${row.invest_type_name}` : ''
   box('amount').value = row ? String(roundMoney(row.amt)) : ''
-  box('descr').value = row ? plainDescr(row.invest_descr) : ''
+  box('descr').value = row && row.invest_descr !== 'Opening Balance' ? row.invest_descr : ''
   if (row) select('invest_type').value = String(row.invest_type)
   select('investor_id').value = row?.invest_type === CAPITAL ? String(row.investor_id) : ''
   box('investor_name').value = row && row.invest_type !== CAPITAL ? row.investor_name : ''
