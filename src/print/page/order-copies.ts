@@ -36,6 +36,7 @@ export async function shareOrderPaper(order: OrderPaper, note?: string) {
   const name = order.title.toLowerCase()
   const answer = await ui.busy('Preparing PDF...', () => ask('poSharePdf', order))
   if (!answer.success) return void (await ui.alert('Error', `Could not prepare the ${name} PDF for sharing.`, 'error'))
+  ui.stepOn() // `note` says again that the order is saved
   await offerToPaste(answer, {
     title: `${name[0]!.toUpperCase()}${name.slice(1)} copied!`,
     says: html`${note && html`${note}<br>`}The ${name} PDF is on your clipboard.`,

@@ -70,6 +70,7 @@ await openTradePage(purchaseOrder, {
       async afterSave(id, wasSaved, number) {
         if (wasSaved || !send_email || !bill.now.party?.cus_email) return ''
         const { sent, message } = await emailPo(id)
+        ui.stepOn()
         ui.toast('Purchase Order Saved', sent ? 'success' : 'warning', html`PO No: <b>${number}</b><br><small>${message}</small>`, 2600)
         return message
       },
