@@ -1,7 +1,6 @@
 // Tells the Sales page about the visit of a table's guests, if a sales order that is converted to a bill is theirs.
 import { toBeBilled } from '../../orders/page/load-order.ts'
-import { must, type Unanswered } from '../../toolkit/page/ask.ts'
-import { ui } from '../../toolkit/page/ui.ts'
+import { askPatiently } from '../../toolkit/page/ask.ts'
 import type { VisitOfOrder } from '../operations.ts'
 
 const KEY = 'tableQrOpen'
@@ -9,10 +8,7 @@ const KEY = 'tableQrOpen'
 /** From now on, stores the visit of guests when this page sends their phone order to the Sales page. There `takeStoredVisit` returns the visit. */
 export const storeVisits = () =>
   toBeBilled.leaves.on(async ({ id }) => {
-    const { data } = await must('findQrVisitOfOrder', { so_mas_id: id }).catch(async (error: Unanswered) => {
-      await ui.alert('Could not load sales order', error.message, 'error')
-      throw Object.assign(error, { isTold: true }) // without its visit, the guests' PIN would go on working after the bill
-    })
+    const { data } = await askPatiently('findQrVisitOfOrder', { so_mas_id: id }) // without an answer, the order is billed like any other
     if (!data?.visit_id) return
     sessionStorage.setItem(KEY, JSON.stringify(data))
     if (data.hold_key) return { id, isSeenTo: true }
