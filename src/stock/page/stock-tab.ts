@@ -83,11 +83,12 @@ export function stockTab<Row, More extends string = never>(options: StockTab<Row
     load,
     day: () => date.value,
     /**
-     * Returns the rows with a typed quantity: an empty list if the user leaves saved quantities as they are. Otherwise, if there are none, a message asks for a
-     * quantity, and the answer is undefined.
+     * Returns the rows with a typed quantity, in the order of the list: none if the user leaves saved quantities as they are. Otherwise, if there are none, a
+     * message asks for a quantity, and the answer is undefined.
      */
     async typedRows(missing: string) {
-      const typed = boxes.typed()
+      const places = new Map(list.rows().map((row, place) => [record(row), place]))
+      const typed = boxes.typed().toSorted(([one], [other]) => places.get(record(one))! - places.get(record(other))!)
       const filled = typed.filter(isFilled)
       if (filled.length > 0 || (typed.length === 0 && list.rows().some(row => options.corrects(row) !== undefined))) return filled
       await tellFault({ title: 'Enter Quantity', text: html`${missing}${unchanged()}`, at: `#${ids.grid} [data-box=qty]` })
