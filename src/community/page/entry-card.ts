@@ -13,13 +13,15 @@ interface Shown {
   says?: string[]
   /** Asks the user whether the entry is to be filled in. */
   asks?: boolean
+  /** Called when the user presses ×. */
+  dismissed?: () => unknown
 }
 
 /**
  * Shows a partner's bill in a pop-up until it is closed. `label`: a short text beside the partner's name. `says`: what became of the bill. `asks`: true to
  * offer to fill in the entry. Resolves to true when the user accepts that offer, else to false.
  */
-export async function showCard({ payload }: Pick<HandOff, 'payload'>, { label, says = [], asks }: Shown) {
+export async function showCard({ payload }: Pick<HandOff, 'payload'>, { label, says = [], asks, dismissed }: Shown) {
   const { from_org, source_inv_no, txn_date } = payload ?? {}
   const card = billCard({
     name: text(from_org?.name),
@@ -47,6 +49,7 @@ export async function showCard({ payload }: Pick<HandOff, 'payload'>, { label, s
       isWanted = true
       closeModal(modal)
     })
+  if (dismissed) the('.btn-close', modal).addEventListener('click', dismissed)
   modal.addEventListener('shown.bs.modal', () => main.focus(), { once: true })
   await openModal(modal)
   modal.remove()

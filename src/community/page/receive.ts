@@ -44,7 +44,9 @@ export async function receiveBill(opened: Opened, direction: Direction) {
   const filled = await fill(opened, given)
   if (!filled) return
   if (filled.isCertain && how === 'accept') return saveAlone(opened, filled.split)
-  if (filled.isWhole) void showCard(given, { label: filled.isReady ? 'Ready to save' : 'Review before saving', says: filled.says })
+  // After the question, × discards how the partner was paid, as it did in the question itself.
+  const dismissed = how === 'ask' ? () => opened.payment?.beginWith(undefined, false) : undefined
+  if (filled.isWhole) void showCard(given, { label: filled.isReady ? 'Ready to save' : 'Review before saving', says: filled.says, dismissed })
 }
 
 /**
