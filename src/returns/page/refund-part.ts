@@ -28,7 +28,8 @@ export function refundPart({ kind, refund: pay, print }: RefundedProfile): Retur
           return ui.alert('No Return Items', 'Please enter a return quantity for at least one product before downloading the copy.')
         await printCopy({ print }, async () => returnCopy({ ...onPage(), refund: popup.typed() }))
       }
-      the('#downloadReturnPdfBtn').addEventListener('click', once(copy))
+      const copyOnce = once(copy)
+      for (const button of ['#downloadReturnPdfBtn', '#refundCopyBtn']) the(button).addEventListener('click', copyOnce)
     },
     show({ saved }) {
       popup.fill(saved ? { ...refundIn(saved), bank_ref_no: saved.acc?.bank_ref_no ?? '' } : { in_cash: 0, in_bank: 0, in_credit: 0 })
