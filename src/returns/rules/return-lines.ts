@@ -60,7 +60,7 @@ const left = (quantity: number) => Math.max(Number(quantity.toFixed(4)), 0)
 
 /**
  * Returns the first of the `goods` of which too little is in stock: its `name`, and how much is `available`. Undefined when there is enough. `wanted`: the
- * lines that go back now. `taken`: the lines of the saved return, if one is corrected. Their goods count as in stock.
+ * lines that go back now, each compared with the whole stock. `taken`: the lines of the saved return, if one is corrected. Their goods count as in stock.
  */
 export async function firstShort(
   goods: readonly Goods[],
@@ -68,13 +68,12 @@ export async function firstShort(
   inStock: (prod_id: number) => Promise<number>,
 ) {
   for (const { prod_id, name, pieces } of goods) {
-    const [more, own] = [wanted, taken].map(lines => lines.reduce((sum, line) => sum + (line.prod_id === prod_id ? line.qty * pieces : 0), 0)) as [
-      number,
-      number,
-    ]
-    if (more <= own) continue
+    const piecesIn = (lines: typeof wanted) => lines.map(line => (line.prod_id === prod_id ? line.qty * pieces : 0))
+    const most = Math.max(0, ...piecesIn(wanted))
+    const own = piecesIn(taken).reduce((sum, more) => sum + more, 0)
+    if (most <= own) continue
     const available = left((await inStock(prod_id)) + own)
-    if (left(more) > available) return { name, available: Math.floor((available / pieces) * 1000 + 1e-6) / 1000 }
+    if (left(most) > available) return { name, available: Math.floor((available / pieces) * 1000 + 1e-6) / 1000 }
   }
 }
 

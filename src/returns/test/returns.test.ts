@@ -210,7 +210,8 @@ test('a refund tells the taxes that the ledgers have of its return, also after o
 })
 
 test.each([
-  ['two lines of a product share its stock', 1, [2, 2], [], 3, 3],
+  ['goods of two bills are compared each by themselves', 1, [2, 4, 2], [], 3, 3],
+  ['together they may be more than there is in stock', 1, [2, 2], [], 3, undefined],
   ['goods that the saved return has taken count as in stock', 1, [2, 2], [3], 1, undefined],
   ['a box takes its pieces from the stock', 12, [3], [], 30, 2.5],
   ['a service needs no stock', 0, [1], [], 0, undefined],
