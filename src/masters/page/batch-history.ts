@@ -58,6 +58,7 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
   const list: ListTable<Batch> = listTable({
     into: the('#batchHistory'),
     bodyId: 'batchHistoryBody',
+    grows: true,
     number: false,
     record: ({ id }) => `batch:${id}`,
     empty: 'No batches yet',
