@@ -27,10 +27,11 @@ export function installTrend(tileId: string, title: string, kind: keyof MonthlyT
   const show = async () => {
     trend ??= must('getDashboardMonthlyTrend')
     const read = await trend.catch(() => (trend = undefined))
-    if (!read || !tile.matches(':hover')) return
-    const totals = lastMonths(today(new Date()), read[kind])
-    popup.innerHTML = html`<b>${title} — Last 3 Months</b>
-${totals.map(({ month, total }) => html`<div><span>${month}</span><span>${spacedRupees(total)}</span></div>`)}`.text
+    if (!tile.matches(':hover')) return
+    const rows = read
+      ? lastMonths(today(new Date()), read[kind]).map(({ month, total }) => html`<div><span>${month}</span><span>${spacedRupees(total)}</span></div>`)
+      : html`<div>The totals could not be read</div>`
+    popup.innerHTML = html`<b>${title} — Last 3 Months</b>${rows}`.text
     popup.classList.add('show')
     const { left, top } = beside(tile.getBoundingClientRect(), popup)
     popup.style.left = `${left}px`
