@@ -52,6 +52,8 @@ export interface Suggestions<Row> {
   wrap?: boolean
   /** The list opens as soon as the cursor is in the box, not only when something is typed. `empty`: only if the box is empty. */
   eager?: boolean | 'empty'
+  /** The list closes when the user empties the box. Arrow down still opens it with all rows. */
+  emptyCloses?: boolean
   /** The box takes any text, and the rows are only offered: Enter takes a row only if it is marked. */
   free?: boolean
   /** The first row that fits a typed text is marked at once. `offered`: also the first one before anything is typed. */
@@ -256,6 +258,7 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
       settled = box.value // in the user's place: a list would only be in the way of the next key
       return close()
     }
+    if (of.emptyCloses && !box.value.trim()) return close()
     if (of.pause) waiting = setTimeout(() => look(box.value), of.pause)
     else look(box.value)
   })

@@ -118,6 +118,7 @@ export function showProductBox(bill: Bill, table: ItemTable) {
     most: 50,
     pause: 150,
     nothing: 'No match',
+    emptyCloses: joins === 'product', // on orders
     wrap: true,
     head: () => suggestionHead(bill.side, prices),
     line: product => suggestionLine(bill.side, prices, product, stockOf(product)),
