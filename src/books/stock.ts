@@ -129,10 +129,11 @@ export async function placeOf(db: Database, user_id: number) {
  * it. A new one takes them from the place of `user_id`.
  */
 export async function placeOfBill(db: Database, bill_mas_id: number | undefined, user_id: number) {
+  if (!bill_mas_id) return placeOf(db, user_id)
   const [bill] = await db.query<{ created_usr: number; place: number | null }>(
     `SELECT b.created_usr, (SELECT MIN(u.created_godown_id) FROM stock_use_mas u WHERE u.kind = 'sale' AND u.doc_id = b.id AND u.del_flag = 0) AS place
      FROM bill_mas b WHERE b.id = ?`,
-    bill_mas_id ?? 0,
+    bill_mas_id,
   )
   return bill?.place ?? placeOf(db, bill?.created_usr || user_id)
 }

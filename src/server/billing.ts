@@ -132,7 +132,7 @@ export const billing: Subsystem = {
       return done()
     },
     async saveStockSalesBatch_desk({ data: { prod_id, lines, date, created_usr, bill_mas_id } }, { db, user }) {
-      const [bill] = await db.find('bill_mas', { id: bill_mas_id })
+      const [bill] = await db.query('SELECT del_flag FROM bill_mas WHERE id = ?', bill_mas_id)
       if (!bill?.del_flag) await linkStockToBill(db, bill_mas_id, prod_id, lines, date, created_usr || user.id) // a deleted one has given back its goods
       return done()
     },

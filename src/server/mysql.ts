@@ -52,7 +52,7 @@ function endSilence(pool: Pool, at: PoolOptions) {
 export async function openDatabase(at: PoolOptions): Promise<Books> {
   const collation = await collationOf(at)
   // Other character sets than this may hide a quote.
-  const pool = createPool({ ...idle, ...at, charset: 'UTF8MB4', decimalNumbers: true, dateStrings: true })
+  const pool = createPool({ ...idle, ...at, charset: 'UTF8MB4', trace: false, decimalNumbers: true, dateStrings: true })
   endSilence(pool, at)
   // Texts of queries and of tables have one collation, or they can't be compared.
   pool.pool.on('connection', connection => connection.query(`${connectionSettings}, collation_connection = '${collation}'`))
@@ -61,15 +61,25 @@ export async function openDatabase(at: PoolOptions): Promise<Books> {
    * Reads and writes on a connection. Values are sent within the query: bound ones aren't known when it is planned, and a product's stock then takes twenty
    * times as long.
    */
-  const on = (connection: Pick<PoolConnection, 'query'>) =>
-    databaseFunctions({
-      select: async (sql, values) => (await connection.query<RowDataPacket[]>(tables.toAsk(sql), values))[0] as never,
+  const on = (connection: Pick<PoolConnection, 'query'>) => {
+    async function ask<Result extends RowDataPacket[] | ResultSetHeader>(sql: string, values: unknown[]) {
+      try {
+        return (await connection.query<Result>(sql, values))[0]
+      } catch (error) {
+        // Notes which function has asked. The driver's `trace` would note that for each query, which takes a tenth of the time.
+        Error.captureStackTrace(error as Error)
+        throw error
+      }
+    }
+    return databaseFunctions({
+      select: async (sql, values) => (await ask<RowDataPacket[]>(tables.toAsk(sql), values)) as never,
       async run(sql, values) {
-        const [{ insertId, affectedRows }] = await connection.query<ResultSetHeader>(sql, values)
+        const { insertId, affectedRows } = await ask<ResultSetHeader>(sql, values)
         return { id: insertId, rows: affectedRows }
       },
       columns: tables.columns,
     } satisfies Connection)
+  }
   const { transaction, read } = mysqlTurns(pool, on)
   return {
     db: { ...on(pool), transaction },
