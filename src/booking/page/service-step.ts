@@ -70,11 +70,12 @@ export function serviceStep(wizard: Stepped, desk: Desk) {
     row?.scrollIntoView({ block: 'nearest' })
   }
 
+  const basket = html`<i class="bi bi-basket"></i>`
   /** Returns the small picture of a product; a basket when it has none. */
   function pictureOf(id: number) {
     const { picture, prod_img } = products.find(product => product.id === id) ?? {}
     const address = picture || prod_img
-    return html`<span class="item-picture">${address ? html`<img src="${address}" alt="">` : html`<i class="bi bi-basket"></i>`}</span>`
+    return html`<span class="item-picture">${address ? html`<img src="${address}" alt="">` : basket}</span>`
   }
   const row = ({ prod_id, name, rate, qty, kot_qty }: Ordered) =>
     html`<li data-item="${prod_id}">${pictureOf(prod_id)}<span class="item-name" title="${name}">${name}<small>${trimmedRupees(rate)}${
@@ -87,6 +88,7 @@ export function serviceStep(wizard: Stepped, desk: Desk) {
     const by = (target as Element).closest<HTMLElement>('[data-by]')?.dataset.by
     if (by !== undefined) put(itemOf(target), by === '0' ? 0 : line(itemOf(target))!.qty + Number(by))
   })
+  lines.addEventListener('error', ({ target }) => void ((target as Element).outerHTML = basket.text), true) // the picture can't be read
   // While the user types, an empty box doesn't remove the line.
   lines.addEventListener('input', ({ target }) => {
     const typed = Number((target as HTMLInputElement).value)
