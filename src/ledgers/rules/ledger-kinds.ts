@@ -138,11 +138,14 @@ export interface Category {
   rows: StatementRow[]
 }
 
+/** Returns the number of a row's category; 99 when the server sends no number. */
+export const categoryOf = ({ categary_order }: StatementRow) => Number(categary_order) || 99
+
 /**
  * Groups ledgers by category. Returns the categories sorted by number, each with its number (`key`), `title` and `rows`. `keyOf` returns the number of a row's
  * category.
  */
-export function byCategory(rows: readonly StatementRow[], keyOf = (row: StatementRow) => row.categary_order || 99): Category[] {
+export function byCategory(rows: readonly StatementRow[], keyOf = categoryOf): Category[] {
   const found = new Map<number, StatementRow[]>()
   for (const row of rows) found.set(keyOf(row), [...(found.get(keyOf(row)) ?? []), row])
   return [...found].sort(([one], [other]) => one - other).map(([key, rows]) => ({ key, title: categories[key] ?? (rows[0]!.main_head || 'Other'), rows }))

@@ -2,7 +2,7 @@
 import type { TrialModel } from '../../print/rules/statement-model.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { Period, StatementRow } from '../operations.ts'
-import { byCategory, hasCategory } from './ledger-kinds.ts'
+import { byCategory, categoryOf, hasCategory } from './ledger-kinds.ts'
 import { withGrouping } from './names.ts'
 import { briefDay, briefPeriod } from './sheets.ts'
 
@@ -18,7 +18,7 @@ export const sortedByName = <Row extends StatementRow>(rows: readonly Row[]) =>
 
 /** Returns a ledger with its balance in `debit` or `credit`. A balance below 0 goes to the opposite side, without its sign. */
 export function onSides(row: StatementRow): TrialLine {
-  const amount = row.per_amt ?? 0
+  const amount = Number(row.per_amt) || 0
   const isDebit = (row.status === 1) === amount >= 0
   return { ...row, debit: isDebit ? Math.abs(amount) : 0, credit: isDebit ? 0 : Math.abs(amount) }
 }
@@ -28,7 +28,7 @@ export function onSides(row: StatementRow): TrialLine {
  * there, with its minus sign.
  */
 export function onOwnSide(row: StatementRow): TrialLine {
-  const amount = row.per_amt ?? 0
+  const amount = Number(row.per_amt) || 0
   return row.status === 1 ? { ...row, debit: amount, credit: 0 } : { ...row, debit: 0, credit: amount }
 }
 
@@ -36,9 +36,9 @@ const sumOf = (lines: readonly TrialLine[], side: 'debit' | 'credit') => roundMo
 export const totalsOf = (lines: readonly TrialLine[]) => ({ debit: sumOf(lines, 'debit'), credit: sumOf(lines, 'credit') })
 
 /** Returns the category in the file, which has categories even if the screen shows none. Sales and purchases have theirs also when the server sends none. */
-function fileCategory({ categary_order, ord_id }: StatementRow) {
-  const key = categary_order || 99
-  return hasCategory(key) ? key : ({ 4: 7, 10: 8 }[ord_id ?? 0] ?? key)
+function fileCategory(row: StatementRow) {
+  const key = categoryOf(row)
+  return hasCategory(key) ? key : ({ 4: 7, 10: 8 }[row.ord_id ?? 0] ?? key)
 }
 
 /** Returns the trial balance as the model from which its Excel and PDF files are made, grouped by category. */
