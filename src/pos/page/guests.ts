@@ -129,7 +129,7 @@ export function followGuests(bill: SaleBill, { pending, hold, drop, keepOnly }: 
     const kept = new Map([...held, ...items.map(({ prod_id, qty }): [number, number] => [prod_id, qty])])
     bill.change({ lines: grown.lines, held: kept, seat: { ...seat!, soSync: { ...seat!.soSync!, synced: grown.synced } } })
     if (grown.lost > 0) {
-      const text = `${counted(grown.lost, 'item')} from the guests could not be added to this bill. Check the Sales Order and add them by hand.`
+      const text = `${grown.lost} item(s) from the guests could not be added to this bill. Check the Sales Order and add them by hand.`
       await ui.alert('An item could not be added', text)
     }
     return grown.added
@@ -214,8 +214,13 @@ export function followGuests(bill: SaleBill, { pending, hold, drop, keepOnly }: 
       return false
     }
     clearInterval(renewing)
+    let idle = 0
     renewing = setInterval(() => {
-      if (bill.isSaving) return void pause(asked.visitId, 1)
+      if (bill.isSaving) {
+        idle = 0
+        return void pause(asked.visitId, 1)
+      }
+      if (++idle < 2) return // the user may still be reading a question
       clearInterval(renewing)
       if (bill.now.savedId === null) void pause(asked.visitId, 0)
     }, POLL_MS)
