@@ -68,7 +68,7 @@ async function build() {
     const facts = { gst, manufacturer: org.org_type === orgTypes.manufacturer, rate: chosenRate(form.box('tax_id')) }
     const product = {
       ...serviceRecord({ ...service, hsn_code: service.hsn_code.trim(), kind: editing ? serviceKind(editing) : 'income' }, facts, editing),
-      ...(unit && { uom_id: unit.id, uom: unit.uom_name }),
+      ...(!editing && unit && { uom_id: unit.id, uom: unit.uom_name }),
     }
     const answer = await ui.busy('Saving…', () => {
       if (!editing) return ask('addProduct', product)
@@ -96,6 +96,7 @@ async function build() {
     form.setOptions('tax_id', ratesFor(rates, service))
     if (service) form.fill({ ...service, amount: service.prod_price, kind: serviceKind(service) })
     else form.put({ prod_name })
+    form.box('uom_id').disabled = service !== undefined // a saved service keeps its unit
     the('#serviceQuickTitle').textContent = service ? 'Edit Service' : 'Create Service'
     the('#saveServiceQuickBtn').textContent = service ? 'Update Service' : 'Save Service'
     await openModal(modal)
