@@ -107,7 +107,7 @@ export function refundPopup() {
       the('#creditWay').hidden = !now.hasAccount
       boxes.box('cash').value = now.hasAccount ? '' : String(now.total)
       boxes.box('bank').value = ''
-      fillCredit()
+      boxes.box('credit').value = now.hasAccount ? String(now.total) : '0'
       return openModal(modal, { stays: true })
     },
     /** Fills the boxes with a saved refund, which the return's copy shows. */

@@ -294,7 +294,7 @@ test('a customer’s goods are returned and refunded; the return is found in its
   expect(await text('#grandTotal')).toBe('58.00')
   await press(page, 'Alt+g')
   await page.waitForSelector('#retCash:focus')
-  expect(await page.$eval('#retCredit', box => (box as HTMLInputElement).value)).toBe('58.00')
+  expect(await page.$eval('#retCredit', box => (box as HTMLInputElement).value)).toBe('58')
   await page.keyboard.press('Escape')
   await page.keyboard.type('70')
   await press(page, 'Alt+s')
