@@ -42,7 +42,7 @@ export interface Registered extends Accepted {
 const whole = {
   done: ({ success }: ApiReply) => success === true,
   answer: (reply: ApiReply) => reply as never,
-  otherwise: (message: string, reply: ApiReply) => ({ ...reply, data: undefined, success: false, message: message || 'No response' }),
+  otherwise: (message: string, reply: ApiReply) => ({ ...reply, data: undefined, success: false, message }),
 }
 const data = <Id extends string, Reply>(endpoint: string, id: Id) =>
   read<Accepted & { data?: Reply }, Record<Id, number>, { data: Reply }>(endpoint, { ...whole, send: asked => ({ id: asked[id] }) })
