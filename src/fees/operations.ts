@@ -11,8 +11,8 @@ import type {
   Catalogue,
   Inserted,
   InsertedAs,
-  Named,
   OldInvoiceDetails,
+  PartyName,
   PaymentAnswer,
   PendingAmount,
   PendingBill,
@@ -75,7 +75,7 @@ const asSale = ({ sales_type: salesType, ...saved }: FeeBillReply): SavedInvoice
 })
 
 /** What all fee receipts have. */
-interface Received extends Named {
+interface Received extends PartyName {
   cus_id: number
   in_cash: number
   in_bank: number

@@ -3,7 +3,7 @@ import type { FoundParty } from '../masters/operations.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { type Accepted, type ApiReply, read, refusedOrLost, type Tells, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type { Received } from '../toolkit/rules/received.ts'
-import type { Named, PendingBill } from '../trade/operations.ts'
+import type { PartyName, PendingBill } from '../trade/operations.ts'
 
 /** The fields that every receipt and payment has. */
 interface Entered {
@@ -52,7 +52,7 @@ export interface OpenIncome extends Pick<PendingBill, 'open_now'> {
   doc_created_at?: string
 }
 
-export interface DebtorPayment extends Received, Entered, Named {
+export interface DebtorPayment extends Received, Entered, PartyName {
   acc_id: number
   cus_id: number
   discount: number
@@ -61,7 +61,7 @@ export interface DebtorPayment extends Received, Entered, Named {
 }
 
 /** A payment for a purchase, an expense or a provision: `exp_id` is the document. */
-export interface CreditorPayment extends Received, Entered, Named {
+export interface CreditorPayment extends Received, Entered, PartyName {
   exp_id: number
   /** The head of an expense; 0 for a purchase. */
   per_id: number
@@ -72,14 +72,14 @@ export interface CreditorPayment extends Received, Entered, Named {
   group_id: number | null
 }
 
-export interface IncomePayment extends Received, Entered, Named {
+export interface IncomePayment extends Received, Entered, PartyName {
   oi_id: number
   cus_id: number
   group_id: number | null
 }
 
 /** One payment for several documents of a supplier or of a head. `cus_id_par` is either. */
-export interface CreditorSettlement extends Partial<Received>, Entered, Named {
+export interface CreditorSettlement extends Partial<Received>, Entered, PartyName {
   cus_id_par: number
   type: 'purchase' | 'expense' | 'provision'
   mode: 'cash' | 'bank'
@@ -90,7 +90,7 @@ export interface CreditorSettlement extends Partial<Received>, Entered, Named {
 }
 
 /** One receipt for several entries of other income: it is the sum of `payments`. Without these, the server divides `amount` among what the party owes. */
-export interface IncomeSettlement extends Partial<Received>, Entered, Named {
+export interface IncomeSettlement extends Partial<Received>, Entered, PartyName {
   cus_id: number
   mode: 'cash' | 'bank'
   payments?: { oi_id: number; amount: number }[]

@@ -262,12 +262,12 @@ export interface ReturnCredit {
 }
 
 /** Whose money a receipt or payment is, for the list of unfinished saves. The server doesn't get the name. */
-export interface Named {
+export interface PartyName {
   party_name?: string
 }
 
 /** One receipt for several bills of a party, saved whole; with a group it replaces what the group held. */
-export interface FullSettlement extends Received, Named {
+export interface FullSettlement extends Received, PartyName {
   cus_id: number
   entry_date: Day
   mode: 'cash' | 'bank'

@@ -13,12 +13,12 @@ import { type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
 import { type BookedName, bookedKinds } from '../../toolkit/rules/records.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import type { OriginTable } from '../../trade/host/origins.ts'
-import type { Named } from '../../trade/operations.ts'
+import type { PartyName } from '../../trade/operations.ts'
 import type { Origins } from '../../trade/rules/origins.ts'
 import { ledgers } from '../operations.ts'
 import { hasArrived, type Owed, owedBefore, type ReadOpen, stillOpen } from './still-open.ts'
 
-interface Receipt extends Named {
+interface Receipt extends PartyName {
   origins?: Origins
   in_cash?: number
   in_bank?: number

@@ -44,6 +44,7 @@ function payment(unfinished: Unfinished) {
       word: 'salary payment',
       screen: 'payroll',
       form: ({ emp_id, payroll_date }: WagesPayment) => `${emp_id} ${payroll_date}`,
+      party: ({ party_name = '' }) => party_name,
       amount: ({ in_cash, in_bank }) => roundMoney(in_cash + in_bank),
       contentOf,
       before: async (cloud, asked) => (isListed ? undefined : paidOn(cloud, asked)),

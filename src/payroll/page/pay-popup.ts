@@ -56,8 +56,9 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
     says: `Payroll ${slashedDay(payroll_date)}`,
     lacks: { date: 'Select date', bank: 'Select bank' },
     refusesOne: (due, paid) => (paid <= 0 || compareMoney(paid, due) > 0 ? ['Invalid amount', `₹ ${money(due)} is still to be paid.`] : undefined),
-    async payOne({ party, in_cash, in_bank, org_bank_id, bank_ref_no, entry_date }) {
-      const { success, message } = await ask('savePayrollPayment', { emp_id: party, payroll_date, entry_date, in_cash, in_bank, org_bank_id, bank_ref_no })
+    async payOne({ party, party_name, in_cash, in_bank, org_bank_id, bank_ref_no, entry_date }) {
+      const payment = { emp_id: party, party_name, payroll_date, entry_date, in_cash, in_bank, org_bank_id, bank_ref_no }
+      const { success, message } = await ask('savePayrollPayment', payment)
       return { success, why: message }
     },
   })

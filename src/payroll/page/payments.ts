@@ -40,6 +40,7 @@ async function payInFull(rows: readonly WagesDue[], payroll_date: string, { byBa
     const [in_cash, in_bank] = byBank ? [0, open(row)] : [open(row), 0]
     const { success, message } = await ask('savePayrollPayment', {
       emp_id: row.emp_id,
+      party_name: row.emp_name,
       payroll_date,
       entry_date: entryDay(),
       in_cash,
