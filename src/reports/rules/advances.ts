@@ -19,13 +19,14 @@ interface Given {
   party_id: number
   in_cash: number
   in_bank: number
-  entry_date: Day | null
-  adv_date: Day | null
+  /** A day or an instant. */
+  entry_date: string | null
+  adv_date: string | null
 }
 interface Used {
   party_id: number
   adv_stat?: number
-  tx_date: Day | null
+  tx_date: string | null
   amount: number | string | null
 }
 interface Party {
@@ -46,7 +47,7 @@ const advKey = (category: number, party: unknown) => `${category} ${party}`
 const dayOf = (text: string | null | undefined) => indiaDay(text) ?? ''
 
 const categoryOf = ({ per_sub_id, adv_stat }: Pick<Given, 'per_sub_id' | 'adv_stat'>) =>
-  ({ 13: DEBTOR, 12: adv_stat === 1 ? EXPENSE : SUPPLIER, 32: EMPLOYEE })[per_sub_id]
+  ({ 13: DEBTOR, 12: [SUPPLIER, EXPENSE][adv_stat], 32: EMPLOYEE })[per_sub_id]
 const givenDay = (category: number, { adv_date, entry_date }: Pick<Given, 'adv_date' | 'entry_date'>) => dayOf(category === EXPENSE ? adv_date : entry_date)
 
 interface Move {
