@@ -130,7 +130,7 @@ header h1 { margin: 0 0 2px; font-size: 18px }
 .totals tr:last-child td { background: #eef1f0; font-weight: 700 }
 .note { margin: 8px 0 }
 .sign { width: 220px; margin: 26px 0 0 auto; text-align: center }
-.sign p { margin: 34px 0 0; padding-top: 4px; border-top: 1px solid #111 }
+.sign p { margin: 34px 0 0; padding-bottom: 4px; border-bottom: 1px solid #111 }
 `
 
 /** At least so many lines share a sheet with the totals. */
