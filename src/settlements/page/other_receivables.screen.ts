@@ -23,7 +23,7 @@ const entryOf = ({ oi_id, cus_id, cus_name, income_name, inc_descr, final_credit
 
 const screen = pendingScreen({
   ...receivables,
-  words: { ...receiving, entry: 'Entry', entries: 'entries' },
+  words: { ...receiving, entry: 'Entry', entries: 'entries', zero: '0' },
   kinds: [
     {
       read: async ({ cus_id, fd, td }) => ({ rows: (await must('getOtherReceivablesList', asked(cus_id, fd, td))).map(entryOf) }),
@@ -31,7 +31,7 @@ const screen = pendingScreen({
       noun: 'Entry(ies)',
       dateLabel: 'Date',
       lost: 'Entry',
-      empty: 'No other income is pending',
+      empty: '',
       file: { title: 'Other Receivables Pending', fileBase: 'Other_Receivables_Pending', docLabel: 'Particulars', partyNoun: ['party', 'parties'] },
 
       discount: false,

@@ -24,6 +24,8 @@ export interface SpreadWords {
   entries: string
   /** The heading above the bills' shares. */
   takes: string
+  /** The share of a bill that gets nothing, if that isn't written "0.00". */
+  zero?: string
   /** Set when the user types each bill's share, beginning with a proposal. Has the labels of the sums, and the text when there is no bill. */
   typed?: { used: string; extra: string; none: string }
 }
@@ -51,8 +53,11 @@ interface Row {
   drawn: string
 }
 
-/** Draws what a bill gets and what stays open on it. `isSpent`: nothing is left for a further bill, so that no more can be ticked. */
-function drawRow(row: Row, { amount, discount, open }: SharedBill, isTicked: boolean, isSpent: boolean) {
+/**
+ * Draws what a bill gets and what stays open on it. `isSpent`: nothing is left for a further bill, so that no more can be ticked. `zero`: the text for a bill
+ * that gets nothing.
+ */
+function drawRow(row: Row, { amount, discount, open }: SharedBill, isTicked: boolean, isSpent: boolean, zero = '0.00') {
   const now = `${amount} ${discount} ${isTicked} ${isSpent}`
   if (row.drawn === now) return
   row.drawn = now
@@ -62,7 +67,8 @@ function drawRow(row: Row, { amount, discount, open }: SharedBill, isTicked: boo
     tick.checked = isTicked
     tick.disabled = isSpent && !isTicked
   }
-  if (!typed) row.takes.innerHTML = html`${money(amount)}${discount > 0 && html`<span class="second">Disc ₹ ${money(discount)}</span>`}`.text
+  if (!typed)
+    row.takes.innerHTML = html`${amount === 0 ? zero : money(amount)}${discount > 0 && html`<span class="second">Disc ₹ ${money(discount)}</span>`}`.text
   else if (typed !== document.activeElement) typed.value = amount > 0 ? amount.toFixed(2) : '' // not while the user types there
   const shown =
     open === 0 ? html`<span class="good"><i class="bi bi-check2"></i> Settled</span>` : html`<span class="${open < 0 && 'bad'}">${money(open)}</span>`
@@ -115,7 +121,7 @@ export function spreadTable(words: SpreadWords, toSpread: () => Share, changed: 
     const used = sumOfShares(all)
     const isSpent = used.amount + used.discount > 0 && compareMoney(now.amount, used.amount) <= 0 && compareMoney(now.discount, used.discount) <= 0
     const isTicked = new Set(ticked)
-    for (const [place, row] of rows.entries()) drawRow(row, all[place]!, isTicked.has(place), isSpent)
+    for (const [place, row] of rows.entries()) drawRow(row, all[place]!, isTicked.has(place), isSpent, words.zero)
     drawFoot(now, used, sumOf(all.map(({ open }) => open)))
     changed(all)
   }
