@@ -17,7 +17,7 @@ import './fees.css'
 const vehicle = { driver_name: 'Driver name', vehicle_no: 'Vehicle number', shippingAddress: 'Shipping address', shippingPin: 'Shipping PIN' }
 const eway = { eway_no: 'E-way bill number', valid_till: 'Valid until', transporter_id: 'Transporter ID', distance: 'Distance (km)' }
 const boxes = (names: Record<string, string>) =>
-  html`<div class="fee-boxes">${Object.entries(names).map(([name, label]) => html`<div><label for="fee_${name}">${label}</label><input class="form-control" id="fee_${name}" autocomplete="off"></div>`)}</div>`
+  html`<div class="fee-boxes">${Object.entries(names).map(([name, label]) => html`<div><label for="fee_${name}">${label}</label><input class="form-control" id="fee_${name}" autocomplete="off" data-inr-skip></div>`)}</div>`
 const box = (name: string) => the<HTMLInputElement>(`#fee_${name}`)
 const texts = <Name extends string>(names: Record<Name, string>) =>
   Object.fromEntries(Object.keys(names).map(name => [name, box(name).value.trim()])) as Record<Name, string>
