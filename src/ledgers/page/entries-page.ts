@@ -30,6 +30,7 @@ const side = (name: 'debit' | 'credit', head: string): Column<Line> => ({
   head,
   kind: 'amount',
   sum: true,
+  total: money,
   value: line => (line.side === name ? line.amount : ''),
   words: line => (line.side === name ? money(line.amount) : ''),
   show: line => (line.side === name ? money(line.amount) : ''),

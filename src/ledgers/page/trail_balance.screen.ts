@@ -32,6 +32,7 @@ const side = (name: 'debit' | 'credit', head: string): Column<StatementRow> => (
   head,
   kind: 'amount',
   sum: true, // shown while the list is filtered
+  total: money,
   show: row => money((row as TrialLine)[name]).replace(/^0\.00$/, '-'),
 })
 const columns = [nameColumn<StatementRow>('Particulars', ({ p_name = '' }) => p_name), side('debit', 'Debit'), side('credit', 'Credit')]
