@@ -9,7 +9,7 @@ const inView = 10
 /** The height of the list's border, above and below. */
 const border = 8
 const greatest = inView * usualHeight + border
-/** The distance from the list to its box, and the least one to the edges of the window. */
+/** The distance from the list to its box. The edges of the window are at least twice as far away. */
 const gap = 4
 /** How many more rows are drawn above and below those in view. */
 const spare = 3
@@ -90,7 +90,7 @@ export function dropList(box: HTMLInputElement, { id, content, pressed, scrolled
     const above = wanted > under && over > under
     const room = Math.min(above ? over : under, greatest)
     style.maxHeight = `${room}px`
-    style.left = `${Math.max(gap, Math.min(left, innerWidth - offsetWidth - gap))}px`
+    style.left = `${Math.max(2 * gap, Math.min(left, innerWidth - offsetWidth - 2 * gap))}px`
     style.top = `${above ? top - Math.min(wanted, room) - gap : bottom + gap}px`
   }
 
