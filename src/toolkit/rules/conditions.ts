@@ -188,12 +188,14 @@ export interface TextComparison {
 
 /** How far equal figures may differ: lists show two decimals, and what looks equal counts as equal. */
 const near = 0.005
+/** The same, for figures that differ by exactly that much: in floating point 100.005 - 100 is a little less than 0.005. */
+const apart = near - 1e-9
 
 function comparing(op: NumberOperator, a: number, b: number): (value: number | null) => boolean {
   const [low, high] = a < b ? [a, b] : [b, a]
   const tests: Record<NumberOperator, (value: number) => boolean> = {
-    eq: value => Math.abs(value - a) < near,
-    ne: value => Math.abs(value - a) >= near,
+    eq: value => Math.abs(value - a) < apart,
+    ne: value => Math.abs(value - a) >= apart,
     gt: value => value > a + near / 10,
     ge: value => value >= a - near,
     lt: value => value < a - near / 10,

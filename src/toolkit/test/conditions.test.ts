@@ -21,7 +21,7 @@ const match = (conditions: Condition[], today = '2026-12-23', how = plain) => co
 
 test.each<[Condition, Bill, boolean]>([
   [when('sum', 'eq', '100'), { sum: 100.004 }, true],
-  [when('sum', 'eq', '100'), { sum: 100.006 }, false],
+  [when('sum', 'eq', '100'), { sum: 100.005 }, false],
   [when('sum', 'gt', '100'), { sum: 100.0004 }, false],
   [when('sum', 'ge', '₹ 1,00,000'), { sum: 99_999.996 }, true],
   [when('sum', 'between', '500', '100'), { sum: 300 }, true],
