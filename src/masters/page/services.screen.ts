@@ -98,7 +98,7 @@ const page: RecordPage<Product> = recordPage<Product, ServiceBoxes>({
     },
   },
   searchedFirst: true,
-  lists: [{ tab: 'List', pane: 'serviceList', search: 'serviceSearch', body: 'serviceTableBody' }],
+  lists: [{ tab: 'List', pane: 'serviceList', search: 'serviceSearch', body: 'serviceTableBody', keys: { leave: undefined } }],
   list: {
     columns: serviceColumns(gst),
     record: ({ id }) => `product:${id}`,

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
+import { press } from '../../test/press.ts'
 
 test('a service has one price, and a change saves the service and its price together or not at all', async () => {
   const { page, cloud } = await openScreen('services')
@@ -55,6 +56,15 @@ test('a service has one price, and a change saves the service and its price toge
   await expect.poll(services).toMatchObject([{ prod_name: 'Home delivery in town', cp: 900, mrp: 900, ret_sel_price: 900 }])
   await page.locator('#serviceSearch').fill('zzz')
   await page.waitForSelector('#serviceTableBody ::-p-text(No services found)')
+
+  await page.locator('#serviceSearch').fill('in town')
+  for (const key of ['ArrowDown', 'Enter']) await press(page, key)
+  await page.waitForFunction(() => (document.querySelector('#prod_name') as HTMLInputElement).value === 'Home delivery in town')
+  await page.click('[data-pane=serviceList]')
+  await page.click('#serviceTableBody [data-action=delete]')
+  await told('Are you sure')
+  await page.click('.swal2-confirm')
+  await page.waitForFunction(() => (document.querySelector('#prod_name') as HTMLInputElement).value === '') // it was open in the form
 })
 
 test('a service whose tax was made inactive gets an active one before it is saved again', async () => {

@@ -101,10 +101,10 @@ export interface RecordPageOptions<R extends { id?: number | string }, Saved> {
   lists: ListPane<R>[]
   others?: OtherPane[]
   list: Omit<ListTableOptions<R>, 'into' | 'title' | 'tools' | 'file' | 'bodyId' | 'search' | 'empty'>
-  /**
-   * A list opens with the cursor in its search box, and Enter on a row edits its record. The record stays in the form when Alt+N is pressed or it is deleted.
-   */
+  /** A list opens with the cursor in its search box, and Enter on a row edits its record. */
   searchedFirst?: true
+  /** A saved record stays in the form when Alt+N is pressed or it is deleted. */
+  keepsEditing?: true
   /** Adds headings between the records of a list. */
   listed?: (records: readonly R[]) => readonly Entry<R>[]
   gate: Gate
@@ -238,7 +238,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
 
   /** Opens the form for a new record. A saved record leaves the form first, or what is typed next would change that. */
   async function openNew() {
-    if (editing && !options.searchedFirst) {
+    if (editing && !options.keepsEditing) {
       if (!(await isFree())) return
       begin()
     }
@@ -322,7 +322,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     if (!(await mayDelete(options, record))) return
     const removed = await ui.busy(texts.deleting, () => options.remove!(record))
     if (removed !== true) await ui.alert(titles.notDeleted, removed || texts.notDeleted || 'Unable to delete', 'error')
-    else if (editing && String(editing.id) === String(record.id) && !options.searchedFirst) begin() // it was open in the form
+    else if (editing && String(editing.id) === String(record.id) && !options.keepsEditing) begin() // it was open in the form
     await reload()
     if (removed !== true) return
     viewChanged() // the next record stands now where the deleted one did

@@ -70,7 +70,7 @@ function listPane<R>(
   let isTyped = false
   search.addEventListener('input', () => void (isTyped = true))
   /** Marks the first row that the search finds. After Enter the next text, or scanned code, replaces this one. A second key is for the marked row. */
-  function enter(key: 'ArrowDown' | 'ArrowRight' | 'Enter') {
+  function enter(key: 'ArrowDown' | 'ArrowUp' | 'ArrowRight' | 'Enter') {
     if (!isTyped && cursor.press(key)) return search.blur()
     list.search()
     isTyped = false
@@ -94,8 +94,8 @@ function listPane<R>(
     id: pane,
     isOpen: () => !section.hidden,
     isSearching,
-    /** Marks the row above the marked one. From the first row, or without a marked one, the cursor goes to the tab. */
-    goUp: () => void (cursor.press('ArrowUp') || link.focus()),
+    /** Marks the row above the marked one. From the first row, or without a marked one, the cursor goes to the tab; with `leave: undefined` to the first row. */
+    goUp: () => (keys && 'leave' in keys ? enter('ArrowUp') : void (cursor.press('ArrowUp') || link.focus())),
     /** Draws the list when its tab is open, and otherwise hides what belongs to it in the page's first line. */
     refresh() {
       search.hidden = tools.hidden = section.hidden
