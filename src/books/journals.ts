@@ -13,7 +13,7 @@ import { nextNumber } from './numbers.ts'
 import { settleWages } from './payroll.ts'
 import { type PendingBill, pending } from './pending.ts'
 import { updateDueCosts } from './statutory.ts'
-import { needOpenYear } from './years.ts'
+import { needChangeable, needOpenYear } from './years.ts'
 
 export interface JournalLine {
   /** 1: debit. */
@@ -299,7 +299,7 @@ async function close(db: Database, opened: Opened[]) {
 async function find(db: Database, id: number) {
   const [journal] = await db.query<{ id: number; jv_date: Day; vch_no: string } & Row>('SELECT * FROM jv_mas WHERE id = ? AND del_flag = 0', id)
   if (!journal) throw new Refusal('This journal voucher no longer exists')
-  await needOpenYear(db, journal.jv_date)
+  await needChangeable(db, journal.jv_date)
   return journal
 }
 

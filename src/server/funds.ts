@@ -1,6 +1,6 @@
 // Reserve funds, and the amounts that are set aside in them. Nothing else in the books counts these.
 import type { Database } from '../books/database.ts'
-import { needOpenYear } from '../books/years.ts'
+import { needChangeable, needOpenYear } from '../books/years.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { sumOf } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
@@ -31,7 +31,7 @@ const entries = (db: Database, which = '1 = 1', ...values: (string | number)[]) 
 async function find(db: Database, id: unknown) {
   const [found] = await entries(db, 'r.id = ?', Number(id) || 0)
   if (!found) throw new Refusal('This entry no longer exists')
-  await needOpenYear(db, found.fund_date)
+  await needChangeable(db, found.fund_date)
   return found
 }
 async function store(db: Database, id: unknown, { fund_date, fund_id, fund_amt, ...beside }: Request) {

@@ -595,10 +595,14 @@ test('an investment that another program has dated outside of all years can be c
   const brought = { invest_date: day, invest_type: 1, investor_id: 0, investor_name: 'Ravi', invest_descr: '', invest_amt: 500, in_cash: 500, in_bank: 0 }
   for (const _entry of [1, 2]) await ask('addInvestment', brought)
   await ask('addOtherIncome', { other_date: day, inc_id: 1, inc_descr: '', other_amt: 100, tax_id: 0, tax_type: 0, in_cash: 100, in_bank: 0, cgst: 0, sgst: 0 })
+  const lines = [1, 0].map(dr_cr => ({ led_id: dr_cr ? 1 : 2, dr_cr, amount: 50 }))
+  await ask('jvSave', { jvDate: day, narration: '', lines })
+  await db.update('jv_mas', {}, { jv_date: '2006-12-24' })
   await db.update('invest_mas', {}, { invest_date: '2006-12-24 10:00:00' })
   await db.update('other_income', {}, { other_date: '2006-12-24 10:00:00' })
   await db.update('per_mas_trans', {}, { per_amt: 0 })
   expect(await ask('updateInvestment', { ...brought, id: 1, invest_amt: 600, in_cash: 600 })).toMatchObject({ success: true })
-  expect([await ask('deleteInvestment', 2), await ask('deleteOtherIncome', 1)]).toMatchObject([{ success: true }, { success: true }])
+  const deleted = [await ask('deleteInvestment', 2), await ask('deleteOtherIncome', 1), await ask('jvDelete', 1)]
+  expect(deleted.map(({ success }) => success)).toEqual([true, true, true])
   expect(await balances()).toEqual({ 1: 600 })
 })
