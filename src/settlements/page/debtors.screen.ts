@@ -1,9 +1,16 @@
 // Amount Pending: lists what customers owe, bill by bill, and takes their payments.
 import { ask, must } from '../../toolkit/page/ask.ts'
+import { ui } from '../../toolkit/page/ui.ts'
 import { compareMoney, money } from '../../toolkit/rules/inr.ts'
 import { billEntry } from '../rules/pending.ts'
 import { pendingScreen } from './pending-list.ts'
 import { openReceivables, receivables, receiving } from './receivables.ts'
+
+/** Customers can pay all the same. */
+function tellNoCredits({ message }: Error) {
+  ui.toast('Return credits could not be read', 'warning', `${message}. The amounts are without them.`, 4000)
+  return []
+}
 
 const screen = pendingScreen({
   ...receivables,
@@ -12,7 +19,7 @@ const screen = pendingScreen({
     {
       async read({ cus_id, fd, td }) {
         const asked = { cus_id, fd: fd || null, td: td || null }
-        const [bills, credits] = await Promise.all([must('getDebtorsList', asked), must('getDebtorsReturnCredits', asked)])
+        const [bills, credits] = await Promise.all([must('getDebtorsList', asked), must('getDebtorsReturnCredits', asked).catch(tellNoCredits)])
         return { rows: bills.map(bill => billEntry(bill)), credits }
       },
       heads: ['Customer', 'Invoices'],

@@ -123,13 +123,16 @@ test('an unanswered list keeps its rows, and a receipt whose answer got lost is 
   await page.keyboard.press('Enter')
   const rows = () => page.$$eval('.pending-list [data-fold]', heads => heads.length)
   const shown = await rows()
-  cloud.misbehave('getDebtorsReturnCredits_desk', 'refuse', 1)
   await page.evaluate(() => (document.activeElement as HTMLElement).blur())
-  await page.keyboard.down('Alt')
-  await page.keyboard.press('g')
-  await page.keyboard.up('Alt')
-  await page.waitForSelector('.say-toast ::-p-text(The list could not be read)')
-  expect(await rows()).toBe(shown)
+  for (const [endpoint, says] of [
+    ['getDebtorsReturnCredits_desk', 'Return credits could not be read'],
+    ['getDebtorsList_desk', 'The list could not be read'],
+  ] as const) {
+    cloud.misbehave(endpoint, 'refuse', 1)
+    await press(page, 'Alt+G')
+    await page.waitForSelector(`.say-toast ::-p-text(${says})`)
+    expect(await rows()).toBe(shown)
+  }
   // The rows of another period don't stay below the new one.
   cloud.misbehave('getDebtorsList_desk', 'refuse', 1)
   const from = async (day: string) => {
