@@ -211,6 +211,10 @@ export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBo
     },
     changed: loadAll,
     refused: page.load,
+    async closed() {
+      await page.loaded()
+      page.cursor.toHead()
+    },
   })
   /** Opens the pop-up for all documents of the party whose head or document is marked. */
   const settleMarked = () => {

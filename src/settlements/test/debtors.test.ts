@@ -164,9 +164,9 @@ test('an unanswered list keeps its rows, and a receipt whose answer got lost is 
   await page.keyboard.press('Enter')
   await page.waitForFunction(() => !document.querySelector('.swal2-popup'))
   await page.waitForFunction(() => document.activeElement?.closest('#paymentModal'))
-  await page.keyboard.press('Escape') // the list is read again, and the cursor is still on the bill
-  await page.waitForFunction(() => !document.querySelector('.modal.show'))
-  await page.keyboard.press('Enter')
+  await page.keyboard.press('Escape') // the list is read again, and the party's bills are still open
+  await page.waitForSelector('.pending-list tr.current[data-fold]')
+  for (const key of ['ArrowDown', 'Enter'] as const) await page.keyboard.press(key)
   await page.waitForFunction(() => document.activeElement?.id === 'modal_cash')
   await page.keyboard.type('10')
   await save()

@@ -222,6 +222,8 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
   return {
     /** Marks the row of a record, or the first row. */
     markRow: (rk?: string) => mark((rk && list.reveal(rk)) || rows()[0]),
+    /** Marks the head of the group that the marked record is in. */
+    toHead: () => void toHead(),
     /** Does what the key does on the marked row. False when no row is marked. */
     press(key: 'ArrowDown' | 'ArrowUp' | 'ArrowRight' | 'Enter') {
       if (!current()) return false
