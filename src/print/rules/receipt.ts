@@ -95,6 +95,8 @@ export function receiptRows(data: InvoiceData, meta: PrintMeta): Row[] {
   const { taxes, tax } = addedUp(data, meta)
   const party = resolveWalkinAwareCustomerFields(data)
   const dine = dineText(data, meta)
+  /** The restaurant's table: on a page right below the bill's number, in a printer's own commands below the date. */
+  const served = (by: Row['for']): Row[] => (dine ? [{ ...long(dine), bold: true, marks: 'data-nivra-dine', for: by }] : [])
   const total = amount(totals.roundedGrandTotal)
   const saved = (totals.discount || 0) + sumOf(items, 'productDiscount')
   const created = createdText(meta.created_time ?? '')
@@ -128,8 +130,9 @@ export function receiptRows(data: InvoiceData, meta: PrintMeta): Row[] {
           ? [number, by].flatMap(text => wrap(text, cols, { splits: true }))
           : [sides(number, by, cols)],
     },
+    ...served('pages'),
     { text: `Date: ${formatDisplayDate(data.invoiceDate)}` },
-    ...(dine ? [{ ...long(dine), bold: true, marks: 'data-nivra-dine' } as Row] : []),
+    ...served('printers'),
     long(`${docType === 'PURCHASE' ? 'Supplier' : 'To'}: ${party.name}`),
     ...[given('GSTIN', customer?.gst_num), ...student, ...eInvoice].filter(Boolean).map(long),
     rule,

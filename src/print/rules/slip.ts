@@ -45,8 +45,8 @@ interface Picture {
 interface Code {
   code: string
 }
-/** A row of a slip. `for: 'printers'`: pages leave this row out, as they get the stamp and its like anyway. */
-export type Row = (Text | Columns | Rule | Picture | Code) & { for?: 'printers' }
+/** A row of a slip. `for`: only printers get this row, in their own commands, or only pages. */
+export type Row = (Text | Columns | Rule | Picture | Code) & { for?: 'printers' | 'pages' }
 
 /** A line as the printer writes it. */
 export interface Line extends Style {
@@ -129,6 +129,7 @@ export const label = (name: string, value: string, style: Style = {}): Row => ({
  */
 export function laidOut(rows: Row[], grid: Grid, pictures: Partial<Record<Picture['picture'], PackedBitmap>> = {}): Laid[] {
   return rows.flatMap((row): Laid | Laid[] => {
+    if (row.for === 'pages') return []
     if ('picture' in row) return pictures[row.picture] ? { dots: pictures[row.picture]!, isLogo: row.picture === 'logo' } : []
     if ('rule' in row || 'code' in row) return row
     const { align, small, size } = row

@@ -3,7 +3,7 @@ import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { InvoiceData, PrintedLine, PrintMeta, Template } from './document.ts'
 import { lineTable, type PrintedColumn } from './line-table.ts'
-import { compositionDeclarationHtml, picture, printedPage } from './pieces.ts'
+import { compositionDeclarationHtml, picture, printedPage, served } from './pieces.ts'
 import { isCompositionSaleDoc, orgAddress, printOrgGstin } from './print-meta.ts'
 import { addedUp } from './taxes.ts'
 import { wordsOf } from './words.ts'
@@ -107,7 +107,7 @@ h1 { margin: 14px 0 0; font-size: ${base + 3}px; text-align: center }
 `
   const end = html`${totals(data, meta, 'Grand Total')}<div class="foot"><div class="words">${data.totals.amountInWords}</div>${bank(meta)}${compositionDeclarationHtml(meta, data)}</div>`
   const body = html`<header class="between firm"><div>${picture(meta.org.org_logo, 'logo')}</div><div class="right">${firm(meta)}</div></header>
-${isCompositionSaleDoc(meta.org, data) && html`<h1>${title}</h1>`}<div class="between heading"><div>${row(html`<b>${number}:</b> `, data.invoiceNo)}${row(html`<b>Date:</b> `, formatDisplayDate(data.invoiceDate))}</div>
+${isCompositionSaleDoc(meta.org, data) && html`<h1>${title}</h1>`}<div class="between heading"><div>${row(html`<b>${number}:</b> `, data.invoiceNo)}${served(data, meta)}${row(html`<b>Date:</b> `, formatDisplayDate(data.invoiceDate))}</div>
 <div class="party right"><div>${party || 'Bill To'}:</div>${billed(data)}</div></div>
 ${lineTable(columns({ number: '#', price: 'Rate' }), { lines: data.items, label: '', end })}
 <div class="bottom">${signed(meta, 'Authorized Signatory')}<div class="thanks">Thank you for your business!</div></div>`
@@ -137,7 +137,7 @@ header > :last-child { flex: 0 0 auto; max-width: 55% }
   const end = html`${totals(data, meta, 'Amount Due', false)}${compositionDeclarationHtml(meta, data)}
 <div class="between"><div>${bank(meta)}</div>${signed(meta, 'Authorized Signature')}</div><div class="thanks">Thank you for choosing our services</div>`
   const body = html`<header class="between firm"><div>${picture(meta.org.org_logo, 'logo')}${firm(meta)}</div>
-<div class="right"><h1>${title}</h1>${row(`${number}: ${data.invoiceNo}`)}${row(`Date: ${data.invoiceDate}`)}</div></header>
+<div class="right"><h1>${title}</h1>${row(`${number}: ${data.invoiceNo}`)}${served(data, meta)}${row(`Date: ${data.invoiceDate}`)}</div></header>
 <div class="between boxes"><div class="party"><div>${party || 'Billed To'}:</div>${billed(data)}</div>
 <div class="party"><div>Ship To:</div>${billed(data, { withState: false, withTax: false })}</div></div>
 ${lineTable(columns({ number: 'No.', price: 'Unit Price' }, false), { lines: data.items, label: '', end })}`
@@ -167,7 +167,7 @@ header h1 { margin: 0; font-size: 46px; font-weight: 400; letter-spacing: 8px; c
   const end = html`${totals(data, meta, 'Grand Total')}${bank(meta)}${compositionDeclarationHtml(meta, data)}<div class="words">${data.totals.amountInWords}</div>${signed(meta, 'Authorized Signatory')}`
   const body = html`<header class="between"><h1>${title}</h1>${picture(meta.org.org_logo, 'logo')}</header>
 <div class="between heading"><div class="party"><div>${party || 'Bill To'}:</div>${billed(data, { withState: false })}</div>
-<div class="right">${row(`Date: ${data.invoiceDate}`)}${row(`${number}: ${data.invoiceNo}`)}${isCompositionSaleDoc(meta.org, data) && row(`GSTIN: ${printOrgGstin(meta.org)}`)}</div></div>
+<div class="right">${row(`Date: ${data.invoiceDate}`)}${row(`${number}: ${data.invoiceNo}`)}${served(data, meta)}${isCompositionSaleDoc(meta.org, data) && row(`GSTIN: ${printOrgGstin(meta.org)}`)}</div></div>
 ${lineTable(columns({ number: '#', price: 'Rate' }), { lines: data.items, label: '', end })}`
   return page(data, meta, style, body)
 }
