@@ -173,7 +173,7 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   }
   function renew(typeOn: TypeOn) {
     const address = emptyPage()
-    if (side.buys) address.searchParams.delete('from') // the list of what is low would be ordered once more
+    address.searchParams.delete('from', 'lowstock') // that would order the list of what is low once more
     next(address, { typeOn })
     void ask('documentEnds').then(() => renewed.run())
   }
