@@ -60,7 +60,8 @@ const left = (quantity: number) => Math.max(Number(quantity.toFixed(4)), 0)
 
 /**
  * Returns the first of the `goods` of which too little is in stock: its `name`, and how much is `available`. Undefined when there is enough. `wanted`: the
- * lines that go back now, each compared with the whole stock. `taken`: the lines of the saved return, if one is corrected. Their goods count as in stock.
+ * lines that go back now, each compared with the whole stock. `taken`: the lines of the saved return, if one is corrected. Their goods count as in stock, and
+ * all lines of a product are then compared together.
  */
 export async function firstShort(
   goods: readonly Goods[],
@@ -69,8 +70,9 @@ export async function firstShort(
 ) {
   for (const { prod_id, name, pieces } of goods) {
     const piecesIn = (lines: typeof wanted) => lines.map(line => (line.prod_id === prod_id ? line.qty * pieces : 0))
-    const most = Math.max(0, ...piecesIn(wanted))
-    const own = piecesIn(taken).reduce((sum, more) => sum + more, 0)
+    const sum = (quantities: number[]) => quantities.reduce((all, more) => all + more, 0)
+    const own = sum(piecesIn(taken))
+    const most = own > 0 ? sum(piecesIn(wanted)) : Math.max(0, ...piecesIn(wanted))
     if (most <= own) continue
     const available = left((await inStock(prod_id)) + own)
     if (left(most) > available) return { name, available: Math.floor((available / pieces) * 1000 + 1e-6) / 1000 }

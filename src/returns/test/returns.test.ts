@@ -213,6 +213,7 @@ test.each([
   ['goods of two bills are compared each by themselves', 1, [2, 4, 2], [], 3, 3],
   ['together they may be more than there is in stock', 1, [2, 2], [], 3, undefined],
   ['goods that the saved return has taken count as in stock', 1, [2, 2], [3], 1, undefined],
+  ['a corrected return of two bills takes no more than is left', 1, [5, 3], [3, 3], 0, 6],
   ['a box takes its pieces from the stock', 12, [3], [], 30, 2.5],
   ['a service needs no stock', 0, [1], [], 0, undefined],
 ])('%s', async (_rule, pieces, wanted, taken, stock, available) => {
