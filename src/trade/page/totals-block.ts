@@ -77,8 +77,8 @@ function cutDiscount(bill: Bill) {
   const box = the<HTMLInputElement>('#overallDiscountInput')
   bill.whenChanged((now, before) => {
     if (now.lines.length === 0 || (now.lines === before.lines && now.overallDiscount === before.overallDiscount)) return
-    const { subtotal, tax } = bill.totals()
-    const most = roundMoney(subtotal + tax)
+    const { subtotal, cgst, sgst } = bill.totals()
+    const most = roundMoney(subtotal + cgst + sgst)
     if (now.overallDiscount <= most) return
     warnCap(`${bill.side.words.discount} cannot be more than the price (max ₹${most.toFixed(2)})`)
     bill.change({ overallDiscount: most })
