@@ -58,14 +58,16 @@ export function showPartSale(bill: SaleBill) {
   }
   bill.whenChanged((now, before) => now.salesType !== before.salesType && draw())
   draw()
-  value.addEventListener('input', () => void (tick.checked = valueIn(value) > 0))
+  const { fees } = bill.side
+  if (!fees) value.addEventListener('input', () => void (tick.checked = valueIn(value) > 0)) // at a school the tick alone decides
 
   bill.lineAdded.on(({ index, line }) => {
-    if (!line.block_id || !tick.checked) return
-    const part_wdv = valueIn(value)
+    if (!line.block_id) return
+    const part = Number(tick.checked)
+    const part_wdv = part || fees ? valueIn(value) : 0
     clear()
-    const priced = bill.side.fees && part_wdv > 0 ? editLine(line, 'prod_price', part_wdv, bill.pricing()).line : line // a school's part begins at its worth
-    return { index, line: { ...priced, part: 1, part_wdv } }
+    const priced = fees && part && part_wdv > 0 ? editLine(line, 'prod_price', part_wdv, bill.pricing()).line : line // a school's part begins at its worth
+    return { index, line: { ...priced, part, part_wdv } }
   })
 
   async function change(index: number) {
