@@ -32,7 +32,8 @@ export async function addProduct(bill: Bill, { product: picked, qty, batchId = n
   const product = onBill(picked)
   const available = anyStock ? Number.POSITIVE_INFINITY : await availableFor(bill, product)
   const { joins, words } = bill.side
-  const same = product.block_id && !bill.side.buys ? -1 : lineOf(bill.now.lines, { ...product, batchId }, joins) // of an asset a part may be sold
+  const sellsParts = product.block_id && !bill.side.buys && joins !== 'refused' // each part of an asset has its own line
+  const same = sellsParts ? -1 : lineOf(bill.now.lines, { ...product, batchId }, joins)
   if (qty > available) {
     const inStock = roundQuantity(available + (bill.now.lines[same]?.qty ?? 0))
     const inAll = Math.max(roundQuantity(available + onLines(bill, product)), 0)
