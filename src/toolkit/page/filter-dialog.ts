@@ -21,6 +21,7 @@ import {
   detailsKindsOf,
   type FilterDialogKind,
   fieldsIn,
+  fieldsNamed,
   filterAgain,
   filteredLists,
   filterOf,
@@ -344,7 +345,7 @@ function apply() {
   if (!filled.every(row => approved(conditionIn(row), row))) return
   const conditions = filled.map(conditionIn)
   const notes = pickedNotes()
-  const labels = fields.filter(({ name }) => notes.includes(name)).map(({ label }) => label)
+  const labels = fieldsNamed(fields, notes).map(({ label }) => label)
   close()
   if (conditions.length > 0) return void filter({ conditions, notes })
   void setFilter(list, { conditions, notes })

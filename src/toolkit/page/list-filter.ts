@@ -97,10 +97,14 @@ export function fieldsIn(list: AnyList): FilterField<Row>[] {
 
 const isDetail = (field: string) => field.startsWith('details ')
 
+/** Returns the `fields` with these names, in the order of the names. */
+export const fieldsNamed = <Field extends { name: string }>(fields: readonly Field[], names: readonly string[]) =>
+  names.flatMap(wanted => fields.find(({ name }) => name === wanted) ?? [])
+
 function narrow(list: AnyList, how?: { again: true }) {
   const { conditions, notes } = filterOf(list)
   const fields = fieldsIn(list)
-  const shown = fields.filter(({ name }) => notes.includes(name))
+  const shown = fieldsNamed(fields, notes)
   const textOf = (value: unknown) => [value].flat().filter(Boolean).join(', ')
   list.annotate(shown.length === 0 ? undefined : row => shown.flatMap(({ label, value }) => (textOf(value(row)) ? [[label, textOf(value(row))] as const] : [])))
   if (conditions.length === 0) return list.narrow(undefined, how)
@@ -199,7 +203,7 @@ export function filterText(list: AnyList): [conditions: string, details: string]
   const { conditions, notes } = filterOf(list)
   const fields = fieldsIn(list)
   const says = conditions.map((condition, place) => `${place > 0 ? ` ${condition.join} ` : ''}${conditionText(condition, fields)}`).join('')
-  const labels = fields.filter(({ name }) => notes.includes(name)).map(({ label }) => label)
+  const labels = fieldsNamed(fields, notes).map(({ label }) => label)
   return [conditions.length > 0 ? `Filtered: ${says} (${list.count()} of ${list.rows().length})` : '', labels.length > 0 ? `With ${labels.join(', ')}` : '']
 }
 
