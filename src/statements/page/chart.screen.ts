@@ -127,7 +127,11 @@ function chart(style: Style, { names, values, told, label, ticks = quantity, isS
     options: {
       layout: { padding: { top: style === 'bar' ? 18 : 6 } },
       ...(style === 'doughnut' && { cutout: '55%' }),
-      plugins: { tooltip: { callbacks: told && { label: ({ raw }) => told(Number(raw)) } } },
+      plugins: {
+        tooltip: {
+          callbacks: { title: at => at.map(({ dataIndex }) => [names[dataIndex]].flat().join(' ')), ...(told && { label: ({ raw }) => told(Number(raw)) }) },
+        },
+      },
       scales: round
         ? {}
         : {

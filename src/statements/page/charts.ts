@@ -49,25 +49,35 @@ export function drawChart<Type extends ChartType>(canvas: HTMLCanvasElement, con
   new Chart(canvas, config)
 }
 
-/** Returns a plugin for charts that writes each value above its bar, or into its slice if there is room. `text` returns the words for a value. */
+/**
+ * Returns a plugin for charts that writes each value above its bar, or into its slice. A slice stays without its value when it is too thin, or when this would
+ * cover the value of another. `text` returns the words for a value.
+ */
 export const valueLabels = (text: (value: number) => string): Plugin => ({
   id: 'valueLabels',
   afterDatasetsDraw(chart) {
     const { ctx } = chart
     ctx.save()
     const isTight = chart.width < 40 * (chart.data.labels?.length ?? 0) // the values of neighbouring bars would touch
-    ctx.font = `600 ${isTight ? 9 : 11}px ${Chart.defaults.font.family}`
+    const size = isTight ? 9 : 11
+    ctx.font = `600 ${size}px ${Chart.defaults.font.family}`
     ctx.textAlign = 'center'
     ctx.lineJoin = 'round'
     ctx.lineWidth = 4
+    const written: { x: number; y: number; width: number }[] = []
     for (const [place, { data }] of chart.data.datasets.entries())
       for (const [index, element] of chart.getDatasetMeta(place).data.entries()) {
         const isSlice = element instanceof ArcElement
-        const { x, y } = element.tooltipPosition(true)
+        const middle = element.tooltipPosition(true)
+        const further = isSlice && element.innerRadius === 0 ? 1.3 : 1 // a pie's slices are wider there
+        const x = element.x + (middle.x! - element.x) * further
+        const y = element.y + (middle.y! - element.y) * further
         const words = text(Number(data[index]))
         const { width } = ctx.measureText(words)
-        const room = isSlice ? (element.circumference * (element.innerRadius + element.outerRadius)) / 2 : Infinity
-        if (x === null || y === null || width > room) continue
+        const room = isSlice ? element.circumference * (element.innerRadius + element.outerRadius) : Infinity
+        if (width > room || (isSlice && written.some(other => Math.abs(other.x - x) < (other.width + width) / 2 && Math.abs(other.y - y) < size * 0.8)))
+          continue
+        written.push({ x, y, width })
         ctx.fillStyle = isSlice ? '#fff' : colour('ink')
         ctx.textBaseline = isSlice ? 'middle' : 'bottom'
         if (isSlice) {

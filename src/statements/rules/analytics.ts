@@ -92,10 +92,8 @@ export function trend(rows: readonly TrendRow[], period: ChartPeriod) {
   return { names, values }
 }
 
-/** Returns the daily average and today's total. Today's total is never below 0. */
-export function averages({ avg = 0, today = 0 }: Averages = {}): [average: number, today: number] {
-  return [roundMoney(avg), roundMoney(Math.max(today, 0))]
-}
+/** Returns the daily average and today's total. Today's total is never below 0. `of` is null when the server hasn't sent it. */
+export const averages = (of?: Averages | null): [average: number, today: number] => [roundMoney(of?.avg ?? 0), roundMoney(Math.max(of?.today ?? 0, 0))]
 
 // ---- the map
 

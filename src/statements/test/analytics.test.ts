@@ -28,7 +28,7 @@ test('a chart shows the five largest and the sum of the others, and has a value 
   ]
   expect(trend(given, 'week').values).toEqual([6, 0, 0, 0, 0, 0, 0])
   expect(trend(given, 'today').values.slice(0, 3)).toEqual([0, 6, 0])
-  expect([averages({ avg: 10.456, today: -200 }), averages()]).toEqual([
+  expect([averages({ avg: 10.456, today: -200 }), averages(null)]).toEqual([
     [10.46, 0],
     [0, 0],
   ])
