@@ -1,4 +1,5 @@
 // The open booking in the wizard, with its three steps: guest and stay, room service, review.
+import { comeFrom } from '../../toolkit/page/come-from.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { stepPanels, steppedMarkup } from '../../toolkit/page/form-steps.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
@@ -102,6 +103,8 @@ export function wizardSteps(desk: Desk, view: PhotoViewer, { openFacilities, ope
     foot.innerHTML = footOf(draft!, needsCleaning).text
   }
   function opened(step: number) {
+    const way = step - draft!.step
+    if (way !== 0) comeFrom(panels.panels[step]!, { translate: way > 0 ? '16px' : '-16px', opacity: 0 })
     draft = { ...draft!, step }
     showHead()
     if (step === SERVICE) service.fill()
