@@ -5,8 +5,8 @@ import type { ListTable } from './list-table.ts'
 import { ui } from './ui.ts'
 
 interface Reader<Row> extends Pick<ListTable<Row>, 'show' | 'showUnread'> {
-  /** Called when a reading begins. */
-  begin: () => void
+  /** Called when a reading begins. `quiet`: the user hasn't asked for it. */
+  begin: (quiet: boolean) => void
   /** What users are told when the records can't be read. */
   notRead: string
   /** Returns what is asked for, such as the period in the boxes above the list. */
@@ -28,7 +28,7 @@ export function listReading<Row>({ begin, show, showUnread, notRead, about }: Re
   ) {
     newest = asked
     const wanted = about?.()
-    begin()
+    begin(quiet)
     try {
       const read = await asked
       if (asked !== newest) return false

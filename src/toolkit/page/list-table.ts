@@ -272,19 +272,25 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
   function show(changed: readonly Entry<Row>[], { anew = false, empty: says = usual() }: { anew?: boolean; empty?: string | Markup } = {}) {
     isKnown = true
     isUnread = false
+    delete into.dataset.loading
     nothing = says
     find({ entries: [...changed], ...(anew && { opened: new Set<string>() }) }, !anew)
     checkFields(view.records, wanted.columns, title !== '')
   }
   function showUnread(why: string) {
+    delete into.dataset.loading
     nothing = why ? `${notRead.replace(/\.$/, '')}. ${why}` : notRead
     isUnread = wanted.entries.length === 0
     draw()
   }
   const reading = listReading<Row>({
-    begin() {
-      if (wanted.entries.length > 0) return
-      nothing = typeof loading === 'function' ? loading() : loading
+    begin(quiet) {
+      const says = typeof loading === 'function' ? loading() : loading
+      if (wanted.entries.length > 0) {
+        if (!quiet) into.dataset.loading = says
+        return
+      }
+      nothing = says
       draw()
     },
     show,
