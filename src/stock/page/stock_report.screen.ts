@@ -20,7 +20,7 @@ import { rupees } from '../../toolkit/rules/inr.ts'
 import { recordsOf } from '../../toolkit/rules/list-lines.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
 import { whenScanned } from '../../trade/page/scanner.ts'
-import { quantityText, round2, shownQuantity, shownRupees, unitOf } from '../rules/quantities.ts'
+import { quantityText, round2, roundRupees, shownQuantity, shownRupees, unitOf } from '../rules/quantities.ts'
 import {
   brandCsv,
   brandDocument,
@@ -146,7 +146,7 @@ const closing: Column<StockRow>[] = [
     head: 'Overflow Amount',
     kind: 'amount',
     sum: true,
-    show: ({ overflow_amt }) => overflowLook(overflow_amt, shownRupees(overflow_amt)),
+    show: ({ overflow_amt }) => overflowLook(roundRupees(overflow_amt), shownRupees(overflow_amt)),
     total: sum => overflowLook(sum, rupees(sum)),
   },
 ]
@@ -164,6 +164,7 @@ const productColumns: Column<StockRow>[] = [
     kind: 'count',
     sum: true,
     show: row => html`<span class="${row.closing_qty < 0 && 'bad'}">${quantityText(row.closing_qty, row)}</span>`,
+    total: shownQuantity,
   },
   { name: 'uom', head: 'Unit', value: unitOf, fileOnly: true },
   {

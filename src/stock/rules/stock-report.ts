@@ -238,7 +238,8 @@ const right = (head: string) => ({ head, align: 'right' as const })
  */
 export function productDocument(rows: readonly StockRow[], { from, to, manufacturer }: { from: string; to: string; manufacturer: boolean }): ReportDocument {
   let number = 0
-  const over = (rows: readonly StockRow[]) => sumOf(rows, ({ overflow_qty }) => overflow_qty)
+  const over = sumOf(rows, ({ overflow_qty }) => overflow_qty)
+  const overAmount = sumOf(rows, ({ overflow_amt }) => roundRupees(overflow_amt))
   return {
     title: 'Stock Report',
     below: [`From: ${from}\u00a0\u00a0To: ${to}`],
@@ -262,9 +263,9 @@ export function productDocument(rows: readonly StockRow[], { from, to, manufactu
         cells: [
           { text: 'TOTAL', span: 2 },
           shownQuantity(sumOf(rows, ({ closing_qty }) => closing_qty)),
-          overflow(over(rows), shownQuantity(over(rows))),
+          overflow(over, shownQuantity(over)),
           shownRupees(sumOf(rows, ({ closing_amt }) => roundRupees(closing_amt))),
-          overflow(over(rows), shownRupees(sumOf(rows, ({ overflow_amt }) => roundRupees(overflow_amt)))),
+          overflow(overAmount, shownRupees(overAmount)),
         ],
       },
     ],
