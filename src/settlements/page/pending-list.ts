@@ -146,6 +146,7 @@ export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBo
       ownCreated: true,
       menu: false,
       grows: true,
+      loading: 'Please wait...',
       empty: () => kind.empty,
       unfound: 'Nothing found',
       searches: () => !kind.flat, // dues to the state have no party
