@@ -63,12 +63,13 @@ const onLines = ({ now }: Bill, { id }: Product) => now.lines.reduce((sum, line)
 
 /**
  * Returns how much more of a product the bill can take from the stock on its date. Below 0 when the lines already have too much. Infinity where the stock isn't
- * checked, or when the server doesn't answer: the save looks at it again. That of a fee bill doesn't, so there it is 0.
+ * checked. When the server doesn't answer, orders and fee bills take nothing more. A sales bill takes all, for it may be kept on this PC and checked later.
  */
 export async function availableFor(bill: Bill, product: Product) {
   const { salesType, date } = bill.now
   if (!bill.side.checksStock || salesType !== 0 || !bill.facts.stockChecked || isService(product)) return Number.POSITIVE_INFINITY
   const { success, total_plate } = await ask('getTotalPlateByProduct', { prod_id: product.id, inv_date: date, ...bill.side.keptAt?.(bill.now) })
-  if (!success) return bill.side.fees ? 0 : Number.POSITIVE_INFINITY
-  return Number((total_plate + (bill.now.held.get(product.id) ?? 0) - onLines(bill, product)).toFixed(4))
+  if (!success && bill.side.checksStock !== 'always') return Number.POSITIVE_INFINITY
+  const stock = success ? total_plate + (bill.now.held.get(product.id) ?? 0) : 0
+  return Number((stock - onLines(bill, product)).toFixed(4))
 }
