@@ -188,7 +188,7 @@ const attendance: Draw = (into, { id }) => {
   return draw(today(new Date()).slice(0, 7))
 }
 
-const halfDays = { kind: 'amount', start: 0, wide: 6 } as const
+const halfDays = { kind: 'amount', step: '0.5', start: 0, wide: 6 } as const
 /** Opens the form for a balance of leave. Resolves to true when it was changed. */
 async function adjust(emp_id: number, { lt_id, year, opening, adjusted }: LeaveBalance) {
   const sent = await popupForm<{ opening: number; adjusted: number; remarks: string }>({

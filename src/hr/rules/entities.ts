@@ -84,7 +84,7 @@ const staffOf = (boot: Boot, field: 'dept_id' | 'desig_id' | 'branch_id' | 'shif
 const withCode = (name: string, code: string) => html`<b>${name}</b>${code && html` <span class="muted">${code}</span>`}`
 const minutes = (least: number) => ({ kind: 'amount', start: least, wide: 4, stored: 'whole' }) as const
 /** Kept as a text, for an amount has only two decimals. */
-const degrees = { kind: 'amount', start: '', wide: 4, stored: 'text' } as const
+const degrees = { kind: 'amount', step: '0.0000001', start: '', wide: 4, stored: 'text' } as const
 
 const department: Entity<Department> = {
   word: 'Department',

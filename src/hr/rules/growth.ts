@@ -29,7 +29,9 @@ export function stars(rating: number | string | null | undefined) {
 
 const employee = { name: 'emp_id', label: 'Employee', kind: 'choice', from: 'employees', none: 'Select employee', required: true, start: 0 } as const
 const name = { name: 'emp_name', head: 'Employee', party: true } as const
-const rating = { kind: 'amount', start: 0, blank: true } as const
+const figure = { kind: 'amount', start: 0, blank: true } as const
+const rating = { ...figure, step: '0.5' } as const
+const score = { ...figure, step: '0.1' } as const
 
 // ---- goals and reviews
 
@@ -63,7 +65,7 @@ const goal: Entity<Goal> = {
     { name: 'kpi', label: 'KPI / measure', wide: 12, longest: 200 },
     { name: 'target', label: 'Target', longest: 60 },
     { name: 'achieved', label: 'Achieved', longest: 60 },
-    { name: 'weight', label: 'Weight %', ...rating },
+    { name: 'weight', label: 'Weight %', ...figure },
     { name: 'due_date', label: 'Due', kind: 'date' },
     { name: 'self_rating', label: 'Self rating (0–5)', ...rating, wide: 4 },
     { name: 'mgr_rating', label: 'Manager rating (0–5)', ...rating, wide: 4 },
@@ -133,8 +135,8 @@ const review: Entity<Review> = {
     { name: 'cycle', label: 'Cycle', required: true, longest: 20 },
     { name: 'review_date', label: 'Review date', kind: 'date' },
     { name: 'reviewer', label: 'Reviewer', wide: 6, longest: 100 },
-    { name: 'self_score', label: 'Self score (0–5)', ...rating },
-    { name: 'mgr_score', label: 'Manager score (0–5)', ...rating },
+    { name: 'self_score', label: 'Self score (0–5)', ...score },
+    { name: 'mgr_score', label: 'Manager score (0–5)', ...score },
     { name: 'strengths', label: 'Strengths', kind: 'lines', wide: 12 },
     { name: 'improvements', label: 'Areas to improve', kind: 'lines', wide: 12 },
     { name: 'recommendation', label: 'Recommendation', kind: 'choice', options: options(recommendations), keeps: true, wide: 6 },

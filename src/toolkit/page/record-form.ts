@@ -57,7 +57,7 @@ export function recordForm<R>(all: readonly Field<R>[], { prefix = '', checks = 
   const start = ({ kind, start, options }: Own) =>
     start !== undefined ? start : kind === 'choice' ? (options?.[0]?.value ?? '') : kind === 'switch' || kind === 'amount' ? 0 : ''
 
-  function control({ name, kind = 'text', options = [], canBeNone, required, longest, hint, kept, min, start: first, sides = {} }: Own): Markup {
+  function control({ name, kind = 'text', options = [], canBeNone, required, longest, hint, kept, min, step = 'any', start: first, sides = {} }: Own): Markup {
     const marks = html`id="${id(name)}" name="${name}"${required ? html` required` : ''}${longest ? html` maxlength="${longest}"` : ''}${hint ? html` placeholder="${hint}"` : ''}`
     if (kind === 'choice') return html`<select class="form-select" ${marks}${canBeNone && html` data-keep-blank-option="true"`}>${optionList(options)}</select>`
     if (kind === 'switch') {
@@ -72,7 +72,7 @@ export function recordForm<R>(all: readonly Field<R>[], { prefix = '', checks = 
     if (kind === 'colour') return html`<input class="form-control form-control-color" type="color" ${marks}>`
     if (kind === 'lines') return html`<textarea class="form-control" rows="3" ${marks}></textarea>`
     if (kind === 'amount')
-      return html`<input class="form-control amount" type="number" step="any"${min !== undefined && html` min="${min}"`}${first === null && html` data-allow-blank`} ${marks}>`
+      return html`<input class="form-control amount" type="number" step="${step}"${min !== undefined && html` min="${min}"`}${first === null && html` data-allow-blank`} ${marks}>`
     return html`<input class="form-control" type="text" autocomplete="off" ${marks}>`
   }
 

@@ -58,6 +58,8 @@ export interface AnyField<Name extends string = string, Value = unknown> {
   help?: string
   /** The least amount to which ↓ counts down. With 0 the box takes no minus. */
   min?: 0 | 1
+  /** By how much ↑ and ↓ change an amount, such as "0.5"; 1 by default. */
+  step?: string
   /** 0 is shown as an empty box. */
   blank?: true
   /** The id of the element around label and box, for hiding both. */
