@@ -66,7 +66,6 @@ function drawReviews(at: At) {
     empty: `No reviews for ${cycle}`,
     startValues: { cycle, status: 'draft', recommendation: 'none', review_date: now(), reviewer: boot.user.name },
     read: () => entityRows('review', { cycle }),
-    mayOpen: review => can('hr') || !isMine(review),
   })
 }
 
