@@ -83,7 +83,6 @@ function drawIncrements({ into, tools }: At) {
 }
 
 const screen = hrScreen({
-  keeps: ['cycle'],
   tabs: {
     goals: { label: 'Goals & KPIs', icon: 'bi-bullseye', draw: drawGoals },
     reviews: { label: 'Reviews & ratings', icon: 'bi-star-half', draw: drawReviews },
