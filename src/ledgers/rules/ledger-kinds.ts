@@ -53,6 +53,9 @@ export function refOf(row: StatementRow, keyOf: KeyOf): LedgerRef {
 }
 export const kindOf = (row: StatementRow) => marks.find(mark => kinds[mark].flags.some(flag => row[flag] === 1))
 
+/** Returns a ledger's amount; 0 when the server sends none, or a text that is no number. */
+export const amountOf = ({ per_amt }: StatementRow) => Number(per_amt) || 0
+
 /** False for what the year has earned before a trial balance begins: no ledger is behind that row. */
 export const hasLedger = ({ ord_id, p_name }: StatementRow) => Boolean(ord_id) || p_name !== 'Profit & Loss A/c'
 

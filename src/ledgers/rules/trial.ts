@@ -2,7 +2,7 @@
 import type { TrialModel } from '../../print/rules/statement-model.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { Period, StatementRow } from '../operations.ts'
-import { byCategory, categoryOf, hasCategory } from './ledger-kinds.ts'
+import { amountOf, byCategory, categoryOf, hasCategory } from './ledger-kinds.ts'
 import { withGrouping } from './names.ts'
 import { briefDay, briefPeriod } from './sheets.ts'
 
@@ -18,7 +18,7 @@ export const sortedByName = <Row extends StatementRow>(rows: readonly Row[]) =>
 
 /** Returns a ledger with its balance in `debit` or `credit`. A balance below 0 goes to the opposite side, without its sign. */
 export function onSides(row: StatementRow): TrialLine {
-  const amount = Number(row.per_amt) || 0
+  const amount = amountOf(row)
   const isDebit = (row.status === 1) === amount >= 0
   return { ...row, debit: isDebit ? Math.abs(amount) : 0, credit: isDebit ? 0 : Math.abs(amount) }
 }
@@ -28,7 +28,7 @@ export function onSides(row: StatementRow): TrialLine {
  * there, with its minus sign.
  */
 export function onOwnSide(row: StatementRow): TrialLine {
-  const amount = Number(row.per_amt) || 0
+  const amount = amountOf(row)
   return row.status === 1 ? { ...row, debit: amount, credit: 0 } : { ...row, debit: 0, credit: amount }
 }
 

@@ -108,12 +108,12 @@ addKeys([
 async function read() {
   const fy_id = bar.fyId()
   const [range, standsOn] = [bar.range(), asOn()]
-  const until = (standsOn ?? bar.period()).to
+  const { from, to } = standsOn ?? bar.period()
   const earnings = readResultParts({ fy_id, range })
   const [earned, rows, accounts, sheetResult, org, style] = await Promise.all([
     earnings,
-    previousResult(until, bar.years()).then(previous => must('getBalanceSheet', { fy_id, range: standsOn, previous })),
-    must('getBankBreakup', until),
+    previousResult(from, bar.years()).then(previous => must('getBalanceSheet', { fy_id, range: standsOn, previous })),
+    must('getBankBreakup', to),
     standsOn ? readResultParts({ fy_id, range: standsOn }).then(netResult) : earnings.then(netResult),
     ask('getOrganisation'),
     hasLedgerPages(),

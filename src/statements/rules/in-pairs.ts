@@ -1,5 +1,6 @@
 // The older form of the statements: a table whose lines have an entry of the left side and one of the right. The order is the server's.
 import type { StatementRow } from '../../ledgers/operations.ts'
+import { amountOf } from '../../ledgers/rules/ledger-kinds.ts'
 import type { ReportDocument } from '../../print/rules/report-document.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
 import { roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
@@ -10,7 +11,6 @@ export interface PairLine {
   cells: string[]
 }
 
-const amountOf = ({ per_amt }: StatementRow) => per_amt ?? 0
 const written = (amount: number) => roundMoney(amount).toFixed(2)
 const cellsOf = (row?: StatementRow) => (row ? [row.p_name ?? '', amountOf(row) === 0 ? '' : written(amountOf(row))] : ['', ''])
 const onSide = (rows: readonly StatementRow[], stat: 0 | 1) => rows.filter(row => row.stat === stat)

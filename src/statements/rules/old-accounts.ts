@@ -1,6 +1,7 @@
 // Both statements in their oldest form: "To" and "By" before the names, the left side beside the right one, amounts without grouping.
 import type { NetResult } from '../../frame/rules/net-result.ts'
 import type { StatementRow } from '../../ledgers/operations.ts'
+import { amountOf } from '../../ledgers/rules/ledger-kinds.ts'
 import { quotedText } from '../../print/rules/report-document.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
 import { roundMoney, roundToRupee, sumOf } from '../../toolkit/rules/inr.ts'
@@ -17,7 +18,6 @@ const noData: OldRow[] = [{ cells: ['No data'] }]
 const [TRADING, RESULT] = [2, 3]
 const figure = (amount: number) => roundMoney(amount).toFixed(2)
 const unlessNone = (amount: number) => (roundMoney(amount) === 0 ? '' : figure(amount))
-const amountOf = ({ per_amt }: StatementRow) => per_amt ?? 0
 const nameOf = ({ p_name = '' }: StatementRow) => p_name.replace(/\s+/g, ' ').trim()
 const onSide = (rows: readonly StatementRow[], side: number) => rows.filter(({ stat }) => stat === side)
 const pairs = <Item>(left: readonly Item[], right: readonly Item[]) =>
