@@ -82,6 +82,8 @@ const small = (text: string): Row => ({
 
 const numbers: Partial<Record<DocType, string>> = { PROFORMA: 'PI No.', OFFLINE_SO: 'SO No.', DC: 'DC No.' }
 const long = (text: string): Row => ({ text, isLong: true })
+/** Returns a row with a text of which nothing may be cut: a number of 64 letters goes on in the next line. */
+const whole = (text: string): Row => ({ cells: [text], lines: ({ paragraph }) => wrap(text, paragraph, { splits: true }) })
 const rule: Row = { rule: true }
 
 /** Returns the rows of a bill's receipt, from which printer commands and pages are made. */
@@ -134,7 +136,8 @@ export function receiptRows(data: InvoiceData, meta: PrintMeta): Row[] {
     { text: `Date: ${formatDisplayDate(data.invoiceDate)}` },
     ...served('printers'),
     long(`${docType === 'PURCHASE' ? 'Supplier' : 'To'}: ${party.name}`),
-    ...[given('GSTIN', customer?.gst_num), ...student, ...eInvoice].filter(Boolean).map(long),
+    ...[given('GSTIN', customer?.gst_num), ...student].filter(Boolean).map(long),
+    ...eInvoice.filter(Boolean).map(whole),
     rule,
     { text: title === 'INVOICE' ? 'SALES INVOICE' : title, align: 'center', bold: true },
     {

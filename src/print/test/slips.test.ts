@@ -90,6 +90,7 @@ test.each<[Partial<InvoiceData>, Partial<PrintMeta>, string[]]>([
     { org: { org_name: 'Sharada', org_gst_display: '29X', is_composition: 1 } },
     ['GSTIN: 29X', 'BILL OF SUPPLY', 'Declaration:- "Composition taxable person, not'],
   ],
+  [{ irn: 'f'.repeat(64) }, {}, ['IRN:', 'f'.repeat(46), 'f'.repeat(18)]],
   [{ items: [aLine({ free_qty: 2, productDiscount: 12.5, discPercentage: 5 })] }, {}, ['Free Qty 2', 'Disc 5%', 'You Saved: Rs.12.50']],
   [{ totals: { ...aBill().totals, discount: 150, discountReason: 'Festival offer for members' } }, {}, ['You Saved - Festival offer for memb: Rs.150.00']],
   [
