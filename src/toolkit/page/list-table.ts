@@ -279,7 +279,7 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
   }
   function showUnread(why: string) {
     delete into.dataset.loading
-    nothing = why ? `${notRead.replace(/\.$/, '')}. ${why}` : notRead
+    nothing = html`<span class="bad">${why ? `${notRead.replace(/\.$/, '')}. ${why}` : notRead}</span>`
     isUnread = wanted.entries.length === 0
     draw()
   }
