@@ -90,7 +90,7 @@ function serve(box: HTMLInputElement) {
     wrap: true,
     free: true,
   })
-  if (offers.has(box.id)) box.addEventListener('click', list.toggle)
+  box.addEventListener('click', list.toggle)
   box.addEventListener('input', moveOn)
 }
 
