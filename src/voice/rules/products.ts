@@ -68,6 +68,10 @@ interface Meant {
 }
 const surely = ({ id }: Goods) => ({ candidate_ids: [id], confident: true, isSure: true as const })
 
+/** Returns a unit behind a name, without a number of its own: "zenpol tablet" may be another product than "zenpol". */
+const unitInName = (phrase: readonly Word[]) =>
+  phrase.find(({ text }, at) => at > 0 && text.length > 2 && unitWords.has(text) && !phrase[at - 1]!.isNumber)?.text ?? ''
+
 /** All products that a phrase may mean, and the one that has this code or that the user has once picked for its name. */
 async function findAll(phrase: readonly Word[], known: Known) {
   const found = new Map<string, Goods>()
@@ -79,7 +83,8 @@ async function findAll(phrase: readonly Word[], known: Known) {
     const { item, choices, near, isLearned } = await known.product(name)
     const isCode = item !== undefined && !near && !isLearned // "8901030865237", "TS 1001"
     if (!isCode && !/[^\d. ]/.test(name)) continue // any other number names nothing
-    if (item && (isLearned || isCode) && !isPart) learned ??= { name, item, amount, which: surely(item), fits: 1 }
+    const isAll = isCode || name.includes(unitInName(phrase))
+    if (item && (isLearned || isCode) && isAll && !isPart) learned ??= { name, item, amount, which: surely(item), fits: 1 }
     for (const goods of [item, ...choices, ...(near ?? [])]) if (goods) found.set(goods.id, goods)
   }
   return { found: [...found.values()], learned }
@@ -115,7 +120,9 @@ async function meantBy(phrase: readonly Word[], known: Known): Promise<Meant | u
   const isSure = isOne && (isWhole || isNamedSo || isInside || numbers > 0 || (await known.product(written)).item?.id === item.id)
   const which = isSure ? surely(item) : { candidate_ids: fits.map(({ item }) => item.id), confident: false }
   const isOthers = amount && !amount.unit && found.some(other => isNumberOf(amount.value, other, item))
-  return { name, amount, isOdd: isOdd || isOthers === true, which, fits: score(name, item.name) }
+  const meant = { name, amount, isOdd: isOdd || isOthers === true, which, fits: score(name, item.name) }
+  const unit = isSure ? '' : unitInName(phrase)
+  return unit ? { ...meant, name: `${name} ${unit}`, amount: amount?.unit === unit ? { value: amount.value } : amount } : meant
 }
 
 /** "Sugar dal do" is "put sugar", and "toor dal do" two of them. */
