@@ -12,12 +12,13 @@ import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { addBillAction } from '../../trade/page/bill-actions.ts'
+import '../../eway/page/eway.css'
 import './fees.css'
 
 const vehicle = { driver_name: 'Driver name', vehicle_no: 'Vehicle number', shippingAddress: 'Shipping address', shippingPin: 'Shipping PIN' }
 const eway = { eway_no: 'E-way bill number', valid_till: 'Valid until', transporter_id: 'Transporter ID', distance: 'Distance (km)' }
 const boxes = (names: Record<string, string>) =>
-  html`<div class="fee-boxes">${Object.entries(names).map(([name, label]) => html`<div><label for="fee_${name}">${label}</label><input class="form-control" id="fee_${name}" autocomplete="off" data-inr-skip></div>`)}</div>`
+  html`<div class="fee-boxes">${Object.entries(names).map(([name, label]) => html`<div><label for="fee_${name}">${label}${name === 'vehicle_no' && html` <span class="needed">*</span>`}</label><input class="form-control" id="fee_${name}" autocomplete="off" data-inr-skip></div>`)}</div>`
 const box = (name: string) => the<HTMLInputElement>(`#fee_${name}`)
 const texts = <Name extends string>(names: Record<Name, string>) =>
   Object.fromEntries(Object.keys(names).map(name => [name, box(name).value.trim()])) as Record<Name, string>
@@ -31,12 +32,14 @@ const files = {
 export function offerEDocuments(bill: SaleBill) {
   const opened = onDemand(() => {
     const modal =
-      addElement(html`<div class="modal" id="feeVehicleModal" tabindex="-1" aria-labelledby="feeVehicleTitle"><div class="modal-dialog modal-lg"><form class="modal-content" id="feeVehicleForm" autocomplete="off" novalidate>
-      <div class="modal-header"><h2 class="modal-title" id="feeVehicleTitle">Vehicle</h2><button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
-      <div class="modal-body">${boxes(vehicle)}<section id="feePortals"><h3>For the tax portals</h3>
-        <button type="button" class="btn btn-quiet" data-portal="einvoice">E-Invoice JSON</button> <button type="button" class="btn btn-quiet" data-portal="ewaybill">E-Way Bill JSON</button>
-        ${boxes(eway)}<label for="fee_pdf">E-way bill (PDF)</label> <input type="file" id="fee_pdf" accept="application/pdf" data-no-unsaved> <button type="button" class="btn btn-quiet" id="saveEwayDetailsBtn">Save e-way details</button></section></div>
-      <div class="form-foot"><button class="btn btn-primary" data-hint="ALT+S">Save</button></div></form></div></div>`)
+      addElement(html`<div class="modal way-popup" id="vehicleModal" tabindex="-1" aria-labelledby="feeVehicleTitle"><div class="modal-dialog modal-lg"><form class="modal-content" id="feeVehicleForm" autocomplete="off" novalidate>
+      <div class="modal-header"><i class="bi bi-truck"></i><h2 class="modal-title" id="feeVehicleTitle">Vehicle Details<small>Transport details used for the E-Way Bill</small></h2>
+        <button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
+      <div class="modal-body"><section class="way-card"><h3><i class="bi bi-truck"></i>Vehicle & Transport</h3>${boxes(vehicle)}</section>
+        <section class="way-card" id="feePortals"><h3><i class="bi bi-bank"></i>For the tax portals</h3>
+        <div><button type="button" class="btn btn-quiet" data-portal="einvoice">E-Invoice JSON</button> <button type="button" class="btn btn-quiet" data-portal="ewaybill">E-Way Bill JSON</button></div>
+        ${boxes(eway)}<div><label for="fee_pdf">E-way bill (PDF)</label> <input type="file" id="fee_pdf" accept="application/pdf" data-no-unsaved> <button type="button" class="btn btn-quiet" id="saveEwayDetailsBtn">Save e-way details</button></div></section></div>
+      <div class="modal-footer"><small class="me-auto"><span class="needed">*</span> Required fields</small><button class="btn btn-primary" data-hint="ALT+S">Save</button></div></form></div></div>`)
     const form = the<HTMLFormElement>('#feeVehicleForm')
     form.addEventListener('submit', async event => {
       event.preventDefault()
