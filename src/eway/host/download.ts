@@ -17,7 +17,8 @@ async function fetched(url: string) {
     return new Uint8Array(await response.arrayBuffer())
   } catch (error) {
     if (error instanceof Refusal) throw error
-    throw new Refusal(String((error as Error).cause ?? (error as Error).message))
+    const { cause, message } = error as Error
+    throw new Refusal((cause as Error | undefined)?.message || message)
   }
 }
 

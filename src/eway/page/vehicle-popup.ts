@@ -27,7 +27,7 @@ const listed = <Code extends string | number>(codes: readonly Code[], names: Rec
   html`${codes.map(code => html`<option value="${code}">${names[code]}</option>`)}`.text
 
 /** Enter moves the cursor along these boxes, and to any other that must still be filled in. After the last it saves. */
-const stops: Box[] = ['driverName', 'vehicleNo', 'transportType', 'vehicleDistance', 'shippingAddress', 'shippingPin']
+const stops: Box[] = ['driverName', 'vehicleNo', 'shippingAddress', 'shippingPin']
 
 /** The pop-up with empty boxes. `id` returns the id of a box or another element. */
 function popupMarkup(id: (name: string) => string) {
