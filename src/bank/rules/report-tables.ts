@@ -11,6 +11,7 @@ export const dmy = (date: string) => (/^\d{4}-\d\d-\d\d/.test(date) ? date.slice
 const day = <Row>(name: string, head: string, value: (row: Row) => string): Column<Row> => ({
   name,
   head,
+  kind: 'date',
   value,
   show: row => dmy(value(row)) || '—',
   words: row => dmy(value(row)) || '—',
