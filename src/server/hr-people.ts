@@ -371,8 +371,12 @@ export const hrPeople: Subsystem = {
       )
       if (own?.username === name) return done() // it was sent before, and its answer got lost
       if (own) throw new Refusal(`${employee.emp_name} has a login already`)
-      const taken = await db.query("SELECT id FROM user_mas WHERE (username = ? OR (email_id = ? AND email_id <> '')) AND del_flag = 0", name, email)
-      if (taken.length > 0) throw new Refusal(`${name} is already used by another user`)
+      const [taken] = await db.query<{ username: string }>(
+        "SELECT username FROM user_mas WHERE (username = ? OR (email_id = ? AND email_id <> '')) AND del_flag = 0",
+        name,
+        email,
+      )
+      if (taken) throw new Refusal(`${taken.username.toLowerCase() === name.toLowerCase() ? name : email} is already used by another user`)
       const [f_name, ...rest] = employee.emp_name.split(' ')
       const user = await db.insert('user_mas', {
         username: name,
