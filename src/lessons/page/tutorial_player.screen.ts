@@ -44,7 +44,7 @@ function draw(now: Playing | null) {
   document.title = `${video.title} · NIVRA Tutorials`
   the('#moduleChip').textContent = module || 'Tutorials'
   the('#vTitle').textContent = video.title
-  the('#vDesc').textContent = video.description
+  the('#vDesc').textContent = the('#vDesc').title = video.description
   the('#vDesc').hidden = !video.description
   the('#vCount').textContent = `Video ${index + 1} of ${videos.length}`
   the<HTMLButtonElement>('#prevBtn').disabled = index === 0
