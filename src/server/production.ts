@@ -128,7 +128,7 @@ export const production: Subsystem = {
            FROM prod_mas p
            LEFT JOIN (SELECT prod_id, SUM(tot_prd) AS tot_prd, SUM(plate_count) AS total_plate FROM production_entry WHERE del_flag = 0 GROUP BY prod_id) e ON e.prod_id = p.id
            LEFT JOIN (SELECT prod_id, SUM(n_bag) AS tot_new_bag, SUM(t_bag) AS total_bag FROM bag_mas WHERE del_flag = 0 GROUP BY prod_id) b ON b.prod_id = p.id
-           WHERE p.del_flag = 0 AND p.ledg_stat = 0 AND p.prod_cat = 0 ORDER BY p.prod_name`,
+           WHERE p.del_flag = 0 AND p.prod_cat = 0 ORDER BY p.prod_name`,
         ),
       ),
   },
