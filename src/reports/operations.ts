@@ -40,8 +40,8 @@ export interface AdvanceParty extends ToldApartBy {
 export interface RateSalesRow {
   gst_group: string
   prod_name: string
-  total_qty: number
-  /** Without GST. */
+  /** Shown as the server writes it: "2.500". */
+  total_qty: number | string
   total_amount: number | null
 }
 

@@ -2991,7 +2991,7 @@ export const records: Record<string, string> = {
   PurchaseToSave: 'bill PurchaseToSave.bill, names any, party text, draft text',
   'PurchaseToSave.bill': 'invoiceId number?, customerId number, invNum text, invDate day, totals PurchaseToSave.bill.totals, items [PurchaseLine], purchaseType number, gstPriceMode number, autoInvNum yes, uploaded_invoice_base64 text?, stock [StockRow], blocks? any, origins? Origins, isNot? number',
   'PurchaseToSave.bill.totals': 'discount number, discountReason text, spec_note text, subtotal number, cgst number, sgst number, grandTotal number',
-  RateSalesRow: 'gst_group text, prod_name text, total_qty number, total_amount number?',
+  RateSalesRow: 'gst_group text, prod_name text, total_qty any, total_amount number?',
   Rates: 'pf_rate number, pf_wage_ceiling number, esi_rate number, esi_gross_ceiling number, min_wage_monthly number, pt_slabs [TaxSlab]',
   Received: 'in_cash number, in_bank number',
   RecordFound: 'type text, pass number',

@@ -15,7 +15,7 @@ import './sales-report.css'
 const now = today(new Date())
 const boxes = { fromDate: dayFilter({ id: 'fromDate', label: 'From', begins: now }), toDate: dayFilter({ id: 'toDate', label: 'to', begins: now }) }
 
-show(html`<div class="page-head"><h1>${screens.sales_report.title}</h1><span class="figure" id="grandTotal" data-no-comma></span><span class="muted">without GST</span></div>
+show(html`<div class="page-head"><h1>${screens.sales_report.title}</h1><span class="figure" id="grandTotal" data-no-comma></span><span class="muted">in all</span></div>
   <div class="filters">${Object.values(boxes).map(({ markup }) => markup)}</div><div id="rateCards" data-no-comma></div>`)
 
 function draw(rows: readonly RateSalesRow[]) {
