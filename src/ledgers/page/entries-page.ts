@@ -2,7 +2,7 @@
 import { shownDay } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { money, roundMoney } from '../../toolkit/rules/inr.ts'
+import { exactMoney, money, roundMoney } from '../../toolkit/rules/inr.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import type { Period } from '../operations.ts'
 import { type Account, type KnownBalance, type Line, openingFrom, typeText, voucherNumber, voucherType, withReturns, withTaxes } from '../rules/entries.ts'
@@ -32,8 +32,8 @@ const side = (name: 'debit' | 'credit', head: string): Column<Line> => ({
   sum: true,
   total: money,
   value: line => (line.side === name ? line.amount : ''),
-  words: line => (line.side === name ? money(line.amount) : ''),
-  show: line => (line.side === name ? money(line.amount) : ''),
+  words: line => (line.side === name ? exactMoney(line.amount) : ''),
+  show: line => (line.side === name ? exactMoney(line.amount) : ''),
 })
 
 const columns: Column<Line>[] = [

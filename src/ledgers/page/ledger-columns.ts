@@ -1,7 +1,7 @@
 // The columns that lists of ledgers share.
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { money } from '../../toolkit/rules/inr.ts'
+import { exactMoney, money } from '../../toolkit/rules/inr.ts'
 import { balanceText } from '../rules/entries.ts'
 import { partText, splitName, withGrouping } from '../rules/names.ts'
 import { balanceMarkup } from '../rules/sheets.ts'
@@ -26,7 +26,7 @@ export const nameColumn = <Row>(head: string, nameOf: (row: Row) => string, writ
 })
 /** Returns a column of amounts. An amount of 0 is blank, also in files. */
 export function amountColumn<Row>(name: keyof Row & string, head: string): Column<Row> {
-  const text = (row: Row) => (Number(row[name]) ? money(Number(row[name])) : '')
+  const text = (row: Row) => (Number(row[name]) ? exactMoney(Number(row[name])) : '')
   return { name, head, kind: 'amount', words: text, show: text }
 }
 /** Returns a column of balances, each with Dr or Cr. */

@@ -5,7 +5,7 @@ import { leaveBox } from '../../toolkit/page/controls.ts'
 import { consume } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { money, roundMoney } from '../../toolkit/rules/inr.ts'
+import { exactMoney, money, roundMoney } from '../../toolkit/rules/inr.ts'
 import type { Line, Opens, Section, Statement } from '../rules/two-sided.ts'
 import './statements.css'
 
@@ -27,7 +27,7 @@ interface Does {
  * leads to.
  */
 export function accountView(into: HTMLElement, { open, tooltip, canFold, total: totalName = 'Total', zeros }: Does) {
-  const amount = (value: number | undefined) => (value === undefined || (!zeros && roundMoney(value) === 0) ? '' : money(value))
+  const amount = (value: number | undefined) => (value === undefined || (!zeros && roundMoney(value) === 0) ? '' : exactMoney(value))
   /** What the drawn lines open, by the number in their `data-opens`. */
   let opened: Opens[] = []
   const folded = new Set<string>()

@@ -48,6 +48,12 @@ export function money(amount: Amount) {
   return text.length > 6 ? grouped(text) : text // "999.99" has nothing to group
 }
 
+/** Writes an amount as `money` does, but keeps its third decimal if it has one: "1,234.567". */
+export function exactMoney(amount: number) {
+  const text = amount.toFixed(3)
+  return text.endsWith('0') ? money(amount) : grouped(text)
+}
+
 /** The sum of amounts, rounded to paise. */
 export const sumOf = (amounts: readonly number[]) => roundMoney(amounts.reduce((sum, amount) => sum + amount, 0))
 
