@@ -76,10 +76,10 @@ const list = recordList<Classmate, Classmate>(the('#students'), {
   ) as never,
   columns: [
     { name: 'roll_no', head: 'Roll No' },
-    { name: 'cus_name', head: 'Student Name', rest: true },
+    { name: 'cus_name', head: 'Student Name', wide: true },
     { name: 'father_name', head: 'Father Name' },
     { name: 'cus_phone', head: 'Phone' },
-    { name: 'cus_addr', head: 'Address' },
+    { name: 'cus_addr', head: 'Address', wide: true },
     { name: 'cus_email', head: 'Email' },
   ],
   name: ({ cus_name, roll_no }) => `${cus_name} (Roll No. ${roll_no})`,
