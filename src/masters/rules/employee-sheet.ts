@@ -4,14 +4,14 @@ import type { Employee } from '../operations.ts'
 
 export const employeeSheet: Sheet<'emp_name' | 'phone' | 'address'> = {
   name: 'Employees',
-  exact: true,
+  exact: 3,
   notes: ['Employees', 'Fill in one row for each person. No two may have the same phone number.'],
   fields: {
     emp_name: { head: 'Employee Name', width: 32, known: heading => /^(Employee Name|EMPLOYEE NAME)$/.test(heading) },
     phone: { head: 'Phone Number', width: 18, code: true, known: heading => /^(Phone Number|PHONE NUMBER)$/.test(heading) },
     address: { head: 'Address', width: 44 },
   },
-  isHead: found => found.has('emp_name') && found.has('phone'),
+  isHead: () => true,
 }
 
 export interface EmployeeLine extends SheetLine {

@@ -9,7 +9,7 @@ import { type Amounts, netOf, type WageRow } from './wages.ts'
 const amount = (head: string, width = 10) => ({ head, width })
 export const payrollSheet: Sheet<'date' | 'name' | keyof Amounts> = {
   name: 'Payroll',
-  exact: true,
+  exact: 3,
   notes: ['Payroll of one day', 'Every column is needed in every row: enter 0 where nothing is kept back.'],
   fields: {
     date: { head: 'Date', width: 12 },
@@ -22,7 +22,7 @@ export const payrollSheet: Sheet<'date' | 'name' | keyof Amounts> = {
     pf2: amount('PT'),
     net: amount('Net Wages', 14),
   },
-  isHead: found => found.has('name') && found.has('gross'),
+  isHead: () => true,
 }
 
 /** A row of the workbook. `wages` is set when the row has no fault. */

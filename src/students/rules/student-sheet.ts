@@ -9,7 +9,7 @@ export const isMail = (text: string) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text)
 
 export const studentSheet: Sheet<'cus_name' | 'roll_no' | 'father_name' | 'cus_phone' | 'cus_addr' | 'cus_email'> = {
   name: 'Students',
-  // The headings are always in the fifteenth row.
+  exact: 15,
   notes: [
     'Students',
     'Choose the class and the batch in Nivra before you bring this file in: all students of it go there.',

@@ -67,6 +67,7 @@ test('the sample workbook for students has its headings in row 15, and each of i
     [18, 'Invalid Email, Duplicate Student In Excel, Duplicate Roll No In Excel'],
   ])
   expect(lines[1]!.student).toMatchObject({ cus_email: 'ravi@mail.test', class_id: 3, batch_id: 1, cus_cat: student })
+  expect(studentLines([...rows.slice(1), ...typed], { class_id: 3, batch_id: 1 }, [])).toBeUndefined() // the headings stand in row 14
 })
 
 const plannedFor = (amount: number, changes: Partial<PlannedStudent> = {}): PlannedStudent => ({

@@ -28,8 +28,8 @@ export interface Sheet<Name extends string> {
   fields: Record<Name, SheetField>
   /** The headings may be in any row. Where two fit one field, the right-hand one counts. */
   loose?: true
-  /** The headings are in row 3, and count only as they are written here: a column under any other heading is empty. */
-  exact?: true
+  /** The headings are in this row, and count only as they are written here: a column under any other heading is empty. */
+  exact?: number
   /** True when a row has the headings, judging by the fields found in it. */
   isHead: (found: ReadonlySet<Name>) => boolean
 }
@@ -102,14 +102,14 @@ export function headsIn<Name extends string>(sheet: Sheet<Name>, rows: readonly 
   const top = rows.findIndex(cells => cells.some(cell => cell !== ''))
   const read = sheet.exact ? String : comparableCell
   for (const [place, headings] of rows.slice(0, sheet.loose ? undefined : top + headWithin).entries()) {
-    if (sheet.exact && place !== 2) continue
+    if (sheet.exact && place !== sheet.exact - 1) continue
     const texts = headings.map(read)
     const columns = new Map<Name, number>()
     for (const [name, { head, known = (heading: string) => heading === read(head) }] of readFields(sheet)) {
       const column = sheet.loose ? texts.findLastIndex(known) : texts.findIndex(known)
       if (column >= 0) columns.set(name, column)
     }
-    if (sheet.exact || sheet.isHead(new Set(columns.keys()))) return { place, columns }
+    if (sheet.isHead(new Set(columns.keys()))) return { place, columns }
   }
 }
 
