@@ -474,11 +474,11 @@ export const masters = {
   insertBlockSub: write<Accepted & { insertId?: number }, AssetRecord, { insertId?: number }>('insertBlockSub_desk', {
     send: ({ block_id, block_sub_mas_id, item_name, dep_rate, item_amount, tax_id, cgst, sgst }) => ({
       block_id,
-      block_sub_mas_id,
+      block_sub_mas_id: block_sub_mas_id || '',
       item_name,
       dep_rate,
-      item_amount,
-      tax_id,
+      item_amount: item_amount || '',
+      tax_id: tax_id || '',
       cgst,
       sgst,
     }),
@@ -486,7 +486,17 @@ export const masters = {
     answer: reply => ({ ...reply, success: true }),
     otherwise: refusedOrLost,
   }),
-  updateBlockSub: write<Accepted, AssetRecord>('updateBlockSub_desk', { done: unrefused, answer: accepted, otherwise: refusedOrLost }),
+  updateBlockSub: write<Accepted, AssetRecord>('updateBlockSub_desk', {
+    send: asset => ({
+      ...asset,
+      block_sub_mas_id: asset.block_sub_mas_id || '',
+      item_amount: asset.item_amount || '',
+      tax_id: asset.tax_id || '',
+    }),
+    done: unrefused,
+    answer: accepted,
+    otherwise: refusedOrLost,
+  }),
   deleteBlockSub: write<Accepted, number>('deleteBlockSub_desk', { send: id => ({ id }), done: unrefused, answer: accepted, otherwise: refusedOrLost }),
   /** True when the asset is on a bill or a purchase. */
   checkblockfordel: read<boolean, number, { data: boolean }>('checkBlockForDel', { ...isSo, send: prod_id => ({ prod_id }), otherwise: false }),

@@ -838,7 +838,7 @@ export interface Endpoints {
   updateBankRef: Unknown
   updateBatch_desk: { batchData: Args<'updateBatch'> }
   updateBlockMasAmount_desk: Args<'updateBlockMasAmount'>
-  updateBlockSub_desk: Args<'updateBlockSub'>
+  updateBlockSub_desk: { block_sub_mas_id: Args<'updateBlockSub'>['block_sub_mas_id']; item_amount: Args<'updateBlockSub'>['item_amount']; tax_id: Args<'updateBlockSub'>['tax_id'] } & Omit<Args<'updateBlockSub'>, 'block_sub_mas_id' | 'item_amount' | 'tax_id'>
   updateClassFeeMappingAmount_desk: Args<'updateClassFeeMappingAmount'>
   updateClass_desk: { classData: Args<'updateClass'> }
   updateContra_desk: { data: Args<'updateContra'> }

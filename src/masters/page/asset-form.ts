@@ -46,7 +46,8 @@ export function assetForm(missing: string): Editor<SavedAsset, AssetRecord> {
     form.setOptions('tax_id', [noTax, ...taxes])
   }
   async function showParts(block: number) {
-    const read = block ? await partsOf(block) : []
+    if (!block) return
+    const read = await partsOf(block)
     if (form.collect().block_id !== block) return // the user has chosen another block meanwhile
     parts = read
     // The asset's own part may be deleted by now, or the parts couldn't be read. It stays among the choices.
