@@ -24,7 +24,7 @@ interface ChoiceOptions {
  * Lets the user choose a party or a bill in their boxes. `read` is called with the choice, or without arguments when the box was emptied. Call `readNames` to
  * offer names, and `show` with each return that is opened.
  */
-export function billChoice({ words, side, bills: readBills, billText }: ReturnProfile, { read, lastRead }: ChoiceOptions) {
+export function billChoice({ words, side, bills: readBills, billText, catalogue }: ReturnProfile, { read, lastRead }: ChoiceOptions) {
   const partyBox = the<HTMLInputElement>('#customerSearch')
   const billBox = the<HTMLInputElement>('#invoiceSearch')
   let customer: OpenReturn['customer']
@@ -74,10 +74,18 @@ export function billChoice({ words, side, bills: readBills, billText }: ReturnPr
     void read(partyBox.value.trim() && customer?.id ? { invoiceId: 0, customerId: customer.id } : undefined)
   })
 
+  /** Reads the parties; where their own list can't be read, those that come with the products. */
+  async function readParties() {
+    const listed = await must('getPartyList', side).catch((error: Error) => error)
+    if (!(listed instanceof Error) && listed.length > 0) return listed
+    const { customers } = await catalogue(() => {})
+    if (listed instanceof Error && customers.length === 0) throw listed
+    return customers
+  }
   let readAt = Date.now()
   function readNames() {
     readAt = Date.now()
-    const partiesCome = must('getPartyList', side).then(all => {
+    const partiesCome = readParties().then(all => {
       areThere = true
       findParty = nameSearch(all, ({ cus_name }) => cus_name)
       parties.refresh()

@@ -34,7 +34,7 @@ export function lineSearch(
   wordsOf: ReturnPart['wordsOf'],
 ) {
   const box = the<HTMLInputElement>('#productFilterInput')
-  let known: Catalogue = { products: [], batches: [] }
+  let known: Omit<Catalogue, 'customers'> = { products: [], batches: [] }
   let catalogue = productFinder<Found, Batch>(known)
   let catalogueRead: Promise<unknown> = Promise.resolve()
   let waiting: ReturnType<typeof setTimeout>

@@ -2,6 +2,7 @@
 // differ more from those that are refunded: each of the two has a `ReturnPart`.
 
 import { settingsOf } from '../../core/rules/settings.ts'
+import type { Party } from '../../masters/operations.ts'
 import type { PrintReply } from '../../print/operations.ts'
 import type { ReturnCopy } from '../../print/rules/return-note.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
@@ -36,6 +37,7 @@ import type { OpenReturn } from './open-return.ts'
 export interface Catalogue {
   products: { id: number; prod_name: string; barcode: string; batch_id: number | null }[]
   batches: { batch_id: number; prod_id: number; barcode: string }[]
+  customers: Party[]
 }
 
 export interface ReturnProfile {
@@ -77,7 +79,7 @@ export interface ReturnProfile {
   nextNumber?: (day: string) => Promise<string>
   /** Parties without a GSTIN have charged no tax. */
   taxNeedsGstin?: true
-  /** Reads the products and barcodes by which a line is found. `fresh` gets a newer list, should one arrive later. */
+  /** Reads the products and barcodes by which a line is found, and the parties. `fresh` gets a newer list, should one arrive later. */
   catalogue: (fresh: (all: Catalogue) => void) => Promise<Catalogue>
 }
 
