@@ -93,7 +93,7 @@ const owedMoves = <V>(sums: Sums<V>, record: Saving<V>, voucher: V, before?: V):
 function whyNotBooked<V>(error: Refusal, record: Saving<V>, word: string, owed: readonly SumMove[]): VoucherAnswer {
   if (error instanceof Unsure) return { success: false, title: 'No Answer', message: error.message, isThere: record.now.id !== null }
   const fate = record.last('entry')?.fate
-  if (fate === 'refused') return { success: false, message: error.reply?.message || error.message } // its page says that it isn't saved
+  if (fate === 'refused') return { success: false, message: error.reply?.message ?? '' } // without a reason, the page has its own words
   if (fate !== 'stands' || owed.length === 0) return { success: false, message: error.message }
   const names = owed.map(({ name }) => name).join(', ')
   return { success: false, title: 'Ledgers Not Moved', message: `The ${word} is saved, but not yet booked on: ${names}. Save it once more.`, isThere: true }
