@@ -452,15 +452,18 @@ test.skipIf(!otherCloud)('goods of two bills join the return that one of these h
   expect(await saved()).toMatchObject([{ grand_tot_amt: own!.grand_tot_amt }])
 })
 
-test.each(['getPartyList_desk', 'getInvoiceList_desk'])('a broken connection (%s) is not shown as "No Match"', async endpoint => {
+test('bills that can’t be read are not shown as "No Match", and customers are found also without a list of their own', async () => {
   const { page, cloud, origin } = await openScreen('home')
-  cloud.misbehave(endpoint, 'drop')
+  cloud.misbehave('getInvoiceList_desk', 'drop')
   await page.goto(`${origin}/sales_return`)
   await page.waitForSelector('.swal2-popup ::-p-text(The customers and their bills could not be loaded)')
   cloud.behave()
+  cloud.misbehave('getPartyList_desk', 'drop')
   await page.locator('.swal2-confirm').click()
   await page.locator('#invoiceSearch').click()
   await page.waitForSelector('#invoiceDropdown [role=option]')
+  await page.locator('#customerSearch').fill('Ganesh')
+  await page.waitForSelector('#customerDropdown [role=option]')
 })
 
 test('a bill that another counter has made since the page was opened can be returned', async () => {
