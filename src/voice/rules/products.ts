@@ -68,26 +68,30 @@ interface Meant {
 }
 const surely = ({ id }: Goods) => ({ candidate_ids: [id], confident: true, isSure: true as const })
 
-/** Returns a unit behind a name, without a number of its own: "zenpol tablet" may be another product than "zenpol". */
-const unitInName = (phrase: readonly Word[]) =>
-  phrase.find(({ text }, at) => at > 0 && text.length > 2 && unitWords.has(text) && !phrase[at - 1]!.isNumber)?.text ?? ''
+/** Returns a unit that is a part of the name, for one of these goods is called so: "zenpol tablet" where there is "Zenpol 650 Tab". Empty without any. */
+function unitInName(phrase: readonly Word[], goods: readonly Goods[]) {
+  const called = new Set(goods.flatMap(({ name }) => norm(name).split(' ')).filter(word => word.length > 2))
+  const isCalled = (unit: string) => [...called].some(word => unit.startsWith(word))
+  return phrase.find(({ text }, at) => at > 0 && !phrase[at - 1]!.isNumber && unitWords.has(text) && isCalled(text))?.text ?? ''
+}
 
 /** All products that a phrase may mean, and the one that has this code or that the user has once picked for its name. */
 async function findAll(phrase: readonly Word[], known: Known) {
   const found = new Map<string, Goods>()
   const looked = new Set<string>()
-  let learned: (Meant & { item: Goods }) | undefined
+  const sure: (Meant & { item: Goods; isLearned: boolean })[] = []
   for (const { name, amount, isPart } of namesIn(phrase)) {
     if (!name || looked.has(name)) continue
     looked.add(name)
     const { item, choices, near, isLearned } = await known.product(name)
     const isCode = item !== undefined && !near && !isLearned // "8901030865237", "TS 1001"
     if (!isCode && !/[^\d. ]/.test(name)) continue // any other number names nothing
-    const isAll = isCode || name.includes(unitInName(phrase))
-    if (item && (isLearned || isCode) && isAll && !isPart) learned ??= { name, item, amount, which: surely(item), fits: 1 }
+    if (item && (isLearned || isCode) && !isPart) sure.push({ name, item, amount, which: surely(item), fits: 1, isLearned: !isCode })
     for (const goods of [item, ...choices, ...(near ?? [])]) if (goods) found.set(goods.id, goods)
   }
-  return { found: [...found.values()], learned }
+  const all = [...found.values()]
+  const unit = unitInName(phrase, all)
+  return { found: all, unit, learned: sure.find(({ name, isLearned }) => !isLearned || name.includes(unit)) }
 }
 
 const shortest = 5
@@ -102,7 +106,7 @@ const isShort = ({ words, numbers, item, written, amount, isWhole, likeness }: F
 const isSpelledSo = ({ words, written, likeness }: Fit) => likeness === 3 || spelling(words[0]!) === spelling(written) || inEnglishToo(words[0]!) !== words[0]
 
 async function meantBy(phrase: readonly Word[], known: Known): Promise<Meant | undefined> {
-  const { found, learned } = await findAll(phrase, known)
+  const { found, unit, learned } = await findAll(phrase, known)
   const fits = bestFits(found.flatMap(item => fitOf(phrase, item) ?? []))
   // A size that was said goes before what was learned for the name, and so does more of a name.
   const isMore = ({ numbers, words }: Fit) => numbers > 0 || words.length > learned!.name.split(' ').length
@@ -121,8 +125,9 @@ async function meantBy(phrase: readonly Word[], known: Known): Promise<Meant | u
   const which = isSure ? surely(item) : { candidate_ids: fits.map(({ item }) => item.id), confident: false }
   const isOthers = amount && !amount.unit && found.some(other => isNumberOf(amount.value, other, item))
   const meant = { name, amount, isOdd: isOdd || isOthers === true, which, fits: score(name, item.name) }
-  const unit = isSure ? '' : unitInName(phrase)
-  return unit ? { ...meant, name: `${name} ${unit}`, amount: amount?.unit === unit ? { value: amount.value } : amount } : meant
+  return unit && !isSure && !name.includes(unit)
+    ? { ...meant, name: `${name} ${unit}`, amount: amount?.unit === unit ? { value: amount.value } : amount }
+    : meant
 }
 
 /** "Sugar dal do" is "put sugar", and "toor dal do" two of them. */

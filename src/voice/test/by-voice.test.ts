@@ -16,8 +16,6 @@ test('A bill is made, paid and saved by voice, and the next one begins', async (
   ])
   expect(await say('1')).toEqual(['✔ Fortune Sunflower Oil 5 L Can × 3 added'])
   expect(await say('sunflower oil 1')).toEqual(['✔ Fortune Sunflower Oil 5 L Can × 1 added (now 4)'])
-  await say('sunflower oil bottle') // is another name than the one that was learned
-  expect(await question()).toContain('🔎 Which product for "sunflower oil bottle"?')
   expect(await say('sona masoori rice 25 kg')).toEqual(['✔ Sona Masoori Rice 25 kg × 1 added'])
   await say('3')
   await say('50 rupees discount')

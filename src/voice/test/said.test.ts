@@ -378,6 +378,8 @@ const chemist = aShop([
   ['Amlong 5', 'Strip'],
   ['Volini Gel 30 g', 'Tube'],
   ['Cotton Roll 100 g', 'Nos'],
+  ['Zenpol 650 Tab', 'Strip'],
+  ['Zenpol Syrup', 'Btl'],
 ])
 const medicines: Row[] = [
   ['azithral 250 teen', 'Azithral 250 × 3'],
@@ -412,6 +414,8 @@ const medicines: Row[] = [
   ['volini spray 2', ''],
   ['azithral 250 2 dolo 650 1', 'Azithral 250 × 2, Dolo 650 Tab × 1'],
   ['amlong 5 do', 'Amlong 5 × 2'],
+  ['zenpol bottle 2', 'Zenpol Syrup × 2', { learned: { zenpol: 'Zenpol Syrup' } }],
+  ['zenpol tablet', '? Zenpol 650 Tab × 1', { learned: { zenpol: 'Zenpol Syrup' } }],
 ]
 
 const hardware = aShop([
