@@ -272,13 +272,13 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
   function show(changed: readonly Entry<Row>[], { anew = false, empty: says = usual() }: { anew?: boolean; empty?: string | Markup } = {}) {
     isKnown = true
     isUnread = false
-    delete into.dataset.loading
+    delete into.dataset.reading
     nothing = says
     find({ entries: [...changed], ...(anew && { opened: new Set<string>() }) }, !anew)
     checkFields(view.records, wanted.columns, title !== '')
   }
   function showUnread(why: string) {
-    delete into.dataset.loading
+    delete into.dataset.reading
     nothing = html`<span class="bad">${why ? `${notRead.replace(/\.$/, '')}. ${why}` : notRead}</span>`
     isUnread = wanted.entries.length === 0
     draw()
@@ -287,7 +287,7 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
     begin(quiet) {
       const says = typeof loading === 'function' ? loading() : loading
       if (wanted.entries.length > 0) {
-        if (!quiet) into.dataset.loading = says
+        if (!quiet) into.dataset.reading = says
         return
       }
       nothing = says
