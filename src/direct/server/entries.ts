@@ -253,8 +253,9 @@ const allOfOwner =
 const latestPlates = async (db: Database, prod_id: number) =>
   (await db.query<{ rem_amt: number }>('SELECT rem_amt FROM production_entry WHERE prod_id = ? AND del_flag = 0 ORDER BY id DESC LIMIT 1', prod_id))[0]
     ?.rem_amt ?? 0
+/** Returns how many bags a product has left; null when it has none that plates can fill. */
 const bagsLeft = async (db: Database, prod_id: number) =>
-  (await db.query<{ bags: number }>('SELECT COALESCE(SUM(t_bag), 0) AS bags FROM bag_mas WHERE prod_id = ? AND del_flag = 0', prod_id))[0]!.bags
+  (await db.query<{ bags: number | null }>('SELECT SUM(t_bag) AS bags FROM bag_mas WHERE prod_id = ? AND t_plate > 0 AND del_flag = 0', prod_id))[0]!.bags
 
 const noted =
   (usual: Answer): Answer =>
@@ -274,8 +275,8 @@ const restored =
     const product = entry?.prod_id ?? 0
     const before = await bagsLeft(at.db, product)
     const reply = await usual(request, at)
-    if (!reply.success) return reply
-    return { ...reply, restored_bags: (await bagsLeft(at.db, product)) - before, rem_amt: await latestPlates(at.db, product) }
+    if (!reply.success || before === null) return reply
+    return { ...reply, restored_bags: (await bagsLeft(at.db, product))! - before, rem_amt: await latestPlates(at.db, product) }
   }
 
 /** The answers for saving entries, by endpoint. */
