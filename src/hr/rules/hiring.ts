@@ -150,7 +150,7 @@ const candidate: Entity<Candidate> = {
     { name: 'job_id', label: 'Applied for', kind: 'choice', start: 0, wide: 6 },
     { name: 'stage', label: 'Stage', kind: 'choice', options: options(Object.fromEntries(Object.entries(stages).map(([stage, [label]]) => [stage, label]))) },
     { name: 'source', label: 'Source', kind: 'choice', options: sources.map(value => ({ value, text: value })), keeps: true },
-    { name: 'exp_years', label: 'Experience (yrs)', ...amount },
+    { name: 'exp_years', label: 'Experience (yrs)', ...amount, step: '0.1' },
     { name: 'curr_ctc', label: 'Current CTC', ...amount },
     { name: 'exp_ctc', label: 'Expected CTC', ...amount },
     { name: 'notice_days', label: 'Notice (days)', ...amount, stored: 'whole' },

@@ -3,7 +3,7 @@
 import type { UserCloud } from '../../core/host/cloud.ts'
 import { type AnyKept, arrivedChange, settleChange } from '../../toolkit/host/made.ts'
 import type { KindToSave, SaveRecord } from '../../toolkit/host/unfinished.ts'
-import { Paused, Unsure, type Write, writeSteps } from '../../toolkit/host/write-steps.ts'
+import { Paused, refusalText, Unsure, type Write, writeSteps } from '../../toolkit/host/write-steps.ts'
 import type { Completed } from '../../toolkit/operations.ts'
 import { type Day, startYear } from '../../toolkit/rules/calendar.ts'
 import { money, roundMoney } from '../../toolkit/rules/inr.ts'
@@ -93,7 +93,7 @@ const owedMoves = <V>(sums: Sums<V>, record: Saving<V>, voucher: V, before?: V):
 function whyNotBooked<V>(error: Refusal, record: Saving<V>, word: string, owed: readonly SumMove[]): VoucherAnswer {
   if (error instanceof Unsure) return { success: false, title: 'No Answer', message: error.message, isThere: record.now.id !== null }
   const fate = record.last('entry')?.fate
-  if (fate === 'refused') return { success: false, message: error.reply?.message ?? '' } // without a reason, the page has its own words
+  if (fate === 'refused') return { success: false, message: refusalText(error, '') } // without a reason, the page has its own words
   if (fate !== 'stands' || owed.length === 0) return { success: false, message: error.message }
   const names = owed.map(({ name }) => name).join(', ')
   return { success: false, title: 'Ledgers Not Moved', message: `The ${word} is saved, but not yet booked on: ${names}. Save it once more.`, isThere: true }
@@ -234,7 +234,7 @@ export function voucherSaver<V extends { id: number | null }>(kind: SavedKind<V>
       if (deleted && (!saved || isAsFound || now === sent.is)) return remove(cloud, record, id!)
       if (isAsFound) {
         const answer = await save(cloud, record, { ...asked!, id }, record.now.party)
-        return answer.success ? { success: true } : answer
+        return answer.success ? { success: true } : { ...answer, message: answer.message || record.now.why }
       }
       await moveOwed(cloud, record, asked!)
       record.end()
