@@ -164,7 +164,7 @@ export async function actOnPage({ target = '' }: VoiceCommand, rest: VoiceComman
   const action = Object.hasOwn(actions, target.toLowerCase()) ? actions[target.toLowerCase()] : undefined
   if (!action) return fail(`Don't know how to ${target ? `"${target}"` : 'do that'} yet`)
   const { says, makes, key, button, act } = action
-  if (makes) return make(makes, rest, doRest)
+  if (makes) return actionOf(makes[0]) ? make(makes, rest, doRest) : fail(makes[1])
   readNext()
   if ((key && !press(key)) || (button && !pushed(button))) return fail(`${says} is not available here`)
   if ((await act?.()) === false) return fail(`${says} is not available here`)
