@@ -214,7 +214,7 @@ export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBo
     refused: page.load,
     async closed() {
       await page.loaded()
-      page.cursor.toHead()
+      kind.beginsAgain ? page.cursor.markRow() : page.cursor.toHead()
     },
   })
   /** Opens the pop-up for all documents of the party whose head or document is marked. */
