@@ -71,7 +71,9 @@ function kept(address: string) {
 async function fetched(address: string) {
   try {
     const response = await fetch(address, { signal: AbortSignal.timeout(LIMIT_MS) })
-    const type = /^image\/[\w.+-]+/.exec(response.headers.get('content-type') ?? '')?.[0]
+    // Storage servers often don't know that a file is a picture. Whatever kind it is, browsers show it as a PNG.
+    const named = response.headers.get('content-type')?.replace(/^\w+\/octet-stream\b/, 'image/png') ?? 'image/png'
+    const type = /^image\/[\w.+-]+/.exec(named)?.[0]
     if (!response.ok || !type) throw new Error(`answered ${response.status}, ${type}`)
     const bytes = Buffer.from(await response.arrayBuffer())
     writeCopy(address, type, bytes)
