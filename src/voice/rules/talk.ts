@@ -38,7 +38,7 @@ const phrases = {
     'yaa?ru (?:neenu|ninu|neevu|nivu)',
     '(?:nimma|ninna) hesar(?:u y?)?enu',
     '(?:nee|ni|nin|neenga|ninga|nin[gk]al) yaa?ru?',
-    '(?:nuvvu|meeru) y?evaru',
+    '(?:nuvvu|meeru|miru) y?evaru',
     '(?:nin[gn]al|nee|ni) aa?r(?:aa?nu|a)',
   ),
   hello: whole(
@@ -47,12 +47,12 @@ const phrases = {
     `(?:namaste|namaskar|namaskaa?ra[mn]?|vanakkam|suprabhat|shubh (?:prabhat|sandhya)|ram ram|salaa?m)${to('ji', 'sir', 'zevra')}`,
   ),
   how: whole(
-    `(?:how are you(?: doing)?|how r u|(?:aa?p )?kaise ho|kaise hain|hegg?iddira|hegidira|hegiddiya|chennagiddira|eppadi iruk(?:ee|i)nga|ela unnaru|ela unnav|su[kg]h?amano)${to('zevra', 'sir', 'bro')}`,
+    `(?:how are you(?: doing)?|how r u|(?:aa?p )?kaise ho|kaise hain|hegg?iddira|hegidira|hegiddiya|chennagiddira|eppa[dt]i irukk?(?:ee|i)n[gk]a|ela unnaru|ela unnav|su[kg]h?amano)${to('zevra', 'sir', 'bro')}`,
   ),
   thanks: whole(
-    `(?:thank you(?: so much)?|thanks(?: a lot)?|thank u|dhanyavaa?d|shukriya|dhanyavada|dhanyavadagalu|nand?ri|dhanyavadalu|nanni)${to('zevra', 'sir', 'bro', 'ji')}`,
+    `(?:thank you(?: so much)?|thanks(?: a lot)?|thank u|dhanyavaa?d|shukriya|dhanyavada|dhanyavadagalu|nand?ri|dhanyavadalu|nan[nd]i)${to('zevra', 'sir', 'bro', 'ji')}`,
   ),
-  bye: whole(`(?:bye(?: bye)?|good night|goodbye|see you|alvida|hogi barthini|poitu varen|vellostanu)${to('zevra', 'sir', 'bro')}`),
+  bye: whole(`(?:bye(?: bye)?|good night|goodbye|see you|ala?vida|hogi barth?ini|poy?itt?u varen|vellostanu)${to('zevra', 'sir', 'bro')}`),
 }
 type Kind = keyof typeof phrases
 
