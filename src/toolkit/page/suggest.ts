@@ -50,6 +50,10 @@ export interface Suggestions<Row> {
   pause?: number
   /** Arrows go on from the last row to the first, and back. */
   wrap?: boolean
+  /** While no row is marked, arrow up marks the last row but one, not the last. */
+  skipsLast?: boolean
+  /** Esc leaves the list open while it only says `nothing`. */
+  keepsNothing?: boolean
   /** The list opens as soon as the cursor is in the box, not only when something is typed. `empty`: only if the box is empty. */
   eager?: boolean | 'empty'
   /** The list closes when the user empties the box. Arrow down still opens it with all rows. */
@@ -223,7 +227,11 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
       if (opens && of.best === 'offered' && offer.marked === 0) return
       mark(offer.marked + 1)
     },
-    up: () => (list.isOpen() ? mark(offer.marked < 0 ? -1 : offer.marked - 1) : false),
+    up() {
+      if (!list.isOpen()) return false
+      const first = of.skipsLast ? Math.max(0, offer.rows.length - 2) : -1
+      mark(offer.marked < 0 ? first : offer.marked - 1)
+    },
     enter() {
       if (waiting) look(box.value) // a quick typist doesn't wait for the pause
       const index = taken()
@@ -238,7 +246,7 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
       return of.enter ? of.enter() : keeps
     },
     escape() {
-      if (!list.isOpen()) return false
+      if (!list.isOpen() || (of.keepsNothing && offer.rows.length === 0)) return false
       close()
       of.escape?.()
     },

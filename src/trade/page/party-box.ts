@@ -66,6 +66,8 @@ export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
     key: party => party.id,
     nothing: 'No match',
     wrap: true,
+    skipsLast: bill.side.buys,
+    keepsNothing: bill.side.buys,
     pick,
   })
   if (box.value) box.dispatchEvent(new Event('input')) // pasted, or composed, while the page was opening

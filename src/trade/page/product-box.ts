@@ -120,6 +120,8 @@ export function showProductBox(bill: Bill, table: ItemTable) {
     nothing: 'No match',
     emptyCloses: joins === 'product', // on orders
     wrap: true,
+    skipsLast: buys,
+    keepsNothing: buys,
     head: () => suggestionHead(bill.side, prices),
     line: product => suggestionLine(bill.side, prices, product, stockOf(product)),
     pick(product) {
