@@ -53,7 +53,7 @@ export interface Payment {
 }
 
 export interface PaymentProfile
-  extends Pick<Money, 'words' | 'advanceBoxes' | 'staysTyped' | 'fillsRest' | 'opensOnCredit' | 'sharing'>,
+  extends Pick<Money, 'words' | 'advanceBoxes' | 'staysTyped' | 'fillsRest' | 'opensOnCredit' | 'enterStays' | 'sharing'>,
     Pick<Bill, 'close' | 'reopen' | 'renew'> {
   /** True when the next document is there and still empty. */
   isBlank(): boolean
@@ -346,7 +346,8 @@ export function paymentPopup(profile: PaymentProfile) {
   }
 
   saveFirst(() => isOpen(modal.id) && (wasTried ? 'ask' : true), 'Accounts are not saved. Please save the accounting details before leaving.')
-  focusFlow('#accountingModal', [{ at: 'input', Enter: along('#cashInput, #bankInput1, #creditInput, .btn-primary') }])
+  const onward = along('#cashInput, #bankInput1, #creditInput, .btn-primary')
+  focusFlow('#accountingModal', [{ at: 'input', Enter: profile.enterStays ? box => box : onward }])
   boxes.placed({
     isUsed: buttons.isUsed,
     fill(way) {

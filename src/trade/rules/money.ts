@@ -27,6 +27,8 @@ export interface Money {
   fillsRest?: true
   /** When a saved document is paid again, all of it is on credit until something else is entered, as with a new one. */
   opensOnCredit?: true
+  /** Enter leaves the cursor in the box of an amount. Without it the cursor goes to the next box, and from the last one to the button that saves. */
+  enterStays?: true
   /** Shown for a walk-in party, which has no credit: cash and bank share the amount. Without it only the cash follows, until it is typed. */
   sharing?: Markup
 }
