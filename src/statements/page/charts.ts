@@ -63,7 +63,7 @@ export const valueLabels = (text: (value: number) => string): Plugin => ({
     ctx.font = `600 ${size}px ${Chart.defaults.font.family}`
     ctx.textAlign = 'center'
     ctx.lineJoin = 'round'
-    ctx.lineWidth = 4
+    ctx.lineWidth = isTight ? 2 : 4 // a broad edge would stand out from the thin ring of a small chart
     const written: { x: number; y: number; width: number }[] = []
     for (const [place, { data }] of chart.data.datasets.entries())
       for (const [index, element] of chart.getDatasetMeta(place).data.entries()) {
