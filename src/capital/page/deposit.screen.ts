@@ -24,6 +24,7 @@ import {
   placeAccount,
   putAmount,
   saveEntry,
+  saveWhenPaid,
   select,
 } from './entry-form.ts'
 
@@ -56,6 +57,7 @@ const form: Editor<SavedDeposit, Deposit> = {
   placed() {
     placeAccount()
     part.placed()
+    saveWhenPaid('#depositForm', 'deposit_amt')
     offerChoices('deposit_type', 'Select Deposit Type', [])
     void types.then(known =>
       offerChoices(

@@ -2,13 +2,14 @@
 import { ask, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { type Fault, tellFault } from '../../toolkit/page/fault.ts'
-import { focusFlow } from '../../toolkit/page/focus-flow.ts'
+import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import type { RecordPage } from '../../toolkit/page/record-page.ts'
 import { isSelectBox } from '../../toolkit/page/selects.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { draftNow, savedOrWhy } from '../../vouchers/page/voucher-page.ts'
 import type { OwnersEntries, OwnersKind } from '../operations.ts'
 import '../../trade/page/money-boxes.css'
@@ -73,9 +74,18 @@ export async function saveEntry<Kind extends OwnersKind>(kind: Kind, entry: Owne
   return savedOrWhy(await ask('saveOwnersEntry', { kind, entry, party, draft: draftNow() } as never))
 }
 
-/** Makes Enter in a form's last box save the form. */
-export const saveOnEnter = (form: string, last: string) =>
-  focusFlow(form, [{ at: last, Enter: (_from, within) => void (within as HTMLFormElement).requestSubmit() }])
+/** Makes Enter in these `boxes` of a form save it. While `isReady` returns false for the box with the cursor, Enter leads to the next one. */
+export const saveOnEnter = (form: string, boxes: string, isReady = (_box: HTMLElement) => true) =>
+  focusFlow(form, [{ at: boxes, Enter: (from, within) => (isReady(from) ? void (within as HTMLFormElement).requestSubmit() : along(formStops)(from, within)) }])
+/**
+ * Makes Enter save an entry once its whole amount is in cash or by bank. From the box for cash, Enter first leads to the account for the rest. `amount`: the id
+ * of the amount's box.
+ */
+export const saveWhenPaid = (form: string, amount: string) =>
+  saveOnEnter(form, '.form-control', ({ id }) => {
+    const [whole, cash, bank] = [amount, 'in_cash', 'in_bank'].map(amountIn) as [number, number, number]
+    return whole > 0 && roundMoney(cash + bank) === whole && (id !== 'in_cash' || bank === 0)
+  })
 
 /** Makes Esc empty the form wherever the cursor is, as its Cancel button does. */
 export const emptyOnEsc = () => void addKeys([{ key: 'Escape', when: () => !topModal(), act: () => the('#cancelBtn').click() }])

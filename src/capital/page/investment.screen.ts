@@ -25,6 +25,7 @@ import {
   placeAccount,
   putAmount,
   saveEntry,
+  saveWhenPaid,
   select,
 } from './entry-form.ts'
 
@@ -71,6 +72,7 @@ const form: Editor<SavedInvestment, Investment> = {
   placed() {
     placeAccount()
     part.placed()
+    saveWhenPaid('#investForm', 'invest_amt')
     offerChoices('invest_type', 'Select Investment Type', [])
     offerChoices('investor_id', 'Select Investor', [])
     void lists.then(([types, investors]) => {

@@ -167,7 +167,8 @@ test('a deposit is entered, and more than was paid in comes back, as interest', 
   await type({ depositor_name: 'Canara Deposit', deposit_amt: '900', in_cash: '-100' }) // the bank would pay 1,000
   await answered('below 0')
   await type({ in_cash: '900' })
-  await save('Deposit saved')
+  await press(page, 'Enter') // the whole amount is paid
+  await page.waitForSelector('::-p-text(Deposit saved)')
   await gone()
   await press(page, 'Alt+l')
   await page.locator('tbody tr:first-child [data-action=delete]').click()
