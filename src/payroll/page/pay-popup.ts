@@ -24,9 +24,9 @@ const accountOf = ({ in_bank, org_bank_name, org_acc_no }: StoredPayment) =>
 
 /**
  * Returns the functions that open the pop-ups for an employee's wages of a day. `pay` lets the user pay the wages. `history` lists the payments, to correct or
- * delete them. `changed` is called after a payment was saved or deleted. `closed` is called when the pop-up has closed.
+ * delete them. `changed` is called after a payment was saved or deleted. `closed` is called when the pop-up has closed, with the button that has opened it.
  */
-export function payPopup({ changed, closed }: { changed: () => unknown; closed: (emp_id: number) => unknown }) {
+export function payPopup({ changed, closed }: { changed: () => unknown; closed: (emp_id: number, button: 'pay' | 'edit') => unknown }) {
   const payOne = payOnePopup(
     {
       word: 'payment',
@@ -104,7 +104,7 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
   return {
     async pay(row: WagesDue, payroll_date: string) {
       await payOne(paying(payroll_date), one(row, roundMoney(row.pending)))
-      closed(row.emp_id)
+      closed(row.emp_id, 'pay')
     },
     /** Lists the payments of one day's wages. After the user has corrected one, the list opens again. */
     async history(row: WagesDue, payroll_date: string) {
@@ -177,7 +177,7 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
         begins = chosen && record(chosen)
         if (chosen) await correct(row, payroll_date, chosen, now.pending)
       }
-      closed(emp_id)
+      closed(emp_id, 'edit')
     },
   }
 }
