@@ -32,6 +32,7 @@ export async function bankOfAYear(large: Trial): Promise<Row[]> {
     await page.bringToFront()
     if (await page.$('#matchPick:focus')) return
     await page.waitForSelector(line)
+    if (await page.$('#from_date:focus')) await page.keyboard.press('ArrowDown')
     await page.keyboard.press('Enter')
     await page.waitForSelector('#matchPick:focus')
   }
@@ -70,7 +71,7 @@ export async function bankOfAYear(large: Trial): Promise<Row[]> {
   let turn = 0
   return [
     {
-      what: `Opening bank_reconciliation, ${LINES} lines and ${texts.join().split('"match_stat"').length - 1} entries, until its first line takes Enter`,
+      what: `Opening bank_reconciliation, ${LINES} lines and ${texts.join().split('"match_stat"').length - 1} entries, until its first line is marked`,
       go: () => large.opens('bank_reconciliation', line),
       against: { what: 'the same eleven answers from a plain server', go: plain },
       limit: 2,

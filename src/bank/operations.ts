@@ -58,8 +58,8 @@ export const bank = {
     untilSaved: true,
   }),
 
-  /** All bank entries of the books, since a period could cut a payment in two. If the server gives no dates, only those up to the given day. */
-  getBankEntries: local<Entry[], Day | undefined>('read', []),
+  /** All bank entries of the books, since a period could cut a payment in two. If the server gives no dates, only those of the given period. */
+  getBankEntries: local<Entry[], { from: Day | null; to: Day | null } | undefined>('read', []),
   readReconStore: local<Kept | null>('read', null),
   /** Adds those lines of a statement that are new. The file comes as base64. */
   addStatement: local<Uploaded, { file: string; name: string }>('aside', failed),

@@ -70,16 +70,16 @@ export function bankWork({ folder, cloud, apart }: Pick<Host, 'folder' | 'cloud'
   }
 
   return {
-    async getBankEntries(to) {
+    async getBankEntries(period) {
       const user = cloud.asNow()
-      async function upTo(toDate: Day | null) {
+      async function between(fromDate: Day | null, toDate: Day | null) {
         const lists = (Object.keys(kinds) as Kind[]).map(async kind => {
-          return [kind, await user.must(bank[kinds[kind].endpoint], { fromDate: null, toDate })] as const
+          return [kind, await user.must(bank[kinds[kind].endpoint], { fromDate, toDate })] as const
         })
         return entriesOf(Object.fromEntries(await Promise.all(lists)) as unknown as Lists)
       }
-      const all = await upTo(null)
-      return to && !all.some(({ date }) => date) ? upTo(to) : all
+      const all = await between(null, null)
+      return period && !all.some(({ date }) => date) ? between(period.from, period.to) : all
     },
     readReconStore() {
       const file = fileOf(cloud.asNow())

@@ -134,7 +134,7 @@ const read = latest(
   async (period: Report['period']) => {
     const [kept, entries, balances, listsDeposits] = await Promise.all([
       must('readReconStore'),
-      must('getBankEntries', period.to),
+      must('getBankEntries', { from: null, to: period.to }),
       must('getBankBreakup', period.to),
       must('listsDeposits'),
     ])

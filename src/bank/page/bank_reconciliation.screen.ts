@@ -4,6 +4,7 @@ import { show, the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { latest } from '../../toolkit/page/latest.ts'
+import { leaveBoxes } from '../../toolkit/page/leave-boxes.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { takeReturn } from '../../toolkit/page/return-trip.ts'
 import { chooseSheet } from '../../toolkit/page/sheet-import.ts'
@@ -53,8 +54,11 @@ show(html`<div class="page-head"><h1>Bank Reconciliation<small>Tick off your ban
 
 const [from, to] = [the<HTMLInputElement>('#from_date'), the<HTMLInputElement>('#to_date')]
 let store: Store = emptyStore()
-/** The bank entries of the books, and whether deposits are among them; undefined until they have been read. */
-let known: { entries: readonly Entry[]; listsDeposits: boolean } | undefined
+/**
+ * The bank entries of the books, and whether deposits are among them; undefined until they have been read. `inPeriod`: the keys of the period's entries, where
+ * entries have no dates.
+ */
+let known: { entries: readonly Entry[]; listsDeposits: boolean; inPeriod?: ReadonlySet<string> } | undefined
 let now: MatchProgress = matchProgress(store)
 let offers = new Map<string, Suggestion>()
 /** True after a match: the entries of all dates are listed, until a date is changed. */
@@ -74,9 +78,11 @@ const books = booksSide(the('#booksSide'), entry => void unmatchEntry(entry))
 const drawLines = () => lines.draw({ store, now, offers, isKnown: known !== undefined })
 function drawBooks() {
   if (!known) return // not read yet isn't none
-  const isIn = ({ date }: Entry) => isWhole || !date || ((!from.value || date.slice(0, 10) >= from.value) && (!to.value || date.slice(0, 10) <= to.value))
+  const { entries, inPeriod } = known
+  const isDated = (day: string) => (!from.value || day >= from.value) && (!to.value || day <= to.value)
+  const isIn = ({ date, key }: Entry) => isWhole || (date ? isDated(date.slice(0, 10)) : (inPeriod?.has(key) ?? true))
   books.draw(
-    known.entries.filter(entry => entry.amount > 0 && isIn(entry)),
+    entries.filter(entry => entry.amount > 0 && isIn(entry)),
     now,
   )
 }
@@ -95,10 +101,16 @@ function take({ store: fresh }: Changed) {
 
 // ---- the entries
 
+const haveDates = (entries: readonly Entry[]) => entries.some(({ date }) => date)
 const readEntries = latest(
-  () => Promise.all([must('getBankEntries', undefined), must('listsDeposits')]),
-  ([entries, listsDeposits]) => {
-    known = { entries, listsDeposits }
+  async () => {
+    const [entries, listsDeposits] = await Promise.all([must('getBankEntries', undefined), must('listsDeposits')])
+    if (isWhole || haveDates(entries)) return { entries, listsDeposits }
+    const ofPeriod = await must('getBankEntries', { from: from.value || null, to: to.value || null })
+    return { entries, listsDeposits, inPeriod: new Set(ofPeriod.map(({ key }) => key)) }
+  },
+  read => {
+    known = read
     draw()
   },
 )
@@ -222,9 +234,10 @@ press('#templateBtn', () => ask('saveStatementTemplate'))
 for (const box of [from, to])
   box.addEventListener('change', async () => {
     isWhole = false
-    known ? drawBooks() : void reread()
+    known && haveDates(known.entries) ? drawBooks() : void reread()
     if (store.lines.length > 0 && from.value && to.value) store = (await ask('setReconRange', { from: from.value, to: to.value })).store ?? store
   })
+leaveBoxes('#from_date, #to_date')
 addGuide('bankRecon', the('#guide'), the('#guideBtn'), the('#guide .btn-close'))
 addKeys([
   { key: 'Alt+G', label: 'Upload Statement', act: () => void upload() },
@@ -250,5 +263,5 @@ reading = (async () => {
 })()
 const line = back && now.lines.find(({ id }) => id === back.line)
 if (line) await openLine(line)
-else if (!the<HTMLInputElement>('#lineSearch').value) lines.selectNext()
+else if (!the<HTMLInputElement>('#lineSearch').value) lines.markNext()
 await reading

@@ -60,7 +60,7 @@ export function booksSide(into: HTMLElement, unmatch: (entry: Entry) => unknown)
     const { openAmount } = now
     const of = (bucket: Entry['bucket']) => entries.filter(entry => entry.bucket === bucket)
     const [partial, unmatched, matched] = [of('partial'), of('unmatched'), of('matched')]
-    const toggle = html`<button type="button" class="new-one" id="reconciledBtn">${showsReconciled ? 'Hide' : 'Show'}<kbd>Alt+L</kbd></button>`
+    const toggle = html`<button type="button" class="new-one" id="reconciledBtn" title="ALT+L">${showsReconciled ? 'Hide' : 'Show'}<kbd>Alt+L</kbd></button>`
     list.show([
       head(
         'warn',

@@ -51,7 +51,7 @@ function groupReconRows(sales: BankRow[], advances: BankRow[]) {
 
 /** Returns the books' entries of a period, by what the server says of them. Without a date, that side is open. */
 async function fetchSystemEntries(from: string | null, to: string | null) {
-  const entries = (await ask('getBankEntries', to ?? undefined)).filter(({ date }) => !date || ((!from || date >= from) && (!to || date.slice(0, 10) <= to)))
+  const entries = (await ask('getBankEntries', { from, to })).filter(({ date }) => !date || ((!from || date >= from) && (!to || date.slice(0, 10) <= to)))
   const of = (bucket: Bucket) => entries.filter(entry => entry.bucket === bucket)
   return { matched: of('matched'), unmatched: of('unmatched'), partial: of('partial') }
 }

@@ -136,6 +136,14 @@ export function statementSide(into: HTMLElement, { open, active, clear }: Option
 
   /** Puts the cursor on a line. */
   const select = ({ id }: LineNow) => cursor.markRow(`line:${id}`)
+  /** Marks the next open line after this one, or the first of all. */
+  function markNext(after?: LineNow) {
+    const lines = matching?.now.lines ?? []
+    const place = lines.findIndex(({ id }) => id === after?.id) + 1
+    const next = [...lines.slice(place), ...lines.slice(0, place)].find(({ state }) => state !== 'matched')
+    if (next) select(next)
+    return next
+  }
   return {
     /** Shows the lines as they are matched. */
     draw(fresh: Matching) {
@@ -143,14 +151,10 @@ export function statementSide(into: HTMLElement, { open, active, clear }: Option
       draw()
     },
     select,
-    /** Puts the cursor on the next open line after this one, or on the first of all. Enter then opens it. */
+    markNext,
+    /** Marks the same line, and takes the cursor out of any box or button: Enter then opens the line. */
     selectNext(after?: LineNow) {
-      const lines = matching?.now.lines ?? []
-      const place = lines.findIndex(({ id }) => id === after?.id) + 1
-      const next = [...lines.slice(place), ...lines.slice(0, place)].find(({ state }) => state !== 'matched')
-      if (!next) return
-      ;(document.activeElement as HTMLElement | null)?.blur() // Enter is for the line, not for the button that was pressed
-      select(next)
+      if (markNext(after)) (document.activeElement as HTMLElement | null)?.blur()
     },
   }
 }

@@ -130,7 +130,7 @@ test('the server is told of each whole match, also after it was away; correcting
   await asTheServerHas()
 })
 
-test('where entries have no dates, the server decides which of them exist on a day', async () => {
+test('where entries have no dates, the server decides which of them belong to a period', async () => {
   const { host, work } = await anOffice()
   const { must } = host
   host.must = async (...asked) => {
@@ -138,8 +138,10 @@ test('where entries have no dates, the server decides which of them exist on a d
     for (const row of rows as { txn_date?: string }[]) delete row.txn_date
     return rows
   }
-  const entries = (to?: string) => work.getBankEntries(to, page)
-  expect((await entries(period.from)).length).toBeLessThan((await entries()).length)
+  const count = async (from: string | null, to: string | null) => (await work.getBankEntries({ from, to }, page)).length
+  const all = await count(null, null)
+  expect(await count(null, period.from)).toBeLessThan(all)
+  expect(await count(period.from, null)).toBeLessThan(all)
 })
 
 test('a saved statement that can’t be read is set aside, and a new one begins; one without a match or upload is whole', async () => {
