@@ -346,8 +346,8 @@ export function paymentPopup(profile: PaymentProfile) {
   }
 
   saveFirst(() => isOpen(modal.id) && (wasTried ? 'ask' : true), 'Accounts are not saved. Please save the accounting details before leaving.')
-  const onward = along('#cashInput, #bankInput1, #creditInput, .btn-primary')
-  focusFlow('#accountingModal', [{ at: 'input', Enter: profile.enterStays ? box => box : onward }])
+  if (profile.enterStays) focusFlow('#accountingModal', [{ at: '.amount', Enter: box => box }])
+  focusFlow('#accountingModal', [{ at: 'input', Enter: along('#cashInput, #bankInput1, #creditInput, .btn-primary') }])
   boxes.placed({
     isUsed: buttons.isUsed,
     fill(way) {
