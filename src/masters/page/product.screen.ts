@@ -166,7 +166,15 @@ try {
   await page.reload()
 }
 addKeys([
-  { key: 'Ctrl+S', says: 'Save the product', act: () => the<HTMLFormElement>('#productForm').requestSubmit() },
+  {
+    key: 'Ctrl+S', // also from a list
+    says: 'Save the product',
+    act() {
+      const element = the<HTMLFormElement>('#productForm')
+      if (!element.checkVisibility()) page.openForm() // the user must see what is missing
+      element.requestSubmit()
+    },
+  },
   {
     key: 'Escape', // empties the box or the choice that has the cursor
     act() {
