@@ -55,10 +55,12 @@ show(html`<div class="page-head"><h1>Bank Reconciliation<small>Tick off your ban
 const [from, to] = [the<HTMLInputElement>('#from_date'), the<HTMLInputElement>('#to_date')]
 let store: Store = emptyStore()
 /**
- * The bank entries of the books, and whether deposits are among them; undefined until they have been read. `inPeriod`: the keys of the period's entries, where
- * entries have no dates.
+ * The bank entries of the books, and whether deposits are among them; undefined until they have been read. `inPeriod`: the parts of the period's entries,
+ * where entries have no dates.
  */
 let known: { entries: readonly Entry[]; listsDeposits: boolean; inPeriod?: ReadonlySet<string> } | undefined
+/** The names of an entry's parts: a period may have only one of two bills that were paid together. */
+const partsOf = ({ parts }: Entry) => parts.map(({ type, id }) => `${type}|${id}`)
 let now: MatchProgress = matchProgress(store)
 let offers = new Map<string, Suggestion>()
 /** True after a match: the entries of all dates are listed, until a date is changed. */
@@ -80,7 +82,7 @@ function drawBooks() {
   if (!known) return // not read yet isn't none
   const { entries, inPeriod } = known
   const isDated = (day: string) => (!from.value || day >= from.value) && (!to.value || day <= to.value)
-  const isIn = ({ date, key }: Entry) => isWhole || (date ? isDated(date.slice(0, 10)) : (inPeriod?.has(key) ?? true))
+  const isIn = (entry: Entry) => isWhole || (entry.date ? isDated(entry.date.slice(0, 10)) : !inPeriod || partsOf(entry).some(part => inPeriod.has(part)))
   books.draw(
     entries.filter(entry => entry.amount > 0 && isIn(entry)),
     now,
@@ -107,7 +109,7 @@ const readEntries = latest(
     const [entries, listsDeposits] = await Promise.all([must('getBankEntries', undefined), must('listsDeposits')])
     if (isWhole || haveDates(entries)) return { entries, listsDeposits }
     const ofPeriod = await must('getBankEntries', { from: from.value || null, to: to.value || null })
-    return { entries, listsDeposits, inPeriod: new Set(ofPeriod.map(({ key }) => key)) }
+    return { entries, listsDeposits, inPeriod: new Set(ofPeriod.flatMap(partsOf)) }
   },
   read => {
     known = read
