@@ -180,7 +180,7 @@ const [all, known, { is_composition }] = await needed(
   Promise.all([must('getStatutory'), edited ? ask('getStatutoryKey', { id: edited }) : null, ask('getOrganisation')]),
 )
 if (is_composition === 1) hint = 'Under the composition scheme the tax is a cost of the company, and there is no input tax credit.'
-head.innerHTML = html`${all.map(({ id, descr }) => html`<option value="${id}">${descr}</option>`)}`.text
+head.innerHTML = html`${all.map(({ id, descr }) => html`<option value="${id}"${String(id) === GST && html` selected`}>${descr}</option>`)}`.text
 date.value = known?.date ?? today(new Date())
 if (known) head.value = known.statutory_id
 else if (edited) ui.toast('Choose the date and the head of this entry', 'info') // some servers can't find a due by its id
