@@ -1,5 +1,4 @@
-// Mends sources of earlier versions, in the folder that holds them: `node patch-older-pages.mjs fix_block`. It writes nothing when a file is mended already, or
-// lacks what a patch mends.
+// Mends sources of earlier versions, in the folder that holds them: `node patch-older-pages.mjs fix_block`. Each patch is for one run.
 import { readFileSync, writeFileSync } from 'node:fs'
 import { pathToFileURL } from 'node:url'
 
@@ -92,13 +91,12 @@ const pattern = text =>
       .join('\\s+'),
   )
 
-/** The mended text; nothing when there is nothing to mend. */
+/** Returns the mended text; undefined when the four lines to replace aren't there, or were replaced already. */
 export function patched(text, { expects, lines, puts }) {
-  if (expects) return pattern(expects).test(text) ? text.replace(pattern(expects), () => puts) : undefined
-  if (text.includes(puts)) return
+  if (expects) return text.replace(pattern(expects), () => puts)
   if (!lines) return text + puts
   const all = text.split('\n')
-  return all.length < lines + 3 ? undefined : all.toSpliced(lines - 1, 4, puts).join('\n')
+  return all.length < lines + 3 || text.includes(puts) ? undefined : all.toSpliced(lines - 1, 4, puts).join('\n')
 }
 
 /** The ids of the boxes on a page, in their order. */
