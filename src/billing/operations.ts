@@ -233,6 +233,7 @@ export const billing = {
   /** Leaves a restaurant's bill unpaid until its guests go: it isn't listed as unfinished. */
   leaveUnpaid: local<boolean, number>('aside', false),
   getInvoiceById: read<SavedInvoice | null, { invoiceId: number }, { data: ToldInvoice | null }>('getInvoiceById_desk', {
+    isNeeded: ({ invoiceId }) => Boolean(invoiceId),
     answer: savedInvoice,
     otherwise: null,
   }),

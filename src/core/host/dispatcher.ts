@@ -74,6 +74,7 @@ export function dispatcher(
       const own = Object.hasOwn(work, name) && work[name]
       if (own) return { answer: await own(args as never, from) }
       if (row.at === 'host') throw new Error(`${name} has no work`)
+      if (row.isNeeded?.(args) === false) return { answer: without('').answer }
       const reply = repliedTo(
         row,
         row.as === 'user'

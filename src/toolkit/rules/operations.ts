@@ -70,6 +70,8 @@ export interface Forwarded<Args, Answer, Told = unknown> extends Common<Answer> 
   patience?: number
   /** The request carries a login for a tax portal. It goes to the cloud itself, never to a shop's own server, where it would travel unencrypted. */
   direct?: true
+  /** False when there is nothing to ask, such as a bill without an id: nothing is sent, and the screen gets `otherwise`. */
+  isNeeded?(args: Args): boolean
   /** The fields of the request. */
   send(args: Args): object
   /** True when the reply says that it was done. */
@@ -79,7 +81,7 @@ export interface Forwarded<Args, Answer, Told = unknown> extends Common<Answer> 
 }
 
 type Row<Args, Answer, Told> = Pick<Common<Answer>, 'keeps' | 'untilSaved' | 'invalidates'> &
-  Partial<Pick<Forwarded<Args, Answer, Told>, 'as' | 'patience' | 'direct' | 'send' | 'done' | 'answer'>> & {
+  Partial<Pick<Forwarded<Args, Answer, Told>, 'as' | 'patience' | 'direct' | 'isNeeded' | 'send' | 'done' | 'answer'>> & {
     otherwise: Answer | ((message: string, reply: ApiReply & Partial<Told>) => Answer)
   }
 
