@@ -82,7 +82,7 @@ function lineMarkup({ date, ref, desc, amount, type, state, remaining, lost }: L
 const textOf = ({ entry: { label, ref, date, amount }, pending }: Candidate) =>
   [label, ref, dmy(date ?? ''), pending, money(pending), amount, money(amount)].join(' ').toLowerCase()
 const candidateLine = ({ entry, pending, isSameSide }: Candidate) =>
-  html`${entry.label} <b>₹${money(pending)}</b>${compareMoney(pending, entry.amount) < 0 && ` (of ₹${money(entry.amount)})`} <small>${about(entry.ref && `Ref: ${entry.ref}`, dmy(entry.date ?? ''), !isSameSide && '⇄ other side')}</small>`
+  html`${entry.label} - <b>₹${money(pending)}</b>${compareMoney(pending, entry.amount) < 0 && ` (of ₹${money(entry.amount)})`} <small>${entry.ref && `(Ref: ${entry.ref})`}${entry.date && ` · ${dmy(entry.date)}`}${!isSameSide && ' ⇄ other side'}</small>`
 
 /** Returns why the picks can't be matched with the line, as a message's title, text and icon; undefined when they can. */
 function whyNotMatched({ remaining }: LineNow, picks: readonly Pick[], now: MatchProgress): Parameters<typeof ui.alert> | undefined {
@@ -149,9 +149,9 @@ export function matchDrawer({
     const box = the<HTMLInputElement>('#matchPick')
     picker = suggest<Candidate>(box, {
       rows(typed) {
-        const text = typed.toLowerCase()
-        if (text) texts ??= candidates.map(textOf)
-        return candidates.filter(({ entry }, at) => (!text || texts![at]!.includes(text)) && !picks.all().some(pick => pick.entry === entry))
+        const words = typed.toLowerCase().split(/\s+/)
+        if (typed) texts ??= candidates.map(textOf)
+        return candidates.filter(({ entry }, at) => words.every(word => !word || texts![at]!.includes(word)) && !picks.all().some(pick => pick.entry === entry))
       },
       text: () => '',
       line: candidateLine,
