@@ -4,6 +4,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { popupForm } from '../../toolkit/page/record-popup.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { AdvanceAsked, ClaimAsked } from '../operations.ts'
 import { billKinds } from '../rules/files.ts'
 import { type Claim, claimCategories } from '../rules/requests.ts'
@@ -52,6 +53,7 @@ export async function claimForm(claim?: Claim) {
     save: ({ emp_id, ...asked }) =>
       ask('harloClaimSave', {
         ...asked,
+        amount: roundMoney(asked.amount),
         ...(emp_id !== undefined && { emp_id: emp_id || ('' as const) }),
         id: claim?.id ?? 0,
         file_b64: file?.b64 ?? null,
@@ -75,7 +77,8 @@ export async function advanceForm() {
       { name: 'reason', label: 'Reason', kind: 'lines', required: true, wide: 12 },
     ],
     agree: 'Request',
-    save: ({ emp_id, ...asked }) => ask('harloAdvReqSave', { ...asked, ...(emp_id !== undefined && { emp_id: emp_id || ('' as const) }) }),
+    save: ({ emp_id, ...asked }) =>
+      ask('harloAdvReqSave', { ...asked, amount: roundMoney(asked.amount), ...(emp_id !== undefined && { emp_id: emp_id || ('' as const) }) }),
     saved: sentText.advreq,
   })
   if (sent) void refreshBadges()
