@@ -100,7 +100,8 @@ test('an asset that is entered on a bill can be sold at once, or the user is tol
     await page.waitForSelector('#blockQuickModal.show')
     const id = await page.waitForSelector(`#q_block_id option ::-p-text(${block})`).then(option => option!.evaluate(one => (one as HTMLOptionElement).value))
     await page.select('#q_block_id', id)
-    await page.type('#q_item_name', name, { delay: 10 })
+    await page.click('#q_item_name', { count: 3 }) // the pop-up still has the last asset
+    await page.keyboard.type(name, { delay: 10 })
     for (const keys of ['', '5000', '10']) {
       await page.keyboard.press('Enter')
       await page.keyboard.type(keys, { delay: 10 })
@@ -112,5 +113,5 @@ test('an asset that is entered on a bill can be sold at once, or the user is tol
   await enter('Old Counter', 'Furniture')
   await page.waitForSelector('#blockQuickModal', { hidden: true })
   await page.waitForFunction(() => (document.querySelector('#productSearch') as HTMLInputElement).value !== '')
-  expect(await text('#productSearch')).toContain('Old Counter')
+  expect(await text('#productSearch')).toMatch(/^Old Counter/)
 })

@@ -26,7 +26,6 @@ export function assetPopup() {
     if (!success) return ui.alert('Error', message || 'The item could not be saved.', 'error')
     isSaved = true
     ui.toast('Saved!', 'success', 'Block item added successfully', 1500)
-    form.reset()
     closeModal(modal)
   })
   the<HTMLFormElement>('#blockQuickForm').addEventListener('submit', event => {
@@ -37,7 +36,7 @@ export function assetPopup() {
     { key: 'Alt+S', label: 'Save', group: 'This item', when: () => isOpen(modal.id), act: () => the<HTMLFormElement>('#blockQuickForm').requestSubmit() },
   ])
   return {
-    /** Opens the pop-up, and returns true when an asset was saved. Unsaved entries are still there the next time. */
+    /** Opens the pop-up, and returns true when an asset was saved. Its boxes are as they were left, so that the next asset of the block is entered quickly. */
     async create() {
       if (isOpen(modal.id)) return false
       isSaved = false
