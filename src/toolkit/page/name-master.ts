@@ -205,6 +205,7 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
   const names = savedNames(master, use, show)
   const { isBusy, isEdited, mayChange } = names
   const mayRename = (row: Row) => mayChange(row) && !(master.asksName && (isOff(row) || row.used))
+  const mayRemove = (row: Row) => names.mayDelete(row) && (!row.used || master.update !== undefined)
   /** The name that is being changed in the box above the list. */
   let above: Row | undefined
   const tellHint = () => above || adding.tellHint(names.rows())
@@ -229,7 +230,8 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
         name: 'edit',
         label: figure?.of || master.update ? 'Edit' : 'Rename',
         icon: 'bi-pencil',
-        when: row => mayRename(row) && !isEdited(row),
+        when: row => (searches || mayRename(row)) && !isEdited(row),
+        locked: row => !mayRename(row) && 'Rename', // not shown, but Rename stays below Rename
         act: edit,
       },
       {
@@ -238,7 +240,8 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
         says: unused ? `Delete (${unused})` : 'Delete',
         icon: 'bi-trash',
         look: 'danger',
-        when: row => names.mayDelete(row) && (!row.used || master.update !== undefined) && !isEdited(row),
+        when: row => (searches || mayRemove(row)) && !isEdited(row),
+        locked: row => !mayRemove(row) && (row.used ? 'Used in entries — cannot delete' : 'Delete'),
         act: remove,
       },
       { name: 'save', label: 'Save', says: 'Save (Enter)', icon: 'bi-check-lg', when: isEdited, act: save },
@@ -318,7 +321,7 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
   async function saveNow(row: Row) {
     const boxes = { name: the<HTMLInputElement>('[data-edit=name]', list.body), figure: list.body.querySelector<HTMLInputElement>('[data-edit=figure]') }
     const typed = { name: plainName(boxes.name.value), figure: boxes.figure?.[boxes.figure.disabled ? 'defaultValue' : 'value'] ?? '' }
-    if (isBusy() || (await tellLack(master, typed, false, boxes))) return
+    if (isBusy() || (searches && !typed.name) || (await tellLack(master, typed, false, boxes))) return
     if (await rename(row, typed, notSaved)) lineOf(row.id)?.focus()
   }
   function save(row: Row) {
