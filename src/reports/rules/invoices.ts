@@ -42,7 +42,7 @@ export const invoiceColumns: Column<InvoiceReportRow>[] = [
     party: true,
     rest: true,
     second: ({ walkin_name, walkin_phone, created_by_name }) =>
-      joined([walkin_name, walkin_phone, created_by_name?.trim() && `Created by: ${created_by_name}`]),
+      [created_by_name?.trim() && `Created by: ${created_by_name}`, joined([walkin_name, walkin_phone])].filter(Boolean).join('\n'),
   },
   { name: 'av_amt', head: 'AV', kind: 'amount', sum: true, tax: 'base' },
   { name: 'cgst_amt', head: 'CGST', kind: 'amount', sum: true, spare: true, tax: 'amount' },
