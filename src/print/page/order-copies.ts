@@ -42,6 +42,7 @@ export async function shareOrderPaper(order: OrderPaper, note?: string) {
     says: html`${note && html`${note}<br>`}The ${name} PDF is on your clipboard.`,
     drag: "Couldn't copy to clipboard, so the file's folder is open — drag the PDF into your chat app.",
     among: officeApps,
+    inRow: true,
   })
 }
 

@@ -19,11 +19,11 @@ const apps: [app: OutsideApp | 'folder', name: string, icon: string][] = [
 
 /**
  * Tells the user that a file is on the clipboard, and opens the program that he picks from `among`. `title` and `says`: the message. If the file couldn't be
- * copied, its folder opens instead, with the message `drag`.
+ * copied, its folder opens instead, with the message `drag`. `inRow`: the programs are in one row, and not four to a row.
  */
 export async function offerToPaste(
   { filePath, clipboardCopied }: ShareReply,
-  { title, says, drag, among = apps }: { title: string; says: string | Markup; drag: string; among?: typeof apps },
+  { title, says, drag, among = apps, inRow }: { title: string; says: string | Markup; drag: string; among?: typeof apps; inRow?: true },
 ) {
   if (!filePath) return
   if (!clipboardCopied) {
@@ -34,7 +34,7 @@ export async function offerToPaste(
     title,
     icon: 'success',
     content: html`${says}<br><b>Press Ctrl+V</b> to paste it, or pick an app below:
-      <div class="share-apps">${among.map(([app, name, icon]) => html`<button type="button" class="btn btn-quiet" value="${app}"><i class="bi ${icon}"></i>${name}</button>`)}</div>`,
+      <div class="share-apps ${inRow && 'one-row'}">${among.map(([app, name, icon]) => html`<button type="button" class="btn btn-quiet" value="${app}"><i class="bi ${icon}"></i>${name}</button>`)}</div>`,
     read: (_popup, pressed) => pressed?.value as OutsideApp | 'folder',
   })
   if (chosen === 'folder') void ask('open-invoice-folder', filePath)
