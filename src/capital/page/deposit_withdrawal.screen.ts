@@ -62,7 +62,7 @@ function showInfo() {
 function showSums() {
   const principal = roundMoney(amountIn('amt') - amountIn('interest'))
   the('#sumTotal').textContent = money(amountIn('amt'))
-  the('#principal').textContent = principal < 0 ? '' : money(principal)
+  the('#principal').textContent = principal > 0 ? money(principal) : principal === 0 ? '0' : ''
 }
 async function showBank() {
   const byBank = isBank(select('asset_type').value)
