@@ -8,9 +8,9 @@ import { sheetXml, type XmlSheet } from '../rules/report-xml.ts'
 const now = new Date('2026-11-12T10:05:00Z')
 const period = { fromDate: '2026-04-01', toDate: '2026-04-30' }
 
-test('figures are rounded to two decimals; texts and the original answer stay as they are', () => {
-  const kept = { av: 2.456, qty: 7, text: '12.3456', rows: [{ igst: 0.005 }, '1.2345', 1.005] }
-  expect(rounded(kept)).toEqual({ ...kept, av: 2.46, rows: [{ igst: 0.01 }, '1.2345', 1] })
+test('figures are rounded to two decimals, also in fields of text; names and the original answer stay as they are', () => {
+  const kept = { av: 2.456, qty: 7, rate: '12.3456', whole: '12.300', inv_num: '26.0014', rows: [{ igst: 0.005 }, '1.2345', 1.005] }
+  expect(rounded(kept)).toEqual({ ...kept, av: 2.46, rate: '12.35', rows: [{ igst: 0.01 }, '1.2345', 1] })
   expect(kept.av).toBe(2.456)
 })
 
