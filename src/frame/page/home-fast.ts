@@ -17,15 +17,15 @@ async function result() {
 }
 
 const requests = {
-  widgets: () => must('getDashboardWidgets'),
   user: () => ask('getLocalUser'),
-  org: () => ask('getOrganisation'),
-  settings: () => ask('getSettings'),
   stats: () => askPatiently('getDashboardStats'),
   dailyCB: () => askPatiently('getDailyCashBank'),
   result,
   stock: () => askPatiently('getClosingStock'),
   reserve: () => askPatiently('getReserveFundTotal'),
+  org: () => ask('getOrganisation'),
+  settings: () => ask('getSettings'),
+  widgets: () => must('getDashboardWidgets'),
   notes: () => ask('getReleaseNotes'),
 }
 type Requests = typeof requests
