@@ -232,7 +232,10 @@ const press = (id: string, act: () => unknown) => the(id).addEventListener('clic
 press('#uploadBtn', upload)
 press('#autoBtn', suggestMatches)
 press('#reportBtn', openReport)
-press('#templateBtn', () => ask('saveStatementTemplate'))
+press('#templateBtn', () => {
+  void ask('saveStatementTemplate')
+  lines.selectNext()
+})
 for (const box of [from, to])
   box.addEventListener('change', async () => {
     isWhole = false
