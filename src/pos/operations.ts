@@ -179,8 +179,11 @@ const tables = {
   /** Saves a table. `sort_order` 0: the server chooses its place. */
   storeDiningTable: stored<Omit<DiningTable, 'id'> & { id?: number }>('storeDiningTable_desk'),
   removeDiningTable: stored<{ id: number }>('removeDiningTable_desk'),
-  /** Creates a run of tables. `skipped`: names that the area has already. */
-  createDiningTablesBulk: listed<{ added: number; skipped: string[]; tables: DiningTable[] }, BulkRun & Seats>('createDiningTablesBulk_desk'),
+  /** Creates a run of tables. `from` and `to` are as typed. `skipped`: names that the area has already. */
+  createDiningTablesBulk: listed<
+    { added: number; skipped: string[]; tables: DiningTable[] },
+    Omit<BulkRun, 'from' | 'to'> & Record<'from' | 'to', string> & Seats
+  >('createDiningTablesBulk_desk'),
   /** Saves the order of an area's tables. `ids` has all of them. */
   storeDiningTableOrder: stored<{ ids: number[] }>('storeDiningTableOrder_desk'),
   storeDiningArea: listed<DiningArea[], { id?: number; area_name: string; price_amt: number }>('storeDiningArea_desk'),

@@ -99,7 +99,7 @@ export const dining: Subsystem = {
     },
     async createDiningTablesBulk_desk({ prefix, from, to, area: wanted, seats, kind }, { db }) {
       const area = await areaNamed(db, wanted)
-      const plan = planRun({ prefix: prefix ?? '', from, to, area }, await tablesOf(db))
+      const plan = planRun({ prefix: prefix ?? '', from: Number(from), to: Number(to), area }, await tablesOf(db))
       if (plan.error !== undefined) throw new Refusal(plan.error)
       const { names, taken } = plan
       const row = { area, seats: seatsOf(seats), kind: kind in kinds ? kind : 'table', stat: 1 }

@@ -3415,7 +3415,7 @@ export const records: Record<string, string> = {
   'communityTxnSetTargetRef()': 'txn_id number, update_at text?, target_ref number',
   'copy-invoice-pdf-clipboard()': 'invoiceData InvoiceData, templateId text',
   'coverRoomPhoto()': 'roomId number, name text',
-  'createDiningTablesBulk()': 'prefix text, from number, to number, area text, seats number, kind text',
+  'createDiningTablesBulk()': 'prefix text, area text, from text, to text, seats number, kind text',
   'createDiningTablesBulk_desk.data': 'added number, skipped [text], tables [DiningTable]',
   'del-dc()': 'invoiceId number',
   'deleteAcademicYear_desk.asked': 'id number',

@@ -57,7 +57,7 @@ export function runForm() {
     const { names = [], taken = [] } = plan()
     if (names.length === taken.length) return
     const { prefix, seats, ...run } = form.collect()
-    const asked = { ...run, prefix: prefix.trimStart(), seats: seatsOf(seats) }
+    const asked = { ...run, from: form.box('from').value, to: form.box('to').value, prefix: prefix.trimStart(), seats: seatsOf(seats) }
     const { success, message, data } = await ui.busy('Creating tables…', () => ask('createDiningTablesBulk', asked))
     if (!success) return ui.alert('Could not create', message, 'error')
     closeModal(modal)
