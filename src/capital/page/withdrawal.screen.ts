@@ -60,7 +60,7 @@ async function ownersOf(type: number): Promise<Choice[]> {
     name: investor_name,
   }))
   if (type !== CAPITAL) return drawn
-  const [investors, investments] = await Promise.all([must('getInvestors'), must('getInvestments')])
+  const [investors, investments] = (await readOrTell('owners without an investment', Promise.all([must('getInvestors'), must('getInvestments')]))) ?? [[], []]
   const names = [...investors, ...investments.filter(({ invest_type }) => invest_type === CAPITAL)].map(({ investor_name }) => investor_name.trim())
   const known = new Set(drawn.map(({ name }) => name.trim().toLowerCase()))
   const others = names.flatMap(name => {
