@@ -50,7 +50,7 @@ const phrases = {
     `(?:how are you(?: doing)?|how r u|(?:aa?p )?kaise ho|kaise hain|hegg?iddira|hegidira|hegiddiya|chennagiddira|eppa[dt]i irukk?(?:ee|i)n[gk]a|ela unnaru|ela unnav|su[kg]h?amano)${to('zevra', 'sir', 'bro')}`,
   ),
   thanks: whole(
-    `(?:thank you(?: so much)?|thanks(?: a lot)?|thank u|dhanyavaa?d|shukriya|dhanyavada|dhanyavadagalu|nand?ri|dhanyavadalu|nan[nd]i)${to('zevra', 'sir', 'bro', 'ji')}`,
+    `(?:thank you(?: so much)?|thanks(?: a lot)?|thank u|dhanyavaa?d|shukriya|dhanyavada|dhanyavadagalu|nand?ri|dhanyavadalu|nanni)${to('zevra', 'sir', 'bro', 'ji')}`,
   ),
   bye: whole(`(?:bye(?: bye)?|good night|goodbye|see you|ala?vida|hogi barth?ini|poy?itt?u varen|vellostanu)${to('zevra', 'sir', 'bro')}`),
 }
@@ -128,7 +128,7 @@ function answer(kind: Kind, { tag, greets, asks, ...plain }: Answers, part: Part
 /** Returns a `chat` command with the assistant's answer to a greeting, thanks and the like. Undefined for other sentences, and while a question is open. */
 export function smallTalk(said: string, { question, timeOfDay = 'morning' }: Pick<Known, 'question' | 'timeOfDay'>): VoiceCommand[] | undefined {
   if (question) return
-  const latin = inLatin(said)
+  const latin = inLatin(said.replace('നന്ദി', 'nanni')) // "nandi" is a name
     .toLowerCase()
     .replace(/[.,!?।"'“”’]/g, ' ')
     .replace(/\b(?:jevra|jevara)\b/g, 'zevra') // as other scripts have it

@@ -28,6 +28,7 @@ test('Small talk is answered at once in the language in which it was said, and n
     ['வணக்கம்', 'Good afternoon!', 'ta-IN'],
     ['dhanyavadagalu', "You're welcome", 'en-IN'],
     ['thank you for the two packets of salt', undefined],
+    ['nandi', undefined],
   ]
   for (const [said, english, language] of cases) {
     const [chat] = smallTalk(said, { timeOfDay: 'afternoon' }) ?? []
