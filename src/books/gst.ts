@@ -180,7 +180,7 @@ async function documentsBy(db: Database, select: string, { from, to }: Span): Pr
       value: sumOf(entries, ([{ value }]) => value),
       gstin: hasGst(gst_num) ? gst_num!.trim().toUpperCase() : '',
       pos: placeOf(own[0]),
-      against: entries.map(([{ against }]) => against).join(', '),
+      against: [...new Set(entries.map(([{ against }]) => against))].filter(Boolean).join(', '),
       lines: entries.flatMap(linesOf),
     }
   })
