@@ -1,5 +1,5 @@
 // The tab on which the password for edits and deletions is created or reset. That takes a one-time password, which is mailed to the organisation.
-import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { ask, must, Unanswered, unlessRefused } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -16,7 +16,7 @@ const failed = (message: string) => ui.alert('Error', message, 'error')
 async function refreshEditDeletePasswordStatus() {
   let isSet: boolean | undefined
   try {
-    isSet = (await must('getEditDeletePasswordStatus')).isSet
+    isSet = (await unlessRefused(must('getEditDeletePasswordStatus')))?.isSet
   } catch (error) {
     if (error instanceof Unanswered) return // it is unknown whether there is a password
     throw error
