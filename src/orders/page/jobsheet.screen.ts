@@ -240,6 +240,15 @@ addKeys([
   { key: 'Alt+F', label: 'Find a job', group, when: () => !topModal(), act: '#jobSearch' },
   // The page opens with the cursor in a date, which the arrows change. After Esc they walk through the list.
   { key: 'Escape', when: () => !topModal() && document.activeElement !== document.body, act: () => leaveBox(document.activeElement) },
+  {
+    key: 'Escape',
+    layer: 'popup',
+    when: () => document.activeElement!.matches('[data-for=customerSelect]'),
+    act() {
+      queueMicrotask(() => leaveBox(document.activeElement)) // after the key has closed the list of customers
+      return false
+    },
+  },
 ])
 
 begin()

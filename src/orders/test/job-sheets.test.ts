@@ -21,6 +21,9 @@ test('a repair job can be entered for a new customer, found again, and printed a
   await page.type('#amt', '450')
   await press(page, 'Alt+2')
   expect(await at()).toBe('finished_date') // the box in the form, and not that of the list
+  await press(page, 'Alt+C')
+  for (const key of ['ArrowDown', 'Escape'] as const) await page.keyboard.press(key)
+  expect(await page.evaluate(() => document.activeElement === document.body)).toBe(true) // one Esc closes the list and leaves the box
   await page.focus('#naration')
   await page.keyboard.press('Tab')
   expect(await at()).toBe('saveBtn')
