@@ -21,7 +21,7 @@ const fullName = (user: { f_name: string; l_name: string } | undefined) => (user
 async function made(db: Database, table: string, row: Request | undefined) {
   if (!row) return {}
   const first = (await createdInfo(db, table, [row.id])).get(Number(row.id))
-  return { created_at: first?.at ?? row.created_at ?? row.create_date, created_by_name: fullName(await nameOf(db, first?.usr_id ?? row.created_usr)) }
+  return { created_at: first?.at ?? row.created_at ?? row.jv_date, created_by_name: fullName(await nameOf(db, first?.usr_id ?? row.created_usr)) }
 }
 
 /** How a bill was paid, what reduced it, and how much of the money has paid older bills or stays as an advance. */
