@@ -29,22 +29,24 @@ async function openPrintDialog({ html }: { html: string }) {
   frame.remove()
 }
 
-const paperOnly = '<style>@media screen { [data-nivra-stamp=print] { display: none !important } }</style>'
+const paperOnly = '<style id="nivra-stamp-css">@media screen { [data-nivra-stamp=print] { display: none !important } }</style>'
 
 /** Adds the stamp `text` to the end of a page, and returns its element; undefined when the page has a stamp already. `printOnly`: the screen doesn't show it. */
 function stamp(page: Document, text: string, printOnly = false) {
   if (!text || !page?.body || page.querySelector('[data-nivra-stamp]')) return
-  const line = page.createElement('div')
-  line.innerHTML = stampMarkup(text).text + (printOnly ? paperOnly : '')
-  line.dataset.nivraStamp = printOnly ? 'print' : ''
-  page.body.append(line)
+  page.body.insertAdjacentHTML('beforeend', stampMarkup(text).text)
+  const line = page.body.lastElementChild as HTMLElement
+  if (printOnly) {
+    line.dataset.nivraStamp = 'print'
+    if (!page.querySelector('#nivra-stamp-css')) page.head.insertAdjacentHTML('beforeend', paperOnly)
+  }
   return line
 }
 
 /** Prints a line with the user and the time whenever the screen itself is printed, by Ctrl+P or Alt+P. Every screen runs this already. */
 export function installPrintStamp() {
   requestIdleCallback(async () => {
-    user = await ask('docStamp:me')
+    user = await ask('docStamp:me').catch(() => '')
   })
   addEventListener('beforeprint', () => void stamp(document, printedText(), true))
   addEventListener('afterprint', () => document.querySelector('[data-nivra-stamp="print"]')?.remove())

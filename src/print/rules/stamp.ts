@@ -60,8 +60,9 @@ const look = html`<style>
 @media (width < 450px) { .nivra-line { text-align: center } .nivra-line[data-nivra-dine] { font-size: 12px } }
 </style>`
 
-/** Returns the stamp as markup for the end of a document; nothing for an empty text. */
-export const stampMarkup = (text: string) => html`${text && html`${look}<div class="nivra-line" data-nivra-stamp>${text}</div>`}`
+const ownLook = 'clear: both; padding: 4px 2px 0; font: 9px/1.35 Arial, Helvetica, sans-serif; color: #333; text-align: right; break-inside: avoid'
+/** Returns the stamp as markup for the end of a document that a screen draws itself; nothing for an empty text. */
+export const stampMarkup = (text: string) => html`${text && html`<div data-nivra-stamp style="${ownLook}">${text}</div>`}`
 
 /** Marks the place in a layout where the stamp goes, so that it never gets a sheet of its own. */
 export const stampPlace = asMarkup('<!--stamp-->')
