@@ -155,14 +155,13 @@ export const underCategories = (rows: readonly AdvanceReportRow[]) =>
 
 const amounts = ['opening_amt', 'given_amt', 'used_amt', 'closing_amt'] as const
 const right = { align: 'right' } as const
-const count = (amount: number) => ({ text: Math.round(amount) + 0, format: 'count' }) as const
 
-/** Returns the report of advances as a document for Excel and paper, in whole rupees. */
+/** Returns the report of advances as a document for paper, in whole rupees. */
 export function advanceDocument(rows: readonly AdvanceReportRow[], { from, to }: Pick<AdvanceReportFor, 'from' | 'to'>): ReportDocument {
   const sums = amounts.map(name => rows.reduce((sum, row) => sum + Math.round(row[name]), 0))
   const lines = rows.flatMap((row, at): TableRow[] => [
     ...(row.category === rows[at - 1]?.category ? [] : [{ kind: 'group' as const, cells: [{ text: categoryLabel(row.category), span: 6 }] }]),
-    { cells: [count(at + 1), row.name, ...amounts.map(name => count(row[name]))] },
+    { cells: [String(at + 1), row.name, ...amounts.map(name => wholeRupees(row[name]))] },
   ])
   return {
     title: 'Advance Pending Report',
@@ -175,7 +174,7 @@ export function advanceDocument(rows: readonly AdvanceReportRow[], { from, to }:
       { head: 'Used', ...right },
       { head: 'Pending', ...right },
     ],
-    rows: [...lines, { kind: 'total', cells: [{ text: 'TOTAL', span: 2 }, ...sums.map(count)] }],
+    rows: [...lines, { kind: 'total', cells: [{ text: 'TOTAL', span: 2 }, ...sums.map(wholeRupees)] }],
   }
 }
 
