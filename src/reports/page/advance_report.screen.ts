@@ -13,6 +13,7 @@ import { reportPage } from '../../toolkit/page/report-page.ts'
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { sumOf } from '../../toolkit/rules/inr.ts'
 import { recordsOf } from '../../toolkit/rules/list-lines.ts'
 import type { AdvanceDayRow, AdvanceReportFor, AdvanceReportRow } from '../operations.ts'
 import { advanceDocument, categoryLabel, dayCells, dayHeads, underCategories, wholeRupees } from '../rules/advances.ts'
@@ -51,6 +52,8 @@ const amount = (name: keyof AdvanceReportRow & string, head: string, sum: true |
   kind: 'amount',
   sum,
   show: row => (Number(row[name]) ? wholeRupees(Number(row[name])) : html`<span class="muted">0</span>`),
+  words: row => wholeRupees(Number(row[name])),
+  sumOf: rows => Math.round(sumOf(rows.map(row => Number(row[name])))),
   total: wholeRupees,
 })
 
