@@ -51,8 +51,9 @@ export interface PartyPopupOptions {
   }
 }
 
-/** The list of parties after a save, and the saved party in it, if it is found there. */
+/** The list of parties after a save, the saved party in it, if it is found there, and its name. */
 export interface SavedParty {
+  name: string
   party?: Party
   parties: Party[]
 }
@@ -145,7 +146,7 @@ export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => 
     }
     const [title, text] = words?.added ?? [`${word} ${isEdit ? 'Updated' : 'Added'}`, party.cus_name]
     ui.toast(title, 'success', text, words?.added ? 1500 : 1200)
-    saved = { parties, party: found }
+    saved = { name: party.cus_name, parties, party: found }
     closeModal(modal)
     return party.cus_name
   }

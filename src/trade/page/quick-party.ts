@@ -28,7 +28,7 @@ export function showQuickParty(bill: Bill, picked: () => unknown) {
   })
 
   /** Makes the party that was just saved the bill's party. */
-  async function take(saved: SavedParty | undefined) {
+  async function take(saved: Omit<SavedParty, 'name'> | undefined) {
     if (!saved) return
     const catalogue = await bill.lookUp(() => bill.catalogue)
     if (saved.parties.length > 0) bill.setCatalogue({ ...catalogue, customers: saved.parties })

@@ -46,9 +46,9 @@ export function partyPart(side: 'Customer' | 'Supplier') {
         wrap: true,
       })
       async function create() {
-        const { party } = (await popup.create({ cus_name: picked ? '' : box().value.trim() })) ?? {}
-        if (!party) return box().focus()
-        put(party.id, party.cus_name)
+        const saved = await popup.create({ cus_name: picked ? '' : box().value.trim() })
+        if (!saved) return box().focus()
+        put(saved.party?.id ?? 0, saved.name)
         goOnFromChoice(box())
       }
       the('#addPartyBtn').addEventListener('click', create)
