@@ -131,7 +131,11 @@ export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => 
       closeModal(modal)
       return party.cus_name
     }
-    const [done, parties] = await ui.busy('Saving…', async () => [await ask(isEdit ? 'updateCustomer' : 'addCustomer', party), await list()])
+    const [done, parties] = await ui.busy('Saving…', async () => {
+      const done = await ask(isEdit ? 'updateCustomer' : 'addCustomer', party)
+      const listed = await list()
+      return [done, done && listed.length === 0 ? await list() : listed] // the party is among them: an empty list is a failed one
+    })
     const isIt = (other: Party) => (isStudent ? sameStudent(party, other) : other.cus_name === party.cus_name)
     const found = parties.findLast(other => (isEdit ? other.id === party.id : isIt(other)))
     const isThere = done || (!isEdit && found) // the check has found no such party before, so it was saved now and only the answer got lost
