@@ -59,6 +59,7 @@ function terms(type: CreditorSettlement['type'] | 'payable', pay: (payment: Cred
     selected: 'items',
     chosen: 'bills',
     nothing: ['Nothing to settle'],
+    find: typed => ask('getDebtorCustomers', typed.toLowerCase()),
     refusesOne(due, paid, discount) {
       if (paid + discount > 0 && compareMoney(paid + discount, due) <= 0) return
       return discount > 0 ? [`Amount + Discount can't be more than the outstanding ₹${due.toFixed(2)}`] : ['Invalid Amount']
