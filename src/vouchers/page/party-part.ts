@@ -3,7 +3,7 @@
 import { partyPopup } from '../../masters/page/party-popup.ts'
 import { besideName } from '../../masters/rules/party.ts'
 import { must } from '../../toolkit/page/ask.ts'
-import { the } from '../../toolkit/page/dom.ts'
+import { enterValue, the } from '../../toolkit/page/dom.ts'
 import { goOnFromChoice } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { type NamedBox, namedBox } from '../../toolkit/page/named-box.ts'
@@ -48,7 +48,9 @@ export function partyPart(side: 'Customer' | 'Supplier') {
       async function create() {
         const saved = await popup.create({ cus_name: picked ? '' : box().value.trim() })
         if (!saved) return box().focus()
-        put(saved.party?.id ?? 0, saved.name)
+        const { party, name } = saved
+        if (party) put(party.id, name)
+        else enterValue(box(), name, { __filled: true }) // its id is looked up before the voucher is saved
         goOnFromChoice(box())
       }
       the('#addPartyBtn').addEventListener('click', create)
