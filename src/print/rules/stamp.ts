@@ -54,15 +54,15 @@ export function dineLine(onPage: Dine | undefined, saved: Dine | undefined) {
   return [table && `Table: ${table}`, waiter && `${label}: ${waiter}`].filter(Boolean).join('  |  ')
 }
 
+const lineLook = 'clear: both; padding: 4px 2px 0; font: 9px/1.35 Arial, Helvetica, sans-serif; color: #333; text-align: right'
 const look = html`<style>
-.nivra-line { clear: both; padding: 4px 2px 0; font: 9px/1.35 Arial, Helvetica, sans-serif; color: #333; text-align: right; break-before: avoid }
+.nivra-line { ${lineLook}; break-before: avoid }
 .nivra-line[data-nivra-dine] { padding: 3px 0; font-size: 12.5px; font-weight: 700; text-align: left; white-space: pre-wrap }
 @media (width < 450px) { .nivra-line { text-align: center } .nivra-line[data-nivra-dine] { font-size: 12px } }
 </style>`
 
-const ownLook = 'clear: both; padding: 4px 2px 0; font: 9px/1.35 Arial, Helvetica, sans-serif; color: #333; text-align: right; break-inside: avoid'
 /** Returns the stamp as markup for the end of a document that a screen draws itself; nothing for an empty text. */
-export const stampMarkup = (text: string) => html`${text && html`<div data-nivra-stamp style="${ownLook}">${text}</div>`}`
+export const stampMarkup = (text: string) => html`${text && html`<div data-nivra-stamp style="${lineLook}; break-inside: avoid">${text}</div>`}`
 
 /** Marks the place in a layout where the stamp goes, so that it never gets a sheet of its own. */
 export const stampPlace = asMarkup('<!--stamp-->')
