@@ -82,7 +82,7 @@ const row = ({ id, emp_name = '', attend_status, score, feedback }: Enrolment) =
       one => html`<option${one === attend_status && html` selected`}>${one}</option>`,
     )}</select></td>
     <td><input type="number" step="any" class="form-control" name="score" aria-label="Score of ${emp_name}" value="${score}" data-no-unsaved></td>
-    <td><input class="form-control" name="feedback" aria-label="Feedback on ${emp_name}" value="${feedback}" autocomplete="off" data-no-unsaved></td></tr>`
+    <td><input class="form-control" name="feedback" aria-label="Feedback on ${emp_name}" value="${feedback}" autocomplete="off" data-inr-skip data-no-unsaved></td></tr>`
 
 /** The cursor begins on the open programme: in the first box, a key typed too early would change somebody's status. */
 const programme = ({ id, title, start_date, mode, status }: Training, shown: boolean) =>

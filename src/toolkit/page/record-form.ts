@@ -73,7 +73,7 @@ export function recordForm<R>(all: readonly Field<R>[], { prefix = '', checks = 
     if (kind === 'lines') return html`<textarea class="form-control" rows="3" ${marks}></textarea>`
     if (kind === 'amount')
       return html`<input class="form-control amount" type="number" step="${step}"${min !== undefined && html` min="${min}"`}${first === null && html` data-allow-blank`} ${marks}>`
-    return html`<input class="form-control" type="text" autocomplete="off" ${marks}>`
+    return html`<input class="form-control" type="text" autocomplete="off" data-inr-skip ${marks}>`
   }
 
   const write = (field: Own, value: unknown) => {
