@@ -7,7 +7,7 @@ import type { Muster, OwnMonth, Register } from './rules/attendance.ts'
 import type { Boot, HrEmployee } from './rules/boot.ts'
 import type { Dashboard, MyToday } from './rules/dashboard.ts'
 import type { RosterDay } from './rules/days.ts'
-import type { Profile } from './rules/employee.ts'
+import { type Profile, profileSent } from './rules/employee.ts'
 import type { EntityName, Holiday, RowOf } from './rules/entities.ts'
 import type { ClearanceItem, Exit, ExitForm, SettlementFound } from './rules/exits.ts'
 import type { OwnIncrement } from './rules/growth.ts'
@@ -298,7 +298,10 @@ export const hr = {
 
   harloEmployees: read<HrEmployee[]>('harloEmployees_desk', list),
   harloEmployeeGet: read<WholeEmployee | null, { emp_id: number }>('harloEmployeeGet_desk', { done: both, otherwise: null }),
-  harloProfileSave: write<Accepted, { emp_id: number; profile: object & { wage_from?: Day } }>('harloProfileSave_desk', answer),
+  harloProfileSave: write<Accepted, { emp_id: number; profile: object & { wage_from?: Day } }>('harloProfileSave_desk', {
+    ...answer,
+    send: ({ emp_id, profile }) => ({ emp_id, profile: profileSent(profile) }),
+  }),
   harloDocList: read<(EmployeeDocument & { emp_name: string })[], { mine?: 1; emp_id?: number | string; expiring_days?: string }>('harloDocList_desk', list),
   harloDocUpload: write<Accepted, DocumentToSave>('harloDocUpload_desk', {
     ...answer,

@@ -1364,7 +1364,7 @@ export const requests: Record<string, string> = {
   harloNotifRead_desk: 'harloNotifRead_desk.asked',
   harloOnboardInit_desk: 'harloOnboardInit()',
   harloPayslip_desk: 'harloPayslip()',
-  harloProfileSave_desk: 'harloProfileSave()',
+  harloProfileSave_desk: '{any}',
   harloReport_desk: 'harloReport()',
   harloResign_desk: 'harloResign()',
   harloRoleSave_desk: 'harloRoleSave()',
