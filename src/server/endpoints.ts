@@ -619,7 +619,7 @@ export interface Endpoints {
   harloOnboardBoard_desk: Args<'harloOnboardBoard'>
   harloOnboardInit_desk: Args<'harloOnboardInit'>
   harloPayslip_desk: Args<'harloPayslip'>
-  harloProfileSave_desk: Args<'harloProfileSave'>
+  harloProfileSave_desk: Unknown
   harloRecruitBoard_desk: Args<'harloRecruitBoard'>
   harloReport_desk: Args<'harloReport'>
   harloResign_desk: Args<'harloResign'>

@@ -81,7 +81,7 @@ const nameIn = <L extends ListName>(boot: Boot, list: L, id: unknown) => {
 const staffOf = (boot: Boot, field: 'dept_id' | 'desig_id' | 'branch_id' | 'shift_id' | 'emp_type', value: unknown) =>
   boot.employees.filter(employee => isWorking(employee) && employee[field] === value).length
 
-const withCode = (name: string, code: string) => html`<b>${name}</b>${code && html` <span class="muted">${code}</span>`}`
+const withCode = (name: string, code: string) => html`<span class="text-nowrap"><b>${name}</b>${code && html` <span class="muted">${code}</span>`}</span>`
 const minutes = (least: number) => ({ kind: 'amount', start: least, wide: 4, stored: 'whole' }) as const
 /** Kept as a text, for an amount has only two decimals. */
 const degrees = { kind: 'amount', step: '0.0000001', start: '', wide: 4, stored: 'text' } as const
@@ -100,7 +100,7 @@ const department: Entity<Department> = {
     { name: 'descr', label: 'Description', wide: 12, longest: 200 },
   ],
   columns: boot => [
-    { name: 'dept_name', head: 'Department', show: ({ dept_name, dept_code }) => withCode(dept_name, dept_code) },
+    { name: 'dept_name', head: 'Department', wide: true, show: ({ dept_name, dept_code }) => withCode(dept_name, dept_code) },
     { name: 'parent_id', head: 'Parent', value: ({ parent_id }) => nameIn(boot, 'departments', parent_id) || '—' },
     {
       name: 'head_emp_id',
@@ -166,7 +166,7 @@ const branch: Entity<Branch> = {
     { name: 'geo_radius_m', label: 'Clock-in radius (m, 0 = off)', ...minutes(0) },
   ],
   columns: boot => [
-    { name: 'branch_name', head: 'Branch', show: ({ branch_name, branch_code }) => withCode(branch_name, branch_code) },
+    { name: 'branch_name', head: 'Branch', wide: true, show: ({ branch_name, branch_code }) => withCode(branch_name, branch_code) },
     { name: 'address', head: 'Address', rest: true },
     {
       name: 'geo_radius_m',
