@@ -288,6 +288,7 @@ async function scanned(code: string) {
   else product.tell(`No product found for barcode "${code}"`)
 }
 whenScanned(productBox, scanned, {
+  pace: 40,
   names: { box: search, isCode: text => /\d/.test(text), scanned, untype: () => enterValue(search, '') },
 })
 

@@ -135,6 +135,13 @@ test('the closing stock is that of the balance sheet; a scan shows how many of a
   await scan(page, code)
   await until(page, 'Tata Salt')
 
+  await page.click('#productSearch', { count: 3 })
+  await page.type('#productSearch', 'sugar', { delay: 60 }) // fast, but no scanner
+  await press(page, 'Enter')
+  await until(page, 'Madhur Pure Sugar')
+  await scan(page, code)
+  await until(page, 'Tata Salt')
+
   await page.focus('#tableSearch')
   await page.keyboard.press('ArrowDown') // nothing is typed, so there is nothing to suggest
   await page.waitForSelector('.report-list tr.current')

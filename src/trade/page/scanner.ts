@@ -13,8 +13,8 @@ const takesCodes = `[inputmode=decimal], [type=date], :not(input:not([type=check
 /** Boxes for words and amounts, where a quick hand types as much as a short code has. */
 const isTypedInto = 'input:not([type=checkbox], [type=date], [type=search])'
 /** True when a burst in one of these places came from a scanner. No amount is as long as a code; a date is, but nobody types one at a scanner's pace. */
-const isScanBeside = (box: Element | null, burst: Burst, at: number) =>
-  isScan(burst, at, box?.matches('[type=date]') ? 9 : 8) || (!box?.matches(isTypedInto) && isScan(burst, at, 4, 40))
+const isScanBeside = (box: Element | null, burst: Burst, at: number, pace?: number) =>
+  isScan(burst, at, box?.matches('[type=date]') ? 9 : 8, pace) || (!box?.matches(isTypedInto) && isScan(burst, at, 4, 40))
 
 /** How long after a code an Enter is still the scanner's: after its code was taken; and after an Enter, when a line feed may follow that reads as another. */
 const enterFollows = 500
@@ -48,12 +48,13 @@ interface Goods {
 
 /**
  * Calls `scanned` with each code that a barcode scanner types, wherever the cursor is. The code is removed from the box where it was typed. `search`: the box
- * for goods. `names`: a box for names, with its own `scanned`. While a pop-up is open, the user is told that nothing was scanned.
+ * for goods. `names`: a box for names, with its own `scanned`. `pace`: what takes this many milliseconds for each character is typed, where 80 is too many. While
+ * a pop-up is open, the user is told that nothing was scanned.
  */
 export function whenScanned(
   search: HTMLInputElement | (() => HTMLInputElement),
   scanned: (code: string) => void,
-  { names, goods }: { names?: NameBox; goods?: Goods } = {},
+  { names, goods, pace }: { names?: NameBox; goods?: Goods; pace?: number } = {},
 ) {
   const searchBox = typeof search === 'function' ? search : () => search
   let burst = noBurst
@@ -80,7 +81,7 @@ export function whenScanned(
       if (target !== search && target?.matches(takesWords)) return !goods?.name(text)
       return !goods?.name(text) && (target === search ? goods?.isName(text, search.value.trim()) : text.includes('.')) // an amount
     }
-    const isCode = (target === search ? isScan(burst, at) : isScanBeside(target, burst, at)) && !isOther()
+    const isCode = (target === search ? isScan(burst, at, 4, pace) : isScanBeside(target, burst, at, pace)) && !isOther()
     burst = noBurst
     if (!isCode) return false
     isScannersUntil = at + follows
