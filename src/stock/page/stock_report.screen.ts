@@ -182,7 +182,7 @@ const batchColumns: Column<StockRow>[] = [
   { name: 'brand_name', head: 'Brand' },
   { name: 'category', head: 'Category', rest: true },
   { name: 'model_name', head: 'Design', show: ({ model_name }) => model_name || '-' },
-  { name: 'closing_qty', head: 'Qty', kind: 'count', sum: true, show: ({ closing_qty }) => String(round2(closing_qty)) },
+  { name: 'closing_qty', head: 'Qty', kind: 'count', sum: true, show: ({ closing_qty }) => String(round2(closing_qty)), total: shownQuantity },
   {
     name: 'overflow_qty',
     head: 'Overflow',
@@ -253,6 +253,8 @@ const page = reportPage<StockRow, Asked>({
     record: ({ prod_id, batch_id }) => (batch_id ? `batch:${batch_id}` : `product:${prod_id}`),
     words: row => [row.name, row.brand_name, row.category, row.model_name, row.barcode, row.prod_code].join(' ').toLowerCase(),
     name: ({ name, category }) => (asked.view ? category : name),
+    regrouped: found => (asked.view ? brandLines(found) : undefined),
+    look: ({ prod_id }) => !prod_id && 'closed',
     empty: 'No data to display',
     unfound: 'No data to display',
     loading: () => (the<HTMLSelectElement>('#reportTypeFilter').value ? 'Loading brandwise stock report...' : 'Loading stock report...'),

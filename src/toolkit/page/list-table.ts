@@ -65,6 +65,8 @@ export interface ListTableOptions<Row> {
   words?: (row: Row) => string
   /** The name that is also found by its initials; such rows come after those that contain the typed text. */
   name?: (row: Row) => string
+  /** Puts what a search has found into groups anew, with the best matches first. Without it, or when it returns undefined, everything stays in its place. */
+  regrouped?: (found: readonly Row[]) => readonly Entry<Row>[] | undefined
   /** The text of an empty list. A function, where that text changes. */
   empty: string | Markup | (() => string)
   /** Shown when there are records, but the search finds none. Without it, that is `empty` if it ends in "found", else "Nothing found". */

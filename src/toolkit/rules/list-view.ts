@@ -42,6 +42,8 @@ interface Ways<Row> {
   words?: (row: Row) => string
   /** The name that is also found by its initials. */
   name?: (row: Row) => string
+  /** Puts what a search has found into groups anew, with the best matches first. Without it, or when it returns undefined, everything stays in its place. */
+  regrouped?: (found: readonly Row[]) => readonly Entry<Row>[] | undefined
   /** How many records a page has, where it isn't 20. */
   perPage?: number
 }
@@ -59,15 +61,16 @@ function step<Given extends unknown[], Result>(work: (...given: Given) => Result
  * Returns a function that works out what a list shows: the visible rows, their numbers, and the sums. Use one such function for all changes of a list: then
  * each change is fast. `words`: the text that is searched. `name`: the name that is also found by its initials.
  */
-export function listView<Row>({ isUnsummed = () => false, words, name = () => '', perPage }: Ways<Row>) {
+export function listView<Row>({ isUnsummed = () => false, words, name = () => '', regrouped, perPage }: Ways<Row>) {
   const all = step(recordsOf<Row>)
   const finder = step((records: readonly Row[], columns: readonly Column<Row>[]) => nameSearch(records, name, words ?? (row => rowText(columns, row))))
   const searched = step((entries: readonly Entry<Row>[], columns: readonly Column<Row>[], query: string) => {
     if (!query) return entries
     const records = all(entries)
     const hits = finder(records, columns)(query)
+    if (records.length === entries.length) return hits
     const found = new Set(hits)
-    return records.length < entries.length ? narrowed(entries, row => found.has(row)) : hits // in groups, what is found by initials stays with its group
+    return regrouped?.(hits) ?? narrowed(entries, row => found.has(row)) // in groups, what is found by initials stays with its group
   })
   let before = { of: [] as readonly Entry<Row>[], left: [] as readonly Entry<Row>[] }
   const left = step((searched: readonly Entry<Row>[], stays: Wanted<Row>['stays'], of: readonly Entry<Row>[]) => {
