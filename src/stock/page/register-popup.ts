@@ -21,6 +21,7 @@ import {
   quantity,
   type RegisterProduct,
   type RegisterRow,
+  round3,
   shortDay,
   type View,
 } from '../rules/register.ts'
@@ -30,7 +31,8 @@ import './register.css'
 type Placed = RegisterRow & { place: number }
 
 const blankZero = (qty: number | undefined) => (qty && quantity(qty) !== '0' ? quantity(qty) : '')
-const closing = (qty: number) => html`<b class="${qty < 0 && 'bad'}">${quantity(qty)}</b>`
+const closing = (qty: number) => html`<b class="${round3(qty) < 0 && 'bad'}">${quantity(qty)}</b>`
+const moved = (column: RegisterColumn, qty: number | undefined) => html`<span class="${registerColumns[column] > 0 ? 'good' : 'bad'}">${blankZero(qty)}</span>`
 
 /** Turns between bill by bill and day by day in the open pop-up. */
 let turn: (() => void) | undefined
@@ -50,19 +52,12 @@ export async function openRegister(product: RegisterProduct, { loc, company, ...
     { name: 'date', head: 'Date', show: ({ date }) => shortDay(date) },
     ...(view === 'invoice' ? [{ name: 'doc', head: 'Bill No' }] : []),
     { name: 'op', head: 'Op Stock', kind: 'count', show: ({ op }) => quantity(op) },
-    ...columns.map(
-      (column): Column<Placed> => ({
-        name: column,
-        head: labels[column],
-        kind: 'count',
-        show: ({ mv }) => html`<span class="${registerColumns[column] > 0 ? 'good' : 'bad'}">${blankZero(mv[column])}</span>`,
-      }),
-    ),
+    ...columns.map((column): Column<Placed> => ({ name: column, head: labels[column], kind: 'count', show: ({ mv }) => moved(column, mv[column]) })),
     { name: 'cl', head: 'Closing', kind: 'count', show: ({ cl }) => closing(cl) },
   ]
   const entriesOf = (): Entry<Placed>[] => {
     const { rows, total } = movementsOf(product, columns, view)
-    const sums = Object.fromEntries(columns.map((column: RegisterColumn) => [column, blankZero(total.mv[column])]))
+    const sums = Object.fromEntries(columns.map(column => [column, moved(column, total.mv[column])]))
     const opening = html`<span class="badge-soft">Opening</span>`
     const [first, last] = view === 'invoice' ? [shortDay(period.from), ''] : [html`${shortDay(period.from)} ${opening}`, 'Total']
     /** Bill by bill, the names of the first and last line stand below "Bill No". */

@@ -89,7 +89,12 @@ export async function openBatches({ prod_id, name }: Pick<Wanted, 'prod_id' | 'n
         { name: 'barcode', head: 'Barcode' },
         { name: 'price', head: 'Price', kind: 'count', show: ({ mrp, prod_price }) => shownRupees(mrp > 0 ? mrp : prod_price) },
         { name: 'expire', head: 'Expiry', show: ({ expire }) => expire || '-' },
-        { name: 'remaining', head: 'Remaining', kind: 'count', show: ({ remaining }) => html`<b class="${remaining < 0 && 'bad'}">${round2(remaining)}</b>` },
+        {
+          name: 'remaining',
+          head: 'Remaining',
+          kind: 'count',
+          show: ({ remaining }) => html`<b class="${round2(remaining) < 0 && 'bad'}">${round2(remaining)}</b>`,
+        },
       ],
       record: ({ batch_no, barcode }) => `batch:${batch_no}/${barcode}`,
       empty: 'No batches found for this product.',
