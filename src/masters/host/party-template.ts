@@ -132,7 +132,7 @@ function instruct(sheet: Worksheet, fields: readonly PartyField[]) {
       font: { name: 'Calibri', size: 11, ...font },
       alignment: { vertical: 'top', wrapText: true, horizontal },
       border,
-      ...(place % 2 === 0 && { fill: fill(colours.alternate) }),
+      fill: fill(place % 2 === 0 ? colours.alternate : colours.white),
     })
     const mark = style({ bold: true, color: { argb: markOf(field) } }, 'center')
     const cells: [string | number, Partial<Style>][] = [
