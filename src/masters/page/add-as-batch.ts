@@ -39,9 +39,12 @@ interface Ways {
  */
 export async function takenName({ id, prod_name }: Pick<Product, 'id' | 'prod_name'>, ways: Ways): Promise<Checked> {
   const { severalBatches, products, existing: known, asBatch } = ways
-  if (!(await ask('checkProductExist', { prod_name, id: id || undefined }))) return false
+  const listed = id === 0 ? findByName(prod_name, products()) : undefined
+  const isTaken = await ask('checkProductExist', { prod_name, id: id || undefined })
+  // Some servers tell "pen blue" from "Pen Blue". The page's list may be older than a deletion, so it is read again.
+  if (!isTaken && !(listed && findByName(prod_name, await ask('getProducts')))) return false
   const isKnown = id === 0 && (severalBatches || known)
-  const existing = isKnown && (findByName(prod_name, products()) ?? findByName(prod_name, await ask('getProducts')))
+  const existing = isKnown && (listed ?? findByName(prod_name, await ask('getProducts')))
   if (existing && known && !severalBatches) {
     await known(existing)
     return true
