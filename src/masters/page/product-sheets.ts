@@ -26,7 +26,7 @@ export function productSheets(activeTab: string, saved: () => unknown) {
     return { hasGST: hasGst(org_gst), orgType: Number(org_type), activeTab }
   }
   return sheetImport<ProductLine>({
-    texts: { title: 'Import Products', unread: 'Import Failed', saved: 'Products imported successfully', sound: 'Valid' },
+    texts: { title: 'Import Products', unread: 'Import Failed', saved: 'Products imported successfully', stays: true, sound: 'Valid' },
     template: async () => ask('downloadProductTemplate', await asked()),
     expect: () => ask('expectProductSheet'),
     async read(file) {
