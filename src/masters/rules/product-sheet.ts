@@ -24,6 +24,7 @@ export const productSheet: Sheet<Name> = {
     tax: { head: 'Tax', width: 12, code: true },
     barcode: { head: 'Barcode', width: 20, code: true },
   },
+  usual: 5,
   isHead: found => found.size > 0,
 }
 

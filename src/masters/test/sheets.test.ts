@@ -25,7 +25,7 @@ test('a row of a product workbook becomes a product, or lists all its faults', (
     ['y', '', '', '5%', '', 1, '', ''],
   ]
   const read = (facts: { gst: boolean; manufacturer: boolean; bought: boolean }) =>
-    productLines(recordsIn(productSheet, [['Products'], [], [], [], heads, ...rows])!, facts, known)
+    productLines(recordsIn(productSheet, [['Product Name'], [], [], [], heads, ...rows])!, facts, known)
 
   const shop = read({ gst: true, manufacturer: false, bought: false })
   expect(shop.map(({ product, faults }) => [product.row_no, faults.join(', ')])).toEqual([

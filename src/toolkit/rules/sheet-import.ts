@@ -30,6 +30,8 @@ export interface Sheet<Name extends string> {
   loose?: true
   /** The headings are in this row, and count only as they are written here: a column under any other heading is empty. */
   exact?: number
+  /** The headings are looked for in this row first: a note above them may read like one. */
+  usual?: number
   /** True when a row has the headings, judging by the fields found in it. */
   isHead: (found: ReadonlySet<Name>) => boolean
 }
@@ -101,9 +103,11 @@ const readFields = <Name extends string>(sheet: Sheet<Name>) => fieldsOf(sheet).
 export function headsIn<Name extends string>(sheet: Sheet<Name>, rows: readonly SheetCell[][]) {
   const top = rows.findIndex(cells => cells.some(cell => cell !== ''))
   const read = sheet.exact ? String : comparableCell
-  for (const [place, headings] of rows.slice(0, sheet.loose ? undefined : top + headWithin).entries()) {
-    if (sheet.exact && place !== sheet.exact - 1) continue
-    const texts = headings.map(read)
+  const anywhere = [...rows.keys()].slice(0, sheet.loose ? undefined : top + headWithin)
+  const places = sheet.exact ? [sheet.exact - 1] : sheet.usual ? [sheet.usual - 1, ...anywhere] : anywhere
+  for (const place of places) {
+    const texts = rows[place]?.map(read)
+    if (!texts) continue
     const columns = new Map<Name, number>()
     for (const [name, { head, known = (heading: string) => heading === read(head) }] of readFields(sheet)) {
       const column = sheet.loose ? texts.findLastIndex(known) : texts.findIndex(known)
