@@ -58,8 +58,10 @@ export function offerCopies(
 
   the('#accountingModal .modal-footer').insertAdjacentHTML(
     'afterbegin',
-    html`<button type="button" class="pick-template" tabindex="-1" title="Invoice template — click to view / change"><i class="bi bi-info-circle"></i>Template</button>`
+    html`<button type="button" class="pick-template" tabindex="-1" title="Invoice template — click to view / change"><i class="bi bi-info-circle"></i><span>Template<span class="key">Change</span></span></button>`
       .text,
   )
-  the('#accountingModal .pick-template').addEventListener('click', async () => (await import('./template-picker.ts')).chooseInvoiceTemplate())
+  const pick = the('#accountingModal .pick-template')
+  pick.addEventListener('mousedown', event => event.preventDefault()) // the cursor stays in its box
+  pick.addEventListener('click', async () => (await import('./template-picker.ts')).chooseInvoiceTemplate())
 }

@@ -44,8 +44,9 @@ export function showQuantityCalculator(bill: Bill) {
   }
   function close() {
     line = undefined
+    const hadCursor = box.contains(document.activeElement)
     box.hidden = true
-    if (before instanceof HTMLElement) focusQuietly(before)
+    if (hadCursor && before instanceof HTMLElement) focusQuietly(before)
   }
   function apply(operator: Operator) {
     if (place() < 0) return close()
