@@ -118,9 +118,10 @@ function tabKeys(layer: Layer, part: () => HTMLElement | undefined) {
     const stops = [...(part()?.querySelectorAll<HTMLElement>(tabStops) ?? [])].filter(stop => stop.tabIndex >= 0 && usable(stop))
     stops.sort((one, other) => readingOrder(one) - readingOrder(other))
     if (back) stops.reverse()
-    const here = document.activeElement
-    if (!stops[0] || (here !== document.body && here !== stops.at(-1))) return false
-    if (here?.matches('[type=date], [type=time], [type=month]')) return false // Tab leads through its day, month and year first
+    const here = document.activeElement!
+    const isOutside = here.matches('body, .frame:not(:has(.show)) *') // nowhere, or on the frame's menu after it has closed
+    if (!stops[0] || !(isOutside || here === stops.at(-1))) return false
+    if (here.matches('[type=date], [type=time], [type=month]')) return false // Tab leads through its day, month and year first
     put(stops[0])
   }
   addKeys([
