@@ -66,7 +66,8 @@ export function showAdvances({ boxes, automatic, needed, changed }: Around) {
     const input = target as HTMLInputElement
     const at = inputs().indexOf(input)
     const most = boxes === 'one' ? sumOf(left()) : left()[at]!
-    if (Number(input.value) > most) input.value = most.toFixed(2)
+    if (Number(input.value) < 0) input.value = '0'
+    else if (Number(input.value) > most) input.value = most.toFixed(2)
     const typed = Number(input.value) || 0
     const others = open.map((_advance, place) => used[place] ?? 0)
     use(boxes === 'one' ? spreadAdvance(typed, left(), needed()) : useAdvance(others, at, typed, left(), needed()))
