@@ -42,7 +42,7 @@ export const mastersWork = ({ cloud, apart }: Host, save: SaveFile, ask: ReturnT
   }
 
   return {
-    addCustomer: party => saveParty('addCustomer_desk', party),
+    addCustomer: party => saveParty('addCustomer_desk', { ...party, id: '' }),
     updateCustomer: party => saveParty('updateCustomer_desk', party),
     getLastCustomerSaveMessage: () => lastCustomerSaveMessage,
     'get-cached-products': async (_none, from) => (await ask('get-cached-data', productsCopy, from)).answer,
