@@ -34,6 +34,9 @@ test.each([
     await page.focus('#quickProductForm .form-foot [data-step-next]')
     await page.keyboard.press('Tab') // from the last control to the first
     expect(await page.evaluate(() => document.activeElement!.id)).toBe('q_prod_name')
+    await page.click('#quickProductForm .form-foot [data-step-next]')
+    for (const key of ['down', 'press', 'up'] as const) await page.keyboard[key](key === 'press' ? 'Tab' : 'Shift') // back to the step before
+    expect(await page.evaluate(() => document.activeElement!.getAttribute('data-for'))).toBe('q_uom_id')
     await page.click('#quickProductForm .q-stepper li:last-child button')
     await page.focus('#q_is_loose')
     await page.keyboard.press('Enter') // to the quantity, and not past it

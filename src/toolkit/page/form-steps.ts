@@ -121,7 +121,8 @@ export function formSteps(form: HTMLFormElement, foot: HTMLElement) {
     { at: 'input:not([type=radio], [type=date], [data-for])', Enter: onward, ArrowDown: onward, ArrowUp: backward },
     { at: 'input, select', Enter: onward },
   ])
-  addKeys([{ key: 'Shift+Tab', when: () => steps.now > 0 && document.activeElement === stops()[0], act: () => put(backward(stops()[0]!)) }])
+  const isFirst = () => steps.now > 0 && document.activeElement === stops()[0]
+  addKeys([{ key: 'Shift+Tab', layer: 'dialog', when: isFirst, act: () => put(backward(stops()[0]!)) }]) // before Tab goes round in the pop-up
 
   back.addEventListener('click', () => go(steps.now - 1))
   next.addEventListener('click', () => go(steps.now + 1))
