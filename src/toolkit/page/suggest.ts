@@ -62,6 +62,11 @@ export interface Suggestions<Row> {
   free?: boolean
   /** The first row that fits a typed text is marked at once. `offered`: also the first one before anything is typed. */
   best?: true | 'offered'
+  /**
+   * Before anything is typed, the row for which this is true is marked, or else the first. Enter and Tab take it only after an arrow has moved the mark; until
+   * then they close the list.
+   */
+  begins?: (row: Row) => boolean
   /** Enter takes the first row when none is marked. */
   first?: boolean
   /** A row whose whole text is typed is marked, whatever else fits: "0" is 0%, and not 40%. */
@@ -96,6 +101,8 @@ interface Offer<Row> {
   typed: string
   /** The place of the marked row or action; -1: none. */
   marked: number
+  /** True while the mark only shows where the arrows begin. */
+  isBegin: boolean
   /** True when Enter was pressed while several rows fit. */
   isUndecided: boolean
 }
@@ -138,7 +145,7 @@ const patience = 4000
  */
 export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): SuggestionList {
   const { actions = [] } = of
-  let offer: Offer<Row> = { rows: [], leftOut: 0, typed: '', marked: -1, isUndecided: false }
+  let offer: Offer<Row> = { rows: [], leftOut: 0, typed: '', marked: -1, isBegin: false, isUndecided: false }
   /** The text of the box before the user typed. */
   let settled = box.value
   let waiting: ReturnType<typeof setTimeout> | undefined
@@ -156,7 +163,7 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
   function taken() {
     const { rows, marked } = offer
     const isPlain = rows.length === 1 || (rows.length === 0 ? actions.length > 0 : of.first)
-    return !isFresh() ? -1 : marked < 0 && isPlain && !of.free ? 0 : marked
+    return !isFresh() || offer.isBegin ? -1 : marked < 0 && isPlain && !of.free ? 0 : marked
   }
 
   function stopWaiting() {
@@ -186,6 +193,7 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
     offer = offerOf(of, fitting, holds, holds !== settled)
     if (fitting.length === 0 && !of.nothing && actions.length === 0) return close()
     list.show()
+    if (offer.isBegin) list.scrollTo(offer.marked, of.head !== undefined)
   }
 
   function close() {
@@ -197,6 +205,7 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
   function mark(index: number) {
     const last = offer.rows.length + actions.length - 1
     if (!list.isOpen() || last < 0) return
+    offer.isBegin = false
     offer.marked = of.wrap ? (index > last ? 0 : index < 0 ? last : index) : Math.max(0, Math.min(index, last))
     list.scrollTo(offer.marked, of.head !== undefined)
   }
@@ -224,7 +233,7 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
       if (opens) look()
       if (ahead) return void ahead.downs++
       if (!list.isOpen()) return false // there is nothing to choose from
-      if (opens && of.best === 'offered' && offer.marked === 0) return
+      if (opens && (offer.isBegin || (of.best === 'offered' && offer.marked === 0))) return
       mark(offer.marked + 1)
     },
     up() {
@@ -240,6 +249,7 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
         if (!ahead.enter) void keysWaitFor(Promise.race([ahead.shown, new Promise(late => setTimeout(late, patience))])) // they aren't for this box
         return void (ahead.enter = true)
       }
+      if (offer.isBegin) close()
       const keeps = isFresh() && !of.free
       offer.isUndecided = keeps && offer.rows.length > 1
       if (offer.isUndecided) list.draw()
@@ -311,7 +321,9 @@ function offerOf<Row>(of: Suggestions<Row>, fitting: readonly Row[], typed: stri
     const named = rows.findIndex(row => bare(of.text(row)) === bare(typed))
     if (named >= 0 || !marksBest) marked = named
   }
-  return { rows, leftOut: ordered.length - rows.length, typed, marked, isUndecided: false }
+  const isBegin = of.begins !== undefined && rows.length > 0 && !(isNew && typed.trim())
+  if (isBegin) marked = Math.max(rows.findIndex(of.begins!), 0)
+  return { rows, leftOut: ordered.length - rows.length, typed, marked, isBegin, isUndecided: false }
 }
 
 /** The content of the list when it is `scrolled` by so many pixels. `typed`: what the user has typed since the last pick. */

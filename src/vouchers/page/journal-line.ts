@@ -60,11 +60,15 @@ export function journalLine(row: HTMLElement, begins: number, { choices, journal
     changed,
   })
 
-  function setLedger(next: TypedLine['ledger'], { note = next?.group ?? '', saved }: { note?: string; saved?: SavedJournalLine } = {}) {
+  /** Gives the line another ledger, whatever its box says. */
+  function hold(next: TypedLine['ledger'], { note = next?.group ?? '', saved }: { note?: string; saved?: SavedJournalLine } = {}) {
     ledger = next
-    list.settle(next?.name ?? '')
     the('.second', row).textContent = note
     reference.begin(saved)
+  }
+  function setLedger(next: TypedLine['ledger'], more?: Parameters<typeof hold>[1]) {
+    list.settle(next?.name ?? '')
+    hold(next, more)
   }
 
   function setSide(next: number) {
@@ -91,6 +95,10 @@ export function journalLine(row: HTMLElement, begins: number, { choices, journal
     return { dr_cr, ledger, amount: amount(), ...(ref && { ref }) }
   }
 
+  // Before the list is made anew: it begins at the line's ledger.
+  name.addEventListener('input', () => {
+    if (ledger && name.value !== ledger.name) hold(undefined)
+  })
   const list = suggest<Ledger>(name, {
     id: 'ledgerList',
     rows: choices.like,
@@ -104,14 +112,12 @@ export function journalLine(row: HTMLElement, begins: number, { choices, journal
       box.focus()
       box.select()
     },
-    nothing: 'No matching ledger',
+    nothing: () => (choices.areLoaded() ? 'No matching ledger' : 'No ledgers found'),
+    begins: ({ src, id }) => src === ledger?.src && id === ledger.id,
     eager: 'empty',
     best: true,
     tabTakes: true,
     enter: () => !ledger || goOn(name),
-  })
-  name.addEventListener('input', () => {
-    if (ledger && name.value !== ledger.name) ledger = undefined
   })
   name.addEventListener('blur', () => {
     if (!ledger && choices.areLoaded()) setLedger(choices.named(name.value))
