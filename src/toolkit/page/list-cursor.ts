@@ -25,7 +25,7 @@ export interface ListCursorOptions<Row> {
   back?: () => void
   /** After the last row the first one follows, and the last one before the first. 'buttons': only for whoever comes from a row's button. */
   isRing?: boolean | 'buttons'
-  /** ← leads from a row's first button to its last one. Without this option it leads back to the row. */
+  /** ← leads from a row's first button to its last one, not back to the row, and only → leads from a row to its buttons, not Enter. */
   buttonsRing?: true
   /**
    * Up and Down stay among the heads of groups, and from a button in its group. Enter leads from a head to the group's first row, also where the group is open.
@@ -163,7 +163,8 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
       if (key !== undefined) return foldsInPlace ? mark(list.fold(key)) : enter(key)
       const row = list.rowOf(current())
       if (row && list.whyOff(row) && !open?.offToo) return
-      return open && row ? void open.act(row) : markButton(buttons()[0])
+      if (open && row) open.act(row)
+      else if (!buttonsRing) markButton(buttons()[0])
     },
     Escape() {
       if (!pointed()) return toHead()
