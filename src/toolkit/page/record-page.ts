@@ -101,6 +101,8 @@ export interface RecordPageOptions<R extends { id?: number | string }, Saved> {
   lists: ListPane<R>[]
   others?: OtherPane[]
   list: Omit<ListTableOptions<R>, 'into' | 'title' | 'tools' | 'file' | 'bodyId' | 'search' | 'empty'>
+  /** A row's button Delete stands after those of `list.actions`, not before them. */
+  deleteLast?: true
   /** A list opens with the cursor in its search box, and Enter on a row edits its record. */
   searchedFirst?: true
   /** A saved record stays in the form when Alt+N is pressed or it is deleted. */

@@ -150,7 +150,8 @@ export function recordTabs<R extends { id?: number | string }, Saved>(
 ) {
   const { title, ids, texts, form, others = [], listed = records => records, searchedFirst } = options
   const tabs = [...document.querySelectorAll<HTMLAnchorElement>('.tab[data-pane]')]
-  const actions = [...(options.remove ? usual : []), ...(options.list.actions ?? [])]
+  const own = options.list.actions ?? []
+  const actions = !options.remove ? own : options.deleteLast ? [usual[0], ...own, usual[1]] : [...usual, ...own]
   const panes = options.lists.map(pane =>
     listPane(
       pane,

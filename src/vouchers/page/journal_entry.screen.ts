@@ -137,6 +137,7 @@ const page = voucherPage<JournalRow, Typed, JournalVoucher>({
     grows: true,
     actions: [{ name: 'print', label: 'Print', act: ({ id }) => printJournal(id) }],
   },
+  deleteLast: true,
   load: () => {
     const { from_date, to_date } = period.now()
     return must('jvList', { fromDate: from_date, toDate: to_date })
