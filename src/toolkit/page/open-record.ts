@@ -3,16 +3,16 @@ import { recordKinds } from '../rules/records.ts'
 
 let told: { key: string | undefined } | undefined
 
-/**
- * Notes which record is open: "party:12", or undefined while the form is for a new one. The address stops naming a record that is closed, or it would open again
- * when the user reloads the page or comes back to it.
- */
+/** Takes the record out of the page's address: it would open again when the user reloads the page or comes back to it. */
+export function nameNoRecord() {
+  const address = new URL(location.href)
+  address.searchParams.delete('edit')
+  history.replaceState(history.state, '', address)
+}
+
+/** Notes which record is open: "party:12", or undefined while the form is for a new one. The address stops naming a record that is closed. */
 export function tellOpenRecord(key: string | undefined) {
-  if (told?.key && told.key !== key) {
-    const address = new URL(location.href)
-    address.searchParams.delete('edit')
-    history.replaceState(history.state, '', address)
-  }
+  if (told?.key && told.key !== key) nameNoRecord()
   told = { key }
 }
 

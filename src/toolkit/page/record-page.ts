@@ -13,7 +13,7 @@ import type { ListTableOptions } from './list-table.ts'
 import { topModal } from './modals.ts'
 import { isOld } from './old.ts'
 import { once } from './once.ts'
-import { tellOpenRecord } from './open-record.ts'
+import { nameNoRecord, tellOpenRecord } from './open-record.ts'
 import { formSaver, tellRefusal } from './record-life.ts'
 import { type ListPane, recordTabs } from './record-tabs.ts'
 import type { RowAction } from './row-menu.ts'
@@ -310,8 +310,9 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     try {
       const record = await ui.busy(texts.opening ?? 'Opening…', () => readAgain(id))
       if (record === null) return
+      const fault = record && (options.fixed?.(record, 'edit') ?? (await options.keep?.(record, 'edit')))
+      if ((!record || fault) && !editing) nameNoRecord()
       if (!record) return texts.missing ? await tellFault(texts.missing) : ui.toast('This record no longer exists', 'warning')
-      const fault = options.fixed?.(record, 'edit') ?? (await options.keep?.(record, 'edit'))
       if (fault) return await tellFault(fault)
       openIn(record)
     } catch (error) {
