@@ -125,7 +125,7 @@ export function installEntryDates() {
     setLimit(box, 'min', loaded || 'paysEarlier' in box.dataset ? '' : from)
     setLimit(box, 'max', loaded ? '' : 'untilToday' in box.dataset ? entryDay(now) : to)
     // Of the dates outside the year only today's is left here: the default of a new entry.
-    if (!loaded && box !== document.activeElement && isDay(box.value) && allowed(box) !== box.value) enterValue(box, allowed(box))
+    if (!loaded && !isEditing() && box !== document.activeElement && isDay(box.value) && allowed(box) !== box.value) enterValue(box, allowed(box))
   }
 
   const bar = Object.assign(document.createElement('div'), { id: 'fyReadOnlyBar', role: 'status' })
@@ -162,7 +162,9 @@ export function installEntryDates() {
     if (!now.year) return
     const boxes = boxesOf(dates)
     showBar(boxes.find(box => isLoaded(box) && box.checkVisibility())?.value)
-    for (const box of boxes) if (!isEditing() && !box.disabled && !isTyped(box)) bound(box, now.year)
+    // A form wouldn't save an edited record again whose date lies beyond the limits. Elsewhere they only say which days the calendar offers.
+    const isBound = (box: HTMLInputElement) => !isEditing() || ('untilToday' in box.dataset && !box.form)
+    for (const box of boxes) if (isBound(box) && !box.disabled && !isTyped(box)) bound(box, now.year)
   }
 
   whenAnotherDay((times, before) => {
