@@ -263,7 +263,14 @@ export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBo
 
   const isInGroups = () => !kind.flat && !topModal() && !document.activeElement?.matches('input, select, textarea')
   addKeys([
-    { key: 'Alt+G', label: 'Load again', act: () => void loadAll() },
+    {
+      key: 'Alt+G',
+      label: 'Load again',
+      act() {
+        leaveBox(document.activeElement) // the next keys are for the list
+        void loadAll()
+      },
+    },
     ...kinds.flatMap(own => (own.tab ? { key: `Alt+${own.tab[1]}`, label: own.tab[0], group: 'Go to', act: () => void choose(own) } : [])),
     // Pressed while the list is read, the key waits and takes the party that is marked then. So does the amount that is typed after it.
     { key: 'F', label: 'Full Settlement', group: 'Row', when: isInGroups, act: () => void keysWaitFor(page.loaded()).then(settleMarked) },

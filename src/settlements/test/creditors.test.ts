@@ -152,11 +152,12 @@ test('a party’s name narrows the list, also when it is typed while the list lo
   await page.waitForSelector('.pending-list tr.current ::-p-text(Provident Fund)') // dues are nobody's, and stay
   await alt(page, 'x')
   await page.waitForFunction(() => document.querySelector('.grand-total')?.textContent?.includes('1 party · 1 entry'))
-  await page.locator('.page-head h1').click()
+  await page.focus('#to_date')
   await page.keyboard.down('Alt')
   await page.keyboard.press('g')
   await page.keyboard.up('Alt')
   await page.waitForFunction(text => document.querySelector('.grand-total')?.textContent === text, {}, all)
+  await page.waitForSelector('.pending-list tr.current') // the next keys are for the list
   expect(await page.$eval('#customerSearch', box => (box as HTMLInputElement).value)).toBe('malnad')
 })
 
