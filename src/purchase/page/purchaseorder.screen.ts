@@ -20,9 +20,11 @@ const jpgOrPdf: PaperKinds = {
 await openTradePage(purchase, {
   besideParty: html`<div class="supplier-paper">${fileBox.markup}</div>`,
   start(bill) {
+    const show = (paper: string) => fileBox.put(paper, paper ? undefined : 'No file chosen')
     fileBox.placed(jpgOrPdf)
+    show(bill.now.paper)
     fileBox.whenChanged(() => bill.change({ paper: fileBox.value() })) // there the file outlasts a change of the company's settings, which draws the page anew
-    bill.whenChanged(({ paper }, before) => paper !== before.paper && paper !== fileBox.value() && fileBox.put(paper))
+    bill.whenChanged(({ paper }, before) => paper !== before.paper && paper !== fileBox.value() && show(paper))
     showAssetSwitch(bill as never, { goods: 'Stock', assets: 'Assets', ofGoods: 'Stock Purchase', ofAssets: 'Asset Purchase' })
     showGroupDiscounts(bill)
     offerChallan(bill)
