@@ -13,7 +13,7 @@ import { keepReturn, takeReturn } from '../../toolkit/page/return-trip.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { money } from '../../toolkit/rules/inr.ts'
+import { money, roundMoney } from '../../toolkit/rules/inr.ts'
 import { recordsOf } from '../../toolkit/rules/list-lines.ts'
 import { dayBookTypes, keyOf, kindOfType, type NamedRecord } from '../../toolkit/rules/records.ts'
 import type { DayBookRow } from '../operations.ts'
@@ -52,7 +52,7 @@ const moved = (name: 'cash' | 'bank' | 'due', head: string): Column<DayBookEntry
   kind: 'amount',
   sum: true,
   show: entry => (entry[name] ? signed(entry[name]) : '-'),
-  total: signed,
+  total: sum => signed(roundMoney(sum)),
 })
 
 const columns: Column<DayBookEntry>[] = [
