@@ -192,7 +192,7 @@ const batchColumns: Column<StockRow>[] = [
     total: overflowSum,
   },
   { name: 'closing_amt', head: 'Amount', kind: 'amount', sum: 'main', show: ({ closing_amt }) => shownRupees(closing_amt), total: shownRupees },
-  { ...closing[1]!, total: sum => overflowLook(sum, shownRupees(sum)) },
+  { ...closing[1]!, total: sum => overflowLook(roundRupees(sum), shownRupees(sum)) },
 ]
 
 const openRow = ({ prod_id, batch_id, name }: StockRow) => prod_id && openDays({ prod_id, batch_id, name, from: asked.from, to: asked.to, loc: asked.loc })
