@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { HrEmployee } from '../rules/boot.ts'
 import { celebrations } from '../rules/dashboard.ts'
+import { profileSent } from '../rules/employee.ts'
 import { cleanName } from '../rules/files.ts'
 import { placeOf } from '../rules/notices.ts'
 import { type Correction, requests } from '../rules/requests.ts'
@@ -70,4 +71,9 @@ test('the dashboard has seven celebrations, by day, birthdays first; a notificat
 test('an approver sees that a correction now asks for a whole day', () => {
   const says = (req_status: string) => requests.correction.changing!({ req_status, req_in: '09:00', req_out: '' } as Correction)
   expect([says('HD'), says('P')]).toEqual(['Half day 09:00 AM – …', 'Present 09:00 AM – …'])
+})
+
+test('a profile is sent as texts, the email last, and only an inactive employee has a 0', () => {
+  const profile = { email: 'gopal@mail.test', dept_id: 0, reports_to: 4, emp_stat: 0, wage_rate: 16_000.5, week_off: '0' }
+  expect(Object.entries(profileSent(profile)).join(' ')).toBe('dept_id, reports_to,4 emp_stat,0 wage_rate,16000.5 week_off,0 email,gopal@mail.test')
 })
