@@ -45,6 +45,8 @@ export interface DayBookEntry {
 
 const all = 'ALL'
 const dayOf = ({ date }: DayBookRow) => date.slice(0, 10)
+/** Returns the number of the bill or voucher. Some servers send 0 where there is none. */
+const numberOf = ({ ref_no }: DayBookRow) => (ref_no === '0' ? '' : (ref_no ?? ''))
 
 /** True when the filter lets a row through. `text` is compared as typed, also with its blanks. */
 function passes(row: DayBookRow, { from, to, type, user }: DayBookFilter, text: string) {
@@ -54,7 +56,7 @@ function passes(row: DayBookRow, { from, to, type, user }: DayBookFilter, text: 
     (!to || day <= to) &&
     (type === all || row.txn_type === type || row.pays?.called === type) &&
     (user === all || String(row.created_usr ?? '') === user) &&
-    (!text || [row.name, row.narration, row.ref_no].some(value => value?.toLowerCase().includes(text)))
+    (!text || [row.name, row.narration, numberOf(row)].some(value => value?.toLowerCase().includes(text)))
   )
 }
 
@@ -67,7 +69,7 @@ const direction = ({ debit, credit }: DayBookRow) => Math.sign(credit - debit)
 const headOf = (row: DayBookRow) => ({
   type: row.txn_type,
   sub: row.sub_type ?? '',
-  ref: row.ref_no ?? '',
+  ref: numberOf(row),
   name: row.name ?? '',
   narration: row.narration ?? '',
   pass: row.pass_id ?? 0,
