@@ -117,6 +117,10 @@ test('a journal can’t post to a ledger that another PC has deleted meanwhile',
   const bookTo = (led_src: string, id: number) => ask('jvSave_desk', { jvDate, lines: [line(1, led_src, id, 100), line(0, 'head', heads.cash, 100)] })
   expect(await bookTo('head', scales!.id)).toMatchObject({ success: false, message: 'Scales no longer exists. Choose another one.' })
   for (const led_src of ['bank', 'party']) expect(await bookTo(led_src, 99_999)).toMatchObject({ success: false })
+
+  const { data: journal } = await bookTo('party', ganesh)
+  await db.update('cus_mas', { id: ganesh }, { del_flag: 1 }) // another program has deleted him; the journal can still be corrected
+  await must('jvSave_desk', { id: journal.id, jvDate, lines: [line(1, 'party', ganesh, 90), line(0, 'head', heads.cash, 90)] })
   expect(await disagreements(db)).toEqual([])
 })
 

@@ -96,10 +96,14 @@ const ledgers: Record<string, string> = {
   party: 'SELECT cus_name AS name, cus_cat, del_flag FROM cus_mas WHERE id = ?',
 }
 
-/** Returns the head, party and bank account of a line. Refuses a ledger that another PC has deleted since the page listed it. */
-async function placeOf(db: Database, { led_src, led_id, ref_party_id, trade }: Line) {
+/**
+ * Returns the head, party and bank account of a line. Refuses a ledger that another PC has deleted since the page listed it. `before`: the journal's lines until
+ * now, whose ledgers it keeps also when they are deleted.
+ */
+async function placeOf(db: Database, { led_src, led_id, ref_party_id, trade }: Line, before: readonly Pick<Line, 'led_src' | 'led_id'>[]) {
   const [ledger] = await db.query<{ name: string; cus_cat?: number; del_flag: number }>(ledgers[led_src] ?? headWithId, led_id)
-  if (!ledger || ledger.del_flag) throw new Refusal(`${ledger?.name ?? 'One of these ledgers'} no longer exists. Choose another one.`)
+  const isKept = before.some(line => line.led_src === led_src && line.led_id === led_id)
+  if (!ledger || (ledger.del_flag && !isKept)) throw new Refusal(`${ledger?.name ?? 'One of these ledgers'} no longer exists. Choose another one.`)
   const led_name = ledger.name
   if (led_src === 'bank') return { head: heads.bank, party: 0, bank: led_id, led_name }
   if (led_src === 'party') return { head: creditOf(trade ?? (ledger.cus_cat === 1 ? 'purchase' : 'sale')), party: led_id, bank: 0, led_name }
@@ -322,11 +326,12 @@ export async function saveJournal(db: Database, { id: known, jvDate, narration, 
     const id = before?.id ?? (await db.insert('jv_mas', { ...header, created_usr }))
     await needPending(db, id, lines)
     await unsettle(db, id)
-    const unnamed = (await db.find('jv_det', { jv_id: id, del_flag: 0 })).filter(line => returns(line) && !line.ref_party_id)
+    const linesBefore = await db.find('jv_det', { jv_id: id, del_flag: 0 })
+    const unnamed = linesBefore.filter(line => returns(line) && !line.ref_party_id)
     await db.remove('jv_det', { jv_id: id })
     let opened = await openedBy(db, id)
     for (const { trade, ...line } of lines) {
-      const place = await placeOf(db, { ...line, trade })
+      const place = await placeOf(db, { ...line, trade }, linesBefore)
       let { ref_acc_id } = line
       if (opens(line) && (isParty(line) || isSalary(line) || isOfAdvances(line))) {
         const table = trade ? documents[trade].header : isSalary(line) ? 'payroll' : 'adv_pay'
