@@ -175,7 +175,7 @@ async function load() {
   draw()
   const balances = needBalances(own)
   const report = await askOnce('getDashboardPeriodReport', { from, to }).catch(() => undefined)
-  if (report?.success && report.widgets) own.flows = report.widgets
+  if (report?.success && report.widgets && Object.values(report.widgets).every(rows => Array.isArray(rows ?? []))) own.flows = report.widgets
   else if (report)
     own.failed = `Could not load data${report.message ? ` — ${report.message}` : ''}. If the API server was just updated, restart it and try again.`
   else own.failed = 'Could not load data.'
@@ -187,10 +187,12 @@ async function load() {
 async function needBalances(own: Shown) {
   const { view, balances } = own
   const known = balances[view]
-  if (!own.tiles.some(([key]) => isBalance(key)) || known === 'loading' || known?.success) return
+  const needed = balanceKeys.filter(key => own.tiles.some(([shown]) => shown === key))
+  if (needed.length === 0 || known === 'loading' || known?.success) return
   balances[view] = 'loading'
   const reply = await askOnce('getDashboardPeriodBalances', { from: state.from, to: state.to, view }).catch((): PeriodBalances => ({ success: false }))
-  balances[view] = reply.success && balanceKeys.some(key => reply[key]) ? reply : { success: false, message: reply.message || 'Could not load' }
+  balances[view] =
+    reply.success && needed.every(key => Array.isArray(reply[key]?.rows)) ? reply : { success: false, message: reply.message || 'Could not load' }
   if (shown === own) draw()
 }
 
