@@ -160,7 +160,7 @@ async function addChosen() {
 /** Adds the chosen product. What is typed or scanned meanwhile is the next one. */
 const add = once(() => keysWaitFor(addChosen(), { ignoresRepeat: true }))
 
-whenScanned(search, async code => {
+async function scanned(code: string) {
   choice.close()
   const found = finder.scanned(code) ?? (await unlessRefused(must('getProductByBarcode', code)))
   const listed = () => products.find(({ id }) => id === found?.id)
@@ -169,7 +169,8 @@ whenScanned(search, async code => {
   choice.choose(product)
   if (product) quantity.focus()
   else await ui.alert('Product Not Found', `No product found for barcode: ${code}`, 'error')
-})
+}
+whenScanned(search, scanned, { goods: { name: code => finder.scanned(code)?.prod_name, isName: typed => finder.search(typed).length > 0 } })
 
 // ---- the transfer
 

@@ -133,7 +133,7 @@ test('goods can be moved to another place by keys alone, and no more than the st
   await page.waitForSelector('#toLoc option:nth-child(2)')
   await page.focus('#transDate')
   await press('Enter', 'ArrowDown', 'Enter')
-  await type('salt')
+  await page.keyboard.type('salt', { delay: 60 }) // as fast as a scanner, but it is a name
   await press('Enter')
   await type('3')
   cloud.misbehave('getTotalPlateByProduct_desk', 'refuse', 1)
