@@ -5,6 +5,7 @@ import { activeYear } from '../books/years.ts'
 import { student, walkIn } from '../masters/rules/party.ts'
 import { managers } from '../organisation/rules/lists.ts'
 import { storedTime } from '../toolkit/rules/calendar.ts'
+import { sameName } from '../toolkit/rules/name-master.ts'
 import { nameSearch } from '../toolkit/rules/names.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, namedIn, type Request, refuse, type Subsystem, type User } from './answers.ts'
@@ -37,6 +38,12 @@ export const listedParties = (db: Database) =>
 
 export const firstUnits = ['Nos', 'Pcs', 'Kg', 'Gm', 'Ltr', 'Pkt', 'Box', 'Bag', 'Dozen', 'Mtr', 'Tin', 'Btl']
 
+/** Adds the usual units that a company lacks. */
+export async function addUnits(db: Database) {
+  const own = await db.find('uom_mas', {})
+  for (const uom_name of firstUnits) if (!own.some(unit => sameName(unit.uom_name, uom_name))) await db.insert('uom_mas', { uom_name })
+}
+
 export const masters: Subsystem = {
   tables: {
     cus_mas: columns({
@@ -49,9 +56,7 @@ export const masters: Subsystem = {
 
   first: {
     cus_mas: db => db.insert('cus_mas', { id: walkIn, cus_name: 'Walk-in Customer', cus_cat: 0 }),
-    async uom_mas(db) {
-      for (const uom_name of firstUnits) await db.insert('uom_mas', { uom_name })
-    },
+    uom_mas: addUnits,
   },
 
   answers: {

@@ -5,6 +5,7 @@ import { besideHeads, CAPITAL } from '../../books/documents.ts'
 import { type GroupRole, groupFor, groupRoles, heads } from '../../books/heads.ts'
 import { walkIn } from '../../masters/rules/party.ts'
 import { states } from '../../server/core.ts'
+import { addUnits } from '../../server/masters.ts'
 import { columnsReferringTo } from '../../server/tables.ts'
 import { chart, ledgerHeads } from '../../server/vouchers.ts'
 import { storedTime } from '../../toolkit/rules/calendar.ts'
@@ -24,6 +25,7 @@ export async function takeOver(db: Database, isNew: IsNew) {
     freeParty,
     codeStates,
     nameRates,
+    nameUnits,
     makeBatches,
     tellStock,
     tellBills,
@@ -140,6 +142,16 @@ async function nameRates(db: Database, isNew: IsNew) {
     }
   for (const { tax_val } of named) if (!ids.has(tax_val)) await keep(tax_val)
   for (const [tax_val, tax_id] of ids) await db.query('UPDATE prod_mas SET tax_id = ? WHERE cgst + sgst = ? AND tax_id <> ?', tax_id, tax_val, tax_id)
+}
+
+/** Fills an empty list of units. Products refer to units by id, and know their names. */
+async function nameUnits(db: Database) {
+  if ((await db.find('uom_mas', {})).length > 0) return
+  const named = await db.query<{ id: number; uom_name: string }>(
+    "SELECT uom_id AS id, uom AS uom_name FROM prod_mas WHERE uom_id > 0 AND uom <> '' GROUP BY uom_id, uom ORDER BY COUNT(*)",
+  )
+  for (const unit of new Map(named.map(unit => [unit.id, unit])).values()) await db.insert('uom_mas', unit) // of two names the more frequent
+  await addUnits(db)
 }
 
 /** Gives each product without a batch one at its price. */

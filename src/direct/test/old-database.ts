@@ -80,8 +80,8 @@ const rows: Record<string, [columns: string, ...rows: Cell[][]]> = {
   org_bank: ['org_id org_bank_name bank_active', [1, 'SBI', 1]],
   prod_mas: [
     'prod_name hsn_code uom uom_id prod_price cgst sgst tax_id prod_cat',
-    ['Steel Plate', '72085110', 'Nos', 1, 100, 9, 9, 3, 0],
-    ['Jute Sheet', '53101013', 'Nos', 1, 40, 2.5, 2.5, 2, 0],
+    ['Steel Plate', '72085110', 'Sheet', 1, 100, 9, 9, 3, 0],
+    ['Jute Sheet', '53101013', 'Sheet', 1, 40, 2.5, 2.5, 2, 0],
   ],
   acc_main_map: ['descr', ['Balance Sheet'], ['Trading Account'], ['Profit and Loss']],
   acc_sub_map: [

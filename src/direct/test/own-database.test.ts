@@ -211,6 +211,8 @@ test.skipIf(!inject('mariadb'))('a database of other programs opens with all its
     { tax_name: '5%', prod_price: 40 },
     { tax_name: '18%', prod_price: 100, available_stock: 8 },
   ])
+  const units = (await ask('getUoms')) as unknown as { id: number; uom_name: string }[]
+  expect(units.filter(({ uom_name }) => /Nos|Sheet/.test(uom_name))).toMatchObject([{ uom_name: 'Nos' }, { id: 1, uom_name: 'Sheet' }])
   const ledger = await ask('getParticularTransactionsl', { per_id: 3, from: '2026-04-01', to: '2027-03-31' })
   expect(ledger).toMatchObject({
     per_name: 'Debtors',
