@@ -43,6 +43,7 @@ export async function chooseInvoiceTemplate(): Promise<void> {
       const chosen = picked(popup)!
       const save = the('.swal2-confirm', popup)
       save.textContent = 'Saving…'
+      the<HTMLButtonElement>('.swal2-cancel', popup).disabled = false // the user may go on meanwhile
       const { success } = await ask('saveTemplateSetting', chosen)
       save.textContent = 'Save'
       if (success) ui.toast(`Invoice template changed to ${templateOf(chosen).name}`)
