@@ -12,11 +12,13 @@ const lists: Record<Kind, string> = { sale: 'getInvoiceList_desk', purchase: 'ge
  * bills.
  */
 export const billingAddonsWork = ({ cloud, session }: Host) => {
-  /** Contacts taken from all bills, for a server that keeps no contacts. They are read once for each login. */
+  /** Contacts taken from all bills, for a server that keeps no contacts. There can be many bills, so they are read every ten minutes at most. */
   let fromBills: Promise<WalkinContact[]> | undefined
-  session.onChange(() => void (fromBills = undefined))
+  const forget = () => void (fromBills = undefined)
+  session.onChange(forget)
 
   async function contactsOfBills() {
+    setTimeout(forget, 600_000).unref()
     const bills = await cloud.must(billing.getInvoiceReport, { estStat: 'all' })
     return bills
       .toSorted((a, b) => b.id - a.id)
