@@ -162,6 +162,7 @@ const { list, load } = reportPage<RegisterProduct, Asked>({
     record: ({ prod_id }) => `product:${prod_id}`,
     words: row => [row.prod_name, row.brand_name, row.category, row.model_name, row.uom].join(' ').toLowerCase(),
     name: ({ prod_name }) => prod_name,
+    regrouped: found => registerEntries(chosenProducts(found, asked), asked), // by name, also what is found by its initials
     empty: 'No stock to show for these filters.',
     unfound: 'No stock to show for these filters.',
     loading: 'Loading stock report...',

@@ -65,7 +65,7 @@ export interface ListTableOptions<Row> {
   words?: (row: Row) => string
   /** The name that is also found by its initials; such rows come after those that contain the typed text. */
   name?: (row: Row) => string
-  /** Puts what a search has found into groups anew, with the best matches first. Without it, or when it returns undefined, everything stays in its place. */
+  /** Orders and groups what a search has found; it gets the best matches first. Without it, or when it returns undefined, groups stay as they are. */
   regrouped?: (found: readonly Row[]) => readonly Entry<Row>[] | undefined
   /** The text of an empty list. A function, where that text changes. */
   empty: string | Markup | (() => string)

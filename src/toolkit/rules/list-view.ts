@@ -42,7 +42,7 @@ interface Ways<Row> {
   words?: (row: Row) => string
   /** The name that is also found by its initials. */
   name?: (row: Row) => string
-  /** Puts what a search has found into groups anew, with the best matches first. Without it, or when it returns undefined, everything stays in its place. */
+  /** Orders and groups what a search has found; it gets the best matches first. Without it, or when it returns undefined, groups stay as they are. */
   regrouped?: (found: readonly Row[]) => readonly Entry<Row>[] | undefined
   /** How many records a page has, where it isn't 20. */
   perPage?: number
@@ -68,9 +68,10 @@ export function listView<Row>({ isUnsummed = () => false, words, name = () => ''
     if (!query) return entries
     const records = all(entries)
     const hits = finder(records, columns)(query)
-    if (records.length === entries.length) return hits
+    const anew = hits.length > 0 && regrouped?.(hits)
+    if (anew || records.length === entries.length) return anew || hits
     const found = new Set(hits)
-    return regrouped?.(hits) ?? narrowed(entries, row => found.has(row)) // in groups, what is found by initials stays with its group
+    return narrowed(entries, row => found.has(row)) // in groups, what is found by initials stays with its group
   })
   let before = { of: [] as readonly Entry<Row>[], left: [] as readonly Entry<Row>[] }
   const left = step((searched: readonly Entry<Row>[], stays: Wanted<Row>['stays'], of: readonly Entry<Row>[]) => {

@@ -49,6 +49,16 @@ test('records that were changed in place are summed again when they are shown ag
   expect(view({ entries: [...rows], columns, query: 'ravi' }).sums).toEqual({ amount: 8 })
 })
 
+test('a list can order what a search has found, and is asked only when there is something', () => {
+  const regrouped = (found: readonly Bill[]) => {
+    expect(found).not.toEqual([])
+    return found.toSorted((one, other) => one.amount - other.amount)
+  }
+  const view = listView<Bill>({ regrouped })
+  const amounts = (query: string) => view({ entries: byDay, columns, query }).visible.map(entry => !isLine(entry) && entry.amount)
+  expect([amounts('r'), amounts('zz')]).toEqual([[7, 30, 50, 100], []])
+})
+
 test.each(['175300', '1,75,300', '1,75,300.00', '22 aug'])('a bill is found by "%s"', query => {
   const bills = ['2026-08-22', '2026-09-01'].map((day, place) => ({ day, party: 'Ravi', amount: place ? 5 : 175300 }))
   const view = listView<Bill>({ words: ({ party, amount, day }) => documentText('SLT/7', party, amount, day) })
