@@ -56,6 +56,7 @@ export function installRail() {
   const rail = document.createElement('aside')
   rail.id = 'shortcutPanel'
   rail.className = 'shortcut-panel'
+  rail.tabIndex = -1 // browsers lead Tab to whatever scrolls
   rail.innerHTML = html`<header><span>Shortcuts</span><button type="button" id="shortcutToggle" tabindex="-1" title="Hide the shortcuts">❯</button></header>
     <div class="shortcut-panel-body"></div>`.text
   const [toggle, body] = [rail.querySelector('button')!, rail.querySelector('.shortcut-panel-body')!]
