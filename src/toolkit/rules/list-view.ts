@@ -1,5 +1,6 @@
 // Works out what a list shows: its records after search, filter, sort and closed groups, with their numbers and sums.
 import { type Column, cellAmount, rowText } from './columns.ts'
+import { roundQuantity } from './inr.ts'
 import { type Entry, isLine, narrowed, pageStarts, recordsOf, type Sort, sorted, unfolded } from './list-lines.ts'
 import { nameSearch } from './names.ts'
 
@@ -87,6 +88,7 @@ export function listView<Row>({ isUnsummed = () => false, words, name = () => ''
     const records = entries === whole ? all(whole) : recordsOf(entries)
     const added = summing.filter(({ sumOf }) => !sumOf)
     if (added.length > 0) for (const row of records) if (!isUnsummed(row)) for (const column of added) sums[column.name]! += cellAmount(column, row)
+    for (const { name, kind } of added) if (kind === 'count') sums[name] = roundQuantity(sums[name]!) // 0.1 + 0.2 is 0.30000000000000004
     for (const { name, sumOf } of summing) if (sumOf) sums[name] = sumOf(records.filter(row => !isUnsummed(row)))
     return { count: records.length, sums, folds: entries.some(entry => isLine(entry) && entry.key !== undefined) }
   })

@@ -49,6 +49,11 @@ test('records that were changed in place are summed again when they are shown ag
   expect(view({ entries: [...rows], columns, query: 'ravi' }).sums).toEqual({ amount: 8 })
 })
 
+test('quantities add up without the dust of fractions', () => {
+  const rows = [{ qty: 0.1 }, { qty: 0.2 }]
+  expect(listView<{ qty: number }>({})({ entries: rows, columns: [{ name: 'qty', head: 'Qty', kind: 'count', sum: true }] }).sums).toEqual({ qty: 0.3 })
+})
+
 test('a list can order what a search has found, and is asked only when there is something', () => {
   const regrouped = (found: readonly Bill[]) => {
     expect(found).not.toEqual([])
