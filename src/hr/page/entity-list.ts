@@ -46,19 +46,21 @@ export async function editEntity<Name extends EntityName>(
   row?: Partial<RowOf<Name>>,
   { startValues, sentInstead, checks, choices = {}, title, deletes, note, placed }: Editing<RowOf<Name>> = {},
 ): Promise<'saved' | 'deleted' | undefined> {
-  const { word, icon, fields, isWide } = entityOf(name)
+  const { word, icon, list, fields, isWide } = entityOf(name)
   const question = deletes ?? `Delete this ${word.toLowerCase()}?`
   const id = (row as Row | undefined)?.id ?? 0
   const values = { ...startValues, ...row } as Partial<Row>
   const sent_as = crypto.randomUUID() // what one form sends twice is saved once
-  const offered = (field: HrField<Row>) => (choices as Record<string, readonly Option[]>)[field.name]
+  /** Returns a field's choices. No record can be chosen in its own form: a department isn't its own parent. */
+  const offered = ({ name, from, options }: HrField<Row>) =>
+    (choices as Record<string, readonly Option[]>)[name] ?? (id && from && from === list ? options?.filter(({ value }) => value !== id) : options)
   const done = await popupForm<Row>({
     title: title ?? `${id ? 'Edit' : 'New'} ${word}`,
     icon,
     ...(note && { note }),
     ...(placed && { placed }),
     size: isWide ? 'xl' : fields.length > 2 ? 'lg' : undefined,
-    fields: fieldsWith(fields, values).map(field => ({ ...field, ...(offered(field) && { options: offered(field) }) }) as typeof field),
+    fields: fieldsWith(fields, values).map(field => ({ ...field, options: offered(field) }) as typeof field),
     values,
     checks: checks as unknown as Check<Row>[] | undefined,
     ...(id && { now: async () => ((await entityRows(name, { id })) as unknown as Row[]).find(one => one.id === id) }), // not every server knows this filter
