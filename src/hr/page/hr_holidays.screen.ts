@@ -231,8 +231,10 @@ const listOf = (into: HTMLElement, tools: HTMLElement, shown: Shown) => {
       {
         name: 'day',
         head: 'Day',
+        wide: true,
         value: ({ hol_date }) => longDay(hol_date),
-        show: ({ hol_date }) => html`${longDay(hol_date)}${free.includes(weekday(hol_date)) && html` ${pill('falls on week off', 'off')}`}`,
+        show: ({ hol_date }) =>
+          html`<span class="text-nowrap">${longDay(hol_date)}${free.includes(weekday(hol_date)) && html` ${pill('falls on week off', 'off')}`}</span>`,
       },
       { name: 'hol_name', head: 'Holiday', rest: true },
       {
