@@ -45,8 +45,8 @@ const { popup, open, close, showList, showDetail } = toolPopup({
 <div class="modal-footer hints">${hint('Alt+D', 'Day-wise')}${hint('Alt+M', 'Month-wise')}${hint('Ctrl+F', 'Change filter')}${hint('Esc', 'Close')}
 <button type="button" class="btn btn-quiet" id="hdfChange">Change filter</button><button type="button" class="btn btn-quiet" id="hdfClose">Close</button></div>`,
   keys: {
-    'Ctrl+F': () => drawFilter(false),
-    'Alt+F12': () => drawFilter(true),
+    'Ctrl+F': () => drawAgain(false),
+    'Alt+F12': () => drawAgain(true),
     'Alt+D': () => isSummary() && switchTo('day'),
     'Alt+M': () => isSummary() && switchTo('month'),
     'Ctrl+Enter': () => !isSummary() && show(),
@@ -78,6 +78,7 @@ function askOnce<K extends Report>(name: K, args: ArgsOf<Operations[K]>) {
 
 const box = (id: string) => the<HTMLInputElement>(`#${id}`)
 const period = () => the<HTMLSelectElement>('#hdfPeriod')
+const chosen = () => ({ period: period().value as Choice, view: the<HTMLSelectElement>('#hdfView').value as View })
 const ticks = () => [...the('#homeFilter').querySelectorAll<HTMLInputElement>('[type=checkbox]')]
 const panels: Panel[] = ['Money in', 'Money out', 'Balances']
 
@@ -109,6 +110,12 @@ ${withWidgets && widgetRow(state.picked!)}`.text
   period().focus()
 }
 
+/** Draws the filter in its other form. The period that was chosen there already stays. */
+function drawAgain(withWidgets: boolean) {
+  if (!isSummary()) Object.assign(state, { ...chosen(), from: box('hdfFrom').value, to: box('hdfTo').value })
+  drawFilter(withWidgets)
+}
+
 function fillDates() {
   const chosen = period().value as Choice
   if (chosen === 'custom' && !state.from) return
@@ -133,7 +140,7 @@ function fetchAhead(wait: number) {
     if (!dates) return
     void askOnce('getDashboardPeriodReport', dates)
     const keys = ticks().length > 0 ? ticks().flatMap(({ checked, value }) => (checked ? value : [])) : offered().map(([key]) => key)
-    if (keys.some(isBalance)) void askOnce('getDashboardPeriodBalances', { ...dates, view: the<HTMLSelectElement>('#hdfView').value as View })
+    if (keys.some(isBalance)) void askOnce('getDashboardPeriodBalances', { ...dates, view: chosen().view })
   }, wait)
 }
 
@@ -160,7 +167,7 @@ function show() {
     }
     state.picked = picked
   }
-  Object.assign(state, dates, { period: period().value, view: the<HTMLSelectElement>('#hdfView').value })
+  Object.assign(state, dates, chosen())
   the('#homeFilterBtn span').textContent = choices[state.period]
   void load()
 }
