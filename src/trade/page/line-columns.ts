@@ -43,8 +43,11 @@ export type Column = Place &
 const price = (amount: number) => (amount === roundMoney(amount) ? amount.toFixed(2) : String(amount))
 const orBlank = (amount: number, written = price) => (amount ? written(amount) : '')
 
-const details = ({ hsn_code, batch_no, barcode, part, part_wdv }: BillingItem) =>
-  [hsn_code, barcode, batch_no && `batch ${batch_no}`, part === 1 && `Part WDV: ₹${money(part_wdv)}`].filter(Boolean).join(' · ')
+const serials = ({ serial_num }: BillingItem) => serialNumLines(serial_num, '• ').join(' | ')
+const details = (line: BillingItem) => {
+  const { hsn_code, batch_no, barcode, part, part_wdv } = line
+  return [hsn_code, barcode, batch_no && `batch ${batch_no}`, part === 1 && `Part WDV: ₹${money(part_wdv)}`, serials(line)].filter(Boolean).join(' · ')
+}
 
 /** A small button beside a line's product. */
 export interface LineTool {
@@ -76,7 +79,7 @@ export const usualTools: readonly LineTool[] = [
   {
     name: 'serial',
     icon: 'bi-upc',
-    says: ({ serial_num }) => (serial_num ? `Serial numbers: ${serialNumLines(serial_num, '• ').join(' | ')}` : 'Serial numbers and details'),
+    says: line => (line.serial_num ? `Serial numbers: ${serials(line)}` : 'Serial numbers and details'),
     isSet: ({ serial_num }) => serial_num !== '',
     act: editSerial,
   },
