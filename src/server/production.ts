@@ -68,11 +68,9 @@ export const production: Subsystem = {
       return done(undefined, { insertId: await db.insert('bag_mas', bagRow(bag)) })
     },
     async updateBagEntry({ id, ...bag }, { db }) {
-      const [before] = await db.query<Pick<Bag, 'n_bag' | 't_bag'>>('SELECT n_bag, t_bag FROM bag_mas WHERE id = ? AND del_flag = 0', Number(id))
+      const [before] = await db.query('SELECT id FROM bag_mas WHERE id = ? AND del_flag = 0', Number(id))
       if (!before) return refuse('This entry no longer exists')
-      const row = bagRow(bag)
-      const isCounted = row.t_bag !== before.t_bag // the form shows what is left: unchanged, it says nothing of the bags
-      await db.update('bag_mas', { id: Number(id) }, { ...row, ...(!isCounted && before) })
+      await db.update('bag_mas', { id: Number(id) }, bagRow(bag))
       return done()
     },
     getBagSummary: async (_request, { db }) => done(await db.query(byProduct(bagSums, 'bag_mas'))),

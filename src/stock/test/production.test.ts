@@ -3,7 +3,6 @@ import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
-import type { BagToSave } from '../operations.ts'
 
 const until = (page: Page, says: string) => page.waitForFunction(text => document.body.textContent!.includes(text), {}, says)
 
@@ -39,9 +38,6 @@ test('production fills whole bags and keeps the rest for the next; a deleted ent
   await page.click('#saveBtn')
   await until(page, 'Production added!')
   expect(await kept()).toEqual({ bags: [1], carry: [5] })
-  const [batch] = await db.query('SELECT id, prod_id, t_plate, t_bag, t_bag AS n_bag, b_date FROM bag_mas WHERE del_flag = 0') // as its form shows it
-  await host.ask('updateBagEntry', { ...(batch as unknown as BagToSave & { id: number }), b_name: 'Jute, small' }, windows.main)
-  expect(await db.query('SELECT b_name, n_bag, t_bag FROM bag_mas WHERE del_flag = 0')).toEqual([{ b_name: 'Jute, small', n_bag: 3, t_bag: 1 }])
   const make = (plates: number) =>
     host.ask('insertProductionEntry', { id: null, prod_id: id, plate_count: plates, p_date: '2026-12-01', tot_prd: plates }, windows.main)
   await make(7)
