@@ -18,6 +18,12 @@ export function buildWhole(within: ParentNode) {
 }
 addEventListener('beforeprint', () => buildWhole(document))
 
+/** Tells the styles how high the head of the page is: where its boxes take two lines, a long list has less room. */
+const headSize = new ResizeObserver(([head]) => {
+  const { offsetHeight, parentElement } = head!.target as HTMLElement
+  parentElement?.style.setProperty('--page-head', `${offsetHeight}px`)
+})
+
 /** Which part of a list is built. */
 export interface BuiltPart {
   /** The places of these rows in the list: from `first` up to, but without, `end`. */
@@ -73,6 +79,8 @@ export function builtRows({ into, rowsAt, repeated, atFirst = rowsAtOnce, built,
   let isScrolled = false
   scroll.addEventListener('scroll', () => void (isScrolled = true), { passive: true })
   const isLong = () => isPrinted || shown.isLong
+  const head = document.querySelector('.page-head')
+  if (head) headSize.observe(head)
 
   /** The last row of a long list. It comes into view before the user gets there, and more rows are built above it. */
   const more = Object.assign(document.createElement('tr'), { className: 'more', innerHTML: '<td>Loading more…</td>' })
