@@ -43,7 +43,7 @@ export const printExpense = (id: number) =>
       ['Party', exp_cus_name || cus_name || ''],
       ['Details', party_name],
     ] as const
-    const company = await must('getOrganisation')
+    const company = await ask('getOrganisation')
     const paper = {
       document: 'Voucher',
       title: 'EXPENSE VOUCHER',
@@ -65,7 +65,7 @@ export const printIncome = (id: number) =>
     const { other_date, inc_id, inc_descr, other_cus_name, cus_name, other_amt, cgst, sgst, in_cash, in_bank, in_credit, org_bank_id } = income
     const [types, company, payments] = await Promise.all([
       must('getIncomeTypes'),
-      must('getOrganisation'),
+      ask('getOrganisation'),
       paid([
         { label: 'Cash', amount: in_cash, always: true },
         { label: 'Bank', amount: in_bank, always: true, bank: org_bank_id },
@@ -85,7 +85,7 @@ export const printIncome = (id: number) =>
 /** Prints a saved journal. Tells the user when it can't be printed, and does nothing when the journal isn't found. */
 export const printJournal = (id: number) =>
   print('Please wait...', '', 'Print Failed', async () => {
-    const [journal, company] = await Promise.all([must('jvGet', id), must('getOrganisation')])
+    const [journal, company] = await Promise.all([must('jvGet', id), ask('getOrganisation')])
     if (!journal) return
     const lines = journal.lines.map(({ dr_cr, led_name, ref_type, ref_no, amount }) => ({
       dr_cr,

@@ -99,16 +99,18 @@ test('what is typed after a new customer was saved is the amount, and doesn’t 
   expect(income).toEqual({ cus_name: 'Ravi' })
 })
 
-test('a receipt isn’t printed without the company’s name; an income that can’t be read isn’t called missing', async () => {
+test('a receipt is printed also when the company can’t be read; an income that can’t be read isn’t called missing', async () => {
   const { page, cloud, host } = await openScreen('other_income')
+  await page.evaluateOnNewDocument(() => {
+    window.print = () => void (window.top!.document.title = document.body.innerText)
+  })
+  await page.reload()
   await page.locator('[data-pane=listIncome]').click()
   await page.waitForSelector('#listIncome [data-action=receipt]')
   const { ask } = host
   host.ask = async (name, ...asked) => (name === 'getOrganisation' ? JSON.stringify({ answer: {}, failed: 'No answer' }) : ask(name, ...asked))
   await page.locator('#listIncome [data-action=receipt]').click()
-  await page.waitForSelector('.swal2-popup ::-p-text(Receipt Failed)')
-  await press(page, 'Enter')
-  await page.waitForSelector('.swal2-popup', { hidden: true })
+  await page.waitForFunction(() => document.title.includes('Receipt No'))
   for (const [fault, says] of [
     ['drop', 'Receipt Failed'],
     ['refuse', 'Income Not Found'],
