@@ -79,7 +79,6 @@ export function autoSettings({ read, saved }: { read: () => Promise<AutoState | 
     const isKnown = state !== null && (Boolean(state.employees) || schedules.length > 0)
     const undated = isKnown && own.nameWithoutStart()
     if (undated) return missing(`Choose the start date for ${undated} in Employee-wise schedule.`)
-    if (!state) return ui.alert('Not saved', 'The stored settings could not be read. Open Auto Fill once more.', 'error')
     const { success, message } = await ui.busy('Saving settings...', () =>
       ask('payrollAutoSettingsSave', { ...settings, ...(isKnown && { employees: schedules }) }),
     )
@@ -111,7 +110,7 @@ export function autoSettings({ read, saved }: { read: () => Promise<AutoState | 
     box('paWeekDay').value = String(week_day ?? 1)
     box('paMonthDay').value = String(month_day || 1)
     box('paStart').value = start_date || addDays(now(), 1)
-    own.show(state?.employees ?? [])
+    own.show(state && (state.employees ?? []))
     const log = state?.log ?? []
     box('paLog').hidden = log.length === 0
     the('tbody', box('paLog')).innerHTML = logRows(log.slice(0, 15)).text

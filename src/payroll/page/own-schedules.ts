@@ -66,7 +66,9 @@ export function scheduleTable(modal: HTMLElement) {
     the('#paRest', modal).textContent =
       all.length > 0
         ? `${mine} employee(s) on their own schedule · ${all.length - mine} not auto-filled · the rest follow the main setting.`
-        : 'All employees follow the main setting above.'
+        : unread
+          ? ''
+          : 'All employees follow the main setting above.'
   }
   function change(id: number, part: string, value: string) {
     const before = own.get(id) ?? { emp_id: id, mode: 'off' as const, week_day: 1, month_day: 1, start_date: null }
@@ -92,10 +94,12 @@ export function scheduleTable(modal: HTMLElement) {
         return []
       })
     },
-    show(saved: readonly OwnSchedule[]) {
+    /** `saved` is null when the settings couldn't be read. A save then leaves the schedules as they are, so the table offers none. */
+    show(saved: readonly OwnSchedule[] | null) {
       search.value = ''
+      if (!saved) [employees, unread] = [[], 'The stored settings couldn’t be read. Employee-wise schedules stay as they are.']
       own = new Map(
-        saved.map(({ emp_id, mode, week_day, month_day, start_date }) => [
+        (saved ?? []).map(({ emp_id, mode, week_day, month_day, start_date }) => [
           emp_id,
           { emp_id, mode, week_day, month_day: month_day || 1, start_date: start_date || null },
         ]),
