@@ -7,12 +7,13 @@ import type { DayOfWages } from '../operations.ts'
 import { fromStored, overpaid } from '../rules/wages.ts'
 
 /**
- * Saves the wages of a day and returns the answer. With `checksPaid`, asks the user first when an employee was already paid more than the new wages. Returns
- * undefined when the user says no, or the payments can't be read: nothing is saved then.
+ * Saves the wages of a day. Returns whether that worked, and the `message` for the user if it didn't. With `checksPaid`, asks the user first when an employee
+ * was already paid more than the new wages. Returns undefined when the user says no, or the payments can't be read: nothing is saved then.
  */
 export async function saveWagesOfDay(wages: DayOfWages, checksPaid = true) {
   if (checksPaid && !(await isMeant(wages))) return
-  return ui.busy('Saving…', () => ask('savePayrollDay', wages))
+  const { success, message = '' } = await ui.busy('Saving…', () => ask('savePayrollDay', wages))
+  return { success, message: `Payroll save failed.\n${message}`.trim() }
 }
 
 async function isMeant({ date, rows }: DayOfWages) {

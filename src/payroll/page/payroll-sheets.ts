@@ -24,6 +24,7 @@ export const payrollSheets = (saved: () => unknown) =>
       take: 'Save Payroll',
       faults: 'Errors',
       locked: ['Fix Errors', 'Please correct highlighted rows before saving'],
+      none: false,
     },
     template: () => ask('downloadPayTemplate'),
     async read(file) {
@@ -35,10 +36,11 @@ export const payrollSheets = (saved: () => unknown) =>
       return { columns, lines, locked: lines.some(({ faults }) => faults.length > 0) }
     },
     async save(lines) {
+      if (lines.length === 0) return { title: 'Not Saved', text: 'The workbook has no wages.' }
       const rows = lines.map(({ wages }) => wages!)
       const answer = await saveWagesOfDay({ date: lines[0]!.date, rows })
       if (!answer) return { title: 'Not Saved', text: 'The wages of that day are as they were.' }
-      return answer.success ? undefined : { title: 'Error', text: answer.message || 'Payroll save failed.' }
+      return answer.success ? undefined : { title: 'Error', text: answer.message }
     },
     saved,
   })

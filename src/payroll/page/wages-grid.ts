@@ -271,7 +271,7 @@ export function wagesGrid({
     const isLess = rows.some(({ net }, place) => net < (lines[place]!.stored?.net ?? net))
     const answer = await saveWagesOfDay({ date: day, rows }, isLess)
     if (!answer) return
-    if (!answer.success) return ui.alert('Error', answer.message || 'Payroll save failed.', 'error')
+    if (!answer.success) return ui.alert('Error', answer.message, 'error')
     ui.toast('Saved', 'success', 'Payroll saved successfully.')
     for (const [place, line] of lines.entries()) line.stored = rows[place]
     boxes.clear()
