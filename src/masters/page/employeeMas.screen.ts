@@ -165,6 +165,7 @@ const page: RecordPage<Employee> = recordPage<Employee, Entered>({
     return false
   },
   staysInForm: true,
+  keepsEditing: true,
   async remove({ id }) {
     const { success, message } = await ask('deleteEmployee_master', id)
     return success || message || 'The employee could not be deleted'

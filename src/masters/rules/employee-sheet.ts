@@ -23,10 +23,12 @@ export interface EmployeeLine extends SheetLine {
  * No row may repeat them.
  */
 export function employeeLines(cells: readonly SheetCell[][], known: ReadonlySet<string>): EmployeeLine[] | undefined {
-  const employees = recordsIn(employeeSheet, cells)?.flatMap(({ row, cells }) => {
-    const [emp_name, phone, address] = [cells.emp_name, cells.phone, cells.address].map(cell => String(cell).trim()) as [string, string, string]
-    return emp_name || phone || address ? [{ row, employee: { emp_name, phone, address } }] : []
-  })
+  const employees = recordsIn(employeeSheet, cells)
+    ?.filter(({ isEmpty }) => !isEmpty)
+    .map(({ row, cells }) => {
+      const [emp_name, phone, address] = [cells.emp_name, cells.phone, cells.address].map(cell => String(cell).trim()) as [string, string, string]
+      return { row, employee: { emp_name, phone, address } }
+    })
   const many = (phone: string) => employees!.filter(({ employee }) => employee.phone === phone).length > 1
   return employees?.map(({ row, employee }) => {
     const { emp_name, phone } = employee

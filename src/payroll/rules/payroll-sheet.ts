@@ -50,8 +50,8 @@ function dayIn(cell: SheetCell) {
  */
 export function payrollLines(cells: readonly SheetCell[][], known: readonly { id: number; emp_name: string }[]): PayrollLine[] | undefined {
   const rows = recordsIn(payrollSheet, cells)
-    ?.map(({ row, cells }) => ({ row, cells, date: dayIn(cells.date), name: String(cells.name).trim() }))
-    .filter(({ cells }) => Object.values(cells).some(cell => comparableCell(cell) !== ''))
+    ?.filter(({ isEmpty }) => !isEmpty)
+    .map(({ row, cells }) => ({ row, cells, date: dayIn(cells.date), name: String(cells.name).trim() }))
   const day = rows?.find(({ date }) => isDay(date))?.date
   return rows?.map(({ row, cells, date, name }) => {
     const namesakes = known.filter(({ emp_name }) => comparableCell(emp_name) === comparableCell(name))

@@ -80,6 +80,8 @@ export interface SheetRecord<Name extends string> {
   /** The number of its row in the sheet, from 1. */
   row: number
   cells: Record<Name, SheetCell>
+  /** The row is empty, also under other headings. */
+  isEmpty?: boolean
 }
 
 /** A row of a workbook, checked before it is saved. */
@@ -128,6 +130,6 @@ export function recordsIn<Name extends string>(sheet: Sheet<Name>, rows: readonl
   return rows.slice(heads.place + 1).map((given, below) => {
     const cells = {} as Record<Name, SheetCell>
     for (const [name, column] of columns) cells[name] = given[column] ?? ''
-    return { row: heads.place + below + 2, cells }
+    return { row: heads.place + below + 2, cells, isEmpty: given.every(cell => comparableCell(cell) === '') }
   })
 }
