@@ -96,6 +96,7 @@ test('Without the internet words are compared in the spelling of an English spee
     '250 hattu': '250 hattu',
     'two hundred fifty': '200 fifty',
     'twenty 5': 'twenty 5',
+    'pachis do': 'pachis do',
   }
   for (const [said, numbers] of Object.entries(joined)) expect(combineNumbers(said.split(' ')).join(' ')).toBe(numbers)
   expect(atOnce(search([], catalog.products))).toEqual({ confident: false, candidates: [] })

@@ -36,7 +36,7 @@ export function combineNumbers(tokens: readonly string[]) {
     const a = numberOf(token) ?? 0
     const b = next === undefined || beginsWithDigit(next) ? 0 : (numberOf(next) ?? 0)
     const isCount = a >= 1 && a <= 9 && (b === 100 || b === 1000)
-    const isSum = !beginsWithDigit(token) && a >= 20 && a <= 90 && b >= 1 && b <= 9
+    const isSum = !beginsWithDigit(token) && a >= 20 && a <= 90 && a % 10 === 0 && b >= 1 && b <= 9
     joined.push(isCount ? String(a * b) : isSum ? String(a + b) : token)
     if (isCount || isSum) at++
   }
