@@ -53,9 +53,6 @@ const rowMarkup = ({ name, category, price, include }: MenuRow, place: number) =
  * for these products.
  */
 export async function scanMenu(files: readonly File[], master: ProductMaster, watch?: () => unknown) {
-  const ready = await ask('scanReady')
-  if (!ready.success) return ui.alert('AI Scan failed', ready.message, 'error')
-
   const modal =
     addElement(html`<div class="modal scan-review menu-review" id="menuReview" tabindex="-1" aria-label="Create Products from Menu" data-no-unsaved><div class="modal-dialog modal-xl modal-dialog-scrollable"><form class="modal-content" autocomplete="off" novalidate>
     <div class="modal-header"><div><h2 class="modal-title">Create Products from Menu</h2></div><button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
