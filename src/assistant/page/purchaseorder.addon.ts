@@ -9,7 +9,7 @@ tradePage.on(opened => {
   const scan = once(async (isAsked: boolean) => (await import('./scan-bill.ts')).scanBill(opened, isAsked))
   the('.supplier-paper').insertAdjacentHTML(
     'beforeend',
-    html`<button type="button" class="btn btn-quiet" id="aiScanBtn" title="Read the uploaded invoice image with AI and fill this entry"><i class="bi bi-stars"></i> AI Scan</button>`
+    html`<button type="button" class="btn btn-quiet" id="aiScanBtn" tabindex="-1" title="Read the uploaded invoice image with AI and fill this entry"><i class="bi bi-stars"></i> AI Scan</button>`
       .text,
   )
   the('#aiScanBtn').addEventListener('click', () => void scan(true))
