@@ -60,7 +60,7 @@ export interface Suggestions<Row> {
   emptyCloses?: boolean
   /** The box takes any text, and the rows are only offered: Enter takes a row only if it is marked. */
   free?: boolean
-  /** The first row that fits a typed text is marked at once. `offered`: also the first one before anything is typed. */
+  /** The first row that fits a typed text is marked at once, or the first action when none fits. `offered`: also before anything is typed. */
   best?: true | 'offered'
   /**
    * Before anything is typed, the row for which this is true is marked, or else the first. Enter and Tab take it only after an arrow has moved the mark; until
@@ -316,7 +316,7 @@ function offerOf<Row>(of: Suggestions<Row>, fitting: readonly Row[], typed: stri
   const ordered = isNew ? wholeFirst(fitting, nameOf, typed) : fitting
   const rows = of.most === undefined ? ordered : ordered.slice(0, of.most)
   const marksBest = isNew && typed.trim() !== '' ? of.best : of.best === 'offered'
-  let marked = marksBest && rows.length > 0 ? 0 : -1
+  let marked = marksBest && rows.length + (of.actions?.length ?? 0) > 0 ? 0 : -1
   if (of.whole && bare(typed) && isNew) {
     const named = rows.findIndex(row => bare(of.text(row)) === bare(typed))
     if (named >= 0 || !marksBest) marked = named
