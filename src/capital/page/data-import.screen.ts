@@ -43,7 +43,8 @@ const requests: Record<ImportKind, Requests> = {
   loans_imp: { list: () => must('getLoanImportList'), save: sent => ask('importLoanOpening', sent) },
 }
 
-const kind = importKindIn(new URLSearchParams(location.search).get('type'))
+const asked = new URLSearchParams(location.search)
+const kind = importKindIn(asked.get('type'))
 const { head, name: field, boxes } = kind ? kindsOfImport[kind] : { head: 'Name', name: 'item_name' as const, boxes: undefined }
 const isOpen = await mayEnter()
 const nameOf = (record: ImportedRecord) => String(record[field] ?? '')
@@ -119,15 +120,26 @@ const page = openingList<ImportedRecord, 'debit' | 'credit' | 'amount', OpeningI
   filters: isOpen ? html`<button type="button" class="btn btn-quiet" id="addLedgerBtn">Add</button>` : undefined,
 })
 
-document.querySelector('#addLedgerBtn')?.addEventListener('click', async () => {
-  if (!kind) return untyped()
-  if (kind !== 'expense') return ui.alert('Add allowed only for Expense now')
-  const p_name = await ui.name({ title: 'New Expense', label: 'Expense name', missing: 'Enter expense name' })
+/** Adds an expense, and asks for its name again when it was refused. `typed`: the refused name. */
+async function addExpense(typed = '') {
+  const p_name = await ui.name({ title: 'New Expense', label: 'Expense name', value: typed, missing: 'Enter expense name' })
   if (!p_name) return
   const { success, message } = await ui.busy('Please wait...', () => ask('addExpenseLedger', { p_name }))
   if (success) ui.toast('Added', 'success', '', 1200)
   else await ui.alert('Error', message || '', 'error')
   await page.load() // without an answer it may be there all the same
+  if (!success) await addExpense(p_name)
+}
+document.querySelector('#addLedgerBtn')?.addEventListener('click', () => {
+  if (!kind) return untyped()
+  return kind === 'expense' ? addExpense() : ui.alert('Add allowed only for Expense now')
 })
-the('#importType').addEventListener('change', ({ target }) => location.assign(`/data-import?type=${(target as HTMLSelectElement).value}`))
+
+const [type, date] = [the<HTMLSelectElement>('#importType'), the<HTMLInputElement>('#openingDate')]
+date.value = asked.get('date') ?? ''
+type.addEventListener('change', () => {
+  const next = new URLSearchParams({ type: type.value, date: date.value })
+  type.value = kind ?? '' // the user may stay, when asked about typed amounts
+  location.assign(`/data-import?${next}`)
+})
 await Promise.all([openingDate.placed(), page.load()])
