@@ -31,7 +31,7 @@ interface DropListOptions {
   content: (scrolled: number) => Markup
   /** Called with the `data-index` of a `.suggest-row` that is pressed. */
   pressed: (index: number) => unknown
-  /** Called when the page is scrolled, and the list must close. */
+  /** Called when the box is scrolled away from the list, which must close. */
   scrolledAway: () => unknown
   rowHeight?: number
 }
@@ -67,7 +67,7 @@ export function dropList(box: HTMLInputElement, { id, content, pressed, scrolled
     made.showPopover()
     opened = new AbortController()
     const { signal } = opened
-    const scrolled = ({ target }: Event) => target !== box && !made.contains(target as Node) && scrolledAway()
+    const scrolled = ({ target }: Event) => target !== box && (target as Node).contains(box) && scrolledAway()
     addEventListener('resize', place, { signal })
     const placed = new ResizeObserver(place) // once a frame, when it is laid out anyway
     placed.observe(made)
