@@ -15,6 +15,7 @@ body { font: 10px/1.35 "Segoe UI", "Helvetica Neue", Arial, sans-serif; color: #
 header { display: flex; gap: 10px; align-items: center }
 .logo { max-width: 90px; max-height: 52px }
 h1 { margin: 0; font-size: 16px }
+h1, .firm { text-transform: uppercase }
 h2 { margin: 4px 0; font-size: 12px; text-align: center }
 .pair { display: flex; justify-content: space-between; gap: 12px }
 table { width: 100%; margin-top: 5px }
@@ -67,7 +68,7 @@ export const oldCopies: Template = (data, meta) => {
 <div class="pair foot"><div><i>${totals.amountInWords}</i>${
     bank?.org_acc_no &&
     html`<div><b>Bank Details:</b></div><div>${bank.org_account_name}</div><div>${bank.org_bank_name}, A/c No: ${bank.org_acc_no}</div><div>${joined(['Branch:', bank.org_bank_branch_name], ['IFSC:', bank.org_bank_ifsc])}</div>`
-  }</div><div class="amount">For ${org.org_name}${picture(org.org_signature, 'signature')}<div>Authorized Signatory</div></div></div>
+  }</div><div class="amount">For <span class="firm">${org.org_name}</span>${picture(org.org_signature, 'signature')}<div>Authorized Signatory</div></div></div>
 <div>E. &amp; O.E</div>`
 
   const copy = (whose: string) => html`<section class="copy"><header>${picture(org.org_logo, 'logo')}<div><h1>${org.org_name}</h1><div>${orgAddress(org)}</div>
