@@ -146,7 +146,15 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
   /** A wrong phone number stops these keys, as it stops their buttons. */
   const unlessWrong = (act: () => unknown) => () => void (stopAtWrongBox(the('.order')) || act())
   const own: KeyRow[] = [
-    { key: 'F2', label: 'Products', says: 'Search products, or scan', act: () => search.select() },
+    {
+      key: 'F2',
+      label: 'Products',
+      says: 'Search products, or scan',
+      act() {
+        customer.close()
+        search.select()
+      },
+    },
     { key: 'F3', label: 'Tables', says: 'Back to the tables', act: () => void seating.toFloor() },
     { key: 'F4', label: 'Customer', says: 'Change the customer', act: customer.open },
     { key: 'F6', label: 'KOT', says: 'Print a KOT and put the order aside', act: unlessWrong(held.hold) },
@@ -174,11 +182,11 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
     'click',
     ({ target }) => {
       const element = target as Element
-      if (!element.isConnected || element.closest('.swal2-container, .suggest')) return
+      if (element.closest('.swal2-container, .suggest')) return
       if (!element.closest('.order-for')) customer.close()
       if (!element.closest('.held')) held.closePopup()
     },
-    { signal: untilEnd() },
+    { signal: untilEnd(), capture: true }, // before the pressed tile is drawn anew, and no longer in its place
   )
 
   choosePaymentButtons()

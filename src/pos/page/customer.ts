@@ -51,18 +51,16 @@ export function showCustomer(bill: SaleBill, { toSearch }: { toSearch: () => unk
     eager: true,
     best: 'offered',
     pick(party) {
-      leave()
+      close()
       return bill.setParty(party)
     },
-    escape: leave,
+    escape: close,
   })
-  function leave() {
-    close()
-    toSearch()
-  }
   function close() {
+    const isHere = document.activeElement === search
     list.close()
     popover.hidden = true
+    if (isHere) toSearch()
   }
   function open() {
     list.settle('')
