@@ -224,13 +224,14 @@ export interface CustomerInfo {
 
 /** A product as the server finds it for salesmen: price, tax and stock have other names here than in the catalogue. */
 export interface BeatProduct
-  extends Pick<Product, 'id' | 'prod_name' | 'uom' | 'sales_uom_name' | 'loose_stat' | 'loose_count' | 'hsn_code' | 'barcode' | 'mrp' | 'cp'>,
+  extends Pick<Product, 'id' | 'prod_name' | 'uom' | 'sales_uom_name' | 'loose_stat' | 'loose_count' | 'hsn_code' | 'barcode' | 'mrp'>,
     Pick<Product, 'ret_sel_price' | 'dis_sel_price' | 'wh_sel_price' | 'disc_ret' | 'disc_dis' | 'disc_wh'> {
   /** 1: the product has no stock. */
   ledg_stat?: number
   brand_name: string
   /** The selling price. */
   rate: number
+  cp?: number | null
   /** The GST rate, of which CGST and SGST are a half each. */
   tax: number
   stock: number
