@@ -47,6 +47,11 @@ export function addLineHiding(sheet: ReturnType<typeof ledgerSheet<Line>>, allLi
     if (next) sheet.cursor.markRow(next.dataset.rk)
   }
 
+  function toLast() {
+    sheet.cursor.markRow()
+    return sheet.cursor.press('End')
+  }
+
   function hide() {
     const line = current()
     const taken = picked.size > 0 ? allLines().filter(line => picked.has(line)) : line ? [line] : []
@@ -75,6 +80,7 @@ export function addLineHiding(sheet: ReturnType<typeof ledgerSheet<Line>>, allLi
   sheet.keys([
     { key: 'Ctrl+Enter', label: 'Select line', group: 'Row', act: () => inList() && select() },
     { key: 'Space', when: inList, act: select },
+    { key: 'ArrowUp', when: () => inList() && !currentRow(), act: toLast },
     { key: 'Escape', when: () => !inBox() && picked.size > 0, act: unpick },
     { key: 'Alt+R', label: 'Hide selected', group: 'Row', act: hide },
     { key: 'Alt+U', label: 'Unhide last', group: 'Row', act: () => unhide(1) },
