@@ -22,8 +22,8 @@ const LEAST_MS = 50
 
 interface Around {
   toSearch: () => unknown
-  /** Asks for another place, because another order has the table now. True when there is one. */
-  findPlace: () => Promise<boolean>
+  /** Asks for another place, because another order has the table now. `why`: the server's words. True when there is one. */
+  findPlace: (why?: string) => Promise<boolean>
 }
 
 /**
@@ -75,7 +75,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
       if (!success) {
         bill.reopen()
         if (status === TAKEN) {
-          if ((await order.openIfHeldElsewhere()) || !(await findPlace())) return false
+          if ((await order.openIfHeldElsewhere()) || !(await findPlace(message))) return false
           bill.close()
           return send(performance.now())
         }

@@ -58,15 +58,15 @@ export function tableMove(ways: Ways, rowsOf: (tableId: number) => TableRows | u
       else ways.show(false)
     },
 
-    /** Asks for another place, because another order has the table. True when the order has one at once. The lines stay on the bill. */
-    async findPlace() {
+    /** Asks for another place, because another order has the table. `why`: the server's words. True when the order has one at once. The lines stay on the bill. */
+    async findPlace(why?: string) {
       const { seat } = ways.desk()
       if (!seat) return false
       await ways.load()
       const rows = rowsOf(seat.tableId)
       const { multi_party } = ways.floor()
       const next = rows && multi_party ? labelOf(ways.floor(), rows.table, rows.next) : undefined
-      const text = html`${seat.tableName} already has another order. Nothing was sent to the kitchen, and your items are still here.`
+      const text = html`${why || 'This table already has an order. Pick another table.'}<br>Nothing was sent to the kitchen, and your items are still here.`
       const answer = await ways.choose({
         title: 'Table busy',
         text,
