@@ -179,6 +179,7 @@ export function partyForm({
       form.setOptions('st_id', [{ value: '', text: 'Select State' }, ...states.map(({ id, st_name }) => ({ value: id, text: st_name }))], ownState())
       for (const name of ['gst_num', 'cus_pan'] as const) form.showField(name, gst() || asksGstin)
       for (const name of ['tax_type', 'st_id'] as const) form.showField(name, gst())
+      if (pupil) form.showField('p_class', gst())
       if (!supplier && [orgTypes.hotel, orgTypes.restaurant].some(type => type === org.org_type)) {
         const says = 'Rooms and meals have CGST and SGST, wherever the guest lives.'
         form
