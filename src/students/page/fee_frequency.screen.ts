@@ -57,7 +57,7 @@ const list = listTable<Fee>({
   actions: [
     { name: 'delete', label: 'Delete', says: 'Delete saved setting', look: 'danger', locked: ({ saved }) => !saved && 'Nothing saved yet', act: remove },
   ],
-  look: row => boxes.isTyped(row) && 'current',
+  look: row => `${boxes.isTyped(row) ? 'current' : ''} ${frequencyOf(boxes.textsOf(row).freq) ? 'charged' : ''}`,
   loading: 'Loading fee items...',
   empty: 'No fees yet — add them under Services, as income.',
   grows: true,
