@@ -3,6 +3,7 @@ import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { ignoreSecondClick } from '../../toolkit/page/double-tap.ts'
 import { tellFault } from '../../toolkit/page/fault.ts'
+import { along, backAlong, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
 import { stepPanels, steppedMarkup } from '../../toolkit/page/form-steps.ts'
 import { listBoxes } from '../../toolkit/page/list-boxes.ts'
 import { listCursor } from '../../toolkit/page/list-cursor.ts'
@@ -131,6 +132,7 @@ the('#feeSteps').addEventListener('submit', event => {
   void next()
 })
 the('#stepBack').addEventListener('click', () => go(steps.now - 1))
+focusFlow('#feeSteps', [{ at: 'input:not([data-for])', ArrowDown: along(formStops), ArrowUp: backAlong(formStops) }])
 the('#feeChoices').addEventListener('change', ({ target }) => {
   const { checked, value } = target as HTMLInputElement
   if (checked) selected.add(Number(value))
@@ -222,12 +224,13 @@ async function change(row: ClassFee) {
   await null // the new box groups its figure first: that would end the selection
   the(`[data-rk="${record(row)}"] [data-box]`, list.body).focus()
 }
-/** Closes all boxes without saving. */
+/** Closes all boxes without saving, and shows all fees again, as after a save. */
 function cancel() {
   const row = list.rowOf(document.activeElement)
   changing.clear()
   boxes.clear()
-  list.draw()
+  search.value = ''
+  list.search()
   if (row) cursor.markRow(record(row))
 }
 const save = once(async (row: ClassFee) => {
