@@ -98,11 +98,11 @@ const leaves: (() => Promise<unknown>)[] = [
     const without = chosen().find(fee => !(amountOf(fee) > 0))
     if (without)
       return tellFault({ title: 'Enter Amount', text: `Please enter a valid amount for "${without.prod_name}"`, at: `#amount${without.prd_freq_id}` })
-    const { length: pupils } = await ui.busy('Fetching student count...', () => must('getStudentsByBatch', of()))
+    const pupils = await ui.busy('Fetching student count...', () => must('getStudentsByBatch', of()).catch(() => undefined))
     the('#feeReview').innerHTML = html`<table class="list"><thead><tr><th>Fee</th><th class="amount">Amount</th><th>Frequency</th></tr></thead>
       <tbody>${chosen().map(fee => html`<tr><td>${fee.prod_name}</td><td class="amount">₹ ${money(amountOf(fee))}</td><td>${frequencyName(fee.freq_id)}</td></tr>`)}</tbody>
       <tfoot><tr><td>Total</td><td class="amount">₹ ${money(total())}</td><td></td></tr></tfoot></table>
-      <p class="muted">This will create a fee schedule for <b>${counted(pupils, 'student')}</b> in <b>${textOf('class')}</b> (${textOf('batch')}) based on the selected fees.</p>`.text
+      <p class="muted">This will create a fee schedule for <b>${pupils ? counted(pupils.length, 'student') : 'an unknown number of students'}</b> in <b>${textOf('class')}</b> (${textOf('batch')}) based on the selected fees.</p>`.text
     return true
   },
   async () => {
