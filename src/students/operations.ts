@@ -116,10 +116,16 @@ export interface ClassPlan {
 const done = { answer: accepted, otherwise: refusedOrLost }
 const byId = (id: number) => ({ id })
 const listed = { otherwise: [] }
+/** Returns a record with its ids as texts: so pages have them from their lists of choices, and so servers were promised them. */
+const idTexts = <Sent extends object>(sent: Sent): Sent => {
+  const ids = Object.entries(sent).filter(([name]) => /(^|_)id$/.test(name))
+  return { ...sent, ...Object.fromEntries(ids.map(([name, id]) => [name, String(id)])) }
+}
+const ofBatch = { ...listed, send: idTexts<ClassAndBatch> }
 /** The operations of a short list of names, such as classes. When the server doesn't answer, a name counts as in use, so that it isn't deleted. */
 const kept = <Row extends object>(word: string, sent: string) => ({
-  save: (how: 'add' | 'update') => write<Accepted, Row>(`${how}${word}_desk`, { send: row => ({ [sent]: row }), ...done }),
-  isTaken: read<boolean, object>(`check${word}Duplicate_desk`, { otherwise: false }),
+  save: (how: 'add' | 'update') => write<Accepted, Row>(`${how}${word}_desk`, { send: row => ({ [sent]: idTexts(row) }), ...done }),
+  isTaken: read<boolean, object>(`check${word}Duplicate_desk`, { send: idTexts, otherwise: false }),
   inUse: read<{ in_use: boolean }, number>(`check${word}InUse_desk`, { send: byId, otherwise: { in_use: true } }),
   remove: write<Accepted, number>(`delete${word}_desk`, { send: byId, ...done }),
 })
@@ -145,7 +151,7 @@ export const students = {
   checkAcademicYearInUse: years.inUse,
   deleteAcademicYear: years.remove,
 
-  getStudentsByBatch: read<Classmate[], ClassAndBatch>('getStudentsByBatch_desk', listed),
+  getStudentsByBatch: read<Classmate[], ClassAndBatch>('getStudentsByBatch_desk', ofBatch),
   getAllStudents: read<Pick<Student, 'cus_name' | 'roll_no' | 'class_id'>[]>('getAllStudents_desk', listed),
   checkStudentNameDuplicate: read<boolean, { id: number | ''; cus_name: string }>('checkStudentNameDuplicate_desk', { otherwise: false }),
   bulkImportStudents: write<Accepted, StudentRow[]>('bulkImportStudents_desk', { send: rows => ({ students: rows }), ...done }),
@@ -161,14 +167,17 @@ export const students = {
 
   getAvailableFeesForClassBatch: read<{ prd_freq_id: number; prod_name: string; freq_id: number; with_gst?: number }[], ClassAndBatch>(
     'getAvailableFeesForClassBatch_desk',
-    listed,
+    ofBatch,
   ),
-  generateClassFeeMappings: write<Accepted, ClassAndBatch & { items: { prd_freq_id: number; prod_Amt: number }[] }>('generateClassFeeMappings_desk', done),
+  generateClassFeeMappings: write<Accepted, ClassAndBatch & { items: { prd_freq_id: number; prod_Amt: number }[] }>('generateClassFeeMappings_desk', {
+    ...done,
+    send: idTexts,
+  }),
   getClassFeeMappings: read<ClassFee[]>('getClassFeeMappings_desk', listed),
   updateClassFeeMappingAmount: write<Accepted, { id: number; prod_Amt: number }>('updateClassFeeMappingAmount_desk', done),
   deleteClassFeeMapping: write<Accepted, number>('deleteClassFeeMapping_desk', { send: byId, ...done }),
 
-  getClassFeeMappingsForGrid: read<FeeColumn[], ClassAndBatch>('getClassFeeMappingsForGrid_desk', listed),
+  getClassFeeMappingsForGrid: read<FeeColumn[], ClassAndBatch>('getClassFeeMappingsForGrid_desk', ofBatch),
   /** Reads a class's plan for a period, with every student of the class. */
   getStudentsByClass: read<ClassPlan, PlanOf, ClassPlan>('getStudentsByClass', {
     done: ({ success }) => success === true,
@@ -181,6 +190,7 @@ export const students = {
   ),
   generateEduBill: write<Accepted & HaveAlready, ClassBill>('generateEduBill_desk', {
     ...done,
+    send: idTexts,
     otherwise(message, reply) {
       const { paid, billed } = (reply.data ?? {}) as HaveAlready
       return { ...done.otherwise(message, reply), ...(paid && { paid }), ...(billed && { billed }) }
