@@ -304,8 +304,8 @@ export const rights: Record<Exclude<Endpoint, `${HrRequest}_desk`>, Right> = {
   routeList_desk: ['route_master', 'so_order', 'beat_today'],
 
   // What a sale, a purchase or a return begins with
-  getBillingData_desk: ['billing', 'dc', ...returns],
-  getBillingDataedu_desk: ['educationbill', 'dc_report', 'proforma', 'join_student'],
+  getBillingData_desk: ['billing', 'dc', 'join_student', ...returns],
+  getBillingDataedu_desk: ['educationbill', 'dc_report', 'proforma'],
   getBillingpurchaseDataother_desk: ['purchaseorder', ...returns],
   getInvoiceList_desk: [...trades, ...returns],
   getInvoiceReport_desk: ['invoiceReport', 'billing', 'sales_return'],

@@ -32,6 +32,8 @@ export const newStudent = (): PlannedStudent => ({
   concession_per: 0,
   note: '',
 })
+/** True for a fee that was typed but not picked from the list. */
+export const isUnpicked = ({ product_id, product_name, amount }: PlannedFee) => !Number(product_id) && (product_name.trim() !== '' || Number(amount) > 0)
 export const grossOf = ({ fees }: Pick<PlannedStudent, 'fees'>) => roundMoney(fees.reduce((sum, { amount }) => sum + (Number(amount) || 0), 0))
 
 /**

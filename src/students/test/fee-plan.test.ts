@@ -21,7 +21,11 @@ test('the fees of a class are planned student by student, and the plan is there 
   await page.click('#planRows [data-box=amount]')
   await page.keyboard.type('1000')
   await press(page, 'Alt+S')
-  await page.waitForSelector('::-p-text(Pick the fee from the list)')
+  await page.waitForSelector('.swal2-popup ::-p-text(Save Join Student?)')
+  await page.click('.swal2-confirm')
+  await page.waitForSelector('::-p-text(from the list)')
+  await press(page, 'Enter')
+  await page.waitForSelector('[data-box=product]:focus')
   await page.keyboard.type('Tuition')
   await page.waitForSelector('::-p-text(Tuition Fee)')
   for (let step = 0; step < 3; step++) await press(page, 'Enter') // takes the fee, then goes from its amount to the concession
