@@ -1,5 +1,5 @@
 // How often each fee is charged. Only fees with a frequency can be assigned to a class.
-import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { ask, must, type Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { listBoxes } from '../../toolkit/page/list-boxes.ts'
@@ -70,23 +70,17 @@ function count() {
   the('#feeCount').textContent = fees.length > 0 ? parts.filter(Boolean).join(' · ') : ''
 }
 
-/**
- * Reads the fees, and shows all, whatever was searched for. If they can't be read the list stays empty, so that nothing can be saved: each fee would get a
- * second setting.
- */
+async function readFees() {
+  const [items, set] = await Promise.all([must('getFeeProducts'), must('getProductFrequencies')])
+  const byFee = new Map(set.map(row => [row.prod_id, row]))
+  boxes.clear()
+  fees = items.map(({ id, prod_name }) => ({ id, prod_name, saved: byFee.get(id) }))
+  return fees
+}
+/** Shows all fees, whatever was searched for. If they can't be read the list is empty, so that nothing can be saved: each fee would get a second setting. */
 async function load() {
   search.value = '' // at once: what is typed while the server answers stays
-  try {
-    const [items, set] = await Promise.all([must('getFeeProducts'), must('getProductFrequencies')])
-    const byFee = new Map(set.map(row => [row.prod_id, row]))
-    fees = items.map(({ id, prod_name }) => ({ id, prod_name, saved: byFee.get(id) }))
-    boxes.clear()
-    list.show(fees, { anew: true })
-  } catch (error) {
-    if (!(error instanceof Unanswered)) throw error
-    fees = []
-    list.showUnread(error.message)
-  }
+  if (!(await list.read(readFees(), { anew: true, orNone: true }))) fees = []
   count()
 }
 
