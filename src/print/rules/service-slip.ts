@@ -1,7 +1,7 @@
 // Draws job sheets and warranty returns: a box under the red banner, and a footer that says what the warranty covers.
 import { type Day, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { money, plainNumber } from '../../toolkit/rules/inr.ts'
+import { money, plainNumber, roundQuantity } from '../../toolkit/rules/inr.ts'
 import type { PrintMeta } from './document.ts'
 import { banner, bannerStyle, blank, picture, printedPage } from './pieces.ts'
 import { billedBy } from './print-meta.ts'
@@ -143,7 +143,7 @@ ${paper.items.map(({ sno, brand_name, model_name, prod_name, variant, barcode, q
   const name = [brand_name, model_name, prod_name, variant].filter(Boolean).join(' - ')
   return html`<tr><td class="count">${sno}</td><td>${name}${barcode && ` (${barcode})`}</td><td class="count">${qty}</td><td class="amount">${money(price)}</td><td class="amount">${money(amount)}</td></tr>`
 })}
-<tr><td class="amount" colspan="2"><b>Total</b></td><td class="count"><b>${plainNumber(paper.items.reduce((sum, { qty }) => sum + qty, 0))}</b></td><td></td><td class="amount"><b>${money(paper.totals.subtotal)}</b></td></tr></table>
+<tr><td class="amount" colspan="2"><b>Total</b></td><td class="count"><b>${plainNumber(roundQuantity(paper.items.reduce((sum, { qty }) => sum + qty, 0)))}</b></td><td></td><td class="amount"><b>${money(paper.totals.subtotal)}</b></td></tr></table>
 <div class="sums"><div>Narration:<br><b>${orBlank(paper.totals.narration)}</b></div>
 <table>${sumsOf(paper).map(([label, amount]) => html`<tr><td>${label}</td><td class="amount">${money(amount)}</td></tr>`)}</table></div>`,
     done: 'Returned',
