@@ -107,13 +107,12 @@ export function usableTarget(row: KeyRow) {
 
 /**
  * Returns the rows of a layer for the list of keys, in the order in which they were added. Rows without a `label` or `says` are left out. Of several with the
- * same key, only the one that works now is returned.
+ * same key, only the one that works now is returned, always at the place of the last one added.
  */
 export function labelledKeys(layer: Layer) {
-  const labelled = rows[layer].filter(row => row.label ?? row.says)
   const shown = new Map<string, KeyRow>()
-  for (const row of labelled) if (!shown.has(row.key) || !actsOn(shown.get(row.key)!)) shown.set(row.key, row)
-  return labelled.filter(row => shown.get(row.key) === row).reverse()
+  for (const row of rows[layer]) if ((row.label ?? row.says) && (!shown.has(row.key) || !actsOn(shown.get(row.key)!))) shown.set(row.key, row)
+  return [...shown.values()].reverse()
 }
 
 /** Ends an event: neither the browser nor a later handler gets it. */
