@@ -1,6 +1,7 @@
 // Opens the settings of the automatic fill: when wages are filled in for everybody, and for employees with a schedule of their own.
 import { ask } from '../../toolkit/page/ask.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { along, focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { isOpen } from '../../toolkit/page/modals.ts'
@@ -73,12 +74,12 @@ export function autoSettings({ read, saved }: { read: () => Promise<AutoState | 
 
   const save = once(async () => {
     const settings = main()
-    const missing = (text: string) => ui.alert('Start date needed', text)
-    if (settings.enabled && !settings.start_date) return missing('Choose the date auto fill should start from.')
+    const missing = (text: string, at: string) => tellFault({ title: 'Start date needed', text, at })
+    if (settings.enabled && !settings.start_date) return missing('Choose the date auto fill should start from.', '#paStart')
     const schedules = own.schedules()
     const isKnown = state !== null && (Boolean(state.employees) || schedules.length > 0)
     const undated = isKnown && own.nameWithoutStart()
-    if (undated) return missing(`Choose the start date for ${undated} in Employee-wise schedule.`)
+    if (undated) return missing(`Choose the start date for ${undated} in Employee-wise schedule.`, '#paEmployees [data-own=start_date][value=""]')
     const { success, message } = await ui.busy('Saving settings...', () =>
       ask('payrollAutoSettingsSave', { ...settings, ...(isKnown && { employees: schedules }) }),
     )

@@ -151,7 +151,7 @@ const save = entry.saveHandler(async key => {
     return paid ? { blocked: msg || 'This is already paid.' } : ask('saveStatutory', due)
   })
   if ('blocked' in outcome) return ui.alert('Blocked', outcome.blocked, 'error')
-  if (!outcome.success) return ui.alert('Failed', outcome.message || 'Failed to save data.', 'error')
+  if (!outcome.success) return ui.alert('Failed', `Failed to save data.\n${outcome.message ?? ''}`.trim(), 'error')
   ui.toast('Saved', 'success', 'Saved successfully.')
   for (const [row, texts] of lines)
     row.stored = { nature_id: row.id, ...Object.fromEntries(([...taxes, 'other_amt'] as const).map(part => [part, amountIn(texts, part)])) } as DueLine
