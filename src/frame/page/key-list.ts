@@ -20,11 +20,21 @@ const isTool = ({ key }: KeyRow) => key.startsWith('Alt+Shift+')
 const filterKeys = ['Ctrl+F', 'Alt+F12', 'Ctrl+Alt+F', 'Ctrl+Shift+F']
 const filterPlace = ({ key }: KeyRow) => filterKeys.indexOf(key)
 
-/** Returns the sections of the list. A key is listed once, with what it does first; a key without effect at this moment is grey. */
+/**
+ * Returns the sections of the list. A key is listed with what it does first, and grey if that has no effect at this moment. Then it is listed again with what
+ * it does instead.
+ */
 function sections() {
   const filter = labelledKeys('filter').toSorted((a, b) => filterPlace(a) - filterPlace(b))
-  const seen = new Set<string>()
-  const listed = (...layers: Layer[]) => layers.flatMap(labelledKeys).filter(({ key }) => !seen.has(key) && seen.add(key))
+  /** The keys that are listed already, and whether they work. */
+  const seen = new Map<string, boolean>()
+  function isNew(row: KeyRow) {
+    const [works, before] = [usableTarget(row) !== undefined, seen.get(row.key)]
+    if (before || (before === false && !works)) return false
+    seen.set(row.key, works)
+    return true
+  }
+  const listed = (...layers: Layer[]) => layers.flatMap(labelledKeys).filter(isNew)
   // Payment boxes use Ctrl+F too: such a key is in both sections, and grey where it has no effect.
   const groups = [filter, listed('popup', 'payment'), listed('screen'), listed('frame', 'standard')]
   const parts = [...groups.map(rows => rows.filter(row => !isTool(row))), groups.flat().filter(isTool)]
