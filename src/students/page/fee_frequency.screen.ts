@@ -1,6 +1,7 @@
 // How often each fee is charged. Only fees with a frequency can be assigned to a class.
 import { ask, must, type Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
+import { along, focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { listBoxes } from '../../toolkit/page/list-boxes.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
@@ -63,6 +64,7 @@ const list = listTable<Fee>({
   grows: true,
 })
 boxes.attachTo(list)
+focusFlow('#page', [{ at: '#fees [data-box]', Enter: along('#fees [data-box], #saveAllBtn') }])
 
 function count() {
   const [saved, typed] = [fees.filter(fee => fee.saved).length, boxes.typed().length]
