@@ -69,7 +69,8 @@ export async function askToCollect({ label, bill: unpaid, amount }: Pick<PartyRo
   const { inv_no, cus_name, bill_id } = unpaid!
   const text = html`${inv_no && html`Invoice ${inv_no}<br>`}<b>₹${money(amount)}</b>${cus_name && html`<br>${cus_name}`}`
   const answer = await ui.choose({ title: `${label} — payment pending`, text, yes: '💰 Collect Payment', other: '🖨 Reprint Bill', no: 'Cancel' })
-  if (answer) go('billing', { edit: bill_id, posPay: answer === 'yes' ? 'pay' : 'print' })
+  const from = asked.get('from') // the page to go back to
+  if (answer) go('billing', { ...(from && { from }), edit: bill_id, posPay: answer === 'yes' ? 'pay' : 'print' })
 }
 
 /**
