@@ -21,7 +21,7 @@ export function areaPicker(list: HTMLSelectElement): { fill(wanted: string): voi
   block.insertAdjacentHTML(
     'beforeend',
     html`<div class="new-area" data-no-unsaved hidden><div><label for="${id('name')}">New Area / Floor</label><input class="form-control" id="${id('name')}" maxlength="30" placeholder="e.g. 3rd Floor AC" autocomplete="off"></div>
-      <div><label for="${id('price')}">Extra Price / Item</label><input class="form-control amount" type="number" id="${id('price')}" min="0" max="9999.99" step="any" placeholder="0"></div>
+      <div><label for="${id('price')}">Extra Price / Item</label><input class="form-control amount" type="number" id="${id('price')}" max="9999.99" step="any" placeholder="0"></div>
       <button type="button" class="btn btn-quiet" data-add>Add</button><button type="button" class="btn btn-quiet" data-cancel title="Cancel"><i class="bi bi-x-lg"></i></button></div>`
       .text,
   )

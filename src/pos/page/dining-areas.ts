@@ -19,7 +19,7 @@ export function areasPopup() {
       'areasModal',
       'Areas / Floors',
       html`<div class="area-form" data-no-unsaved hidden><div><label for="areaName" id="areaLabel"></label><input class="form-control" id="areaName" maxlength="30" placeholder="e.g. 3rd Floor AC"></div>
-        <div><label for="areaPrice">Extra Price / Item</label><input class="form-control amount" type="number" id="areaPrice" min="0" max="9999.99" step="any" placeholder="0"></div>
+        <div><label for="areaPrice">Extra Price / Item</label><input class="form-control amount" type="number" id="areaPrice" max="9999.99" step="any" placeholder="0"></div>
         <button class="btn btn-primary" id="saveArea"></button><button type="button" class="btn btn-quiet" id="cancelArea">Cancel</button></div>
         <table class="list"><tbody id="areaList"></tbody></table>`,
       '',

@@ -51,7 +51,7 @@ export const saveArea = once(async ({ name, price }: AreaBoxes, id?: number) => 
   const area_name = name.value.trim()
   const price_amt = price.validity.badInput ? Number.NaN : Number(price.value) // an empty box means no extra price
   if (!area_name) return tellFault({ title: 'Enter the area / floor name', at: name })
-  if (!(price_amt >= 0 && price_amt <= highestExtra)) return tellFault({ title: `Extra price must be between ₹0 and ₹${highestExtra}`, at: price })
+  if (!(price_amt >= 0 && price_amt <= highestExtra)) return tellFault({ title: `Extra price must be between ₹0 and ₹${highestExtra}`, at: name })
   const { success, message, data } = await ui.busy('Saving…', () => ask('storeDiningArea', { id, area_name, price_amt }))
   if (!success) return tellFault({ title: 'Could not save', text: message, icon: 'error', at: name })
   tableMaster.areas = data ?? tableMaster.areas

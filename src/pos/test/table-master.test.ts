@@ -81,6 +81,13 @@ test('the tables of a renamed area follow its name; a user who is no manager see
   await page.locator('[aria-label="Delete Garden"]').click()
   await said(page, 'Garden has 7 tables')
   await press(page, 'Enter')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+  await page.locator('[aria-label="Edit Garden"]').click()
+  await page.type('#areaPrice', '-1') // it must not become 1
+  await press(page, 'Enter')
+  await page.waitForSelector('.swal2-popup ::-p-text(Extra price must be between)')
+  await press(page, 'Enter')
+  await page.waitForSelector('#areaName:focus')
   await page.locator('[aria-label="Edit Garden"]').click()
   await page.keyboard.type('Lawn')
   await press(page, 'Enter')
