@@ -80,9 +80,10 @@ function taxColumns({ customer }: InvoiceData): PrintedColumn[] {
   return cells.map(([head, width, cell]) => ({ head, width, align: 'middle', cell, sum: '' }))
 }
 
+/** An estimate in template 10 has no columns for GST. */
 function columnsOf(data: InvoiceData, meta: PrintMeta, isForServices: boolean): PrintedColumn[] {
   const { items, totals } = data
-  const isTaxed = showsGst(data, meta)
+  const isTaxed = showsGst(data, meta) && !(isForServices && meta.est_stat === 1)
   const { hasMrp, hasRate, hasFree, hasDisc } = shownFields(data, meta)
   /** Columns are narrower beside those of the taxes. */
   const room = (usual: number, narrow: number) => (isForServices && isTaxed ? narrow : usual)
