@@ -42,3 +42,12 @@ export async function leaversLast<Row extends { id: number }>(db: Database, user
   const gone = new Set((await loginsOf(db)).flatMap(({ id, user_type }) => (user_type === LEFT ? id : [])))
   return [...users.filter(({ id }) => !gone.has(id)), ...users.filter(({ id }) => gone.has(id)).map(user => ({ ...user, has_left: true as const }))]
 }
+
+/** SQL: the full name of the user `u`, or the user name when there is none. Other programs store NULL for a missing last name. */
+export const fullName = "COALESCE(NULLIF(TRIM(COALESCE(u.f_name, '') || ' ' || COALESCE(u.l_name, '')), ''), u.username)"
+
+/** Returns the full name of the user with this id; empty when there is no such user. */
+export async function fullNameOf(db: Database, id: unknown) {
+  const [user] = await db.query<{ name: string }>(`SELECT ${fullName} AS name FROM user_mas u WHERE u.id = ?`, Number(id) || 0)
+  return user?.name ?? ''
+}

@@ -2,10 +2,8 @@
 import type { Database } from '../books/database.ts'
 import type { StickyNote, StickyUser } from '../frame/operations.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
-import { leaversLast } from './logins.ts'
+import { fullName, leaversLast } from './logins.ts'
 import { columns } from './tables.ts'
-
-const fullName = "TRIM(u.f_name || ' ' || u.l_name)"
 
 /** Assigns a note to these users alone. Whoever had it before keeps his status. */
 async function assign(db: Database, sticky_id: number, users: unknown) {

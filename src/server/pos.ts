@@ -5,6 +5,7 @@ import { seenIn } from '../pos/rules/order-changes.ts'
 import { addDays, storedTime, today } from '../toolkit/rules/calendar.ts'
 import type { Origins } from '../trade/rules/origins.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
+import { fullNameOf } from './logins.ts'
 import { columns } from './tables.ts'
 
 /** SQL: the orders that occupy a table: held, open at a counter, or with a bill that is printed and not paid yet. */
@@ -23,10 +24,6 @@ interface Held {
 }
 
 const find = async (db: Database, key: unknown) => (await db.query<Held>('SELECT * FROM pos_hold_mas WHERE hold_key = ?', String(key)))[0]
-const nameOf = async (db: Database, id: number) => {
-  const [user] = await db.query<{ f_name: string; l_name: string }>('SELECT f_name, l_name FROM user_mas WHERE id = ?', id)
-  return user ? `${user.f_name} ${user.l_name}`.trim() : ''
-}
 const changed = (db: Database, { id }: Held, changes: object) => db.update('pos_hold_mas', { id }, { ...changes, updated_at: storedTime(new Date()) })
 
 const entryOf = ({ entry }: Held) => (JSON.parse(entry) as { id?: number }).id
@@ -111,7 +108,7 @@ export const counter: Subsystem = {
     async posHoldList_desk(_request, { db, user }) {
       const rows = await db.query<Request>('SELECT * FROM pos_hold_mas WHERE status < 2 AND del_flag = 0 ORDER BY updated_at DESC, id DESC')
       const people = new Map<number, string>()
-      for (const id of new Set(rows.flatMap(({ created_usr, claimed_usr }) => [created_usr, claimed_usr]))) people.set(id, await nameOf(db, id))
+      for (const id of new Set(rows.flatMap(({ created_usr, claimed_usr }) => [created_usr, claimed_usr]))) people.set(id, await fullNameOf(db, id))
       return done(
         rows.map(({ entry, created_usr, claimed_usr, ...row }) => ({
           ...row,
@@ -125,7 +122,7 @@ export const counter: Subsystem = {
     async posHoldClaim_desk({ hold_key, force }, { db, user }) {
       const held = await find(db, hold_key)
       if (!held || held.del_flag) return done({ claimed: false, entry: null, status: 0 })
-      const answer = { entry: JSON.parse(held.entry), status: held.status, claimed_by_name: await nameOf(db, held.claimed_usr) }
+      const answer = { entry: JSON.parse(held.entry), status: held.status, claimed_by_name: await fullNameOf(db, held.claimed_usr) }
       if (held.status === 2 || (held.status === 1 && held.claimed_usr !== user.id && !force)) return done({ claimed: false, ...answer })
       await db.update('pos_hold_mas', { id: held.id }, { status: 1, claimed_usr: user.id })
       return done({ claimed: true, ...answer })

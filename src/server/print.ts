@@ -8,6 +8,7 @@ import { money, roundMoney } from '../toolkit/rules/inr.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { dineInfo } from './billing.ts'
 import { createdInfo } from './history.ts'
+import { fullNameOf } from './logins.ts'
 import { withoutPasswords } from './organisation.ts'
 import { allSettings, saveSetting } from './settings.ts'
 
@@ -15,13 +16,12 @@ const nameOf = async (db: Database, id: unknown) => {
   const [user] = await db.query<{ f_name: string; l_name: string }>('SELECT f_name, l_name FROM user_mas WHERE id = ?', Number(id) || 0)
   return user
 }
-const fullName = (user: { f_name: string; l_name: string } | undefined) => (user ? `${user.f_name} ${user.l_name}`.trim() : '')
 
 /** When and by whom a record was made, as far as it is known. */
 async function made(db: Database, table: string, row: Request | undefined) {
   if (!row) return {}
   const first = (await createdInfo(db, table, [row.id])).get(Number(row.id))
-  return { created_at: first?.at ?? row.created_at ?? row.jv_date, created_by_name: fullName(await nameOf(db, first?.usr_id ?? row.created_usr)) }
+  return { created_at: first?.at ?? row.created_at ?? row.jv_date, created_by_name: await fullNameOf(db, first?.usr_id ?? row.created_usr) }
 }
 
 /** How a bill was paid, what reduced it, and how much of the money has paid older bills or stays as an advance. */
@@ -98,7 +98,7 @@ export const printing: Subsystem = {
         ...(paid && { payment: await payment(db, document.id, paid) }),
         created_time: created_at,
         created_by_name,
-        printed_by_name: fullName(await nameOf(db, user.id)),
+        printed_by_name: await fullNameOf(db, user.id),
         est_stat: bill?.est_stat ?? 0,
         dine_info: bill && !isFee ? dineInfo(bill) : undefined,
         sales_return_amt: returned?.sum ?? 0,
@@ -114,7 +114,7 @@ export const printing: Subsystem = {
             Number(ref_id),
           )
         : []
-      return done({ ...(await made(db, table!, row)), printed_by_name: fullName(await nameOf(db, user.id)) })
+      return done({ ...(await made(db, table!, row)), printed_by_name: await fullNameOf(db, user.id) })
     },
     /** Returns the names of products' taxes, but only those that say more than the rate. */
     async getProdTaxNames_desk({ prod_ids }, { db }) {
