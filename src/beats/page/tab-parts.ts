@@ -129,9 +129,11 @@ export const reasonFor = ({ title, hint, yes, missing }: Reason) =>
     no: 'Cancel',
     content: html`<input class="form-control" id="reason" placeholder="${hint}" aria-label="${hint}" maxlength="250" autocomplete="off" data-no-unsaved><p class="bad" role="alert"></p>`,
     read(popup) {
-      const text = the<HTMLInputElement>('#reason', popup).value.trim()
+      const box = the<HTMLInputElement>('#reason', popup)
+      const text = box.value.trim()
       if (text || !missing) return text
       the('[role=alert]', popup).textContent = missing
+      box.focus()
       return false
     },
   })
