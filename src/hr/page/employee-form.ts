@@ -72,7 +72,7 @@ export async function editEmployee(emp_id = 0, startValues: Partial<EmployeeForm
     if (id) {
       const { success, message } = await ask('updateEmployee_master', { id, ...master })
       if (success) Object.assign(begun, master)
-      return success || message || 'NIVRA could not update the employee'
+      return success || `NIVRA could not update the employee. ${message ?? ''}`.trim()
     }
     sent = phone
     try {
