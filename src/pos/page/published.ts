@@ -32,10 +32,13 @@ export function publishTables(bill: SaleBill, counter: () => Counter) {
   const seat = () => bill.now.seat
   const guests = () => seat()?.soSync
   function remember(billId: number, invNo: string) {
-    const { soSync: _guests, ...sits } = seat() ?? { tableId: 0, tableName: '', partyNo: 1, waiterId: null, waiterName: '' }
-    billed = sits.tableId > 0 ? { billId, invNo, ...sits } : undefined
+    const now = seat()
+    if (!now) return
+    const { soSync: _guests, ...sits } = now
+    billed = { billId, invNo, ...sits }
   }
-  bill.saved.on(({ invoiceId, number }) => remember(invoiceId, number))
+  // Add-ons ask for it while the bill is being paid, so it can't wait for the end of the save.
+  bill.whenChanged(({ savedId, number }, before) => savedId !== null && savedId !== before.savedId && remember(savedId, number))
   /** Separates the bill from the order of guests who order by phone: the next bill isn't theirs. */
   function leaveGuests() {
     if (!guests()) return
