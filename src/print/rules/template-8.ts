@@ -80,10 +80,11 @@ function taxColumns({ customer }: InvoiceData): PrintedColumn[] {
   return cells.map(([head, width, cell]) => ({ head, width, align: 'middle', cell, sum: '' }))
 }
 
-/** An estimate in template 10 has no columns for GST. */
 function columnsOf(data: InvoiceData, meta: PrintMeta, isForServices: boolean): PrintedColumn[] {
   const { items, totals } = data
-  const isTaxed = showsGst(data, meta) && !(isForServices && meta.est_stat === 1)
+  /** An estimate without GST. Lines that were added before the bill became an estimate still have theirs. */
+  const isUntaxed = isForServices && meta.est_stat === 1 && items.every(line => lineRate(line) === 0)
+  const isTaxed = showsGst(data, meta) && !isUntaxed
   const { hasMrp, hasRate, hasFree, hasDisc } = shownFields(data, meta)
   /** Columns are narrower beside those of the taxes. */
   const room = (usual: number, narrow: number) => (isForServices && isTaxed ? narrow : usual)

@@ -85,7 +85,7 @@ test.each([
   ['10', {}, {}, 'No Description SAC/HSN Unit Qty Rate CGST % CGST SGST % SGST IGST % IGST Amount'],
   ['10', {}, { is_shared: true }, 'No Description SAC/HSN Unit Qty Rate CGST % CGST SGST % SGST IGST % IGST Amount'],
   ['10', {}, { org: unregistered }, 'No Description Unit Qty Rate Amount'],
-  ['10', {}, { est_stat: 1 }, 'No Description Unit Qty Rate Amount'],
+  ['10', { items: [aLine({ cgst: 0, sgst: 0 })] }, { est_stat: 1 }, 'No Description Unit Qty Rate Amount'],
 ] as const)('template %s of %o, %o has the columns that it needs', (template, bill, meta, columns) => {
   expect(heads(printed(template, bill as Partial<InvoiceData>, meta))).toBe(columns)
 })
