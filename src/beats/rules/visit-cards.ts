@@ -5,7 +5,7 @@ import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { grouped, rupees } from '../../toolkit/rules/inr.ts'
 import type { Point, VisitCard, VisitPlace } from '../operations.ts'
 import { distance, isRough, placeText } from './report-tables.ts'
-import { cancelledOrder, notAvailable, rejectedRequest, visited, type Word, wordOf } from './runs.ts'
+import { cancelledOrder, notAvailable, payModes, rejectedRequest, visited, type Word, wordOf } from './runs.ts'
 
 export const badge = ([text, look]: Word) => html`<span class="badge-soft ${look}">${text}</span>`
 const pin = ({ lat, lng }: Point) => html`data-lat="${lat}" data-lng="${lng}"`
@@ -80,7 +80,7 @@ export function visitCard(row: VisitCard, number: number, photo: (id: number, sa
       ${section('End', html`<b>${check_out || '—'}</b> ${placeChip(row.end_loc)}${minutes !== null && ` · ${minutes} min`}`)}
       ${section('Shop location', shop_loc ? html`<button type="button" tabindex="-1" class="place shop badge-soft" ${pin(shop_loc)}>Open on map</button>` : html`Not saved`)}
       ${section('Orders', lines(row.orders.map(({ so_num, amount, del_flag }) => html`${so_num} · ${rupees(amount)} ${badge(wordOf('order', del_flag))}`)))}
-      ${section('Collections', lines(row.collections.map(({ mode, amount, ref_no, post_stat }) => html`${mode} · ${rupees(amount)}${small(ref_no)} ${badge(wordOf('claim', post_stat))}`)))}
+      ${section('Collections', lines(row.collections.map(({ mode, amount, ref_no, post_stat }) => html`${payModes[Number(mode)] ?? mode} · ${rupees(amount)}${small(ref_no)} ${badge(wordOf('claim', post_stat))}`)))}
       ${section('Returns', lines(row.returns.map(({ inv_ref, lines, ret_stat, remarks }) => html`${inv_ref || 'Return'} · ${lines} item(s) ${badge(wordOf('request', ret_stat))}${small(remarks)}`)))}
       ${section('Notes', (notes || no_order_reason) && html`${notes && html`<p class="as-typed">${notes}</p>`}${no_order_reason && html`<p class="bad">No order: ${no_order_reason}</p>`}`)}</dl>
     ${
