@@ -184,10 +184,10 @@ export const students = {
     answer: reply => reply,
     otherwise: { success: false, edu_bill_id: null, data: [] },
   }),
-  saveJoinStudent: write<Accepted, PlanOf & { edu_bill_id: number; inv_date: Day; cron_date: string; students: (PlannedStudent & { total_amount: number })[] }>(
-    'saveJoinStudent',
-    { done: ({ success }) => success === true, ...done },
-  ),
+  saveJoinStudent: write<
+    Accepted,
+    PlanOf & { edu_bill_id: number; inv_date: Day; cron_date: string; students: (PlannedStudent & { total_amount: number | string })[] }
+  >('saveJoinStudent', { done: ({ success }) => success === true, ...done }),
   generateEduBill: write<Accepted & HaveAlready, ClassBill>('generateEduBill_desk', {
     ...done,
     send: idTexts,

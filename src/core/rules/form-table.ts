@@ -4067,7 +4067,7 @@ export const records: Record<string, string> = {
   'saveInvestorShares()': 'shares [saveInvestorShares().shares]',
   'saveInvestorShares().shares': 'id number, perc text, name? text',
   'saveJoinStudent()': 'class_id text, acd_id text, period_type text, edu_bill_id number, inv_date day, cron_date text, students [saveJoinStudent().students]',
-  'saveJoinStudent().students': 'edu_stud_id number, student_id number, student_name text, fees [PlannedFee], concession_amt any, concession_per any, note text, total_amount number',
+  'saveJoinStudent().students': 'edu_stud_id number, student_id number, student_name text, fees [PlannedFee], concession_amt any, concession_per any, note text, total_amount any',
   'saveMenuCategoryImage()': 'category text, image* text, remove* yes',
   'saveMenuCategoryImage_desk.asked': 'category text, image* text, remove* yes',
   'saveMenuDetails()': 'prod_id number, short_desc text, about_item text, ingredients text, allergen_info text, food_type number?, is_available number?, time_slots? [Slot]',
