@@ -53,6 +53,13 @@ test('a workbook must not repeat a phone number, nor have one of a saved employe
   expect(employeeLines([row('Asha', '98')], new Set())).toBeUndefined()
   const otherwise = [['Employees'], [''], ['Employee Name', 'PHONE NUMBER', 'ADDRESS'], ['Asha', '97', 'Hassan']]
   expect(employeeLines(otherwise, new Set())![0]!.employee).toEqual({ emp_name: 'Asha', phone: '97', address: '' })
+  const misplaced = [
+    ['Employee Name', 'Phone Number'],
+    ['Asha', '97'],
+    ['Ravi', '98'],
+    ['Meera', '99'],
+  ]
+  expect(employeeLines(misplaced, new Set())![0]!.faults).toEqual(['Name required', 'Phone required'])
 })
 
 test('designations can be changed when the server leaves out empty lists and who may change them', () => {
