@@ -126,7 +126,7 @@ async function openList(low: readonly LowProduct[]) {
         const { checked } = target as HTMLInputElement
         const row = (target as HTMLInputElement).closest<HTMLElement>('tbody tr')
         for (const product of row ? [productOf(row)] : low) checked ? chosen.add(product) : chosen.delete(product)
-        modal.querySelectorAll<HTMLElement>('tbody tr').forEach(tick)
+        modal.querySelectorAll<HTMLElement>('tbody tr[data-rk]').forEach(tick) // a long list ends in a row that stands for those still to be built
         count()
       })
       count()
