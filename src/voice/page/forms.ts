@@ -4,6 +4,7 @@ import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { formOnTop, type OpenForm } from '../../toolkit/page/open-form.ts'
 import { closeModal } from '../../toolkit/page/open-modal.ts'
+import { dashedDay } from '../../toolkit/rules/calendar.ts'
 import type { VoiceCommand } from '../rules/command.ts'
 import { boxNamed, titleCase, valueFor } from '../rules/form.ts'
 import { bar } from './bar.ts'
@@ -181,7 +182,7 @@ function fillBox(form: OpenForm, field: string, text: string) {
     return fail(`${box.label}: "${text}" ${box.kind === 'choice' ? 'not found in the list' : 'not understood'}`, `${box.label} not found`)
   }
   form.put(box, value, doubted !== voice.actedAt)
-  ok(`${box.label}: ${value === true ? 'on' : value === false ? 'off' : value}`)
+  ok(`${box.label}: ${value === true ? 'on' : value === false ? 'off' : dashedDay(value)}`)
 }
 
 /** Fills the open form. With `field`, writes `text` into the box of that name. Without `field`, fills every box for which the command has a value. */
