@@ -350,7 +350,7 @@ const rows: Row[] = [
 
   // voice itself
   [said('(?:(?:total|bill|amount) )?MONEY(?: total)?'), ({ total }, money) => (num(money) === total ? command('unknown') : undefined)],
-  [said('undo|go back'), () => command('undo')],
+  [said('undo'), () => command('undo')],
   [
     said(
       `(?:read |what is |what's |how much is )?(?:the )?(?:bill )?(?:total|bill amount)(?: amount| bill)?|how much(?: is (?:it|the bill))?|(?:total |bill )?kitna(?: hua| ho gaya)?(?: hai| total)?|total (?:bolo|batao|kitna|eshtu)`,
