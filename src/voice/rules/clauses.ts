@@ -351,6 +351,7 @@ const rows: Row[] = [
   // voice itself
   [said('(?:(?:total|bill|amount) )?MONEY(?: total)?'), ({ total }, money) => (num(money) === total ? command('unknown') : undefined)],
   [said('undo'), () => command('undo')],
+  [said('(?:close|cancel)(?: (?:the )?popup)?'), ({ isPaying }) => (isPaying ? command('close_form') : undefined)],
   [
     said(
       `(?:read |what is |what's |how much is )?(?:the )?(?:bill )?(?:total|bill amount)(?: amount| bill)?|how much(?: is (?:it|the bill))?|(?:total |bill )?kitna(?: hua| ho gaya)?(?: hai| total)?|total (?:bolo|batao|kitna|eshtu)`,
