@@ -216,7 +216,7 @@ const rows: Row[] = [
   ],
   [
     said(
-      '(?:(?:pay(?:ment|s|ing)?|paid|all|full|poora|pura) )?(?:in |by |on |through )?MODE(?: payment| se| me(?:in)?(?: likho)?| likho| kar diya| kiya| ho gaya)?(?: MONEY)?(?: diy[ae])?',
+      '(?:(?:pay(?:ment|s|ing)?|paid|all|full|poora|pura) )?(?:in |by |on |through )?MODE(?: payment| se| me(?:in)?(?: likho)?| likho| kar diya| kiya| ho gaya)?(?:(?: amount)? MONEY)?(?: diy[ae])?',
     ),
     (_known, mode, amount) => paid(mode, amount),
   ],
