@@ -2,14 +2,14 @@
 
 const written: [number, string][] = [
   [1, 'one ek ondu okati onnu ondru onru ond ondhu'],
-  [2, 'two do eradu rendu irandu rentu irantu erdu yeradu'],
-  [3, 'three teen tin mooru moodu moonu moondru munru mudu muru mur moor'],
+  [2, 'two do eradu rendu randu rantu irandu rentu irantu erdu yeradu'],
+  [3, 'three teen tin mooru moodu moonu moonnu moondru munru mudu muru mur moor'],
   [4, 'four char chaar naalku nalku naalugu nalugu naalu nalu naangu nanku nangu nalk'],
-  [5, 'five paanch panch aidu ayidu aindhu aintu anju aidhu aid aido'],
+  [5, 'five paanch panch aidu ayidu aindhu aintu anju anchu aidhu aid aido'],
   [6, 'six chhe che chhah aaru aru aar'],
   [7, 'seven saat sat elu ezhu edu yedu yelu'],
   [8, 'eight aath ath entu enimidi ettu ent yentu'],
-  [9, 'nine nau ombattu onbattu tommidi onbadhu onpatu ombatthu'],
+  [9, 'nine nau ombattu onbattu tommidi onbadhu ompatu onpatu ombatthu'],
   [10, 'ten das hattu padi pathu pattu hathu hatt'],
   [11, 'eleven hannondu'],
   [12, 'twelve hanneradu'],
