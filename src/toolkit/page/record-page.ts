@@ -310,9 +310,8 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     try {
       const record = await ui.busy(texts.opening ?? 'Opening…', () => readAgain(id))
       if (record === null) return
-      const fault = record && (options.fixed?.(record, 'edit') ?? (await options.keep?.(record, 'edit')))
-      if ((!record || fault) && !editing) nameNoRecord()
       if (!record) return texts.missing ? await tellFault(texts.missing) : ui.toast('This record no longer exists', 'warning')
+      const fault = options.fixed?.(record, 'edit') ?? (await options.keep?.(record, 'edit'))
       if (fault) return await tellFault(fault)
       openIn(record)
     } catch (error) {
@@ -366,7 +365,9 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
      */
     async openNamed(guard: Gate = gate) {
       const id = new URLSearchParams(location.search).get('edit')
-      if (id) await guard(() => edit({ id }))
+      if (!id) return
+      await guard(() => edit({ id }))
+      if (!editing) nameNoRecord() // the form is for a new entry, which is kept within the financial year
     },
     edit,
     /** Shows the records after some of them were imported. */
