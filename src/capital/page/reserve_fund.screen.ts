@@ -68,7 +68,7 @@ const page = voucherPage<ReserveFundTrans, Typed & Pick<FundTransToSave, 'fund_d
   },
   lists: [{ tab: 'List', pane: 'listFund', search: 'fundSearch', body: 'fundTableBody' }],
   searchedFirst: true,
-  keepsEditing: true,
+  keepsEditing: 'deleted',
   list: {
     columns: [
       { name: 'fund_date', head: 'Date', kind: 'date' },

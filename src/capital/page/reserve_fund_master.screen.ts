@@ -46,7 +46,7 @@ const page = recordPage<ReserveFund>({
   form: { ...form, placed: () => saveOnEnter('#fundForm', '#fund_name') },
   lists: [{ tab: 'List', pane: 'listFund', search: 'fundSearch', body: 'fundTableBody' }],
   searchedFirst: true,
-  keepsEditing: true,
+  keepsEditing: 'deleted',
   list: {
     columns: [{ name: 'fund_name', head: 'Reserve fund', rest: true }],
     record: ({ id }) => `reserve-fund:${id}`,

@@ -105,8 +105,8 @@ export interface RecordPageOptions<R extends { id?: number | string }, Saved> {
   deleteLast?: true
   /** A list opens with the cursor in its search box, and Enter on a row edits its record. */
   searchedFirst?: true
-  /** A saved record stays in the form when Alt+N is pressed or it is deleted. */
-  keepsEditing?: true
+  /** A saved record stays in the form when Alt+N is pressed, and with 'deleted' also after it was deleted. */
+  keepsEditing?: true | 'deleted'
   /** Adds headings between the records of a list. */
   listed?: (records: readonly R[]) => readonly Entry<R>[]
   gate: Gate
@@ -324,7 +324,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     if (!(await mayDelete(options, record))) return
     const removed = await ui.busy(texts.deleting, () => options.remove!(record))
     if (removed !== true) await ui.alert(titles.notDeleted, removed || texts.notDeleted || 'Unable to delete', 'error')
-    else if (editing && String(editing.id) === String(record.id) && !options.keepsEditing) begin() // it was open in the form
+    else if (editing && String(editing.id) === String(record.id) && options.keepsEditing !== 'deleted') begin() // it was open in the form
     await reload()
     if (removed !== true) return
     viewChanged() // the next record stands now where the deleted one did
