@@ -102,7 +102,7 @@ async function draw(at: At) {
       ({ id, dept_name }) => html`<option value="${id}"${String(id) === view.dept && html` selected`}>${dept_name}</option>`,
     )}</select>
     <span class="switch"><button type="button" class="icon-btn ${!cards && 'active'}" title="List" data-view=""><i class="bi bi-list-ul"></i></button><button type="button" class="icon-btn ${cards && 'active'}" title="Cards" data-view="cards"><i class="bi bi-grid"></i></button></span></div>
-    <div id="staff"></div>`.text
+    <div id="staff" class="${!cards && 'fills'}"></div>`.text
   const search = the<HTMLInputElement>('#staffFilter', into)
   search.value = filter
   search.addEventListener('input', () => void (filter = search.value))
