@@ -323,7 +323,7 @@ export function paymentPopup(profile: PaymentProfile) {
     BankRef.reset(bank)
     if (old?.old_det) {
       const usual = await banks.usual()
-      bank.value = String(old.old_det.org_bank_id || usual) // what was billed without a hand names none
+      bank.value = String(old.old_det.org_bank_id || (profile.opensOnCredit ? usual : '')) // fees that were billed without a hand name none
       BankRef.set(bank, old.old_det.bank_ref_no)
     }
     buttons.showFor(due)
