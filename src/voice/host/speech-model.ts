@@ -62,8 +62,10 @@ export function openModel({ folder: data, files, sources, free = freeOn }: Place
     return verified !== null && files.every(file => verified[file.name] === file.digest && sizeOf(at(file)) === file.size)
   }
   function progress(done: number, isForced = true) {
-    if (!running || (!isForced && Date.now() - running.toldAt < TELL_MS)) return
-    Object.assign(running, { done, toldAt: Date.now() })
+    if (!running) return
+    running.done = done
+    if (!isForced && Date.now() - running.toldAt < TELL_MS) return
+    running.toldAt = Date.now()
     tell('voiceOfflineProgress', { done, total })
   }
 
