@@ -1,7 +1,7 @@
 // The panel with a customer's history, from which the user puts products, or a whole bill, on the open bill.
 import type { Party } from '../../masters/operations.ts'
 import { useControl } from '../../toolkit/page/controls.ts'
-import { addElement, the } from '../../toolkit/page/dom.ts'
+import { addElement, enterValue, the } from '../../toolkit/page/dom.ts'
 import { opensUnasked } from '../../toolkit/page/double-tap.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { atEnd } from '../../toolkit/page/lifetime.ts'
@@ -122,6 +122,7 @@ export function historyPanel(bill: Bill, answerOf: (party: Party) => HistoryAnsw
     const from = document.activeElement as HTMLElement
     const row = idAt(from)
     isAdding = true
+    enterValue(the<HTMLInputElement>('#productSearch'), '', { __filled: true }) // for the next search
     say(doing)
     view.drawFoot(choices())
     try {
