@@ -35,8 +35,9 @@ export function kotRows({ kotNo, heading, notes = [], customerName, items }: Kot
   })
   return [
     { text: heading || `KOT #${kotNo}`, align: 'center', size: 'large', bold: true },
-    rule,
+    { ...rule, for: 'printers' },
     ...notes.map((text): Row => ({ text, bold: true })),
+    { ...rule, for: 'pages' },
     { text: `Customer: ${customerName || '-'}`, bold: true },
     rule,
     columns('Item', 'Qty', { kind: 'dish head' }),
