@@ -51,8 +51,10 @@ export function openLabels({ folder, printers, hidden, windows }: Host, document
       const size = sizeOf(pages)
       const picture = await hidden.dots.page(html, size.width, { threshold: 130, edge: 0 })
       const count = html.split('class="label-row"').length - 1 || 1
-      const band = Math.floor(picture.height / count)
-      await documents.show('Barcode_Labels', imagePdf(Array.from({ length: count }, (_, row) => ({ picture: rowsOf(picture, row * band, band), ...size }))))
+      const band = Math.round((picture.width * size.height) / size.width)
+      /** Each row is cut where it begins: whole bands would drift away from the labels, row by row. */
+      const begins = (row: number) => Math.floor((row * picture.height) / count)
+      await documents.show('Barcode_Labels', imagePdf(Array.from({ length: count }, (_, row) => ({ picture: rowsOf(picture, begins(row), band), ...size }))))
       return { success: true }
     },
 
