@@ -102,7 +102,7 @@ test('what is typed after a new customer was saved is the amount, and doesn’t 
 test('a receipt is printed also when the company can’t be read; an income that can’t be read isn’t called missing', async () => {
   const { page, cloud, host } = await openScreen('other_income')
   await page.evaluateOnNewDocument(() => {
-    window.print = () => void (window.top!.document.title = document.body.innerText)
+    window.print = () => void (window.top!.document.title = document.body.textContent)
   })
   await page.reload()
   await page.locator('[data-pane=listIncome]').click()
