@@ -24,7 +24,7 @@ import './beat-today.css'
 document.body.dataset.kbdNofocus = '' // the keys walk the list of shops from the first on
 
 show(html`<div class="page-head"><h1>Today's Beat</h1><div class="head-boxes">
-    <label for="beatDate">Date</label><input type="date" class="form-control" id="beatDate" data-until-today data-no-unsaved><span class="muted" id="dayLine"></span>
+    <label for="beatDate">Date</label><input type="date" class="form-control" id="beatDate" data-no-unsaved><span class="muted" id="dayLine"></span>
     <span id="whose" hidden><label for="beatSalesman">Salesman</label><select class="form-select" id="beatSalesman" data-no-unsaved></select></span>
     <button type="button" class="btn btn-quiet" id="refresh">Refresh <span class="key">ALT+G</span></button>
     <button type="button" class="btn btn-quiet" id="extraBeat" hidden>Start Another Beat</button>
@@ -206,6 +206,7 @@ the('#page').addEventListener('click', ({ target }) => {
 // ---- boxes and keys
 
 date.disabled = me.sales
+date.max = meta.today
 date.addEventListener('change', () => isDay(date.value) && date.value !== day.date && void day.show({ date: date.value }))
 the('#whose').hidden = me.sales
 whose.innerHTML = html`${salesmen.map(({ id, name }) => html`<option value="${id}">${name}</option>`)}`.text
