@@ -165,13 +165,15 @@ async function move(lesson: Lesson, by: number) {
   await load()
 }
 
-async function remove({ id, title }: Lesson) {
-  const text = html`<b>${title}</b><br>It will disappear from every client's Tutorials list.`
+/** Deletes a lesson if the user agrees. Asks again after a refusal, until the lesson is gone or the user gives up. */
+async function remove(lesson: Lesson) {
+  const text = html`<b>${lesson.title}</b><br>It will disappear from every client's Tutorials list.`
   if (!(await ui.ask({ title: 'Delete this video?', text, yes: 'Delete', no: 'Cancel', loses: true }))) return
-  const why = refusal(await ask('tutorialDelete', id), 'Could not delete')
+  const why = refusal(await ask('tutorialDelete', lesson.id), 'Could not delete')
   if (why) ui.toast(why, 'error')
   else ui.toast('Video deleted')
   await load() // also when the answer got lost: it may have gone
+  if (why && lessons.some(({ id }) => id === lesson.id)) void remove(lesson)
 }
 
 list.addEventListener('click', ({ target }) => {
