@@ -91,7 +91,7 @@ export function dayPanel(panel: HTMLElement, { eventsOn, whyUnread, openForm, re
     if (place >= media.length) place = 0
     strip.innerHTML = html`${media.map((item, at) => thumb(item, at, at === place))}`.text
     stage.classList.toggle('draft', !event)
-    stage.title = event ? '' : 'Preview only — not saved'
+    stage.title = event || panchang(day).festivals.length === 0 ? '' : 'Preview only — not saved'
     if (event) {
       stage.innerHTML = frameMarkup({ event, org, media: media[place], mediaBase, preview: true }, knownShape).text
       watchShape(stage)
