@@ -232,7 +232,7 @@ export function openCloud(road: string | Road, session: Session, ways?: Ways) {
   /** Returns the login of whoever is logged in now. */
   const login = (): Login => {
     const user = session.getUserDetails()
-    if (!user) throw new Refusal('Please log in again')
+    if (!user) throw new Refusal('Not logged in', { status: 401 })
     return { ...user, secure_code: session.getSecureCode() }
   }
 
