@@ -8,6 +8,9 @@ import { html } from '../../toolkit/rules/html.ts'
 import type { FoundPlace } from '../operations.ts'
 import type { RoutePoint, Stop } from '../rules/routes.ts'
 
+/** Too little to search for a place. */
+const isShort = (typed: string) => typed.trim().length < 3
+
 interface At {
   lat: number
   lng: number
@@ -53,11 +56,11 @@ export function openRouteMap(into: HTMLElement, { clicked, dragged }: { clicked:
      */
     findPlaces(box: HTMLInputElement, used: (at: At) => void) {
       suggest<FoundPlace>(box, {
-        rows: typed => (typed.trim().length < 3 || lacks('placeSearch') ? [] : ask('findPlaces', typed.trim())),
+        rows: typed => (isShort(typed) || lacks('placeSearch') ? [] : ask('findPlaces', typed.trim())),
         text: ({ display_name }) => display_name,
         pause: 450,
         best: true,
-        nothing: lacks('placeSearch') ? comesFrom('placeSearch') : 'No place found',
+        nothing: typed => (isShort(typed) ? '' : lacks('placeSearch') ? comesFrom('placeSearch') : 'No place found'),
         pick({ lat, lon }) {
           const at = { lat: Number(lat), lng: Number(lon) }
           view.map.setView(at, 14)

@@ -101,11 +101,16 @@ function drawLocations() {
   )}`.text
 }
 
+/** Names the stop that the next click on the map places. */
+function drawHint() {
+  const name = typeof picking === 'number' ? route.locations[picking]!.loc_name.trim() || `location ${picking + 1}` : 'start point'
+  the('#pickHint').hidden = picking === undefined
+  the('#pickHint').textContent = `Click on the map to place: ${name} · Esc to stop`
+}
+
 function pick(stop: Stop | undefined) {
   picking = stop
-  const name = typeof stop === 'number' ? route.locations[stop]!.loc_name.trim() || `location ${stop + 1}` : 'start point'
-  the('#pickHint').hidden = stop === undefined
-  the('#pickHint').textContent = `Click on the map to place: ${name} · Esc to stop`
+  drawHint()
   the('#map').classList.toggle('picking', stop !== undefined)
   the('[data-pick=start]').classList.toggle('given', stop === 'start')
   drawLocations()
@@ -236,7 +241,7 @@ function move(index: number, by: number) {
   change({ locations: route.locations.with(index, other).with(index + by, one) })
   if (picking === index) picking = index + by
   else if (picking === index + by) picking = index
-  drawLocations()
+  pick(picking)
   returnTo(index + by, by < 0 ? '[data-up]' : '[data-down]')
   drawMap()
 }
@@ -277,7 +282,8 @@ for (const [side, box] of Object.entries(start))
 table.addEventListener('input', ({ target }) => {
   const box = target as HTMLInputElement
   changeLocation(indexOf(box), { [box.dataset.field!]: box.value })
-  if (box.dataset.field !== 'loc_name') drawMap()
+  if (box.dataset.field === 'loc_name') drawHint()
+  else drawMap()
 })
 table.addEventListener('change', drawMap)
 the('#routeForm').addEventListener('click', ({ target }) => {
