@@ -1,7 +1,7 @@
 // A line of a bill: how it is priced when it is added, and what an edit of one of its cells changes.
 import type { Product } from '../../masters/operations.ts'
 import { typeFields } from '../../masters/rules/prices.ts'
-import { isBookable, roundMoney } from '../../toolkit/rules/inr.ts'
+import { isBookable, roundMoney, roundQuantity } from '../../toolkit/rules/inr.ts'
 import { convertPrice, type LineFigures, lineFigures, lineRate, type PricedLine } from './trade-math.ts'
 
 /** The product row that the line was made from, with the line's own fields over it. */
@@ -249,10 +249,11 @@ export const percentOf = (part: number, whole: number) => (whole > 0 ? roundMone
 
 /**
  * Returns the `line` after the user has typed an amount into one of its cells. `warning`: tells the user that the amount was too high and was reduced. NaN or
- * an amount below 0 changes nothing.
+ * an amount below 0 changes nothing. Quantities have up to three decimals.
  */
-export function editLine(line: BillingItem, cell: LineCell, typed: number, pricing: Pricing): LineEdit {
-  if (!isBookable(typed)) return { line }
+export function editLine(line: BillingItem, cell: LineCell, entered: number, pricing: Pricing): LineEdit {
+  if (!isBookable(entered)) return { line }
+  const typed = cell === 'qty' || cell === 'free_qty' ? roundQuantity(entered) : entered
   const done = (changes: Partial<BillingItem>, warning?: string): LineEdit => ({ line: withFigures({ ...line, ...changes }, pricing), warning })
   const { whole, times } = discounted(line, pricing)
   const { discount = 'Discount' } = pricing
