@@ -225,6 +225,11 @@ export interface MadeOrder {
   id: number
   so_num: string
 }
+/** A reply to a save. Clouds name the short products in `data` or beside it. */
+export interface TellsMade {
+  data: MadeOrder & { short?: Short[] }
+  short?: Short[]
+}
 export interface MadeProforma {
   invoiceId: number
   respNum: string
@@ -304,18 +309,15 @@ export const orders = {
   }),
 
   /** Saves an order with its lines, and reserves its goods. */
-  soSave: write<({ success: true } & MadeOrder) | { success: false; message: string; short: Short[] }, OrderRecord, { data: MadeOrder & { short?: Short[] } }>(
-    'soSave_desk',
-    {
-      done: both,
-      answer: ({ data }) => ({ ...data, success: true }),
-      otherwise: (message, reply) => ({
-        success: false,
-        message: whyUnsaved(message, reply) || 'Failed to save sales order',
-        short: reply.data?.short ?? [],
-      }),
-    },
-  ),
+  soSave: write<({ success: true } & MadeOrder) | { success: false; message: string; short: Short[] }, OrderRecord, TellsMade>('soSave_desk', {
+    done: both,
+    answer: ({ data }) => ({ ...data, success: true }),
+    otherwise: (message, reply) => ({
+      success: false,
+      message: whyUnsaved(message, reply) || 'Failed to save sales order',
+      short: reply.data?.short ?? reply.short ?? [],
+    }),
+  }),
   soCancel: write<Accepted, { soMasId: number }>('soCancel_desk', { done: both, answer: accepted, otherwise: refusedOrLost }),
   soGet: read<SavedOrder | null, { soMasId: number }>('soGet_desk', { done: both, otherwise: null }),
   soNextNumber: read<string, { soDate: Day }>('soNextNumber_desk', { done: both, otherwise: '' }),
