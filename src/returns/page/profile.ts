@@ -62,6 +62,8 @@ export interface ReturnProfile {
     early: { title: string; text: string; unchosen?: string }
     /** The error when more is typed than the `most` that can go back. */
     most: (most: string) => readonly [title: string, text: string]
+    /** The amount of each tax while nothing comes back. */
+    noTax: '0' | '0.00'
     /** The error when a saved return can't be read. */
     unread: readonly [title: string, text: string, icon?: 'error']
   }
@@ -148,6 +150,7 @@ const taxed = (side: number) => async (rows: ReturnRow[]) =>
   rows.every(({ tax_type }) => tax_type !== undefined) ? rows : withTaxTypes(rows, await must('getPartyList', side))
 
 const refunded = {
+  noTax: '0' as const,
   most: (most: string) => ['Invalid Return', `Maximum return allowed is ${most}`] as const,
   unread: ['Not Found', "Could not load this return's details."] as const,
 }
@@ -221,6 +224,7 @@ export const warrantyReturn: ReturnProfile = {
     done: 'Warranty Return Generated',
     corrected: 'Warranty Return Updated',
     had: 'Purchased',
+    noTax: '0.00',
     early: {
       title: 'Invalid Warranty Return',
       text: 'Please select return date after purchase date',

@@ -43,7 +43,7 @@ const pageMarkup = (
       <span class="return-party muted" id="customerDetails"></span></div>
     <section class="report-list"></section>`
 
-function showTotals(open: OpenReturn, isTaxed: boolean) {
+function showTotals(open: OpenReturn, isTaxed: boolean, { noTax }: ReturnProfile['words']) {
   const totals = open.totals()
   const isBetween = open.customer?.tax_type === 1
   const { tot_cgst, tot_sgst, tot_igst } = chargedTaxes(open.customer?.tax_type, totals)
@@ -53,7 +53,7 @@ function showTotals(open: OpenReturn, isTaxed: boolean) {
     ['IGST', tot_igst, isBetween],
   ] as const) {
     the(`#${tax.toLowerCase()}Chip`).hidden = !isOwn || !isTaxed
-    the(`#total${tax}`).textContent = isOwn && totals.rounded > 0 ? money(amount) : '0'
+    the(`#total${tax}`).textContent = isOwn && totals.rounded > 0 ? money(amount) : noTax
   }
   the('#grandTotal').textContent = money(totals.rounded)
 }
@@ -121,13 +121,13 @@ export async function returnEntry(profile: ReturnProfile, part: ReturnPart) {
   let isRegistered = true
   /** False on sales returns of a company without GST, unless the goods were once sold with tax. */
   const isTaxed = () => isRegistered || profile.side === 1 || now.hasTax
-  const goods = quantityList(part, words, () => showTotals(now, isTaxed()))
+  const goods = quantityList(part, words, () => showTotals(now, isTaxed(), words))
   const number = returnNumber(profile.nextNumber, date)
   part.placed(() => ({ number: number.text(), date: date.value, customer: now.customer!, lines: now.chosen() }))
   void ask('getOrganisation').then(({ org_gst }) => {
     isRegistered = hasGst(org_gst)
     goods.showTax(isTaxed())
-    showTotals(now, isTaxed())
+    showTotals(now, isTaxed(), words)
   })
 
   // ---- putting a return on the page
@@ -149,7 +149,7 @@ export async function returnEntry(profile: ReturnProfile, part: ReturnPart) {
     search.narrow()
     goods.show(now)
     if (wasHere && partyBox.disabled) goods.first().focus()
-    showTotals(now, isTaxed())
+    showTotals(now, isTaxed(), words)
   }
   const load = latest(
     (read: () => Promise<Omit<Loaded, 'loaded'> & { loaded?: ForReturn | null }>) => read(),
