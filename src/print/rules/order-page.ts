@@ -165,7 +165,7 @@ export function orderPage({ title, number, org, party, facts, mark, lines, total
 <table class="lines"><thead><tr>${heads.map((head, place) => html`<th${place > 2 && html` class="amount"`}>${head}</th>`)}</tr></thead>${rows.length > 0 && html`<tbody>${rows}</tbody>`}
 <tbody class="last">${last}<tr class="end"><td colspan="${heads.length}">
 <table class="totals">${totals.map(([label, amount]) => html`<tr><td>${label}</td><td class="amount">${figure(amount)}</td></tr>`)}<tr><td>Order Total</td><td class="amount">₹ ${figure(total)}</td></tr></table>
-<i>Amount in words: ${rupeesInWords(total)} Only</i>${note?.[1] && html`<div class="note"><b>${note[0]}</b> ${note[1]}</div>`}
+<i>Amount in words: ${rupeesInWords(Math.abs(total))} Only</i>${note?.[1] && html`<div class="note"><b>${note[0]}</b> ${note[1]}</div>`}
 <div class="sign">${!isHidden && `For ${org.org_name}`}<p>Authorised Signatory</p></div>${stampPlace}</td></tr></tbody></table>`,
   )
 }

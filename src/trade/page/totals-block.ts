@@ -51,7 +51,8 @@ export function showTotals(bill: Bill) {
   const draw = () => {
     const totals = bill.totals()
     for (const [box, name] of boxes) box.textContent = roundMoney(totals[name]).toFixed(2)
-    words.textContent = totalInWords({ rounded: bill.side.buys ? Math.abs(totals.rounded) : totals.rounded }) // a discount may be greater than an order
+    const mayBeNegative = bill.side.buys || !bill.side.payments // the discount of an order may be greater than its goods
+    words.textContent = totalInWords({ rounded: mayBeNegative ? Math.abs(totals.rounded) : totals.rounded })
     const { untaxed } = bill.pricing()
     the('#subtotalLabel').textContent = untaxed ? 'Subtotal' : 'Taxable'
     the('#taxLabel').hidden = Boolean(untaxed)
