@@ -4,6 +4,7 @@ import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { markChanged } from '../../toolkit/page/unsaved.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Route } from '../operations.ts'
@@ -83,6 +84,7 @@ export async function showRoute(bill: SalesOrder) {
     if (!id) return
     const isChosen = id === bill.now.locationId
     bill.change({ locationId: isChosen ? null : id })
+    markChanged(stops)
     the(isChosen ? `[data-location="${id}"]` : product).focus()
   })
   const here = () => chips().indexOf(document.activeElement as HTMLElement)

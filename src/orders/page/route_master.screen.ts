@@ -9,6 +9,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { saveFirst } from '../../toolkit/page/unsaved.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Route } from '../operations.ts'
@@ -20,7 +21,7 @@ show(html`<div class="page-head"><h1>Routes</h1><span class="muted" id="routeCou
     <div class="head-tools"><button type="button" class="btn btn-quiet" id="newRouteBtn">+ New Route <span class="key">ALT+N</span></button></div></div>
   <div class="route-page"><section class="sheet"><div class="inner-sheet"><input type="search" class="form-control" id="routeSearch" placeholder="Route or location" autocomplete="off"></div>
       <ul class="route-list" id="routeList"></ul></section>
-    <form class="sheet" id="routeForm" autocomplete="off" novalidate><div class="inner">
+    <form class="sheet" id="routeForm" autocomplete="off" novalidate data-no-unsaved><div class="inner">
         <p class="route-title"><b id="routeTitle"></b> <span class="badge-soft warn" id="routeOrders"></span></p>
         <div class="row g-3"><div class="col-6"><label for="route_name">Main route <span class="needed">*</span></label><input class="form-control" id="route_name"></div>
           <div class="col-6"><label for="route_desc">Description</label><input class="form-control" id="route_desc"></div></div>
@@ -48,6 +49,7 @@ let route: EditedRoute = noRoute
 /** The stop that the next click on the map places. */
 let picking: Stop | undefined
 let isChanged = false
+saveFirst(() => isChanged && 'ask') // a moved or removed location is typed into no box
 
 const map = openRouteMap(the('#map'), {
   clicked: at => picking !== undefined && place(picking, at),
