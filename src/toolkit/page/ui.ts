@@ -119,7 +119,9 @@ function messageOf(swal: Kit): Message | undefined {
   if (!isOpen(swal) || swal.isLoading()) return
   const buttons = buttonsOf(swal)
   const answers = (Object.keys(buttons) as AnswerKind[]).filter(kind => canPress(buttons[kind]))
-  const [title, text] = [swal.getTitle(), swal.getHtmlContainer()].map(part => (part?.checkVisibility() ? linesIn(part) : ''))
+  const [title, text] = [swal.getTitle(), swal.getHtmlContainer()].map(part =>
+    part?.checkVisibility() && !part.querySelector('input, select, textarea, [contenteditable]') ? linesIn(part) : '',
+  )
   const labels = Object.fromEntries(answers.map(kind => [kind, linesIn(buttons[kind]!)]))
   return answers.length > 0 ? { title: title!, text: text!, answers, labels } : undefined // else it says what goes on
 }
