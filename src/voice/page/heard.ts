@@ -61,6 +61,7 @@ export function heard(said: string | Promise<string>, parse: Parse) {
 }
 
 const answered = { yes: 'Confirmed', no: 'Cancelled' }
+const clears = (text: string) => /\bclear\b/i.test(text)
 
 /** Answers a question of the page itself. False: the sentence is no answer to one. */
 async function answerPage(said: string) {
@@ -68,6 +69,7 @@ async function answerPage(said: string) {
   const named = now?.answers.find(kind => norm(now.labels[kind]) === norm(said))
   const kind = named ?? answerIn(said)
   if (!now || !kind || (kind === 'other' && !named && !holds(now))) return false // the second answer may cancel an order: "hold only" doesn't mean that
+  if (!named && clears(said) && !clears(now.title)) return false // "clear all" is no yes to "save the draft?"
   const given = now.answers.length === 1 ? now.answers[0]! : kind
   if (!(await message.answer(given))) return false
   renewIdle()
