@@ -146,7 +146,7 @@ export function showProductBox(bill: Bill, table: ItemTable) {
   const addTyped = () => keysWaitFor(addPicked())
   async function addPicked() {
     if (entry.product && !bill.now.party) {
-      void ui.toast(`Select ${words.party}`, 'warning', `A ${words.document.toLowerCase()} begins with its ${words.party.toLowerCase()}.`)
+      void ui.toast(`Select ${words.party}`, 'warning', `${words.documents} begin with their ${words.party.toLowerCase()}.`)
       return the(bill.view.party).focus()
     }
     if (addButton.disabled) return
