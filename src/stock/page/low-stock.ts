@@ -7,6 +7,7 @@ import { go, isBuilt } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { listPopup } from '../../toolkit/page/list-popup.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
+import { closeModal } from '../../toolkit/page/open-modal.ts'
 import { inStrip } from '../../toolkit/page/strip.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { roundQuantity } from '../../toolkit/rules/inr.ts'
@@ -51,9 +52,11 @@ export function remindOfLowStock(low: readonly LowProduct[]) {
   else showLowStockCard(low)
 }
 
-/** Shows the card about products that run low: the first five, and buttons that list them all, order them, or put the card away. */
+/** Shows the card about products that run low: the first five, and buttons that list them all, order them, or put the card away. Closes an open list. */
 export function showLowStockCard(low: readonly LowProduct[]) {
   putAway()
+  const list = document.querySelector<HTMLElement>('#lowStockModal')
+  if (list) closeModal(list)
   const more = low.length - 5
   const card = Object.assign(document.createElement('section'), { id: 'lowStockCard', className: 'sheet', role: 'status' })
   card.innerHTML = html`
