@@ -189,7 +189,7 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
   // The keys go on from the row that was clicked.
   list.body.addEventListener('click', ({ target }) => {
     const row = (target as Element).closest<HTMLElement>('tr[data-place]')
-    if (row) point(row)
+    if (row?.isConnected) point(row) // a button of the row may have removed it
   })
 
   const intoList = async () => {
