@@ -114,13 +114,14 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
   boxes.attachTo(list)
   const entryOf = (row: Row) => options.entry(row, boxes.textsOf(row))
 
-  /** Returns what was typed. `read`: the rows as they were read since; they take the place of those in which somebody has typed. */
+  /** Returns what was typed, in the order of `read`: the rows as they were read since. They take the place of those in which somebody has typed. */
   function collect(read: readonly Row[] = []) {
-    const now = new Map(read.map(row => [record(row), row]))
-    const found = boxes.typed().map(([typed]) => {
-      const row = now.get(record(typed)) ?? typed
-      return { row, entry: entryOf(row) }
-    })
+    const now = new Map(read.map((row, place) => [record(row), { row, place }]))
+    const found = boxes
+      .typed()
+      .map(([typed]) => now.get(record(typed)) ?? { row: typed, place: read.length })
+      .sort((one, other) => one.place - other.place)
+      .map(({ row }) => ({ row, entry: entryOf(row) }))
     const items = found.flatMap(({ entry }) => (entry === undefined || entry === 'bad' ? [] : [entry as Item]))
     return { items, bad: found.flatMap(({ row, entry }) => (entry === 'bad' ? row : [])) }
   }
@@ -161,7 +162,7 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
 
   const save = once(async () => {
     if (await options.stops?.()) return
-    const { items: typed, bad } = collect()
+    const { items: typed, bad } = collect(list.rows())
     const names = bad.map(row => options.list.name!(row))
     if (bad[0]) {
       const row = record(bad[0])
