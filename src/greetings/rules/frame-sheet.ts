@@ -107,7 +107,7 @@ export const frameSheet = `
 .greeting .fr-foot-line{text-align:center;overflow-wrap:anywhere}
 .greeting .fr-foot-line>span:not(.fr-dot){display:inline-block;max-width:100%}
 .greeting .fr-dot{font-size:0}
-.greeting .fr-dot::after{content:" ";font-size:2.55cqw;word-spacing:3cqw;background:radial-gradient(circle closest-side,currentColor 92%,transparent) center/.7cqw .7cqw no-repeat}
+.greeting .fr-dot::after{content:" ";font-size:2.55cqw;word-spacing:3cqw;background:radial-gradient(circle .42cqw,currentColor 65%,transparent)}
 .greeting .fr-dot{color:var(--line)}
 
 .greeting:is(.fs-rangoli,.fs-floral,.fs-minimal){--tx:var(--fc-deep);--tx2:var(--fc-dark);--greet:var(--fc-dark);--emblem:#fff;--halo:#fffc;background:radial-gradient(90% 70% at 50% 45%,#fff,var(--fc-soft))}
