@@ -18,7 +18,7 @@ import { dayMeant } from '../rules/spoken-date.ts'
 import { bar } from './bar.ts'
 import { desk, placeOf } from './desk.ts'
 import { type DoRest, isLocked, linesOf, locked, type Spoken } from './goods.ts'
-import { generate, makePaper, noEway } from './paying.ts'
+import { generate, makePaper, noEinvoice, noEway } from './paying.ts'
 import { questions } from './questions.ts'
 import { fail, ok, say } from './say.ts'
 import { voice } from './state.ts'
@@ -118,7 +118,7 @@ const estimate = (wanted?: boolean): PageAction => ({
 const actions: Record<string, PageAction> = {
   proforma: { says: '', makes: ['addQuataion', 'Proforma invoice is not available on this bill'] },
   challan: { says: '', makes: ['addGenDc', 'Delivery challan is not available on this bill'] },
-  e_invoice: { says: '', makes: ['generateEinvoiceBtn', 'E-Invoice is not enabled in Settings'] },
+  e_invoice: { says: '', makes: ['generateEinvoiceBtn', noEinvoice] },
   e_way: { says: '', makes: ['generateEwayBtn', noEway] },
   add_irn: { says: 'Add IRN', button: 'addIrnBtn' },
   add_e_way: { says: 'Add E-Way', button: 'addEwayBtn' },

@@ -223,7 +223,10 @@ async function finish(kind: SaveKind): Promise<unknown> {
   return halt
 }
 
-export const noEway = lacks('taxPortals') ? 'E-way bills are made in a cloud, and this company has none' : 'E-Way Bill is not enabled in Settings'
+/** Returns why the bill can't have such a document. */
+const notOffered = (name: string) => (lacks('taxPortals') ? `${name}s are made in a cloud, and this company has none` : `${name} is not enabled in Settings`)
+export const noEway = notOffered('E-Way Bill')
+export const noEinvoice = notOffered('E-Invoice')
 
 const kinds: Partial<Record<VoiceCommand['action'], SaveKind>> = { print_bill: 'print', share_bill: 'share', save_eway: 'eway' }
 
