@@ -142,7 +142,7 @@ export async function productIn(said: string, known: Known, strict = false): Pro
   const [, before, price] = withPrice && !(await isCalled(said, known)) ? withPrice : [] // "amlokind AT 1"
   const phrase = phraseOf((before ?? said).trim(), known.numbers)
   const meant = (await meantBy(phrase, known)) ?? (puts(phrase) ? await meantBy(phrase.slice(0, -2), known) : undefined)
-  if (!meant) return
+  if (!meant || meant.amount?.value === 0) return
   const { name, amount, which, isOdd, fits } = meant
   if (strict && !(which.isSure && fits >= 0.8)) return
   const count = amount && quantity(amount.value, amount.unit)

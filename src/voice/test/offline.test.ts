@@ -134,6 +134,7 @@ test('What is close is a choice, and what is a remark changes nothing', async ()
     ['rice 2', [{ action: 'add_item', name: 'rice', qty: 2, candidate_ids: ['3'], confident: true }]],
     ['toor dal for', [{ action: 'add_item', name: 'toor dal', qty: 4, asks: true }]],
     ['two minutes', []],
+    ['rice 0', []],
     ['rice 40 rupees', []],
     ['sugar 2', [{ action: 'add_item', name: 'sugar', qty: 2, candidate_ids: ['1', '9'], confident: false }]], // two products have the name
     ['customer balaji', [{ action: 'select_customer', name: 'balaji', candidate_ids: ['2', '3'], confident: false }]],

@@ -210,6 +210,7 @@ test('What the help panel says can be said', async () => {
 test('What isn’t clear is left to the service, or to the user', async () => {
   const unclear = [
     'go back please',
+    'tata salt 0',
     'one minute',
     'give me one more minute',
     'note this down',

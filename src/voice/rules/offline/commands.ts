@@ -23,7 +23,7 @@ function isChoosable(command: MatchCommand) {
   if (candidates.length === 0 || score < likely || spoken.replaceAll(' ', '').length < shortest) return false
   if (command.action === 'select_customer') return true
   const { qty, extra, cmdLike } = command
-  return !cmdLike && (qty ?? 0) <= mostPieces && (extra === 0 || (qty !== undefined && extra === 1))
+  return !cmdLike && qty !== 0 && (qty ?? 1) <= mostPieces && (extra === 0 || (qty !== undefined && extra === 1))
 }
 
 type Named = Extract<MatchCommand, { spoken: string }>
