@@ -32,6 +32,14 @@ test('a new employee gets a designation that was just added, also when the first
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#emp_name:focus')?.value === '') // for the next employee
   await page.click('[data-pane=employeeList]')
   await page.waitForFunction(() => /Meera D'Souza.*9845010099.*Storekeeper/.test(document.querySelector('#employeeTableBody')!.textContent!))
+
+  const press = (name: string) => page.locator(`#employeeTableBody tr:nth-child(4) [data-action=${name}]`).click()
+  await press('edit')
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#phone')!.value === '9845010099')
+  await page.click('[data-pane=employeeList]')
+  await press('delete')
+  await page.locator('.swal2-confirm').click()
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#phone')!.value === '') // the form is for a new employee again
 })
 
 test('a workbook must not repeat a phone number, nor have one of a saved employee', () => {

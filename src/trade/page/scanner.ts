@@ -48,8 +48,8 @@ interface Goods {
 
 /**
  * Calls `scanned` with each code that a barcode scanner types, wherever the cursor is. The code is removed from the box where it was typed. `search`: the box
- * for goods. `names`: a box for names, with its own `scanned`. `pace`: what takes this many milliseconds for each character is typed, where 80 is too many. While
- * a pop-up is open, the user is told that nothing was scanned.
+ * for goods. `names`: a box for names, with its own `scanned`. `pace`: a scanner needs less than this many milliseconds for each character; without it, less than
+ * 80. While a pop-up is open, the user is told that nothing was scanned.
  */
 export function whenScanned(
   search: HTMLInputElement | (() => HTMLInputElement),
