@@ -49,7 +49,7 @@ export function openCard({ greetings, org, mediaBase, view, closed }: Shown) {
 
   function layOut() {
     const top = (Number.parseFloat(getComputedStyle(document.documentElement).getPropertyValue('--qn-header-h')) || 60) + 8
-    card.style.cssText = `top:${top}px;--picture:${cardWidth(innerWidth, innerHeight, top)}px`
+    card.style.cssText = `top:${top}px;max-height:max(200px, 100vh - ${top + 8}px);--picture:${cardWidth(innerWidth, innerHeight, top)}px`
   }
   const gone = new AbortController()
   addEventListener('resize', layOut, { signal: gone.signal })
