@@ -187,7 +187,7 @@ export function openBillSharing({ folder, cloud, session }: Pick<Host, 'folder' 
         const user = cloud.asNow()
         void withdrawals.send(user)
         await tags.send(user) // the list then says what is booked
-        return user.must(community.communityInbox, undefined)
+        return user.must(community.communityInbox, undefined, '') // the page has words of its own
       },
       /** Cancels the bill, and tells the partner who had it. */
       async markInvoiceDeleted({ invoiceId, was }: ArgsOf<typeof billing.markInvoiceDeleted>) {

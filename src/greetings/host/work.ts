@@ -98,7 +98,7 @@ export function greetingsWork(
     async customerEventsList() {
       const secure_code = session.getSecureCode()
       if (!secure_code || !session.getUserDetails()) throw new Refusal('Not logged in')
-      return { success: true, data: [], ...(await cloud.must(greetings.greetingsOfCompany, undefined)), secure_code, mediaBase: mediaPath }
+      return { success: true, data: [], ...(await cloud.must(greetings.greetingsOfCompany, undefined, '')), secure_code, mediaBase: mediaPath }
     },
 
     eventsRenderFrame: options =>
