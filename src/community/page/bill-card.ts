@@ -31,7 +31,7 @@ export function billCard({ name, gstin, label, heads, lines, showsDiscounts, tot
   return html`<article class="bill-card">
     <header>${avatar(name)}<div class="who"><b title="${name}">${name || 'A partner'}</b><small>${gstin}</small></div>${label}</header>
     <dl>${heads.map(([head, text]) => html`<div><dt>${head}</dt><dd title="${text}">${text}</dd></div>`)}</dl>
-    <table><thead><tr><th>#</th><th>Item Name</th><th class="amount">Qty</th><th class="amount">Rate (₹)</th>${
+    <table><thead><tr><th>#</th><th class="item">Item Name</th><th class="amount">Qty</th><th class="amount">Rate (₹)</th>${
       discounted && html`<th class="amount">Disc</th>`
     }<th class="amount">Amount (₹)</th></tr></thead>
     <tbody>${
