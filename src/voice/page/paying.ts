@@ -128,7 +128,7 @@ function applyPayment({ payment_mode: mode, amount, bank_name, target }: VoiceCo
   const split = withPart(now.split, mode, target === 'half' ? 'half' : amount, payment.needed())
   // Without an amount, the whole bill is paid this way if no other was named, or if the others leave nothing. "Rest" and "half" are never the whole bill.
   const isWhole = Object.keys(now.split).length === 0 || !split[mode]
-  if (amount === undefined && target === undefined && isWhole) {
+  if (target === 'whole' || (amount === undefined && target === undefined && isWhole)) {
     now.split = {}
     payment.payAllBy(mode)
     ok(`${titleCase(mode)} ₹${figure(payment.typed()[mode])}`)

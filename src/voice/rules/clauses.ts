@@ -215,6 +215,10 @@ const rows: Row[] = [
     (_known, mode) => command('payment', { payment_mode: modeOf(mode!), target: 'rest' }),
   ],
   [
+    said('(?:all|full|poora|pura)(?: amount)? (?:in |by |on |through )?MODE'),
+    (_known, mode) => command('payment', { payment_mode: modeOf(mode!), target: 'whole' }),
+  ],
+  [
     said(
       '(?:(?:pay(?:ment|s|ing)?|paid|all|full|poora|pura) )?(?:in |by |on |through )?MODE(?: payment| se| me(?:in)?(?: likho)?| likho| kar diya| kiya| ho gaya)?(?:(?: amount)? MONEY)?(?: diy[ae])?',
     ),

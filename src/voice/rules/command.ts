@@ -64,7 +64,7 @@ const textKeys = [
   'city',
   'pincode',
   'hsn',
-  /** The unit of `qty`; what is done on the page; 'rest' or 'half' of a payment; or whether the kitchen gets a ticket. */
+  /** The unit of `qty`; what is done on the page; 'rest', 'half' or 'whole' of a payment; or whether the kitchen gets a ticket. */
   'target',
   'key',
   'date',

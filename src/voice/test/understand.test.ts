@@ -122,6 +122,7 @@ test('Sentences of a counter are understood without asking anybody', async () =>
 
     ['generate invoice', [does('generate_invoice')]],
     ['cash', [pay('cash')]],
+    ['full amount in cash', [does('payment', { payment_mode: 'cash', target: 'whole' })]],
     ['UPI', [pay('bank')]],
     ['credit', [pay('credit')]],
     ['cash 500 rest UPI', [pay('cash', 500), { ...pay('bank'), target: 'rest' }]],
