@@ -178,6 +178,8 @@ export const withoutFractions = (text: string, note = (_said: string, value: num
   text
     .replace(/(\d*) ?([¼½¾])/g, (_all, before, sign) => `${Number(before) + signs[sign]!}`)
     .replace(/(?<![\d./])(?:(\d+) )?(1\/[248]|3\/[48])(?![\d./])/g, (said, before, part) => note(said, Number(before ?? 0) + part[0] / part[2]))
+/** "Thirty two and a half" */
+const andHalf = new RegExp(String.raw`\b(\d+|(?:(?:${tens.join('|')}) )?(?:${small.slice(1).join('|')})|${tens.join('|')}) and (?:a )?half\b`, 'g')
 /** "2 kg 500 gram" is one weight. */
 const twofold = /\b(\d+) ?(kgs?|kilos?|lit(?:re|er)s?|ltr|l) (?:and )?(\d{1,3}) ?(?:g|gms?|grams?|ml)\b/g
 
@@ -198,9 +200,7 @@ export function inDigits(said: string, { apart = true } = {}): InDigits {
     return String(value)
   }
   const english = withoutFractions(said, note)
-    .replace(new RegExp(String.raw`\b(\d+|${small.slice(1, 11).join('|')}) and (?:a )?half\b`, 'g'), (_all, number) =>
-      String((values[number] ?? Number(number)) + 0.5),
-    )
+    .replace(andHalf, (_all, number) => String((Number(number) || Number(valueOfRun(number))) + 0.5))
     .replace(/\b(?:half(?: an?(?= ))?|aa?dha)\b/g, word => note(word, 0.5))
     .replace(part, (_all, word: string) => `${parts[word]} `)
     .replace(new RegExp(String.raw`\btoo? (?=(?:${counted})\b)`, 'g'), '2 ')

@@ -38,6 +38,7 @@ test('Numbers are read as they are said, and Indian scripts in Latin letters', (
   const said = [
     'twenty five plates',
     'one and a half kg',
+    'thirty two and a half',
     'half plate',
     'to plates',
     'two hundred fifty',
@@ -45,7 +46,7 @@ test('Numbers are read as they are said, and Indian scripts in Latin letters', (
     '12,34,567',
     'twentyfive stones',
   ]
-  expect(said.map(wordsToDigits)).toEqual(['25 plates', '1.5 kg', '0.5 plate', '2 plates', '250', '1200', '1234567', '25 stones'])
+  expect(said.map(wordsToDigits)).toEqual(['25 plates', '1.5 kg', '32.5', '0.5 plate', '2 plates', '250', '1200', '1234567', '25 stones'])
   expect(translit('ನಮಸ್ಕಾರ ಹೇಗಿದ್ದೀರಾ ಧನ್ಯವಾದಗಳು टाटा नमक १० രണ്ട്')).toBe('namaskara hegiddira dhanyavadagalu tata namak 10 rantu')
 })
 
