@@ -132,9 +132,9 @@ function boxIn(clause: string, boxes: readonly FormBox[]) {
   const key = norm(clause)
   const [best] = boxes
     .flatMap(box => namesOf(box).map(name => ({ box, name })))
-    .filter(({ name }) => key.startsWith(`${name} `))
+    .filter(({ name }) => `${key} `.startsWith(`${name} `))
     .sort((a, b) => b.name.length - a.name.length)
-  if (!best) return
+  if (!best || best.name === key) return
   // "E-mail" is one word of the clause and two of the name.
   const words = clause.trim().split(/\s+/)
   let taken = 1
