@@ -1,5 +1,5 @@
 // Makes the commands for label printers. The page draws the texts as dots, in the letters of the preview; the printer itself draws the bars.
-import { footroom, HEADROOM, isForeign } from '../../toolkit/rules/drawing.ts'
+import { footroom, headroom, isForeign } from '../../toolkit/rules/drawing.ts'
 import type { PackedBitmap } from '../../toolkit/rules/one-bit.ts'
 import { barWidth, dots, type Label, type LabelLine, type LabelLook, labelSize, MARGIN, usualModules } from './label.ts'
 
@@ -95,8 +95,6 @@ function wrapped(text: string, most: number, room: (line: number) => number, wid
   return kept.map((line, place) => cut(line, room(place), width))
 }
 
-/** Returns the room above the first line of a block: foreign letters have marks that would be cut off. */
-const headroom = (text = '') => (isForeign(text) ? HEADROOM : 0)
 const lineHeight = (size: number, text: string) => Math.round(size * 1.12) + footroom(text)
 
 // ---- the simple style: a column of keys, and texts as large as fits

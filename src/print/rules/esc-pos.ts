@@ -1,5 +1,5 @@
 // Writes slips in ESC/POS, which most receipt printers speak: rows one after the other, without positions.
-import { type Drawing, footroom, HEADROOM, isForeign } from '../../toolkit/rules/drawing.ts'
+import { type Drawing, footroom, headroom } from '../../toolkit/rules/drawing.ts'
 import { dotsOf, type PackedBitmap, rowsOf } from '../../toolkit/rules/one-bit.ts'
 import { type Laid, type Line, printable } from './slip.ts'
 
@@ -89,13 +89,15 @@ export function escPos(rows: Laid[], cols: number, styling: Styling) {
 export function drawingOf(rows: Laid[], { cols, usable }: { cols: number; usable: number }): Drawing {
   const width = Math.floor(usable / 8) * 8
   const items: Drawing['items'] = []
-  let y = rows.some(row => 'line' in row && isForeign(row.line)) ? HEADROOM : 0
+  let [y, before] = [0, '']
   for (const row of rows) {
     if ('rule' in row) {
       items.push({ x: 0, y: y + 7, w: width, h: 2 })
       y += 16
     } else if ('line' in row && row.line.trim()) {
       const { line, align, bold, small, size } = row
+      y += headroom(line, before)
+      before = line
       const cellH = small ? 18 : size ? 44 : 26
       const cellW = (width / cols) * (size === 'large' ? 2 : 1)
       const weight = size ? 700 : bold ? 600 : small ? 400 : 350

@@ -1,5 +1,5 @@
 // Writes slips in TSPL, the language of label printers, which some receipt printers speak too: everything has its position on a page.
-import { type Drawing, footroom, type TextLine, widthInCells } from '../../toolkit/rules/drawing.ts'
+import { type Drawing, footroom, headroom, type TextLine, widthInCells } from '../../toolkit/rules/drawing.ts'
 import { type PackedBitmap, rowsOf } from '../../toolkit/rules/one-bit.ts'
 import { codeSize, latin1 } from './esc-pos.ts'
 import { type Laid, type Line, printable, wrap } from './slip.ts'
@@ -26,7 +26,7 @@ type Placed =
 function positioned(rows: Laid[], { width }: TsplPage) {
   const all: Placed[] = []
   const usable = width - 2 * MARGIN
-  let y = MARGIN
+  let [y, before] = [MARGIN, '']
   const centred = (own: number, from = 0) => Math.max(MARGIN, from + Math.round((width - from - own) / 2))
   /** The logo, while the lines beside it are placed. */
   let logo: { right: number; bottom: number; lines: number } | undefined
@@ -51,6 +51,8 @@ function positioned(rows: Laid[], { width }: TsplPage) {
       } else y += height + GAP
     } else {
       const { line, align, small, size } = row
+      y += headroom(line, before)
+      before = line
       const [wide, high] = [size === 'large' ? 2 : 1, size ? 2 : 1]
       const own = textWidth(row)
       const from = logo?.right ?? 0

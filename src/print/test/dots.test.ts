@@ -50,13 +50,13 @@ test('a page, a logo and texts become dots, and the PNG has the same dots', asyn
   expect([...rowsOf(text!, 28, 2).packed]).toEqual(Array(30).fill(0))
 })
 
-test('letters that reach below their line do not touch the figures in the next', async () => {
+test('letters that reach above or below their line do not touch the lines beside it', async () => {
   const { hidden } = await openScreen('login')
-  const rows = ['ಕೃಷ್ಣ ಬ್ರ್ಯಾಂಡ್ ತುಪ್ಪ', '1 x 12650.00'].map(line => ({ line }))
+  const rows = ['Gravy', 'टिक्का', 'ಕೃಷ್ಣ ಬ್ರ್ಯಾಂಡ್ ತುಪ್ಪ', '1 x 12650.00'].map(line => ({ line }))
   const { escPos, tspl } = receiptSheet(rollOf('58'))
   for (const drawn of await hidden.dots.texts([drawingOf(rows, escPos), drawingOfPage(rows, tspl)])) {
     const isInked = Array.from({ length: drawn.height }, (_, y) => rowsOf(drawn, y, 1).packed.some(byte => byte !== 0xff))
-    expect(isInked.filter((inked, y) => inked && !isInked[y - 1])).toHaveLength(2)
+    expect(isInked.filter((inked, y) => inked && !isInked[y - 1])).toHaveLength(4)
   }
 })
 

@@ -35,9 +35,10 @@ const foreign = /(?!\p{Script=Latin})\p{L}/u
 /** True for a text with letters of another script than Latin: printers have none of these in their own fonts. */
 export const isForeign = (text: string) => foreign.test(text)
 
-/** How many dots above a Latin line the marks of other scripts need; `FOOTROOM` is the same below it. */
-export const HEADROOM = 6
-const FOOTROOM = 8
+/** How many dots above a Latin line the marks of other scripts need, and below it. */
+const [HEADROOM, FOOTROOM] = [6, 8]
+/** How many more dots a text needs above its line. None when the line `before` has the same letters: there is room below that. */
+export const headroom = (text = '', before = '') => (isForeign(text) && !isForeign(before) ? HEADROOM : 0)
 /** How many more dots a text needs below its line. */
 export const footroom = (text: string) => (isForeign(text) ? FOOTROOM : 0)
 
