@@ -61,11 +61,14 @@ export interface Dots {
 }
 export type Laid = Line | Rule | Code | Dots
 
-/** Returns the text without the characters that the printer's own font lacks. */
-export const printable = (text: string) => text.replace(/[^ -~]/g, '')
+/** How signs are written that the printer's own font lacks. */
+const signs: Record<string, string> = { '₹': 'Rs.', '‘': "'", '’': "'", '“': '"', '”': '"', '×': 'x', '½': ' 1/2', '¼': ' 1/4', '¾': ' 3/4' }
+/** Returns the text in letters of the printer's own font: "Café, 7–10" becomes "Cafe, 7-10". Leaves out what can't be written in them. */
+export const printable = (text: string) =>
+  text.replace(/\p{Pd}/gu, '-').replace(/[^ -~]/g, sign => signs[sign] ?? sign.normalize('NFKD').replace(/[^ -~]/g, ''))
 
 /**
- * Returns a value as one line of text for a slip. Characters that the printer's font lacks are left out. A text in another script keeps all its letters,
+ * Returns a value as one line of text for a slip, in letters that the printer's own font has. A text in another script keeps all its letters,
  * because Nivra draws such lines.
  */
 export function clean(text: unknown) {
