@@ -53,7 +53,8 @@ $does = @{
     @{ name = [string](Find-Printer).DriverName; papers = @($papers); paper = $(if ($set -eq 'A5') { 'A5' } else { 'A4' }) }
   }
   queue = {
-    if (-not $asked.isTrusted -and (Find-Printer).PrinterStatus -match 'Offline') {
+    $found = Find-Printer
+    if (-not $asked.isTrusted -and ($found.PrinterStatus -match 'Offline' -or $found.WorkOffline)) {
       throw ('Printer ''{0}'' is offline or disconnected. Please check the cable/power and try again.' -f $asked.printer)
     }
     [Nivra.Spooler]::Queue($asked.printer, [IO.File]::ReadAllBytes($asked.file))
