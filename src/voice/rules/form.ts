@@ -94,9 +94,10 @@ function choiceFor({ id, label, choices }: FormBox, said: string) {
 
 /** "1,500 rupees" and "Rs. 1,500/-" are 1500. */
 function amountIn(said: string) {
-  const text = wordsToDigits(said.toLowerCase())
-  const amount = text.replace(/\brs\b\.?|₹|rupees?|\/-|percent|%/g, '')
-  return String(readAmount(amount) ?? amount.replace(/[^\d.]/g, ''))
+  const text = wordsToDigits(said.toLowerCase().replace(/(?<=\d)k\b/, ' thousand'))
+  const amount = text.replace(/(?<=\d) point (?=\d)/, '.').replace(/\brs\b\.?|₹|rupees?|\/-|percent|%/g, '')
+  const numbers = amount.match(/\d[\d,]*(?:\.\d+)?/g) ?? []
+  return numbers.length === 1 ? String(readAmount(numbers[0])) : ''
 }
 
 /**

@@ -7,7 +7,9 @@ const values: Record<string, number> = {
   ...Object.fromEntries(small.map((word, value) => [word, value])),
   ...Object.fromEntries(tens.map((word, place) => [word, (place + 2) * 10])),
 }
-const word = [...tens, ...small.toReversed(), 'hundred', 'thousand'].join('|')
+const scales: Record<string, number> = { hundred: 100, thousand: 1000, lakh: 1e5, crore: 1e7 }
+const scale = Object.keys(scales).join('|')
+const word = [...tens, ...small.toReversed(), scale].join('|')
 const run = new RegExp(String.raw`\b(?:${word})(?:\s*(?:${word}))*\b`)
 const counted = 'plates?|pieces?|pcs|nos|kgs?|packets?|strips?|bottles?|box|boxes|cups?|glass|glasses'
 
@@ -21,15 +23,15 @@ function valueOfRun(text: string) {
   let group = 0
   for (const word of said) {
     if (word === 'hundred') group = (group || 1) * 100
-    else if (word === 'thousand') {
-      total += (group || 1) * 1000
+    else if (scales[word]) {
+      total += (group || 1) * scales[word]
       group = 0
     } else group = leavesHundred(group, values[word]!) ? group * 100 + values[word]! : group + values[word]!
   }
   return total + group
 }
 
-const plainNumber = new RegExp(String.raw`^(?:(?:${tens.join('|')})\s*)?(?:${small.join('|')})?$|hundred|thousand`)
+const plainNumber = new RegExp(String.raw`^(?:(?:${tens.join('|')})\s*)?(?:${small.join('|')})?$|${scale}`)
 /** True for a number that may be meant in two ways: "two fifty", "one two". */
 export const isRunTogether = (said: string) => run.test(said) && !plainNumber.test(said)
 
@@ -178,6 +180,14 @@ export const withoutFractions = (text: string, note = (_said: string, value: num
   text
     .replace(/(\d*) ?([¼½¾])/g, (_all, before, sign) => `${Number(before) + signs[sign]!}`)
     .replace(/(?<![\d./])(?:(\d+) )?(1\/[248]|3\/[48])(?![\d./])/g, (said, before, part) => note(said, Number(before ?? 0) + part[0] / part[2]))
+/** "One hundred and twenty five" */
+const andMore = new RegExp(String.raw`\b(${scale}) and (?=\d|(?:${word})\b)`, 'g')
+/** "2 thousand 500", "1.5 lakh" */
+const scaled = new RegExp(String.raw`\b\d+(?:\.\d+)? (?:${scale})\b(?: \d+(?: (?:${scale}))?\b)*`, 'g')
+const ofScaled = new RegExp(`([\\d.]+)(?: (${scale}))?`, 'g')
+const valueOfScaled = (said: string) => [...said.matchAll(ofScaled)].reduce((sum, [, number, scale = '']) => sum + Number(number) * (scales[scale] ?? 1), 0)
+/** In a whole sentence "cash 1 thousand 500 UPI" is two numbers. */
+const asOneNumber = (said: string) => said.replace(andMore, '$1 ').replace(scaled, said => String(valueOfScaled(said)))
 /** "Thirty two and a half" */
 const andHalf = new RegExp(String.raw`\b(\d+|(?:(?:${tens.join('|')}) )?(?:${small.slice(1).join('|')})|${tens.join('|')}) and (?:a )?half\b`, 'g')
 /** "2 kg 500 gram" is one weight. */
@@ -199,7 +209,7 @@ export function inDigits(said: string, { apart = true } = {}): InDigits {
     if (!words.has(String(value)) || isRunTogether(word.trim())) words.set(String(value), word.trim())
     return String(value)
   }
-  const english = withoutFractions(said, note)
+  const english = withoutFractions(apart ? said : asOneNumber(said), note)
     .replace(andHalf, (_all, number) => String((Number(number) || Number(valueOfRun(number))) + 0.5))
     .replace(/\b(?:half(?: an?(?= ))?|aa?dha)\b/g, word => note(word, 0.5))
     .replace(part, (_all, word: string) => `${parts[word]} `)
