@@ -4,7 +4,7 @@ import { shownTime } from '../../eway/rules/documents.ts'
 import type { StockLocation } from '../../organisation/operations.ts'
 import { placeName, placeNamed } from '../../organisation/rules/places.ts'
 import { ask, must, unlessRefused } from '../../toolkit/page/ask.ts'
-import { focusQuietly, leaveBox } from '../../toolkit/page/controls.ts'
+import { focusQuietly, leaveBox, useControl } from '../../toolkit/page/controls.ts'
 import { isByUser, show, the } from '../../toolkit/page/dom.ts'
 import { tellFault, tellNotAdded } from '../../toolkit/page/fault.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
@@ -267,6 +267,11 @@ function turnTo(pane: 'createTransfer' | 'historyTransfer') {
   ;(document.activeElement as HTMLElement | null)?.blur()
   historyCursor.markRow()
 }
+/** Leads into a box of the new transfer, also from the transfers so far. */
+function toBox(box: HTMLInputElement) {
+  if (!isCreating()) turnTo('createTransfer')
+  useControl(box)
+}
 for (const tab of document.querySelectorAll('.tab'))
   tab.addEventListener('click', event => {
     event.preventDefault()
@@ -313,7 +318,8 @@ addKeys([
     },
   },
   { key: 'Alt+L', label: 'Transfers so far', group: 'Go to', act: () => turnTo('historyTransfer') },
-  { key: 'Alt+I', label: 'Product', act: '#productSearchTransfer' },
+  { key: 'Alt+1', label: 'Date', act: () => toBox(date) },
+  { key: 'Alt+I', label: 'Product', act: () => toBox(search) },
   { key: 'Alt+A', label: 'Add', act: '#addTransferItemBtn' },
   { key: 'Alt+G', label: 'Generate', act: '#generateTransferBtn' },
   { key: 'Alt+S', act: '#generateTransferBtn' },
