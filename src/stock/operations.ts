@@ -328,7 +328,7 @@ export const stock = {
 
   getOpeningStockList: read<OpeningStockList, void, Pick<OpeningStockList, 'data'>>('getOpeningStockList_desk', {
     done: succeeded,
-    answer: ({ data }) => ({ success: true, data }),
+    answer: ({ data }) => ({ success: true, data: { enabled: data?.enabled ?? false, rows: Array.isArray(data?.rows) ? data.rows : [] } }),
     otherwise: message => ({ success: false, message, data: { enabled: false, rows: [] } }),
   }),
   saveOpeningStockBulk: write<OpeningStockSaved, { rows: { prod_id: number; qty: number }[] }, Required<Pick<OpeningStockSaved, 'data'>>>(
