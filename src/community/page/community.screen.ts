@@ -236,6 +236,7 @@ the('#linkList').addEventListener('change', async ({ target }) => {
   const select = target as HTMLSelectElement
   const party = links.rowOf(select)
   if (!party) return
+  if (select.parentElement!.contains(document.activeElement)) (document.activeElement as HTMLElement).blur() // the arrow keys lead on to the next party
   const community_code = select.value || null
   if (!(await done(() => ask('communityLinkCustomer', { cus_id: party.id, community_code })))) {
     select.value = choices.some(({ code }) => code === party.community_code) ? party.community_code! : ''
