@@ -138,6 +138,7 @@ export async function returnEntry(profile: ReturnProfile, part: ReturnPart) {
     const { header, customer } = now
     const wasHere = document.activeElement === partyBox
     if (header) date.value = header.salesrt_date
+    date.toggleAttribute('data-keeps-day', !customer) // the choice of a bill brings the day of today
     choice.show(now)
     for (const id of part.fixed) the<HTMLInputElement>(`#${id}`).disabled = header !== undefined
     the('span', the(takeButton)).textContent = (header && take.again) ?? take.says

@@ -1,6 +1,6 @@
 // Keeps the dates of entries right: they follow when the day changes, and stay in the company's active financial year. Which boxes these are is in the
 // screens' rows (`screens.ts`). A box marked `data-until-today` takes no later day; one marked `data-saved` holds the date of a saved record. One marked
-// `data-pays-earlier` chooses saved entries that are paid today: these may be of an earlier year.
+// `data-pays-earlier` chooses saved entries that are paid today: these may be of an earlier year. One marked `data-keeps-day` keeps its date over midnight.
 import { type Day, isDay, slashedDay, startYear, today, yearLabel } from '../rules/calendar.ts'
 import { screenAt } from '../rules/screens.ts'
 import { entryDay, inYear, type Times, whenAnotherDay } from './another-day.ts'
@@ -54,7 +54,7 @@ export function installEntryDates() {
   function endDay(before: Times) {
     for (const box of boxesOf([...dates, ...days])) {
       const isShut = box.closest('.modal:not(.show)') !== null // it is filled when that opens
-      if (!isShut && !isSaved(box) && box.value === usual(box, before)) told.set(box, { day: box.value })
+      if (!isShut && !isSaved(box) && !('keepsDay' in box.dataset) && box.value === usual(box, before)) told.set(box, { day: box.value })
     }
   }
   /** Moves dates of unsaved entries into the year that takes entries now. */
