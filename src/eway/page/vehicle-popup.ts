@@ -29,8 +29,8 @@ const listed = <Code extends string | number>(codes: readonly Code[], names: Rec
 /** Enter moves the cursor along these boxes, and to any other that must still be filled in. After the last it saves. */
 const stops: Box[] = ['driverName', 'vehicleNo', 'shippingAddress', 'shippingPin']
 
-/** The pop-up with empty boxes. `id` returns the id of a box or another element. */
-function popupMarkup(id: (name: string) => string) {
+/** The pop-up with empty boxes. `id` returns the id of a box or another element. `isBill`: it can be saved without PIN code and state of another place. */
+function popupMarkup(id: (name: string) => string, isBill: boolean) {
   const label = (name: Box, words: string, needed = false) => html`<label for="${id(name)}">${words}${needed && html` <span class="needed">*</span>`}</label>`
   const box = (name: Box, words: string, { wide = 3, needed = false, marks = html`` } = {}) =>
     html`<div class="col-${wide}">${label(name, words, needed)}<input class="form-control" id="${id(name)}" autocomplete="off" ${marks}></div>`
@@ -42,8 +42,8 @@ function popupMarkup(id: (name: string) => string) {
     side: 'shipping' | 'dispatch',
     address: Box,
   ) => html`<div class="row g-2">${box(`${side}Name`, 'Name', { wide: 4 })}${box(`${side}Gst`, 'GSTIN', { wide: 4 })}
-    ${box(`${side}Number`, 'Phone', { wide: 4 })}${box(address, 'Address', { wide: 4 })}${box(`${side}Pin`, 'PIN code', { wide: 2, needed: true })}
-    ${box(`${side}City`, 'City')}${choice(`${side}State`, 'State', html``, { needed: true })}</div>`
+    ${box(`${side}Number`, 'Phone', { wide: 4 })}${box(address, 'Address', { wide: 4 })}${box(`${side}Pin`, 'PIN code', { wide: 2, needed: !isBill })}
+    ${box(`${side}City`, 'City')}${choice(`${side}State`, 'State', html``, { needed: !isBill })}</div>`
   const end = (side: 'from' | 'to') => html`<div class="col-2 end-name"><small>${side === 'from' ? 'From' : 'To'}</small><b id="${id(`${side}Name`)}"></b></div>
     <div class="col-2" id="${id(`${side}PinWrap`)}">${label(`${side}Pin`, 'PIN code', true)}<input class="form-control" id="${id(`${side}Pin`)}" autocomplete="off"></div>
     <div class="col-2" id="${id(`${side}PlaceWrap`)}">${label(`${side}Place`, 'Place')}<input class="form-control" id="${id(`${side}Place`)}" autocomplete="off"></div>`
@@ -99,7 +99,7 @@ export type VehiclePopup = ReturnType<typeof vehiclePopup>
  */
 export function vehiclePopup(prefix: Prefix) {
   const id = (name: string) => idIn(prefix, name)
-  const modal = addElement(popupMarkup(id))
+  const modal = addElement(popupMarkup(id, prefix === ''))
 
   const control = (name: Box) => the<HTMLInputElement | HTMLSelectElement>(`#${id(name)}`)
   /** The elements to mark for a box: a select that is searched by typing has a second one. */
@@ -164,10 +164,7 @@ export function vehiclePopup(prefix: Prefix) {
     const boxes = typed()
     const bad = badBoxes(rules, boxes, shown)
     mark(bad)
-    if (bad[0]) {
-      const isAddress = rules.isBill && /Pin|State/.test(bad[0]) // `missing` doesn't name these on bills
-      return tellFault({ title: 'Missing Details', text: isAddress ? 'Please fill the highlighted fields' : missing, at: `#${id(bad[0])}` })
-    }
+    if (bad[0]) return tellFault({ title: 'Missing Details', text: missing, at: `#${id(bad[0])}` })
     const details = detailsOf(boxes, shown, data.document)
     const { success, message } = await ui.busy('Saving…', () => save(details, stateName))
     if (!success) return ui.alert('Save Failed', message || 'Could not update vehicle details', 'error')
@@ -197,7 +194,8 @@ export function vehiclePopup(prefix: Prefix) {
     {
       at: 'input, select',
       Enter(from) {
-        const stop = nextOf(from, [...stops, ...badBoxes(opened!.rules, typed(), shown)].flatMap(seen).filter(usable))
+        const unfilled = badBoxes({}, typed(), shown) // also where a bill can do without
+        const stop = nextOf(from, [...stops, ...unfilled].flatMap(seen).filter(usable))
         if (!stop) void save()
         return stop
       },

@@ -50,6 +50,7 @@ test('the pop-up asks for a PIN where the master has none and no other address i
   expect(boxes).toMatchObject({ shippingPin: '570001', shippingAddress: '14, Ashoka Road', transactionType: '1', fromPin: '' })
   expect(badBoxes(usual, boxes, shownParts(usual, lacks, 1))).toEqual(['vehicleDistance', 'fromPin'])
   expect(badBoxes(usual, boxes, shownParts(usual, lacks, 2))).toEqual(['vehicleDistance', 'shippingState', 'fromPin'])
+  expect(badBoxes({ isBill: true }, boxes, shownParts({ isBill: true }, lacks, 2))).toEqual(['vehicleDistance'])
   const shown = shownParts(usual, data(), 1)
   expect(detailsOf({ ...boxes, ewaySubDesc: 'Samples' }, shown, { ...unsaid, to_pin: '570008' })).toMatchObject({
     vehicle_no: 'KA09B1207',
