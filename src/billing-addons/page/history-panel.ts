@@ -34,7 +34,7 @@ function followBill(bill: Bill, isActive: () => boolean, changed: (typed: string
       changed(typed)
     }, 250)
   }
-  for (const type of ['input', 'focus']) product.addEventListener(type, follow)
+  for (const type of ['input', 'focus', 'blur']) product.addEventListener(type, follow) // who has picked a product goes on to its quantity
   bill.whenChanged((now, before) => now.lines !== before.lines && follow())
   return () => void (known = product.value)
 }
