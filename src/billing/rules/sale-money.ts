@@ -35,7 +35,8 @@ export const saleMoney: Money = {
     claimReturns: billing.claimPendingSalesReturns,
   },
   words: {
-    beyond: amount => html`Beyond the bill: ₹<b>${amount.toFixed(2)}</b><br>It will be kept as an advance.`,
+    beyond: (amount, isWalkIn) =>
+      html`Beyond the bill: ₹<b>${amount.toFixed(2)}</b><br>${isWalkIn ? 'Give it back, or choose who keeps it.' : 'It will be kept as an advance.'}`,
     isMeant: (cleared, kept) => ({
       text: html`${cleared > 0 && html`₹ ${money(cleared)} clears older bills of this customer.<br>`}${kept > 0 && html`₹ <b>${money(kept)}</b> will be kept as the customer's advance.`}`,
       yes: 'Save it so',

@@ -197,11 +197,11 @@ export function paymentPopup(profile: PaymentProfile) {
     if (!due) return
     for (const tell of told) tell({ due, credit: boxes.amount('credit') }, the('#partyNotes'))
     showApplied(advances.now)
-    the('.pay-notes', modal).hidden = !hasCredit() && !sharing
     const typed = boxes.typed()
     // The credit of before can be more than a corrected document needs. The rest isn't an advance, for nobody has paid it.
     if (staysTyped) typed.credit = Math.min(typed.credit, Math.max(needed() - typed.cash - typed.bank, 0))
-    showBeyond(due, needed(), typed, words)
+    const owes = hasCredit() || sharing // other walk-in customers' old bills aren't this one's
+    showBeyond(owes ? due : { ...due, debt: 0 }, needed(), typed, words)
     boxes.showTicks()
   }
 
