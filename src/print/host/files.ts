@@ -23,9 +23,9 @@ export async function replaceFile(file: string, make: (part: string) => unknown)
     whenFree(() => renameSync(part, file))
   } catch (error) {
     void deleteQuietly(part)
-    const { code = '' } = error as NodeJS.ErrnoException
+    const { code = '', errno } = error as NodeJS.ErrnoException
     if (isFull(error as Error)) throw new Refusal('The disk is full.')
-    if (!['EBUSY', 'EPERM', 'EACCES', 'EROFS', 'ENOENT'].includes(code)) throw error
+    if (!['EBUSY', 'EPERM', 'EACCES', 'EROFS', 'ENOENT'].includes(code)) throw errno ? new Refusal('Could not save the file') : error
     throw new Refusal(
       existsSync(file) && code !== 'EROFS'
         ? `“${basename(file)}” can't be replaced. If it is open in another program, close it there, or choose another name.`
