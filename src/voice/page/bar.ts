@@ -159,7 +159,11 @@ export const bar = {
     box.hidden = !question
     for (const button of box.querySelectorAll('button')) button.addEventListener('click', () => void answer(button.dataset.answer!))
   },
-  repeat: (isWanted: boolean) => bar.ask(isWanted ? html`<b>🔁 Sorry, didn't catch that — please say it again</b>` : undefined),
+  /** Asks to say it again, or takes that back. What else stands there, such as the offer of a download, stays. */
+  repeat(isWanted: boolean) {
+    if (isWanted) bar.ask(html`<b id="vbRepeat">🔁 Sorry, didn't catch that — please say it again</b>`)
+    else if (document.querySelector('#vbRepeat')) bar.ask()
+  },
   help(isOpen = the('#vbHelp').hidden) {
     the('#vbHelp').hidden = !isOpen
   },

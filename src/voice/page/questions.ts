@@ -55,8 +55,8 @@ export const questions = {
     return open
   },
   clear() {
+    if (open) bar.ask()
     open = undefined
-    bar.ask()
     bar.refresh()
   },
   /** Remembers the goods in the rest of a sentence while it waits for an answer. */

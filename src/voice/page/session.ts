@@ -92,6 +92,7 @@ export function openSession(ear: Ear, button: HTMLElement) {
     })
     showSpeaks()
     questions.clear()
+    bar.ask()
     bar.putPast()
     bar.status('Asking for microphone…', 'busy')
     names.prepare()
