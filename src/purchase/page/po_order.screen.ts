@@ -34,6 +34,7 @@ await openTradePage(purchaseOrder, {
       html`<div class="order-says" id="poLowStockBanner" hidden><i class="bi bi-box-seam"></i> <span id="poLowStockText"></span></div>`.text,
     )
     for (const box of document.querySelectorAll<HTMLElement>('.bill-notes > :is(.off, .why)')) box.hidden = !secondary_discount_enabled
+    the('#totalTax').parentElement!.hidden = false
     Object.assign(the('[for=specialNote]'), { textContent: 'Remarks / terms', htmlFor: 'poRemarks' })
     Object.assign(the('#specialNote'), { placeholder: 'Printed on the order', id: 'poRemarks' })
     follow(bill, '#expDate', { read: ({ expected }) => expected, type: expected => ({ expected }) })
