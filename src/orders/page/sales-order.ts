@@ -106,6 +106,6 @@ export const salesOrder: Side<OrderState, OrderRecord, SavedBill & { order: Save
   },
   fromSaved(saved, { catalogue, facts, now }) {
     const order = orderFromSaved(saved.order, saved, catalogue, !facts.taxed)
-    return { ...order, ...priceModeOfOrder(now, order.inclusive) }
+    return { ...order, date: order.date || now.date, ...priceModeOfOrder(now, order.inclusive) }
   },
 }
