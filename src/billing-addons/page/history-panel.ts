@@ -122,7 +122,10 @@ export function historyPanel(bill: Bill, answerOf: (party: Party) => HistoryAnsw
     const from = document.activeElement as HTMLElement
     const row = idAt(from)
     isAdding = true
-    enterValue(the<HTMLInputElement>('#productSearch'), '', { __filled: true }) // for the next search
+    const product = the<HTMLInputElement>('#productSearch')
+    if (product.value) search.value = '' // it follows that box
+    enterValue(product, '', { __filled: true })
+    noteTyped()
     say(doing)
     view.drawFoot(choices())
     try {
@@ -140,14 +143,14 @@ export function historyPanel(bill: Bill, answerOf: (party: Party) => HistoryAnsw
   async function addRow(id: number, byEnter = false) {
     const product = history()?.products.find(({ prod_id }) => prod_id === id)
     if (!product) return
-    const place = quantitiesIn(dock).indexOf(document.activeElement as HTMLInputElement)
     const result = await add([wantedOf(product)], `Adding ${nameOf(id)}…`)
     if (!result || result.isStopped) return
     chosen.ticked.delete(id)
     chosen.typed.delete(id)
     draw()
-    const now = quantitiesIn(dock)
-    if (byEnter) useControl(now[Math.min(place + 1, now.length - 1)] ?? search)
+    const boxes = quantitiesIn(dock)
+    const place = boxes.indexOf(document.activeElement as HTMLInputElement)
+    if (byEnter) useControl(boxes[place + 1] ?? boxes[place] ?? search)
     else toBill()
   }
   async function addTicked() {
