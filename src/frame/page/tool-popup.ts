@@ -48,12 +48,19 @@ ${!stays && html`<button type="button" class="btn-close" data-bs-dismiss="modal"
   document.body.append(popup)
   keysOf.set(popup, keys)
 
+  /** The control that has opened the detail: the way back leads there. */
+  let opener: HTMLElement | null = null
   function show(isList: boolean, heading: Markup | string) {
+    const list = the('.tool-list', popup)
+    if (!isList && !list.hidden) opener = popup.querySelector(':focus')
     the('.modal-title', popup).innerHTML = html`${heading}`.text
     popup.focus() // the element with the focus may be hidden now, and Esc must still be heard
-    the('.tool-action', popup).hidden = the('.tool-list', popup).hidden = !isList
+    the('.tool-action', popup).hidden = list.hidden = !isList
     if (!detail) return
     the('.tool-detail', popup).hidden = the(`#${name}BackBtn`).hidden = isList
+    if (!isList) return
+    opener?.focus()
+    opener = null
   }
   const showList = () => show(true, title)
   showList()
