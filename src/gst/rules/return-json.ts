@@ -109,8 +109,8 @@ function byRecipient<Row extends Taxed, Own extends object>(
   return [...recipients].map(([ctin, papers]) => ({ ctin, papers: [...papers.values()] }))
 }
 
-const hsnEntries = (rows: readonly Partial<HsnRow>[] = []) =>
-  rows
+const hsnEntries = (reply: Reply<HsnRow> | undefined) =>
+  (reply?.rows ?? [])
     .filter(({ hsn }) => text(hsn).trim())
     .map((row, place): ReturnHsn => {
       const hsn_sc = text(row.hsn).trim()
@@ -129,7 +129,7 @@ const hsnEntries = (rows: readonly Partial<HsnRow>[] = []) =>
       }
     })
 
-function documentKinds(rows: readonly Partial<SeriesRow>[] = []) {
+function documentKinds(rows: readonly Partial<SeriesRow>[]) {
   const isCredit = ({ natureOfDocument }: Partial<SeriesRow>) => /credit/i.test(text(natureOfDocument))
   const series = (own: readonly Partial<SeriesRow>[]) =>
     own.map(({ srNoFrom, srNoTo, totalNumber, cancelled }, place): ReturnSeries => {
@@ -146,22 +146,22 @@ function documentKinds(rows: readonly Partial<SeriesRow>[] = []) {
  * Returns the GSTR-1 return as the GST portal takes it, from the rows of its six sections. Sections without rows are left out. The return's month is the month
  * of `toDate`.
  */
-export function buildReturn({ b2b, b2cs, hsn, hsnB2c, docs, cdnr, toDate }: ReturnData): Gstr1Return {
-  const gstin = text((b2b.org ?? b2cs.org ?? docs.org)?.org_gst)
+export function buildReturn({ b2b, b2cs, hsn, hsnB2c, docs, cdnr, toDate = '' }: Partial<ReturnData>): Gstr1Return {
+  const gstin = text((b2b?.org ?? b2cs?.org ?? docs?.org)?.org_gst)
     .trim()
     .toUpperCase()
   const ownState = gstin.slice(0, 2)
-  const invoices = byRecipient(b2b.rows ?? [], ownState, {
+  const invoices = byRecipient(b2b?.rows ?? [], ownState, {
     id: ({ invId, invNum }) => invId ?? invNum,
     value: ({ invValue }) => invValue,
     own: ({ invNum, invDate }) => ({ inum: text(invNum), idt: gstDate(invDate) }),
   })
-  const notes = byRecipient(cdnr.rows ?? [], ownState, {
+  const notes = byRecipient(cdnr?.rows ?? [], ownState, {
     id: ({ noteId, noteNumber }) => noteId ?? noteNumber,
     value: ({ noteValue }) => noteValue,
     own: ({ noteType, noteNumber, noteDate }) => ({ ntty: noteType || 'C', nt_num: text(noteNumber), nt_dt: gstDate(noteDate) }),
   })
-  const consumers = (b2cs.rows ?? []).map((row): ReturnConsumers => {
+  const consumers = (b2cs?.rows ?? []).map((row): ReturnConsumers => {
     const pos = stateCode(row.pos, ownState)
     const isInter = pos !== ownState
     return {
@@ -173,7 +173,7 @@ export function buildReturn({ b2b, b2cs, hsn, hsnB2c, docs, cdnr, toDate }: Retu
       ...taxSplit(row.taxableValue, row.rate, isInter),
     }
   })
-  const [hsn_b2b, hsn_b2c, doc_det] = [hsnEntries(hsn.rows), hsnEntries(hsnB2c.rows), documentKinds(docs.rows)]
+  const [hsn_b2b, hsn_b2c, doc_det] = [hsnEntries(hsn), hsnEntries(hsnB2c), documentKinds(docs?.rows ?? [])]
   return {
     gstin,
     fp: returnPeriod(toDate),
