@@ -120,7 +120,9 @@ export function installEntryDates() {
   /** True for the date of a saved entry of another year, which the screen only shows. */
   const isLoaded = (box: HTMLInputElement) => isDay(box.value) && box.value !== now.day && allowed(box) !== box.value && !isTyped(box)
 
-  function bound(box: HTMLInputElement, { from, to }: NonNullable<Times['year']>) {
+  /** Limits the days that the box's calendar offers. While the year isn't known, that is at most "until today". */
+  function bound(box: HTMLInputElement) {
+    const { from = '', to = '' } = now.year ?? {}
     const loaded = isLoaded(box)
     setLimit(box, 'min', loaded || 'paysEarlier' in box.dataset ? '' : from)
     setLimit(box, 'max', loaded ? '' : 'untilToday' in box.dataset ? entryDay(now) : to)
@@ -159,12 +161,11 @@ export function installEntryDates() {
   function check() {
     correct()
     follow()
-    if (!now.year) return
     const boxes = boxesOf(dates)
     showBar(boxes.find(box => isLoaded(box) && box.checkVisibility())?.value)
     // A form wouldn't save an edited record again whose date lies beyond the limits. Elsewhere they only say which days the calendar offers.
     const isBound = (box: HTMLInputElement) => !isEditing() || ('untilToday' in box.dataset && !box.form)
-    for (const box of boxes) if (isBound(box) && !box.disabled && !isTyped(box)) bound(box, now.year)
+    for (const box of boxes) if (isBound(box) && !box.disabled && !isTyped(box)) bound(box)
   }
 
   whenAnotherDay((times, before) => {
