@@ -140,6 +140,7 @@ await openTradePage(salesOrder, {
     void showRoute(bill)
     bill.whenChanged(checkQuantity(bill))
     followStock(bill)
+    the('#totalTax').parentElement!.hidden = !bill.facts.taxed
     the('.page-head h1').insertAdjacentHTML('afterend', html`<span class="badge-soft" id="soStatusBadge" hidden></span>`.text)
     the('.head-boxes').insertAdjacentHTML(
       'beforebegin',
