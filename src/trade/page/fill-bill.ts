@@ -118,7 +118,9 @@ export async function fillBill<State extends BillState>(bill: Bill, kind: Kind, 
     await ui.busy('Loading products…', bill.renewCatalogue)
     found = await find(bill.catalogue)
   }
+  const { inclusive } = bill.now
   if (terms) bill.change(terms)
+  if (kind.isAdded && bill.now.inclusive !== inclusive) bill.setInclusive(!inclusive) // the lines that are there are read anew, too
   if (found.party) await bill.setParty(found.party)
 
   bill.isFilled = true
