@@ -36,7 +36,7 @@ const columnOf = (section: Section, column: SectionColumn): Column<SectionRow> =
   name: column.name,
   head: column.short ?? column.head,
   about: column.short && column.head,
-  kind: isFigure(column) ? 'amount' : 'text',
+  kind: column.kind === 'amount' ? 'amount' : isFigure(column) ? 'count' : 'text',
   show: row => cellText(column, row, false),
   words: row => cellText(column, row, false),
   rest: column.name === 'description' || column.name === 'receiverName' || undefined,
