@@ -8,7 +8,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { dayFilter, type ReportFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { dashedDay, today } from '../../toolkit/rules/calendar.ts'
+import { dashedDay, formatDisplayDate, today } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Period } from '../operations.ts'
@@ -94,6 +94,7 @@ export async function openSection(screen: Section['screen']) {
       }
       return fresh.rows
     },
+    about: () => [answer?.fromDate, answer?.toDate].filter(Boolean).map(formatDisplayDate).join(' to '), // the dates in the boxes may not be searched yet
     list: {
       bodyId: 'reportBody',
       columns: section.columns.map(column => columnOf(section, column)),
