@@ -129,7 +129,7 @@ export function openStepPanels<Own>({ steps, flows, now, redraw, check }: Option
     setTimeout(() => {
       // Whoever is choosing a period, or works in the step already, keeps the cursor.
       if (at !== current || topModal() || document.querySelector(isNewPeriod ? '.page-head :focus, .step-panel :focus' : '.step-body :focus')) return
-      const places = ['input:not([type=checkbox], [type=radio]), select, .btn-primary', '[data-act], [data-next], [data-filed-pdf]'] // a filed return leads nowhere
+      const places = ['input:not([type=checkbox], [type=radio]), select, .btn-primary', '.check-status', '[data-act], [data-next], [data-filed-pdf]'] // a filed return leads nowhere
       const first = places.map(place => [...panelOf(current).querySelectorAll<HTMLElement>(place)].find(usable)).find(Boolean)
       first?.focus({ preventScroll: true })
       if (first instanceof HTMLInputElement) first.select()
