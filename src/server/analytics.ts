@@ -62,7 +62,7 @@ const sums = (
   { which = '1 = 1', period = '' as ChartPeriod, most = Number.MAX_SAFE_INTEGER },
 ) =>
   db.query(
-    `SELECT name, ROUND(SUM(${value}), 2) AS ${as} FROM ${rows} f WHERE ${which} AND day BETWEEN ? AND ? GROUP BY id, name ORDER BY ${as} DESC, name LIMIT ${most}`,
+    `SELECT name, ROUND(SUM(${value}), 3) AS ${as} FROM ${rows} f WHERE ${which} AND day BETWEEN ? AND ? GROUP BY id, name ORDER BY ${as} DESC, name LIMIT ${most}`,
     ...spanOf(period),
   )
 

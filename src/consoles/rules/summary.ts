@@ -30,7 +30,7 @@ export interface Cell {
 }
 
 const isThere = (value: unknown): value is number => value !== null && value !== undefined && Number.isFinite(Number(value))
-const short = (value: number) => `₹ ${shortAmount(value, '0')}`
+const short = (value: number) => `₹ ${shortAmount(value)}`
 const full = (value: unknown) => (isThere(value) ? `₹ ${money(value)}` : 'not available')
 const NONE = '₹ —'
 

@@ -5,7 +5,7 @@ import { show, the } from '../../toolkit/page/dom.ts'
 import { lacks } from '../../toolkit/page/lacks.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { money, shortAmount } from '../../toolkit/rules/inr.ts'
+import { money } from '../../toolkit/rules/inr.ts'
 import {
   type Analysis,
   averages,
@@ -13,6 +13,7 @@ import {
   type ChartSubject,
   type Choices,
   firstLines,
+  labelText,
   largestAndOthers,
   quantity,
   type StateRow,
@@ -201,7 +202,7 @@ const loadChart = panelOf(
     const total = values.reduce((sum, value) => sum + value, 0)
     const isQuantity = type === 'product'
     const style = select('style').value as Style
-    const figure = { names: rows.map(({ name }) => wrapLabel(name)), values, label: (value: number) => shortAmount(value) }
+    const figure = { names: rows.map(({ name }) => wrapLabel(name)), values, label: labelText }
     the('h2', main).textContent = isQuantity ? 'Total Quantity' : 'Total Revenue'
     the('.total', main).textContent = isQuantity ? quantity(total) : `₹ ${money(total)}`
     main.classList.toggle(

@@ -1,6 +1,6 @@
 // Texts and figures of the charts, and the places of the states on the map.
 import { months } from '../../toolkit/rules/calendar.ts'
-import { roundMoney } from '../../toolkit/rules/inr.ts'
+import { roundMoney, roundQuantity } from '../../toolkit/rules/inr.ts'
 
 export type ChartSubject = 'sales' | 'purchase' | 'expense'
 export type Analysis = '' | 'customer' | 'product'
@@ -52,11 +52,15 @@ const grouped = new Intl.NumberFormat('en-IN')
 /** 1234567 → "12,34,567" */
 export const quantity = (value: number) => grouped.format(value)
 
-/** Returns a short text for the scale of a small chart: 12,345 → "12K", 250,000 → "2.5L", 20,000,000 → "200.0L" */
-export function tickText(value: number) {
+/** `digits`: the decimals of thousands. */
+function inShort(value: number, digits: number) {
   if (value >= 100_000) return `${(value / 100_000).toFixed(1)}L`
-  return value >= 1000 ? `${(value / 1000).toFixed(0)}K` : String(value)
+  return value >= 1000 ? `${(value / 1000).toFixed(digits)}K` : quantity(value)
 }
+/** Returns a short text for the scale of a small chart: 12,345 → "12K", 250,000 → "2.5L", 20,000,000 → "200.0L" */
+export const tickText = (value: number) => inShort(value, 0)
+/** Returns the text on a bar or a slice: 12,345 → "12.3K", 20,000,000 → "200.0L". Empty for 0. */
+export const labelText = (value: number) => (value ? inShort(value, 1) : '')
 
 /** Returns each value's share of the total: [1, 2] → ["33.3%", "66.7%"] */
 export function shares(values: readonly number[]) {
@@ -70,7 +74,7 @@ export function largestAndOthers(rows: readonly AnalysisRow[]): { name: string; 
   const all = rows.map(({ name, amount }) => ({ name: name ?? '', value: amount }))
   if (all.length <= SHOWN) return all
   const others = all.slice(SHOWN).reduce((sum, { value }) => sum + value, 0)
-  return [...all.slice(0, SHOWN), { name: 'Others', value: roundMoney(others) }]
+  return [...all.slice(0, SHOWN), { name: 'Others', value: roundQuantity(others) }]
 }
 
 /** For each period the number that the server gives its first part, and the names of all parts. */

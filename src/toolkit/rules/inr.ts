@@ -85,10 +85,9 @@ const units: [from: number, size: number, unit: string][] = [
   [999.5, 1000, 'K'],
 ]
 
-/** Writes an amount in short, for charts and tiles: "1.2Cr", "1.5L", "12.0K", "950", "950.25". `none`: the text for 0. */
-export function shortAmount(value: number, none = ''): string {
+/** Writes an amount in short, for tiles: "1.2Cr", "1.5L", "12.0K", "950", "950.25". */
+export function shortAmount(value: number): string {
   const amount = Math.abs(value)
-  if (!amount) return none
   const [, size, unit] = units.find(([from]) => amount >= from) ?? []
   return `${value < 0 ? '-' : ''}${size ? (amount / size).toFixed(1) + unit : Number(amount.toFixed(2))}`
 }

@@ -1,6 +1,18 @@
 import { expect, test } from 'vitest'
 import { numberWords, rupeesInWords } from '../rules/amount-words.ts'
-import { compareMoney, grouped, money, roundMoney, roundToRupee, rupees, spacedRupees, spacedWholeRupees, trimmedRupees, wholeRupees } from '../rules/inr.ts'
+import {
+  compareMoney,
+  grouped,
+  money,
+  roundMoney,
+  roundToRupee,
+  rupees,
+  shortAmount,
+  spacedRupees,
+  spacedWholeRupees,
+  trimmedRupees,
+  wholeRupees,
+} from '../rules/inr.ts'
 import { bareAmount, bareRupees, isPlainAmount, parseCurrency, readAmount } from '../rules/read-amount.ts'
 
 test.each([
@@ -34,6 +46,7 @@ test('each function for rupees in texts writes them in its own way', () => {
     ['₹1,750.00', '₹ 1,750.00', '₹1,750', '₹1,750', '₹ 1,750'],
     ['₹0.00', '₹ 0.00', '₹0', '₹0', '₹ 0'],
   ])
+  expect([0, 950, 12_345, 99_960, -4_50_000, 1_23_45_678].map(shortAmount)).toEqual(['0', '950', '12.3K', '1.0L', '-4.5L', '1.2Cr'])
 })
 
 test('two sums that come to the same money count as equal, whatever digits they have left over', () => {
