@@ -238,6 +238,7 @@ the('#linkList').addEventListener('change', async ({ target }) => {
   if (!party) return
   if (select.parentElement!.contains(document.activeElement)) (document.activeElement as HTMLElement).blur() // the arrow keys lead on to the next party
   const community_code = select.value || null
+  if (community_code === (party.community_code || null)) return // chosen once more
   if (!(await done(() => ask('communityLinkCustomer', { cus_id: party.id, community_code })))) {
     select.value = choices.some(({ code }) => code === party.community_code) ? party.community_code! : ''
     return readLinks()
