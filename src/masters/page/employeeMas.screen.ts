@@ -1,13 +1,13 @@
 // The master of employees, whom payroll, advances and HR use.
 import { guardEditDelete } from '../../organisation/page/gate.ts'
-import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
 import { type RecordPage, recordPage } from '../../toolkit/page/record-page.ts'
 import { cellsIn, sheetImport } from '../../toolkit/page/sheet-import.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Employee, EmployeeJob, JobData } from '../operations.ts'
-import { type EmployeeLine, employeeLines, employeeSheet } from '../rules/employee-sheet.ts'
+import { type EmployeeLine, employeeLines } from '../rules/employee-sheet.ts'
 import { jobMasters } from './job-masters.ts'
 
 type Entered = Employee & Pick<EmployeeJob, (typeof jobFields)[number]>
@@ -61,7 +61,7 @@ const sheets = sheetImport<EmployeeLine>({
   texts: {
     title: 'Preview',
     quiet: true,
-    unread: 'Upload Failed',
+    unread: 'Error',
     saved: 'Bulk inserted',
     done: 'Saved',
     take: 'Save All',
@@ -73,7 +73,6 @@ const sheets = sheetImport<EmployeeLine>({
   async read(file) {
     const [cells, known] = await Promise.all([cellsIn(file), must('getEmployees_master')])
     const lines = employeeLines(cells, new Set(known.map(({ phone }) => phone)))
-    if (!lines) throw new Unanswered(`The sheet needs the headings "${employeeSheet.fields.emp_name.head}" and "${employeeSheet.fields.phone.head}".`)
     return {
       lines,
       locked: lines.some(({ faults }) => faults.length > 0),

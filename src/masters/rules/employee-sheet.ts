@@ -18,19 +18,16 @@ export interface EmployeeLine extends SheetLine {
   employee: Omit<Employee, 'id'>
 }
 
-/**
- * Returns the employees in a workbook, each with its `faults`. Undefined when the workbook lacks the headings. `known`: the phone numbers of saved employees.
- * No row may repeat them.
- */
-export function employeeLines(cells: readonly SheetCell[][], known: ReadonlySet<string>): EmployeeLine[] | undefined {
-  const employees = recordsIn(employeeSheet, cells)
-    ?.filter(({ isEmpty }) => !isEmpty)
+/** Returns the employees in a workbook, each with its `faults`. `known`: the phone numbers of saved employees. No row may repeat them. */
+export function employeeLines(cells: readonly SheetCell[][], known: ReadonlySet<string>): EmployeeLine[] {
+  const employees = (recordsIn(employeeSheet, cells) ?? [])
+    .filter(({ isEmpty }) => !isEmpty)
     .map(({ row, cells }) => {
       const [emp_name, phone, address] = [cells.emp_name, cells.phone, cells.address].map(cell => String(cell).trim()) as [string, string, string]
       return { row, employee: { emp_name, phone, address } }
     })
-  const many = (phone: string) => employees!.filter(({ employee }) => employee.phone === phone).length > 1
-  return employees?.map(({ row, employee }) => {
+  const many = (phone: string) => employees.filter(({ employee }) => employee.phone === phone).length > 1
+  return employees.map(({ row, employee }) => {
     const { emp_name, phone } = employee
     const faults = [
       !emp_name && 'Name required',

@@ -53,21 +53,21 @@ test('a workbook must not repeat a phone number, nor have one of a saved employe
     row('Ravi', '9845010099'),
     row('', '98'),
   ]
-  expect(employeeLines(cells, new Set(['98']))!.map(({ row, faults }) => [row, ...faults])).toEqual([
+  expect(employeeLines(cells, new Set(['98'])).map(({ row, faults }) => [row, ...faults])).toEqual([
     [4, 'Duplicate Phone (Excel)'],
     [6, 'Duplicate Phone (Excel)'],
     [7, 'Name required', 'Duplicate Phone (Database)'],
   ])
-  expect(employeeLines([row('Asha', '98')], new Set())).toBeUndefined()
+  expect(employeeLines([row('Asha', '98')], new Set())).toEqual([]) // nothing stands below the place of the headings
   const otherwise = [['Employees'], [''], ['Employee Name', 'PHONE NUMBER', 'ADDRESS'], ['Asha', '97', 'Hassan']]
-  expect(employeeLines(otherwise, new Set())![0]!.employee).toEqual({ emp_name: 'Asha', phone: '97', address: '' })
+  expect(employeeLines(otherwise, new Set())[0]!.employee).toEqual({ emp_name: 'Asha', phone: '97', address: '' })
   const misplaced = [
     ['Employee Name', 'Phone Number'],
     ['Asha', '97'],
     ['Ravi', '98'],
     ['Meera', '99'],
   ]
-  expect(employeeLines(misplaced, new Set())![0]!.faults).toEqual(['Name required', 'Phone required'])
+  expect(employeeLines(misplaced, new Set())[0]!.faults).toEqual(['Name required', 'Phone required'])
 })
 
 test('designations can be changed when the server leaves out empty lists and who may change them', () => {
