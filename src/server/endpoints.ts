@@ -32,8 +32,8 @@ export interface Endpoints {
   addProductBatch_desk: { batch: Args<'addProductBatch'> }
   addProduct_desk: { product: Args<'addProduct'> }
   addReserveFund: { reserve_date: Args<'addReserveFund'>['reserve_date']; reserve_name: Args<'addReserveFund'>['reserve_name']; reserve_amount: Args<'addReserveFund'>['amount']; in_cash: Args<'addReserveFund'>['cash_amount']; in_bank: Args<'addReserveFund'>['bank_amount']; in_credit: number; org_bank_id: Args<'addReserveFund'>['org_bank_id'] }
-  addReserveFundMaster_desk: { id: string } & Omit<Args<'addReserveFundMaster'>, 'id'>
-  addReserveFundTrans_desk: { id: string } & Omit<Args<'addReserveFundTrans'>, 'id'>
+  addReserveFundMaster_desk: Args<'addReserveFundMaster'>
+  addReserveFundTrans_desk: Args<'addReserveFundTrans'>
   addStickyNote_desk: { data: Args<'addStickyNote'> }
   addStockTransfer_desk: Args<'addStockTransfer'>
   addWithdrawal_desk: { data: { withdrawDate: Args<'addWithdrawal'>['withdraw_date']; invest_withdrawal_id: Args<'addWithdrawal'>['invest_withdrawal_id']; owner: Args<'addWithdrawal'>['invest_own_id']; owner_name_text: Args<'addWithdrawal'>['owner_name']; asset: Args<'addWithdrawal'>['asset_type']; amount: Args<'addWithdrawal'>['amt']; in_cash: Args<'addWithdrawal'>['in_cash']; in_bank: Args<'addWithdrawal'>['in_bank']; interest: Args<'addWithdrawal'>['interest']; org_bank_id: undefined; bank_ref_no: undefined } }

@@ -10,7 +10,8 @@ import { emptyOnEsc, saveOnEnter } from './entry-form.ts'
 
 type Typed = Pick<FundTransToSave, 'id' | 'fund_id'> & { fund_amt: number | null }
 const noFund = { value: '', text: 'Select Reserve Fund' } as const
-const incomplete = { title: 'Validation Error', text: 'Please fill all required fields.' }
+/** The cursor stays where it is. */
+const incomplete = { title: 'Validation Error', text: 'Please fill all required fields.', at: undefined }
 const form = recordForm<Typed>(
   [
     { name: 'id', id: 'trans_id', label: '', kind: 'hidden', start: 0, blank: true },
@@ -18,7 +19,7 @@ const form = recordForm<Typed>(
     { name: 'fund_amt', label: 'Amount', starred: true, kind: 'amount', min: 0, start: null },
   ],
   {
-    checks: [({ fund_id, fund_amt }) => (!fund_id || fund_amt === null) && { ...incomplete, field: fund_id ? 'fund_amt' : 'fund_id' }],
+    checks: [({ fund_id, fund_amt }) => (!fund_id || fund_amt === null) && incomplete],
   },
 )
 /** What the server has said to the last save. */
@@ -47,6 +48,8 @@ const page = voucherPage<ReserveFundTrans, Typed & Pick<FundTransToSave, 'fund_d
     ...form,
     placed() {
       saveOnEnter('#fundForm', '#fund_amt')
+      const amount = form.box('fund_amt')
+      amount.addEventListener('input', () => void (/^0\d/.test(amount.value) && (amount.value = amount.value.replace(/^0+(?=\d)/, ''))))
       const onward = () => {
         const { fund_id, fund_amt } = form.collect()
         return fund_id && fund_amt !== null ? void the<HTMLFormElement>('#fundForm').requestSubmit() : '#fundForm .form-select'

@@ -71,7 +71,7 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
   ...options
 }: VoucherPageOptions<Row, Entry, Whole>) {
   const { form } = options.ids
-  const hasDate = async () => !lacksDate || dateBox(date).value !== '' || tellFault({ ...lacksDate, at: dateBox(date) })
+  const hasDate = async () => !lacksDate || dateBox(date).value !== '' || tellFault({ at: dateBox(date), ...lacksDate })
   const byDay = (dayOf: NonNullable<typeof days>) => (rows: readonly Row[]) =>
     inGroups(rows, dayOf, day => ({
       text: shown =>
