@@ -63,7 +63,8 @@ export function sectionSheet(section: Section, answer: Answered, now: Date): Mar
   const { columns, sums: sumsAbove, sumsHidden, headsAligned, counted, sheet, width } = section
   const { sums, count, above } = sectionTotals(section, answer.rows)
   const wide = (look: string, text: unknown) => html`<tr class="${look}"><td colspan="${columns.length}">${text}</td></tr>`
-  const over = spannedCells(columns, name => sumsAbove.some(({ over }) => over === name)).map(run => ({
+  const own = ['totalQty', ...sumsAbove.map(({ over }) => over)] // the quantities, which aren't summed, have an empty cell of their own
+  const over = spannedCells(columns, name => own.includes(name)).map(run => ({
     ...run,
     sum: above.find(({ over }) => over === run.name),
   }))
