@@ -270,8 +270,11 @@ export const sectionOf = (screen: string) => sections.find(section => section.sc
 
 /** True for a column of numbers, which are aligned to the right. */
 export const isFigure = ({ kind }: SectionColumn) => ['rate', 'count', 'quantity', 'amount'].includes(kind)
-/** The number in a cell; 0 for a blank one. */
-export const figureOf = (row: SectionRow, name: string) => Number(row[name] ?? 0)
+/** The number in a cell; 0 for a blank one, and for what is no number: one such cell would spoil the sum, and the workbook. */
+export function figureOf(row: SectionRow, name: string) {
+  const figure = Number(row[name])
+  return Number.isFinite(figure) ? figure : 0
+}
 
 /** "24-May-2017"; what is no date stays as it is. */
 const toolDate = (day: string) => (isDay(day) ? `${day.slice(8)}-${months[Number(day.slice(5, 7)) - 1]}-${day.slice(0, 4)}` : day)

@@ -63,7 +63,7 @@ test('the combined workbook has all six sheets, and no letters or merged cells t
           ...period,
           rows: [
             { ...invoices[0]!, receiverName: 'A\u0007B', taxableValue: 0.1 },
-            { ...invoices[1]!, taxableValue: 0.2 },
+            { ...invoices[1]!, taxableValue: 0.2, cess: 'none' },
           ],
         }
       : empty,
@@ -72,6 +72,7 @@ test('the combined workbook has all six sheets, and no letters or merged cells t
   expect([...file.matchAll(/ss:Name="([^"]+)"/g)].map(([, name]) => name)).toEqual(['b2b,sez,de', 'b2cs', 'hsn(b2b)', 'hsn(b2c)', 'docs', 'cdnr'])
   expect(file).toContain('<Data ss:Type="String">AB</Data>')
   expect(file).toContain('<Data ss:Type="Number">0.30000000000000004</Data>')
+  expect(file).not.toContain('NaN')
   expect(file).toContain('Rao &amp; &lt;Sons&gt;')
   for (const row of file.matchAll(/<Row>(.*?)<\/Row>/g)) expect(row[1]).not.toMatch(/MergeAcross="\d+"\/>/)
 })
