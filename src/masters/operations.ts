@@ -392,7 +392,7 @@ export const masters = {
   deletePartyOpening: write<Accepted, { cus_id: number; side: PartySide }>('deletePartyOpening_desk', {
     done: isDone,
     answer: accepted,
-    otherwise: (message, reply) => refused(whyUnsaved(message, reply) || 'Could not delete the opening balance'),
+    otherwise: refusedOrLost,
   }),
   getClasses: read<SchoolClass[]>('getClasses_desk', { otherwise: [] }),
   getBatches: read<SchoolBatch[]>('getBatches_desk', { otherwise: [] }),
