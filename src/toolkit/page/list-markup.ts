@@ -132,13 +132,14 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
       const from = summed < 0 ? shown.length : summed
       const { counts } = options
       const [one, many] = counts ?? ['entry', 'entries']
-      const entries = `${grouped(count)} ${count === 1 ? one : many}`
+      const all = grouped(count)
+      const entries = `${all} ${count === 1 ? one : many}`
       const [top, bottom] = isWhole ? [1, count] : count > 0 ? [numberAt(first) + Number(isLine(visible[first]!)), numberAt(end - 1)] : []
       const showing =
         count > 0 &&
         ((isLong && !isWhole) || (counts && pages === 1)
           ? summed >= 0 && (counts ? `Showing ${entries}` : entries)
-          : (pages > 1 || summed >= 0) && (counts ? `Showing ${top}–${bottom} of ${grouped(count)}` : `Showing ${top} to ${bottom} of ${entries}`))
+          : (pages > 1 || summed >= 0) && (counts ? `Showing ${top}–${bottom} of ${all}` : `Showing ${top} to ${bottom} of ${all} entries`))
       const own =
         (showing || summed >= 0) &&
         html`<tr class="${below && 'sums-above'}">${across(from, html`<div class="foot-pager"><span class="muted">${showing}</span>${(pages > 1 || (alwaysPager && !counts && (!isLong || isWhole) && count > 0)) && pageButtons(page, pages, counts !== undefined)}${sumsName && html`<b>${sumsName}</b>`}</div>`)}${shown
