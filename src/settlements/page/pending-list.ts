@@ -46,6 +46,7 @@ export interface PendingScreen {
   words: PendingWords
 }
 
+const unfound = 'Nothing found'
 const flatColumns: Column<OpenEntry>[] = [
   { name: 'doc_date', head: 'Date' },
   { name: 'title', head: 'Type', rest: true, show: row => html`${row.title}${dateLine({ due: row.due, now: row.now })}` },
@@ -91,7 +92,7 @@ function tellUnread(error: unknown) {
 export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBoxSearches, stopsAtEnds, totalLabel, payLabel, words }: PendingScreen) {
   let kind = kinds[0]
   /** What the list has read last; undefined until the kind on show was read for the first time. */
-  let listed: { asked: PendingFilter; cards: Card[]; credits: ReturnCredit[]; entries: Entry<OpenEntry>[] } | undefined
+  let listed: { asked: PendingFilter; cards: Card[]; credits: ReturnCredit[]; entries: Entry<OpenEntry>[]; isNarrowed: boolean } | undefined
   let asked: PendingFilter
   let isThere = false
   let readAt = Date.now()
@@ -127,7 +128,7 @@ export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBo
           if (now.cus_id) page.list.unsearch() // the server has found the party's bills
           const rows = now.cus_id ? read.filter(({ words }) => words?.toLowerCase().includes(typed) ?? true) : read
           const cards = partyCards(rows, credits)
-          listed = { asked: now, cards, credits, entries: kind.flat ? rows : listEntries(cards, kind) }
+          listed = { asked: now, cards, credits, entries: kind.flat ? rows : listEntries(cards, kind), isNarrowed: rows.length < read.length }
         }
       } catch (error) {
         if (asked !== now) throw error // nobody waits for this answer anymore
@@ -147,8 +148,8 @@ export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBo
       menu: false,
       grows: true,
       loading: 'Please wait...',
-      empty: () => kind.empty,
-      unfound: 'Nothing found',
+      empty: () => (listed?.isNarrowed ? unfound : kind.empty),
+      unfound,
       searches: () => !kind.flat, // dues to the state have no party
       words: ({ words, title, name }) => (words ?? `${title}\n${name}`).toLowerCase(),
       name: ({ words, name }) => (words === undefined ? name : ''),
