@@ -57,7 +57,8 @@ export interface VoucherPaper {
   /** The voucher's number with its label, in the first row beside the date. */
   number: readonly [label: string, number: unknown]
   day: Day
-  facts: readonly (readonly [label: string, text: string])[]
+  /** Rows with one fact, or with two beside each other: a label and its text, and the same again. */
+  facts: readonly (readonly string[])[]
   total: number
   payments: Markup
 }
@@ -99,14 +100,17 @@ const copies = ({ title, company }: Pick<VoucherPaper, 'title' | 'company'>, row
 }
 const paper = (document: string, pages: Markup | Markup[]) =>
   html`<!doctype html><html lang="en"><head><meta charset="utf-8"><title>${document}</title><style>${style}</style></head><body>${pages}</body></html>`
+const half = (label: string, text: unknown) => html`<th>${label}</th><td>${text}</td>`
 const firstRow = ([label, number]: VoucherPaper['number'], day: string) =>
-  html`<tr><th>${label}</th><td>${number}</td><th>Date</th><td>${day ? formatDisplayDate(day) : ''}</td></tr>`
+  html`<tr>${half(label, number)}${half('Date', day ? formatDisplayDate(day) : '')}</tr>`
 const wide = (label: string, text: Markup | string) => html`<tr><th>${label}</th><td colspan="3">${text}</td></tr>`
+const factRow = ([label = '', text = '', other, beside]: readonly string[]) =>
+  other ? html`<tr>${half(label, text)}${half(other, beside)}</tr>` : wide(label, text)
 const totalRow = (total: number) => html`<tr><th>Amount</th><td colspan="3" class="total">${rupees(total)}</td></tr>`
 
 /** Returns a page with two copies of a voucher, original and duplicate. */
 export const voucherPaper = ({ document, number, day, facts, total, payments, ...of }: VoucherPaper): Markup =>
-  paper(document, copies(of, html`${firstRow(number, day)}${facts.map(([label, text]) => wide(label, text))}${totalRow(total)}${payments}`))
+  paper(document, copies(of, html`${firstRow(number, day)}${facts.map(factRow)}${totalRow(total)}${payments}`))
 
 /** A receipt for one bill. */
 export interface ReceiptVoucher {

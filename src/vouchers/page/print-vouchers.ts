@@ -40,8 +40,7 @@ export const printExpense = (id: number) =>
     ])
     const facts = [
       ['Expense', exp_descr],
-      ['Party', exp_cus_name || cus_name || ''],
-      ['Details', party_name],
+      ['Party', exp_cus_name || cus_name || '', 'Details', party_name],
     ] as const
     const company = await ask('getOrganisation')
     const paper = {
