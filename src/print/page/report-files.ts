@@ -3,7 +3,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import type { AnyList } from '../../toolkit/page/list-table.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { mostAcross, type ReportDocument, reportPageMarkup } from '../rules/report-document.ts'
+import { type DrawnReport, mostAcross, reportPageMarkup } from '../rules/report-document.ts'
 import { printPage } from './print-page.ts'
 
 /** Saves a text or file among the browser's downloads, under this name. */
@@ -23,7 +23,7 @@ const usualFaults = { excel: ['Export Failed', 'Unable to generate Excel report'
  */
 export function offerReportFiles(
   list: Pick<AnyList, 'ready' | 'tools'>,
-  make: (onPaper: boolean) => { document: ReportDocument; name: string },
+  make: (onPaper: boolean) => { document: DrawnReport; name: string },
   tools?: HTMLElement,
   faults: Record<'excel' | 'pdf', Words> = usualFaults,
 ) {

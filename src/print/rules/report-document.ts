@@ -37,6 +37,10 @@ export interface ReportDocument {
   }[]
   rows: TableRow[]
 }
+/** A report that only pages draw: the lines below its title may have bold words. */
+export interface DrawnReport extends Omit<ReportDocument, 'below'> {
+  below?: (string | Markup)[]
+}
 
 const style = html`
 body { font: 12px Arial, Helvetica, sans-serif; color: #000; print-color-adjust: exact }
@@ -157,7 +161,7 @@ export const partsPageMarkup = ({ title, below = [], parts }: Pick<ReportDocumen
   )
 
 /** Returns the report as a page: to be saved as the .xls that spreadsheet programs open or, with `onPaper`, to be printed. */
-export function reportPageMarkup({ title, company, days, darkHead, below: lines = [], sheet, columns, rows }: ReportDocument, onPaper = false): Markup {
+export function reportPageMarkup({ title, company, days, darkHead, below: lines = [], sheet, columns, rows }: DrawnReport, onPaper = false): Markup {
   const below = [...(days ? [html`<b>From:</b> ${days.from} &nbsp;<b>To:</b> ${days.to}`] : []), ...lines]
   const onTop = (text: string | Markup | undefined, look: string) => text && html`<tr><th class="on-top ${look}" colspan="${columns.length}">${text}</th></tr>`
   const heading = company

@@ -64,6 +64,10 @@ const page = reportPage<Line, { fromDate: string; toDate: string }>({
   },
 })
 the('.page-head .figure').remove()
-offerReportFiles(page.list, onPaper => salesDocument(recordsOf(page.list.found()), answer, new Date(), onPaper), the('.head-tools'))
+const unread = ['No data to export. Please search first.', ''] as const
+offerReportFiles(page.list, onPaper => salesDocument(recordsOf(page.list.found()), answer, new Date(), onPaper), the('.head-tools'), {
+  excel: unread,
+  pdf: unread,
+})
 nameParts()
 await page.load()

@@ -1,8 +1,9 @@
 // The registers that an accountant reads: vouchers with their ledgers, in debit and credit.
-import type { ReportDocument } from '../../print/rules/report-document.ts'
+import type { DrawnReport } from '../../print/rules/report-document.ts'
 import type { TableRow } from '../../print/rules/table-row.ts'
 import { dashedDay, dateTimeText } from '../../toolkit/rules/calendar.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
+import { html } from '../../toolkit/rules/html.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { AuditorReportRow, RegisterOrg, TallyExportAnswer, TallyExportRow } from '../operations.ts'
 
@@ -42,10 +43,10 @@ export function companyLines(org: RegisterOrg) {
  * Returns the sales report as a `document` for Excel or, with `onPaper`, for paper, and its file's `name`. In Excel the company has one row, and the columns
  * stand below an empty one.
  */
-export function salesDocument(lines: readonly SalesLine[], answer: TallyExportAnswer, now: Date, onPaper: boolean): { document: ReportDocument; name: string } {
+export function salesDocument(lines: readonly SalesLine[], answer: TallyExportAnswer, now: Date, onPaper: boolean): { document: DrawnReport; name: string } {
   const { org, fromDate, toDate } = answer
   const company = companyLines(org)
-  const period = `Sales Report | From: ${dashedDay(fromDate)} To: ${dashedDay(toDate)}`
+  const period = html`Sales Report | From: <b>${dashedDay(fromDate)}</b> To: <b>${dashedDay(toDate)}</b>`
   const amount = (value: number | undefined) => (Number(value) > 0 ? { text: Number(value), format: 'amount' as const } : '-')
   const total = (side: 'dr' | 'cr') => ({ text: roundMoney(lines.reduce((sum, line) => sum + (line[side] || 0), 0)), format: 'amount' as const })
   return {
