@@ -48,7 +48,7 @@ const page = reportPage<Line, { reportType: string; fromDate: string; toDate: st
     if (asked === newest) {
       const days = [fromDate, toDate].filter(Boolean).map(formatDisplayDate)
       Object.assign(page.list, { title, about: () => days.join(' to ') }) // its files are called after the register
-      the('#reportHeader').textContent = `${title} · ${days.join(' – ')}`
+      the('#reportHeader').textContent = [title, days.join(' – ')].filter(Boolean).join(' · ')
     }
     return registerRows(rows, org).map((row, place) => ({ ...row, place }))
   },
