@@ -62,7 +62,7 @@ test('a list’s file has all that the list shows: groups, second lines, details
     found: [
       new Line(
         'head',
-        rows => html`${circle('Rao & Co')}<b>${'Rao & Co'}</b> ${rows.length}`,
+        rows => html`${circle('Rao & Co')}${circle('Rao')}<b>${'Rao & Co'}</b> ${rows.length}`,
         rows => ({ sum: (rows as Bill[]).reduce((all, { sum }) => all + sum, 0) }),
       ),
       ...bills,
