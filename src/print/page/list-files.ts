@@ -6,7 +6,7 @@ import { type AnyList, whenListed } from '../../toolkit/page/list-table.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { idsIn } from '../../toolkit/page/record-details.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { today } from '../../toolkit/rules/calendar.ts'
+import { formatDisplayDate, today } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { recordsOf } from '../../toolkit/rules/list-lines.ts'
@@ -25,6 +25,16 @@ function sumsFor(list: AnyList) {
   const sums = list.sums()
   if (!isFiltered(list) || Object.keys(sums).length > 0 || list.found().length > list.count()) return sums
   return Object.fromEntries(sumsOf(list).flatMap(({ name, sum }) => (sum === 0 ? [] : [[name, sum]])))
+}
+
+/** Returns the days in the first two date boxes beside a list, for the head of its file: "01 Dec 2026 to 31 Dec 2026". */
+function daysBeside({ into }: AnyList) {
+  const boxes = [...into.closest('.modal, body')!.querySelectorAll<HTMLInputElement>('[type=date]')]
+  const filled = boxes.filter(box => box.value && box.checkVisibility() && !into.contains(box))
+  return filled
+    .slice(0, 2)
+    .map(({ value }) => formatDisplayDate(value))
+    .join(' to ')
 }
 
 /** How many milliseconds a file waits to learn when its records were made. Then it is made without. */
@@ -55,7 +65,7 @@ async function exportList(list: AnyList, way: Way) {
       found,
       sums: sumsFor(list),
       belowSums: list.belowSums?.(found),
-      about: [list.about?.() ?? '', ...about],
+      about: [list.about?.() || daysBeside(list), ...about],
       isFiltered: isFiltered(list),
       off: list.whyOff,
       notes: list.notes(),
