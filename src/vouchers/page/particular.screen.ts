@@ -38,6 +38,7 @@ async function removeSub(row: HTMLElement) {
     ui.toast('Deleted!', 'success', 'Sub particular removed.')
   }
   row.remove()
+  the('#addSubBtn').focus()
 }
 
 const form: Editor<Whole, ParticularRecord> = {
