@@ -21,6 +21,7 @@ export const askBillPrinter = ({ printers, failed, preselect }: PrinterQuestion)
     staysOpen: true,
     yes: 'Print Bill',
     no: 'Open PDF',
+    noFirst: true,
     content: html`<p>${
       failed
         ? html`<b>${failed}</b> is not responding. Check paper / power / cable, or choose another printer.`

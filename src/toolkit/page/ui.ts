@@ -238,6 +238,8 @@ export interface Form<T> {
   loses?: boolean
   /** The label of the way back. Empty: the content has one of its own. */
   no?: string
+  /** The way back is the first button, as in messages where something is lost. */
+  noFirst?: boolean
   /** Called when the content is on the page, to add its events. */
   opened?: (popup: HTMLElement) => void
   icon?: SweetAlertIcon
@@ -262,6 +264,7 @@ async function form<T>({
   yesFirst = false,
   no = 'Close',
   loses = false,
+  noFirst = loses,
   icon,
   sign,
   hasClose = false,
@@ -271,7 +274,8 @@ async function form<T>({
   const swal = await asking()
   let pressed: HTMLButtonElement | null = null
   const { value } = await open<T>(swal, {
-    ...(loses && { customClass: careful.customClass, reverseButtons: true }),
+    ...(loses && { customClass: careful.customClass }),
+    reverseButtons: noFirst,
     title,
     icon,
     iconHtml: sign && html`<i class="bi ${sign}"></i>`.text,
