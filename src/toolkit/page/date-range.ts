@@ -124,5 +124,5 @@ export function installDateRange() {
   document.addEventListener('keydown', ({ key, timeStamp }) => void (key.length === 1 && (typedAt = timeStamp)), true)
   // When a date was refused, Ctrl+Enter does nothing else: it would save the form with the former date before the user has read the note.
   const onEnter = (event: KeyboardEvent) => event.timeStamp - typedAt > 20 && leave(event) === true && event.ctrlKey
-  addKeys(['Enter', 'Ctrl+Enter'].map(key => ({ key, layer: 'first' as const, act: onEnter })))
+  addKeys(['Enter', 'Ctrl+Enter', 'Alt+G'].map(key => ({ key, layer: 'first' as const, act: onEnter })))
 }
