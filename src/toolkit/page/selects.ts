@@ -130,7 +130,7 @@ function enhance(select: HTMLSelectElement) {
     },
     eager: true,
     whole: true,
-    ...(select.dataset.marksBest && { best: true, wrap: true, nothing: 'No match' }),
+    ...(select.dataset.marksBest && { best: true, wrap: true, nothing: 'No match', escape: () => showValue() }),
     enter() {
       if (box.value === shownValue()) return goOnFromChoice(box) // above a report, the page leads on
       if (!list.isOpen) chooseTyped()
@@ -199,6 +199,15 @@ function enhance(select: HTMLSelectElement) {
   select.addEventListener('change', showValue)
   box.addEventListener('keydown', ({ key }) => key === 'Tab' && chooseTyped()) // what the choice brings along may be the next box
   box.addEventListener('blur', () => document.activeElement !== box && chooseTyped() && showValue())
+  if (select.dataset.marksBest) {
+    let closes = false
+    box.addEventListener('mousedown', ({ detail }) => void (closes = list.isOpen && detail === 1)) // a double click leaves the list open
+    box.addEventListener('click', () => {
+      if (!closes) return
+      list.close()
+      showValue()
+    })
+  }
   emptied.set(select, () => box.value || showValue())
 
   select.focus = options => {
