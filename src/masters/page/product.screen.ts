@@ -6,6 +6,7 @@ import { enterValue, the } from '../../toolkit/page/dom.ts'
 import { goOn } from '../../toolkit/page/focus-flow.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
 import { lastKnown } from '../../toolkit/page/needed.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { type RecordPage, recordPage } from '../../toolkit/page/record-page.ts'
@@ -167,8 +168,9 @@ try {
 }
 addKeys([
   {
-    key: 'Ctrl+S', // also from a list
-    says: 'Save the product',
+    key: 'Alt+S', // also from a list
+    label: 'Save',
+    when: () => !topModal(),
     act() {
       const element = the<HTMLFormElement>('#productForm')
       if (!element.checkVisibility()) page.openForm() // the user must see what is missing

@@ -348,8 +348,8 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
   addKeys([
     { key: 'ArrowRight', when: leadsToList, act: () => openList() },
     { key: 'Alt+N', label: 'New', group: 'Go to', act: openNew },
-    { key: 'Alt+L', label: 'List', group: 'Go to', act: tabs.search },
-    { key: 'Alt+F', layer: 'last', when: () => !topModal(), act: tabs.search }, // from a form without a search box of its own
+    { key: 'Alt+L', label: 'List', group: 'Go to', act: () => tabs.search(true) },
+    { key: 'Alt+F', layer: 'last', when: () => !topModal(), act: () => tabs.search() }, // from a form without a search box of its own
     { key: 'Alt+S', label: 'Save', when: () => formElement.checkVisibility() && !topModal(), act: () => formElement.requestSubmit() },
   ])
 

@@ -69,16 +69,23 @@ function listPane<R>(
   /** True when something was typed or scanned since a row was marked. */
   let isTyped = false
   search.addEventListener('input', () => void (isTyped = true))
+  /** True when ↓ leads from the search box to the first row, and not on from the marked one. */
+  let isAtTop = false
+  search.addEventListener('focus', () => void (isAtTop = true))
   /** Marks the first row that the search finds. After Enter the next text, or scanned code, replaces this one. A second key is for the marked row. */
   function enter(key: 'ArrowDown' | 'ArrowUp' | 'ArrowRight' | 'Enter') {
-    if (!isTyped && cursor.press(key)) return search.blur()
+    const isForMarked = !isTyped && !(isAtTop && key === 'ArrowDown')
+    if (isForMarked && cursor.press(key)) return search.blur()
     list.search()
     isTyped = false
     if (list.count() > 0) cursor.markRow()
     key === 'Enter' || list.count() === 0 ? search.select() : search.blur()
   }
   const isSearching = () => document.activeElement === search
+  /** Marks the row above the marked one. From the first row, or without a marked one, the cursor goes to the tab; with `leave: undefined` to the first row. */
+  const goUp = () => (keys && 'leave' in keys ? enter('ArrowUp') : void (cursor.press('ArrowUp') || link.focus()))
   addKeys([
+    { key: 'ArrowUp', when: () => isSearching() && !isTyped && !isAtTop, act: goUp },
     ...(['ArrowDown', 'Enter'] as const).map(key => ({ key, when: isSearching, act: () => enter(key) })),
     { key: 'ArrowRight', when: () => isSearching() && search.value === '', act: () => enter('ArrowRight') },
   ])
@@ -94,8 +101,7 @@ function listPane<R>(
     id: pane,
     isOpen: () => !section.hidden,
     isSearching,
-    /** Marks the row above the marked one. From the first row, or without a marked one, the cursor goes to the tab; with `leave: undefined` to the first row. */
-    goUp: () => (keys && 'leave' in keys ? enter('ArrowUp') : void (cursor.press('ArrowUp') || link.focus())),
+    goUp,
     /** Draws the list when its tab is open, and otherwise hides what belongs to it in the page's first line. */
     refresh() {
       search.hidden = tools.hidden = section.hidden
@@ -103,6 +109,12 @@ function listPane<R>(
     },
     /** Sets the cursor on the row of the record `rk`, or on the first one. */
     markRow: (rk?: string) => cursor.markRow(rk),
+    /** Puts the cursor into the search box. `withRow`: the arrow keys go on from the marked row. */
+    seek(withRow: boolean) {
+      search.focus()
+      search.select()
+      isAtTop = !withRow
+    },
   }
 }
 
@@ -181,11 +193,10 @@ export function recordTabs<R extends { id?: number | string }, Saved>(
     openForm: () => open(ids.create),
     /** Opens the list with the record `rk`, and marks the record's row. Without `rk` the first list opens. */
     openList: (rk?: string) => open((panes.find(({ list }) => rk && list.holds(rk)) ?? panes[0]!).id, rk),
-    /** Opens the first list with the cursor in its search box. */
-    search() {
+    /** Opens the first list with the cursor in its search box. `withRow`: the arrow keys go on from the first row, which is marked. */
+    search(withRow = false) {
       open(panes[0]!.id)
-      panes[0]!.search.focus()
-      panes[0]!.search.select()
+      panes[0]!.seek(withRow)
     },
     /** Shows the records. Each list takes its own. */
     showRecords(records: readonly R[]) {
