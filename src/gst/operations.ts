@@ -4,7 +4,7 @@ import type { TaxEntry } from '../books/beside-return.ts'
 import type { consumerRows, GstWorkbook, hsnRows, invoiceRows, noteRows } from '../books/gst.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { hasGst } from '../toolkit/rules/fields.ts'
-import { cached, local, read, type Tells } from '../toolkit/rules/operations.ts'
+import { cached, lists, local, read, type Tells } from '../toolkit/rules/operations.ts'
 import type { Beside } from './rules/beside-return.ts'
 import type { Mode } from './rules/excel-report.ts'
 import type { TallyDocuments } from './rules/tally.ts'
@@ -74,6 +74,7 @@ export const gst = {
   /** All documents of a period that the accountant's reports are made of. */
   getGstWorkbook: cached<GstWorkbook, Period>('getGstWorkbook_desk', {
     patience: 60_000,
+    done: lists({ sales: [], returns: [], inputs: [] }).done,
     otherwise: { sales: [], returns: [], inputs: [], series: { invoices: [], creditNotes: [] } },
   }),
   /** Answers the rows of one sheet (`Modes`), or saves a workbook. */
