@@ -35,7 +35,8 @@ const generate = once(async () => {
   const qr = await ask('fetchStorefrontQr', { generate: true })
   if (!qr.success || !qr.token) {
     await ui.alert('Could not generate', qr.message || 'Please try again.', 'error')
-    return showEmpty()
+    showEmpty()
+    return the('#generateOrderQr').focus()
   }
   await showQr(qr)
   if (qr.created) ui.toast('QR code generated', 'success', '', 1600)
