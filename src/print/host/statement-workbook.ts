@@ -22,6 +22,9 @@ const edged = ({ columns, divider }: Sheet, at: number, end: number, { rules, ..
   rules: { ...rules, ...(at === 0 && { left: 'medium' }), ...((end === columns.length || end === divider) && { right: 'medium' }) },
 })
 
+/** Returns the sheet for headings and sums: a statement's two sides are divided only between their lines. */
+const undivided = (sheet: Sheet): Sheet => (sheet.layout === 'sides' ? { ...sheet, divider: undefined } : sheet)
+
 /** Adds a cell to its row, over as many columns as it covers. */
 function put(row: WorkbookRow['cells'], sheet: Sheet, { value, span = 1, down }: WorkbookCell, look: (at: number, end: number) => CellStyle) {
   const at = row.length
@@ -110,7 +113,7 @@ function* bodyRows(sheet: Sheet): Iterable<WorkbookRow> {
       put(row, sheet, { value, span: cell.span }, (at, end) => {
         const key = `${at} ${end} ${kind} ${cell.look} ${cell.align} ${cell.indent} ${cell.rule} ${format}`
         let look = known.get(key)
-        if (!look) known.set(key, (look = edged(sheet, at, end, bodyLook(sheet, kind, cell, format))))
+        if (!look) known.set(key, (look = edged(kind ? undivided(sheet) : sheet, at, end, bodyLook(sheet, kind, cell, format))))
         return look
       })
     }
@@ -124,13 +127,14 @@ const everySide: Rules = { top: 'thin', left: 'thin', bottom: 'thin', right: 'th
 function headRows(sheet: Sheet): WorkbookRow[] {
   const covered = new Set<string>()
   const widths = sheet.columns.map(({ width }) => width)
+  const whole = undivided(sheet)
   return sheet.heads.map(({ cells }, number) => {
     const row: WorkbookRow['cells'] = []
     for (const { text, span = 1, down = 1 } of cells) {
       while (covered.has(`${number} ${row.length}`)) row.push(undefined)
       for (let below = number + 1; below < number + down; below++) covered.add(`${below} ${row.length}`)
       const size = down > 1 && sheet.layout === 'sides' ? 11 : 10
-      put(row, sheet, { value: text, span, down }, (at, end) => edged(sheet, at, end, { bold: true, size, align: 'center', wrap: true, rules: everySide }))
+      put(row, sheet, { value: text, span, down }, (at, end) => edged(whole, at, end, { bold: true, size, align: 'center', wrap: true, rules: everySide }))
     }
     return { height: heightOf(cells, widths), cells: row }
   })

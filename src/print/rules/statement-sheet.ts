@@ -181,6 +181,7 @@ function* tableRows({ columns, rows }: TableModel): Iterable<SheetRow> {
       at += cell.span
       return cell
     })
+    for (; at < columns.length; at++) laid.push({ text: '' }) // the lines and the ground of a row reach its last column
     if (kind === 'subtotal' && laid.length > 0) laid[laid.length - 1]!.rule = 'over'
     yield { kind: tableKinds[kind], cells: laid }
   }
