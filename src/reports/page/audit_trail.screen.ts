@@ -94,7 +94,9 @@ function draw() {
   list.show(rows)
   more.hidden = entries.length >= total
 }
-function offer(box: typeof boxes.module, id: string, choices: Choice[]) {
+/** Offers the choices that the server names. It may name one twice: the first counts. */
+function offer(box: typeof boxes.module, id: string, named: Choice[]) {
+  const choices = named.filter(([value], at) => named.findIndex(([other]) => other === value) === at)
   const chosen = box.value()
   const text = the<HTMLSelectElement>(id).selectedOptions[0]?.text ?? chosen
   box.offer(choices.some(([value]) => value === chosen) || !chosen ? choices : [...choices, [chosen, text]]) // it stays, whatever there is now
