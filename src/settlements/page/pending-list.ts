@@ -17,7 +17,7 @@ import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
-import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { html, lineText, type Markup } from '../../toolkit/rules/html.ts'
 import { grouped, money, spacedRupees } from '../../toolkit/rules/inr.ts'
 import { type Entry, recordsOf } from '../../toolkit/rules/list-lines.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
@@ -47,6 +47,9 @@ export interface PendingScreen {
 }
 
 const unfound = 'Nothing found'
+/** Returns what a cell says, for filters and files. */
+const inLines = (...lines: Markup[]) => lines.map(lineText).filter(Boolean).join('\n')
+
 const flatColumns: Column<OpenEntry>[] = [
   { name: 'doc_date', head: 'Date' },
   { name: 'title', head: 'Type', rest: true, show: row => html`${row.title}${dateLine({ due: row.due, now: row.now })}` },
@@ -60,6 +63,7 @@ const columnsOf = ({ flat, heads, dateLabel }: PendingKind): Column<OpenEntry>[]
           name: 'name',
           head: heads[0],
           rest: true,
+          words: row => inLines(html`${row.title} ${row.about}`, html`${dateLine(row, dateLabel)}`),
           show: row => html`<span class="entry">${row.title} <span class="muted">${row.about}</span></span>${dateLine(row, dateLabel)}`,
         },
         { name: 'title', head: heads[1], show: () => '' },
