@@ -3,7 +3,7 @@
 import type { BillBefore } from '../books/bills.ts'
 import type { Party, StockedProduct } from '../masters/operations.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type Accepted, type ApiReply, accepted, lists, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, accepted, idTexts, lists, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type { Received } from '../toolkit/rules/received.ts'
 import type {
   AccountsHeader,
@@ -371,7 +371,8 @@ export const billing = {
   ),
   /** Saves a receipt that clears older bills. `left`: steps that failed after it. `unsure`: nobody knows whether it is booked. */
   saveFullSettlement: write<Accepted & { group_id?: number; left?: string[]; unsure?: true }, FullSettlement, { group_id: number }>('saveFullSettlement_desk', {
-    send: ({ origins, in_cash, in_bank, ...settlement }) => {
+    send: ({ origins, in_cash, in_bank, ...sent }) => {
+      const settlement = idTexts(sent, /^(cus|acc|org_bank)_id$/)
       if (!in_cash || !in_bank) return settlement // one way of payment and the amount say it all
       if (settlement.group_id) return { ...settlement, in_cash, in_bank } // its server has sent both amounts
       // With a list of bills a server reads one way and the amount. Without it, it reads both amounts, and pays the oldest bills.

@@ -5,7 +5,7 @@ import type { Transport } from '../billing/rules/sales-invoice.ts'
 import type { StockedProduct, Student } from '../masters/operations.ts'
 import { type GroupPaymentData, readReceipt, readReceiptOfMany } from '../settlements/operations.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type Accepted, type ApiReply, accepted, both, local, read, refused, refusedOrLost, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, accepted, both, idTexts, local, read, refused, refusedOrLost, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type {
   AccountsHeader,
   Catalogue,
@@ -188,7 +188,7 @@ export const fees = {
   getFeeCustomers: read<FoundStudent[], string>('getFeeCustomers_desk', { send: q => ({ q }), otherwise: [] }),
   saveFeePayment: write<FeePaid, FeePayment, PaidReply>('saveFeePayment_desk', {
     send: ({ in_cash, in_bank, org_bank_id, group_id, remarks, ...sent }) => ({
-      ...sent,
+      ...idTexts(sent, /^acc_id$/),
       in_cash: in_cash || 0,
       in_bank: in_bank || 0,
       org_bank_id: org_bank_id || 0,
@@ -197,7 +197,10 @@ export const fees = {
     }),
     ...paid,
   }),
-  saveFeeFullSettlement: write<FeePaid, FeeSettlement, PaidReply>('saveFeeFullSettlement_desk', paid),
+  saveFeeFullSettlement: write<FeePaid, FeeSettlement, PaidReply>('saveFeeFullSettlement_desk', {
+    ...paid,
+    send: sent => idTexts(sent, /^(cus|acc|org_bank)_id$/),
+  }),
   getFeeGroupPaymentData: readReceipt<
     FeeReceiptGroup,
     { group_id: number; acc_id: number },

@@ -1,7 +1,7 @@
 // What screens ask the host for about amounts that are owed to the company or by it, and the receipts and payments that settle these.
 import type { FoundParty } from '../masters/operations.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type Accepted, type ApiReply, read, refusedOrLost, type Tells, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, idTexts, read, refusedOrLost, type Tells, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type { Received } from '../toolkit/rules/received.ts'
 import type { PartyName, PendingBill } from '../trade/operations.ts'
 
@@ -248,6 +248,7 @@ export const settlements = {
   savePayablePayment: payment<CreditorPayment>('savePayablePayment', sent => sent),
   saveOtherReceivablePayment: payment<IncomePayment>('saveOtherReceivablePayment_desk', sent => ({ oi_id: sent.oi_id, cus_id: sent.cus_id, ...shared(sent) })),
   saveCreditorFullSettlement: write<Accepted, CreditorSettlement>('saveFullSettlementCreditor_desk', {
+    send: sent => idTexts(sent, /^(acc|per|org_bank)_id$/),
     done: ({ success }) => success === true,
     answer: () => ({ success: true }),
     otherwise: refusedOrLost,

@@ -126,7 +126,7 @@ test('the next student can be typed while a receipt is made for printing: the am
   }
   const receipts = () => cloud.log.flatMap(({ endpoint, request }) => (endpoint === 'saveFeeFullSettlement_desk' ? [[request.cus_id, request.amount]] : []))
   await expect.poll(receipts).toEqual([
-    [1005, 501],
-    [1006, 302],
+    ['1005', 501],
+    ['1006', 302],
   ])
 })

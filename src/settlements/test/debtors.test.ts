@@ -93,8 +93,8 @@ test('the next customer and his amount can be typed while a receipt is saved and
   }
   const receipts = () => cloud.log.flatMap(({ endpoint, request }) => (endpoint === 'saveFullSettlement_desk' ? [[request.cus_id, request.amount]] : []))
   await expect.poll(receipts).toEqual([
-    [1004, 501],
-    [1001, 302],
+    ['1004', 501],
+    ['1001', 302],
   ])
 })
 

@@ -147,6 +147,15 @@ export type Named<Args> = Args | unknown[]
 export const named = <Args extends object>(args: Named<Args>, ...names: (keyof Args)[]): Args =>
   Array.isArray(args) ? (Object.fromEntries(names.map((name, place) => [name, args[place]])) as Args) : args
 
+/** Returns a record with the ids in `which` as texts, as servers were promised them, also in its lists. 0 and null stay as they are. */
+export const idTexts = <Sent extends object>(sent: Sent, which: RegExp): Sent => {
+  const text = ([name, value]: [string, unknown]) => [
+    name,
+    Array.isArray(value) ? value.map(each => idTexts(each, which)) : value && which.test(name) ? String(value) : value,
+  ]
+  return { ...sent, ...Object.fromEntries(Object.entries(sent).map(text)) }
+}
+
 /** A `done` for rows: the reply has the status 200, and says that it succeeded. */
 export const both = (reply: ApiReply) => reply.status === 200 && reply.success === true
 /** A `done` for rows: true unless the server says otherwise, for some replies have only a status and others only `success`. */
