@@ -17,7 +17,7 @@ test('Payroll imports the salary sheet as it was saved, and a payslip can be vie
   const name = `Harlo_Salary_Sheet_${ym}.xlsx`
   expect(desktop.asked.at(-1)).toMatchObject(['saveAs', { name }])
   const staff = await cloud.books('NIVRA2').query<{ id: number; emp_name: string }>('SELECT id, emp_name FROM emp_mas')
-  const lines = payrollLines(sheetCells(new Uint8Array(readFileSync(join(folder, name)))), staff)!
+  const lines = payrollLines(sheetCells(new Uint8Array(readFileSync(join(folder, name)))), staff)
   expect(lines).toHaveLength(40)
   expect(lines.flatMap(({ faults, warning }) => [...faults, warning ?? []].flat())).toEqual([])
   await page.keyboard.press('Escape')

@@ -1,5 +1,5 @@
 // Imports the wages of a day from a workbook.
-import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
 import { cellsIn, sheetImport } from '../../toolkit/page/sheet-import.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { amountFields, amountHeads, type PayrollLine, payrollLines, warnOfPaid } from '../rules/payroll-sheet.ts'
@@ -30,7 +30,6 @@ export const payrollSheets = (saved: () => unknown) =>
     async read(file) {
       const [cells, employees] = await Promise.all([cellsIn(file), must('getEmployees_master')])
       const lines = payrollLines(cells, employees)
-      if (!lines) throw new Unanswered('The sheet needs its headings in row 3, as they stand in the template.')
       const date = lines.find(({ wages }) => wages)?.date
       if (date) warnOfPaid(lines, await suggestedWages(date))
       return { columns, lines, locked: lines.some(({ faults }) => faults.length > 0) }

@@ -45,15 +45,15 @@ function dayIn(cell: SheetCell) {
 }
 
 /**
- * Returns a line for each filled row of the workbook. A line has `faults`, or without faults the `wages` to save. Undefined when the workbook lacks the
- * headings. `known`: all employees; a row must name exactly one.
+ * Returns a line for each filled row of the workbook. A line has `faults`, or without faults the `wages` to save. `known`: all employees; a row must name
+ * exactly one.
  */
-export function payrollLines(cells: readonly SheetCell[][], known: readonly { id: number; emp_name: string }[]): PayrollLine[] | undefined {
-  const rows = recordsIn(payrollSheet, cells)
-    ?.filter(({ isEmpty }) => !isEmpty)
+export function payrollLines(cells: readonly SheetCell[][], known: readonly { id: number; emp_name: string }[]): PayrollLine[] {
+  const rows = (recordsIn(payrollSheet, cells) ?? [])
+    .filter(({ isEmpty }) => !isEmpty)
     .map(({ row, cells }) => ({ row, cells, date: dayIn(cells.date), name: String(cells.name).trim() }))
-  const day = rows?.find(({ date }) => isDay(date))?.date
-  return rows?.map(({ row, cells, date, name }) => {
+  const day = rows.find(({ date }) => isDay(date))?.date
+  return rows.map(({ row, cells, date, name }) => {
     const namesakes = known.filter(({ emp_name }) => comparableCell(emp_name) === comparableCell(name))
     const employee = namesakes.length === 1 ? namesakes[0] : undefined
     const isTwice = rows.filter(other => comparableCell(other.name) === comparableCell(name)).length > 1

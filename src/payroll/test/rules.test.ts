@@ -77,7 +77,7 @@ test('a workbook may have one day only, and each employee once', () => {
       row('2026-02-30', 'Somebody'),
     ],
     people,
-  )!
+  )
   expect(lines.map(({ row, faults }) => [row, ...faults])).toEqual([
     [4],
     [5, 'Another day than the first row'],
