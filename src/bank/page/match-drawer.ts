@@ -59,7 +59,7 @@ function lineMarkup({ date, ref, desc, amount, type, state, remaining, lost }: L
   return html`<div class="match-line"><div>${desc || 'No narration'}<small>${about(dmy(date), ref || 'No Ref')}</small></div><strong>Match ₹${sided(amount, type)}</strong></div>
   ${lost > 0 && html`<p class="warn">₹${money(lost)} of its matches is gone: the entry was corrected or deleted since.</p>`}
   ${state === 'partial' && html`<p class="warn">Pending on this bank line: <b>₹${money(remaining)}</b></p>`}
-  <table class="picks"><tbody>${own.length > 0 && html`<tr><td colspan="3">Matched with</td></tr>`}${own.map(matchedWith)}${
+  <table class="picks"><tbody class="matched">${own.length > 0 && html`<tr><td colspan="3">Matched with</td></tr>`}${own.map(matchedWith)}</tbody><tbody>${
     isOpenStill &&
     html`<tr><td colspan="3"><label for="matchPick">Pick the Nivra entry</label><input class="form-control" id="matchPick" placeholder="Search & select..." autocomplete="off"></td></tr>`
   }</tbody><tbody class="picked"></tbody></table>
