@@ -4,6 +4,8 @@ import { the } from '../../toolkit/page/dom.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { choicesOf } from '../../toolkit/page/needed.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
+import { boxText, caretIn, retype } from '../../toolkit/page/retype.ts'
+import { grouped } from '../../toolkit/rules/inr.ts'
 import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page.ts'
 import type { FundTransToSave, ReserveFundTrans } from '../operations.ts'
 import { emptyOnEsc, saveOnEnter } from './entry-form.ts'
@@ -25,6 +27,15 @@ const form = recordForm<Typed>(
 /** What the server has said to the last save. */
 let answered = ''
 const funds = choicesOf('The reserve funds', must('getReserveFundMasters'))
+
+/** Removes the zeros before an amount as they are typed. */
+function dropZeros(event: Event) {
+  const box = event.target as HTMLInputElement
+  const zeros = /^0+(?=\d)/.exec(box.value)?.[0].length
+  if (!zeros) return
+  const before = boxText(box).slice(0, caretIn(box)).replaceAll(',', '').length
+  retype(event, grouped(box.value.slice(zeros)), Math.max(before - zeros, 0))
+}
 
 const page = voucherPage<ReserveFundTrans, Typed & Pick<FundTransToSave, 'fund_date'>>({
   title: 'Reserve Fund',
@@ -48,8 +59,7 @@ const page = voucherPage<ReserveFundTrans, Typed & Pick<FundTransToSave, 'fund_d
     ...form,
     placed() {
       saveOnEnter('#fundForm', '#fund_amt')
-      const amount = form.box('fund_amt')
-      amount.addEventListener('input', () => void (/^0\d/.test(amount.value) && (amount.value = amount.value.replace(/^0+(?=\d)/, ''))))
+      the('#fund_amt').addEventListener('input', dropZeros)
       const onward = () => {
         const { fund_id, fund_amt } = form.collect()
         return fund_id && fund_amt !== null ? void the<HTMLFormElement>('#fundForm').requestSubmit() : '#fundForm .form-select'
