@@ -125,16 +125,18 @@ const everySide: Rules = { top: 'thin', left: 'thin', bottom: 'thin', right: 'th
 
 /** Returns the columns' headings. A cell over several rows leaves its columns to them. */
 function headRows(sheet: Sheet): WorkbookRow[] {
-  const covered = new Set<string>()
+  /** The style of each place that a heading from above covers. */
+  const covered = new Map<string, CellStyle | undefined>()
   const widths = sheet.columns.map(({ width }) => width)
   const whole = undivided(sheet)
   return sheet.heads.map(({ cells }, number) => {
     const row: WorkbookRow['cells'] = []
     for (const { text, span = 1, down = 1 } of cells) {
-      while (covered.has(`${number} ${row.length}`)) row.push(undefined)
-      for (let below = number + 1; below < number + down; below++) covered.add(`${below} ${row.length}`)
+      while (covered.has(`${number} ${row.length}`)) row.push({ style: covered.get(`${number} ${row.length}`) })
+      const place = row.length
       const size = down > 1 && sheet.layout === 'sides' ? 11 : 10
       put(row, sheet, { value: text, span, down }, (at, end) => edged(whole, at, end, { bold: true, size, align: 'center', wrap: true, rules: everySide }))
+      for (let below = number + 1; below < number + down; below++) covered.set(`${below} ${place}`, row[place]!.style)
     }
     return { height: heightOf(cells, widths), cells: row }
   })

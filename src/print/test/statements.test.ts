@@ -123,6 +123,12 @@ test('a statement has both sides in one row, underlines the last amount of each 
   expect(page.match(/>0\.00</g)).toHaveLength(3)
 })
 
+test('a statement without entries has its box all round', async () => {
+  const sheet = await workbook({})
+  const last = [1, 2, 3, 4, 5, 6].map(column => sheet.getCell(sheet.rowCount - 2, column).border.bottom?.style)
+  expect(last).toEqual(Array(6).fill('medium'))
+})
+
 test.each([
   ['P&L: 2026/27 [final]', 'P&L- 2026-27 -final-'],
   ['History', 'History '],
