@@ -1,7 +1,7 @@
 // Adds the buttons and keys that export a list as a workbook, as a PDF, or as a file for a chat. Under a filter they export what it leaves.
 import { createdTexts, readCreated } from '../../toolkit/page/created-lines.ts'
 import { addKeys, pressKey } from '../../toolkit/page/keys.ts'
-import { arrangedLists, filteredLists, filterReady, filterText, isFree, shownLists, sumsOf } from '../../toolkit/page/list-filter.ts'
+import { arrangedLists, filteredLists, filterReady, filterText, isFree, latestFiltered, shownLists, sumsOf } from '../../toolkit/page/list-filter.ts'
 import { type AnyList, whenListed } from '../../toolkit/page/list-table.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { idsIn } from '../../toolkit/page/record-details.ts'
@@ -130,8 +130,11 @@ function addButtons(list: AnyList) {
   })
 }
 
-/** Returns the list with a filter on, or with details shown. */
-const arrangedList = () => (isFree() ? arrangedLists()[0] : undefined)
+/** Returns the list with a filter on, or with details shown. Of several, returns the one whose filter was changed last. */
+function arrangedList() {
+  const all = isFree() ? arrangedLists() : []
+  return all.find(list => list === latestFiltered) ?? all[0]
+}
 
 /** Exports the filtered list, if there is one. True then: whatever else the key or the button does must not happen. */
 function exportFiltered(way: Way) {

@@ -136,12 +136,16 @@ export async function filterReady(list: AnyList) {
   await seen.get(list)?.learning
 }
 
+/** The list whose filter was changed last. */
+export let latestFiltered: AnyList | undefined
+
 /**
  * Changes the `conditions` of a list's filter, or the details shown below its rows (`notes`). What `changed` leaves out stays. Resolves to true once the whole
  * filter works, or to false if it was changed again meanwhile.
  */
 export function setFilter(list: AnyList, changed: Partial<Filter>) {
   const { conditions, notes } = { ...filterOf(list), ...changed }
+  latestFiltered = list
   filters.set(list, { notes, conditions: conditions.map((condition, place) => (place === 0 ? { ...condition, join: 'and' } : condition)) })
   narrow(list)
   return learn(list)
