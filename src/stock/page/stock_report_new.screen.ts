@@ -139,7 +139,7 @@ function end(options: Parameters<typeof dayFilter>[0]) {
 }
 const { list, load } = reportPage<RegisterProduct, Asked>({
   filters: {
-    from: end({ id: 'fromDate', label: 'From', begins: thisYear() }),
+    from: end({ id: 'fromDate', label: 'From', begins: year.from_dt ?? now }),
     to: end({ id: 'toDate', label: 'to', begins: now }),
     quick,
     ...groups,
