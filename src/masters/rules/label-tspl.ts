@@ -1,5 +1,5 @@
 // Makes the commands for label printers. The page draws the texts as dots, in the letters of the preview; the printer itself draws the bars.
-import { footroom, headroom, isForeign } from '../../toolkit/rules/drawing.ts'
+import { footroom, headroom } from '../../toolkit/rules/drawing.ts'
 import type { PackedBitmap } from '../../toolkit/rules/one-bit.ts'
 import { barWidth, dots, type Label, type LabelLine, type LabelLook, labelSize, MARGIN, usualModules } from './label.ts'
 
