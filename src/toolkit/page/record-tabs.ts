@@ -77,7 +77,7 @@ function listPane<R>(
     const isForMarked = !isTyped && !(isAtTop && key === 'ArrowDown')
     if (isForMarked && cursor.press(key)) return search.blur()
     list.search()
-    isTyped = false
+    isTyped = isAtTop = false
     if (list.count() > 0) cursor.markRow()
     key === 'Enter' || list.count() === 0 ? search.select() : search.blur()
   }
