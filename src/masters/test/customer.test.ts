@@ -1,7 +1,7 @@
 import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
-import { press as pressKeys } from '../../test/press.ts'
+import { press as pressKeys, wait } from '../../test/press.ts'
 
 const value = (page: Page, selector: string) => page.$eval(selector, box => (box as HTMLInputElement).value)
 const told = (page: Page, text: string) => page.waitForSelector(`.swal2-popup ::-p-text(${text})`)
@@ -60,7 +60,12 @@ test('Enter leads through the boxes to the Save button, and keys typed during th
   const { page, cloud } = await openScreen('customer')
   await page.waitForFunction(() => document.querySelector('#state_id')!.children.length > 1)
   await page.type('#cus_name', 'Ravi Stores\n9845012345\n12, Main Road\n570001')
-  while (await page.evaluate(() => document.activeElement!.id !== 'saveCustomerBtn')) await page.keyboard.press('Enter')
+  while (await page.evaluate(() => document.activeElement!.id !== 'saveCustomerBtn')) {
+    const box = await page.evaluateHandle(() => document.activeElement)
+    await wait(100) // an Enter that comes sooner counts as the last one's bounce
+    await page.keyboard.press('Enter')
+    await page.waitForFunction(box => document.activeElement !== box, {}, box) // another Enter could press the Save button
+  }
   cloud.misbehave('checkCustomerDuplicate', 'drop', 1)
   await page.keyboard.press('Enter')
   await told(page, 'Not saved') // without an answer the name may be taken
