@@ -5,7 +5,7 @@ import type { Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { rupees } from '../../toolkit/rules/inr.ts'
+import { roundQuantity, rupees } from '../../toolkit/rules/inr.ts'
 import type { Bill } from '../../trade/page/bill.ts'
 import { soldBy } from '../../trade/rules/line.ts'
 import { type BoughtProduct, type BuyHistory, daysText, type EarlierBill, foundProducts, gapText, historySummary, quantityText } from '../rules/buy-history.ts'
@@ -68,7 +68,7 @@ export function historyView(bill: Bill, dock: HTMLElement, answer: () => History
   const inBill = (id: number) => bill.now.lines.reduce((sum, line) => (line.id === id ? sum + line.qty : sum), 0)
   /** The quantity to put on the bill: the typed one, else that of the last purchase. */
   const toAdd = ({ prod_id, last_qty }: BoughtProduct, { typed }: Pick<Choices, 'typed'>) =>
-    typed.get(prod_id) ? Number(typed.get(prod_id)) || 0 : last_qty || 1
+    typed.get(prod_id) ? roundQuantity(Number(typed.get(prod_id))) || 0 : last_qty || 1
 
   function row(bought: BoughtProduct, choices: Choices) {
     const { ticked, typed, isAdding } = choices

@@ -58,7 +58,7 @@ export async function addMoreBought(bill: Bill, product: Product): Promise<numbe
     }<br><label>Purchase Qty <input class="form-control amount more-qty" inputmode="decimal" autocomplete="off" placeholder="Enter qty" value="${typed > 0 && typed}"></label>
       <div class="bad" hidden>Enter a qty greater than 0</div>`,
     read(popup) {
-      const qty = Number(the<HTMLInputElement>('.more-qty', popup).value)
+      const qty = roundQuantity(Number(the<HTMLInputElement>('.more-qty', popup).value))
       the('.bad', popup).hidden = qty > 0
       return qty > 0 && qty
     },
