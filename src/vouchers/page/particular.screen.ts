@@ -95,7 +95,9 @@ const form: Editor<Whole, ParticularRecord> = {
     if (lack) return tellFault({ title: 'Missing!', text: 'All fields are required.', icon: 'error', at: lack })
     const { id, p_name, sub_items } = record
     const clash = await ask('checkParticularExist', { id, p_name, sub_items })
-    return !clash || tellFault({ title: 'Failed!', text: clash, icon: 'error', at: '#p_name' })
+    if (!clash) return true
+    const at = [...subs().querySelectorAll('input')].find(({ value }) => value.trim() && clash.includes(`"${value.trim()}"`))
+    return tellFault({ title: 'Failed!', text: clash, icon: 'error', at: at ?? '#p_name' })
   },
   focus: () => box('p_name').focus(),
 }
