@@ -68,7 +68,8 @@ export interface DailySalesFor {
 /** The company, as the heading of a register names it. */
 export type RegisterOrg = Partial<Record<'org_name' | 'org_addr' | 'org_gst' | 'org_phone' | 'org_email', string>>
 export interface Register<Row> {
-  org: RegisterOrg
+  /** Null when the server has no record of the company. */
+  org: RegisterOrg | null
   fromDate?: Day
   toDate?: Day
   rows: Row[]

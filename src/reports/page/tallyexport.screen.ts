@@ -58,7 +58,8 @@ const page = reportPage<Line, { fromDate: string; toDate: string }>({
     look: ({ rowType, isOdd }) => [rowType === 'dr' && 'voucher-line', rowType === 'roundoff' && 'rounds-off', isOdd && 'banded'].filter(Boolean).join(' '),
   },
   above() {
-    const { org, fromDate, toDate } = answer
+    const { fromDate, toDate } = answer
+    const org = answer.org ?? {}
     return html`<div class="register-head" id="reportHeader"><b>${org.org_name}</b>${companyLines(org).map(line => html`<span>${line}</span>`)}
       <span>Sales Report | From: <b>${dashedDay(fromDate)}</b> To: <b>${dashedDay(toDate)}</b></span></div>`
   },

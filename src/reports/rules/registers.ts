@@ -9,8 +9,8 @@ import type { AuditorReportRow, RegisterOrg, TallyExportAnswer, TallyExportRow }
 
 const gstLedger = /^\s*[CSI]GST (Out|In)put/i
 /** Returns the rows of a register, without the ledgers of GST when the company has no GSTIN. */
-export const registerRows = (rows: readonly AuditorReportRow[], { org_gst }: RegisterOrg) =>
-  hasGst(org_gst) ? rows : rows.filter(({ particulars }) => !gstLedger.test(particulars))
+export const registerRows = (rows: readonly AuditorReportRow[], org: RegisterOrg | null) =>
+  hasGst(org?.org_gst) ? rows : rows.filter(({ particulars }) => !gstLedger.test(particulars))
 
 /** True for a ledger against the voucher's party. It is shown, but not summed. */
 export const isLedgerLine = ({ tot_stat }: AuditorReportRow) => tot_stat === 0
@@ -44,7 +44,8 @@ export function companyLines(org: RegisterOrg) {
  * stand below an empty one.
  */
 export function salesDocument(lines: readonly SalesLine[], answer: TallyExportAnswer, now: Date, onPaper: boolean): { document: DrawnReport; name: string } {
-  const { org, fromDate, toDate } = answer
+  const { fromDate, toDate } = answer
+  const org = answer.org ?? {}
   const company = companyLines(org)
   const period = html`Sales Report | From: <b>${dashedDay(fromDate)}</b> To: <b>${dashedDay(toDate)}</b>`
   const amount = (value: number | undefined) => (Number(value) > 0 ? { text: Number(value), format: 'amount' as const } : '-')
