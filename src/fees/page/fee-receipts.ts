@@ -6,13 +6,14 @@ import { ask, must } from '../../toolkit/page/ask.ts'
 import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 
-async function print(busy: string, receipts: () => Promise<ReceiptVoucher[]>) {
+/** `several`: the paper is for a settlement, which may have paid several bills. */
+async function print(several: boolean, receipts: () => Promise<ReceiptVoucher[]>) {
   try {
     // What is typed meanwhile is for the next student.
     const page = await keysWaitFor(
-      ui.busy(busy, async () => {
+      ui.busy(several ? 'Generating Receipts...' : 'Generating Receipt...', async () => {
         const found = await receipts()
-        return found.length > 0 && receiptPapers((await must('getOrganisation')) as Company, found)
+        return found.length > 0 && receiptPapers((await must('getOrganisation')) as Company, found, several)
       }),
     )
     if (page) await printPage(page)
@@ -23,13 +24,13 @@ async function print(busy: string, receipts: () => Promise<ReceiptVoucher[]>) {
 }
 
 /** Prints the receipts of a payment that was just saved. Each bill has a receipt with the amount that was paid for it. */
-export const printSaved = ({ name, entry_date, remarks, in_cash, in_bank, bills, group }: SavedPayment) =>
-  bills.length === 1 || (in_cash > 0 && in_bank > 0)
-    ? print(bills.length > 1 ? 'Generating Receipts...' : 'Generating Receipt...', async () => {
+export const printSaved = ({ name, entry_date, remarks, in_cash, in_bank, bills, group, settles = false }: SavedPayment) =>
+  !settles || (in_cash > 0 && in_bank > 0)
+    ? print(settles, async () => {
         const read = await Promise.all(bills.map(({ id }) => receiptOf(id, group)))
         return read.flatMap(receipt => receipt ?? [])
       })
-    : print('Generating Receipts...', async () =>
+    : print(settles, async () =>
         bills.map(({ number, amount }) => ({
           number,
           day: entry_date,
@@ -56,7 +57,7 @@ async function receiptOf(acc_id: number, group_id: number): Promise<ReceiptVouch
 
 /** Prints the receipt of an earlier payment. `acc_id`: the id of the bill's accounts. `group_id`: the id of the payment. */
 export const printAgain = (acc_id: number, group_id: number) =>
-  print('Generating Receipt...', async () => {
+  print(false, async () => {
     const receipt = await receiptOf(acc_id, group_id)
     return receipt ? [receipt] : []
   })

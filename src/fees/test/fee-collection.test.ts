@@ -110,7 +110,7 @@ test('a receipt whose answer got lost is entered once; a saved one can be opened
 test('the next student can be typed while a receipt is made for printing: the amount isn’t booked for the student before', async () => {
   const { page, cloud, press } = await openDesk('fee_collect')
   await page.waitForSelector('.pending-list tr.current')
-  cloud.misbehave('getFeeGroupPaymentData_desk', 'slow', 1)
+  cloud.misbehave('getOrganisation_desk', 'slow', 1)
   for (const [name, amount] of [
     ['deepika r', 501],
     ['eshan r', 302],

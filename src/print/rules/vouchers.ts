@@ -122,10 +122,10 @@ export interface ReceiptVoucher {
   remarks: string
 }
 
-/** Returns a document with a page for each receipt, on which the receipt is printed twice. */
-export const receiptPapers = (company: Company, receipts: readonly ReceiptVoucher[]): Markup =>
+/** Returns a document with a page for each receipt, on which the receipt is printed twice. `several`: its title speaks of receipts, even if there is only one. */
+export const receiptPapers = (company: Company, receipts: readonly ReceiptVoucher[], several: boolean): Markup =>
   paper(
-    receipts.length > 1 ? 'RECEIPT VOUCHERs' : 'RECEIPT VOUCHER',
+    several ? 'RECEIPT VOUCHERs' : 'RECEIPT VOUCHER',
     receipts.map(({ number, day, from, in_cash, in_bank, remarks }) =>
       copies(
         { title: 'RECEIPT VOUCHER', company },

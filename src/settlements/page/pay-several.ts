@@ -152,7 +152,7 @@ export function paySeveralPopup(words: PaySeveralWords, changed: (takenBackId?: 
         whyNotShared(terms, { amount, discount }, bills) ?? (byBank > 0 ? popup.missingBank(true, terms.lacks?.bank ?? 'Select Bank') : undefined),
       extra: roundMoney(amount - sumOfShares(bills).amount),
       send: () => terms.payMany(settlement, paid),
-      paid: { ...split, name, bills: paid },
+      paid: { ...split, name, bills: paid, settles: true },
       takesBack: group && groupPayment && !amount && !discount ? { group, readEffect: async () => effectOfMany(await groupPayment(group)) } : undefined,
     }
   }

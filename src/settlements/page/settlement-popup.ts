@@ -48,6 +48,8 @@ export interface SavedPayment extends Received {
   entry_date: string
   remarks: string
   bills: PaidBill[]
+  /** The amount was spread over the party's open documents, though it may have paid only one. */
+  settles?: boolean
 }
 
 /** What both pop-ups ask a kind of documents. */
