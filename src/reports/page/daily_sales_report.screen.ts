@@ -74,7 +74,7 @@ const page = reportPage<StaffSales, DailySalesFor>({
 })
 the('.page-head .figure').outerHTML = '<span class="muted" id="reportTitle"></span>'
 addKeys([{ key: 'Alt+G', label: 'Run Report', act: '#refreshBtn' }])
-offerReportFiles(page.list, () => dailyDocument(recordsOf(page.list.found()), asked, new Date()), the('.head-tools'))
+offerReportFiles(page.list, onPaper => dailyDocument(recordsOf(page.list.found()), asked, new Date(), onPaper), the('.head-tools'))
 the('.head-tools').insertAdjacentHTML(
   'afterbegin',
   html`<button type="button" class="btn btn-quiet" id="refreshBtn"><i class="bi bi-arrow-clockwise"></i> Refresh <span class="key">ALT+G</span></button>`.text,

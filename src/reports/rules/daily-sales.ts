@@ -69,11 +69,14 @@ export const dailyColumns = (range: Range): Column<StaffSales>[] => [
   { name: 'value', head: 'Total Sale Value (₹)', kind: 'amount', show: ({ value }) => money(value) },
 ]
 
-/** Returns the sales of each user as a `document` for Excel and paper, and its file's `name`. */
-export function dailyDocument(rows: readonly StaffSales[], range: Range, now: Date): { document: ReportDocument; name: string } {
+/** Returns the sales of each user as a `document` for Excel or, with `onPaper`, for paper, and its file's `name`. */
+export function dailyDocument(rows: readonly StaffSales[], range: Range, now: Date, onPaper: boolean): { document: ReportDocument; name: string } {
   const columns = dailyColumns(range)
-  const figure = (value: number, kind: Column<StaffSales>['kind']) =>
-    kind === 'amount' ? { text: value, format: 'amount' as const } : Number.isInteger(value) ? { text: value, format: 'count' as const } : value
+  function figure(value: number, kind: Column<StaffSales>['kind']) {
+    if (kind === 'amount') return { text: value, format: 'amount' as const }
+    if (onPaper) return quantity(value)
+    return Number.isInteger(value) ? { text: value, format: 'count' as const } : value
+  }
   return {
     name: `Daily_Sales_Report_${range.fromDate}_to_${range.toDate}`,
     document: {
