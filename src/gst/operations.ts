@@ -36,9 +36,9 @@ const nothing = { rows: [], org: {} }
 const section = <Row>(endpoint: string) =>
   read<SectionReply<Row>, Period, Tells<SectionReply<Row>>>(endpoint, {
     send: ({ fromDate, toDate }) => ({ fromDate, toDate }),
-    done: ({ status, data }) => status === 200 && Array.isArray((data as Partial<SectionReply<Row>> | null)?.rows ?? []),
+    done: ({ status, data }) => status === 200 && (!data || Array.isArray((data as SectionReply<Row>).rows)),
     answer({ data }) {
-      const { org, ...told } = (data ?? nothing) as SectionReply<Row>
+      const { org, ...told } = (data || nothing) as SectionReply<Row>
       return { ...told, org: hasGst(org?.org_gst) ? org : { ...org, org_gst: '' } } // "0" is none
     },
     otherwise: nothing,
