@@ -7,6 +7,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
 import { recordList } from '../../toolkit/page/record-list.ts'
+import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
 show(html`<div class="page-head"><h1>Classes</h1><input type="search" id="classSearch" class="form-control list-search" placeholder="Search class..." autocomplete="off"><span class="head-tools"></span><button type="button" class="btn btn-primary" id="addClassBtn">Add Class<span class="key">ALT+N</span></button></div>
@@ -28,7 +29,7 @@ const classes = recordList<SchoolClass, SchoolClass>(the('#classes'), {
       checks: [
         ({ class_name }) => !class_name.trim() && { title: 'Required', text: 'Please enter class name', field: 'class_name' },
         async ({ id, class_name }) =>
-          (await ask('checkClassDuplicate', { id: id || '', class_name: class_name.trim() })) && {
+          (await ui.busy('Please wait...', () => ask('checkClassDuplicate', { id: id || '', class_name: class_name.trim() }))) && {
             title: 'Duplicate',
             text: 'Class name already exists',
             field: 'class_name',
