@@ -26,7 +26,7 @@ function say() {
 export function installFaults() {
   let isSaid = false
   const hear = (error: unknown) => {
-    if (error instanceof Unanswered) return error.isTold || ui.toast(error.message, 'error', '', 6000)
+    if (error instanceof Unanswered) return error.isTold || ui.toast(error.message || 'The server refused this request', 'error', '', 6000)
     if (isSaid || !error) return
     isSaid = true
     setTimeout(say, 300) // not while the page is only being left
