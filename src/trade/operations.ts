@@ -62,6 +62,9 @@ export interface SavedLine {
   /** The GST rate, under one of these two names. */
   tax_percent?: number | null
   taxPercent?: number | null
+  /** The product's present rates. */
+  mas_cgst?: number | null
+  mas_sgst?: number | null
   tot_price?: number | null
   tot_cgst?: number | null
   tot_sgst?: number | null

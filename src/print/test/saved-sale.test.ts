@@ -16,6 +16,9 @@ test('a bill is printed again with its saved amounts, whatever its goods cost no
   expect(printed(bill({ grand_tot_amt: 112 }))).toMatchObject({ lines: [[95, 8.55]], totals: { subtotal: 95, cgst: 8.55, grandTotal: 112.1, rounded: 112 } })
   const old = { ...line, tot_price: null } as never
   expect(printed(bill({ items: [old] }))).toMatchObject({ lines: [[100, 9]], totals: { grandTotal: 118, rounded: 118, roundOff: 0 } })
+  const untold = { ...line, tot_price: null, tax_percent: null, mas_cgst: 9, mas_sgst: 9 }
+  const none = { tot_amt: 0, tot_cgst: 0, tot_sgst: 0, grand_tot_amt: 0 }
+  expect(printed(bill({ ...none, items: [untold] }))).toMatchObject({ lines: [[100, 9]], totals: { subtotal: 100, cgst: 9, rounded: 118 } })
 })
 
 test.each([

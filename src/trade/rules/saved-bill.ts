@@ -35,7 +35,8 @@ function goneProduct(line: SavedLine): Product {
   }
 }
 
-const savedRate = ({ tax_percent, taxPercent }: SavedLine) => tax_percent ?? taxPercent ?? 0
+/** The GST rate that a line was saved with. Bills of long ago kept none: their lines have the product's present one. */
+const savedRate = ({ tax_percent, taxPercent, mas_cgst, mas_sgst }: SavedLine) => tax_percent ?? taxPercent ?? (mas_cgst ?? 0) + (mas_sgst ?? 0)
 
 /** Bills without GST in the price take the product's rate of today, the others keep the rate that they were saved with. */
 function rateOf(line: SavedLine, product: Product, { est_stat, gst_price_mode }: SavedBill) {
@@ -159,9 +160,10 @@ export function billFromSaved(saved: SavedBill, catalogue = nothing, untaxed = f
 export function savedTotals(saved: SavedBill, lines: readonly BillingItem[]): BillTotals {
   const sum = (of: (line: BillingItem) => number) => lines.reduce((all, line) => all + of(line), 0)
   const discount = saved.discount_amt || 0
-  const subtotal = saved.tot_amt ?? sum(({ amount }) => amount)
-  const cgst = saved.tot_cgst ?? sum(({ cgstAmount }) => cgstAmount)
-  const sgst = saved.tot_sgst ?? sum(({ sgstAmount }) => sgstAmount)
+  const { tot_amt, tot_cgst, tot_sgst }: Partial<SavedBill> = saved.tot_amt ? saved : {} // some servers send 0 for totals that were never saved
+  const subtotal = tot_amt ?? sum(({ amount }) => amount)
+  const cgst = tot_cgst ?? sum(({ cgstAmount }) => cgstAmount)
+  const sgst = tot_sgst ?? sum(({ sgstAmount }) => sgstAmount)
   const added = roundMoney(subtotal + cgst + sgst - discount)
   const total = saved.grand_tot_amt || added
   // Some totals were saved in whole rupees: what was rounded off shows in the sum of the parts.
