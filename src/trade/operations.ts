@@ -101,8 +101,8 @@ export interface SavedBill {
   salesType: number
   /** 1: an estimate, which carries no GST. */
   est_stat: number
-  /** 1: its prices include GST. */
-  gst_price_mode: number
+  /** 1: its prices include GST. Null: an old bill doesn't say. */
+  gst_price_mode: number | null
   cus_pr_type: number | null
   discount_amt: number
   /** Without and with tax. */
