@@ -32,7 +32,7 @@ export interface ListBox<Row> {
   entered?: true
   /** The box takes any text instead of numbers. */
   text?: true
-  /** Removes what doesn't belong into the box. Without it numbers are cleaned as in all amount boxes. */
+  /** Removes what doesn't belong into the box, which is no amount then. Without it numbers are cleaned as in all amount boxes. */
   clean?: (text: string) => string
   /** Makes the box a tick, "1" or empty, which needn't be saved. Returns its name for screen readers. */
   ticked?: (row: Row) => string
@@ -88,7 +88,7 @@ export function listBoxes<Row, Name extends string>({ record, columns, last, sea
       kind: isWord(name) ? 'text' : 'count',
       value: row => (isWord(name) ? textsOf(row)[name] : parseCurrency(textsOf(row)[name], true)),
       show: row => {
-        const { says, hint, locked, tip, choices, ticked, entered, text: isText } = columns[name]
+        const { says, hint, locked, tip, choices, ticked, entered, text: isText, clean } = columns[name]
         const text = textsOf(row)[name]
         const why = locked?.(row)
         const told = why || tip?.(row)
@@ -97,7 +97,7 @@ export function listBoxes<Row, Name extends string>({ record, columns, last, sea
           return html`<input type="checkbox" tabindex="-1" data-no-unsaved data-box="${name}" aria-label="${ticked(row)}"${text && html` checked`}${(off || why) && html` hidden disabled`}>`
         return choices
           ? html`<select class="cell"${!entered && html` tabindex="-1"`} data-no-search="true" ${marks}>${choices.map(choice => html`<option${choice === text && html` selected`}>${choice}</option>`)}</select>`
-          : html`<input class="cell"${!isText && html` inputmode="decimal"`} autocomplete="off" value="${text}" placeholder="${hint?.(row)}" ${marks}>`
+          : html`<input class="cell"${!isText && html` inputmode="decimal"`}${clean && html` data-keep-zero data-inr-skip`} autocomplete="off" value="${text}" placeholder="${hint?.(row)}" ${marks}>`
       },
     }),
     /** Joins the boxes to their list, and returns the cursor that moves over them. */

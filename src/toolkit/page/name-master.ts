@@ -264,6 +264,7 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
     const line = savedId && lineOf(savedId)
     if (!line) return
     line.classList.add('fresh')
+    line.addEventListener('animationend', () => line.classList.remove('fresh'), { once: true }) // so that the next change marks it again
     line.scrollIntoView({ block: 'nearest' })
   }
 

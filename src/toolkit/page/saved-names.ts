@@ -94,7 +94,7 @@ export function savedNames<Row extends NameRow, Rows>(
         return tellFault({ title: refused, text: message, icon: 'error', at })
       }
       if (id === edited) edited = undefined
-      take(data, data.id ?? id)
+      take(data, data.id || id) // the id is 0 when the server sends none
       ui.toast(typeof told === 'string' ? told : told(data))
       use.onChange?.(rows, data.id)
       return true
