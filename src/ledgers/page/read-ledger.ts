@@ -125,7 +125,7 @@ let types: Promise<{ id: number; invest_type_name: string }[]> | undefined
 /** Returns a ledger of capital or loans with its id, which the server doesn't send. Other ledgers come back unchanged, and so do ledgers that aren't found. */
 export async function withLedgerId(ledger: LedgerRef): Promise<LedgerRef> {
   const name = ledger.name.split('\n')[0]!.trim().toLowerCase()
-  if (ledger.id || ledger.kind || ledger.categ === 'ownerfund' || !name) return ledger
+  if (ledger.id || ledger.kind || ledger.held || ledger.categ === 'ownerfund' || !name) return ledger
   types ??= must('getInvestTypes')
   const found = await types.catch(() => [])
   if (found.length === 0) types = undefined
