@@ -46,6 +46,7 @@ export const billEntry = (bill: PendingBill, key = bill.cus_name): OpenEntry => 
   ownerId: bill.cus_id,
   key,
   name: bill.cus_name || '-',
+  party: bill.cus_name,
   place: classAndRoll(bill),
   title: bill.inv_num || '-',
   about: ['Pending Collection', classAndRoll(bill)].filter(Boolean).join(' · '),
