@@ -159,10 +159,13 @@ export const bar = {
     box.hidden = !question
     for (const button of box.querySelectorAll('button')) button.addEventListener('click', () => void answer(button.dataset.answer!))
   },
-  /** Asks to say it again, or takes that back. What else stands there, such as the offer of a download, stays. */
+  /** Asks to say it again, or takes that back. What else is in the box stays below, such as the offer of a download. */
   repeat(isWanted: boolean) {
-    if (isWanted) bar.ask(html`<b id="vbRepeat">🔁 Sorry, didn't catch that — please say it again</b>`)
-    else if (document.querySelector('#vbRepeat')) bar.ask()
+    if (!element) return
+    const box = the('#vbAsk')
+    box.querySelector('#vbRepeat')?.remove()
+    if (isWanted) box.insertAdjacentHTML('afterbegin', html`<div id="vbRepeat"><b>🔁 Sorry, didn't catch that — please say it again</b></div>`.text)
+    box.hidden = box.childElementCount === 0
   },
   help(isOpen = the('#vbHelp').hidden) {
     the('#vbHelp').hidden = !isOpen
