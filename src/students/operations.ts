@@ -2,7 +2,7 @@
 
 import type { Party, Student } from '../masters/operations.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type Accepted, accepted, local, read, refused, refusedOrLost, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, accepted, idTexts, local, read, refused, refusedOrLost, write } from '../toolkit/rules/operations.ts'
 import type { PlannedFee, PlannedStudent } from './rules/fee-plan.ts'
 
 export interface AcademicYear {
@@ -116,16 +116,13 @@ export interface ClassPlan {
 const done = { answer: accepted, otherwise: refusedOrLost }
 const byId = (id: number) => ({ id })
 const listed = { otherwise: [] }
-/** Returns a record with its ids as texts: so pages have them from their lists of choices, and so servers were promised them. */
-const idTexts = <Sent extends object>(sent: Sent): Sent => {
-  const ids = Object.entries(sent).filter(([name]) => /(^|_)id$/.test(name))
-  return { ...sent, ...Object.fromEntries(ids.map(([name, id]) => [name, String(id)])) }
-}
-const ofBatch = { ...listed, send: idTexts<ClassAndBatch> }
+/** Sends the ids of a class, a batch and a year as texts: so pages have them from their lists of choices, and so servers were promised them. */
+const withIds = <Sent extends object>(sent: Sent) => idTexts(sent, /^(id|class_id|batch_id|acd_id)$/)
+const ofBatch = { ...listed, send: withIds<ClassAndBatch> }
 /** The operations of a short list of names, such as classes. When the server doesn't answer, a name counts as in use, so that it isn't deleted. */
 const kept = <Row extends object>(word: string, sent: string) => ({
-  save: (how: 'add' | 'update') => write<Accepted, Row>(`${how}${word}_desk`, { send: row => ({ [sent]: idTexts(row) }), ...done }),
-  isTaken: read<boolean, object>(`check${word}Duplicate_desk`, { send: idTexts, otherwise: false }),
+  save: (how: 'add' | 'update') => write<Accepted, Row>(`${how}${word}_desk`, { send: row => ({ [sent]: withIds(row) }), ...done }),
+  isTaken: read<boolean, object>(`check${word}Duplicate_desk`, { send: withIds, otherwise: false }),
   inUse: read<{ in_use: boolean }, number>(`check${word}InUse_desk`, { send: byId, otherwise: { in_use: true } }),
   remove: write<Accepted, number>(`delete${word}_desk`, { send: byId, ...done }),
 })
@@ -171,7 +168,7 @@ export const students = {
   ),
   generateClassFeeMappings: write<Accepted, ClassAndBatch & { items: { prd_freq_id: number; prod_Amt: number }[] }>('generateClassFeeMappings_desk', {
     ...done,
-    send: idTexts,
+    send: withIds,
   }),
   getClassFeeMappings: read<ClassFee[]>('getClassFeeMappings_desk', listed),
   updateClassFeeMappingAmount: write<Accepted, { id: number; prod_Amt: number }>('updateClassFeeMappingAmount_desk', done),
@@ -190,7 +187,7 @@ export const students = {
   >('saveJoinStudent', { done: ({ success }) => success === true, ...done }),
   generateEduBill: write<Accepted & HaveAlready, ClassBill>('generateEduBill_desk', {
     ...done,
-    send: idTexts,
+    send: withIds,
     otherwise(message, reply) {
       const { paid, billed } = (reply.data ?? {}) as HaveAlready
       return { ...done.otherwise(message, reply), ...(paid && { paid }), ...(billed && { billed }) }

@@ -149,10 +149,8 @@ export const named = <Args extends object>(args: Named<Args>, ...names: (keyof A
 
 /** Returns a record with the ids in `which` as texts, as servers were promised them, also in its lists. 0 and null stay as they are. */
 export const idTexts = <Sent extends object>(sent: Sent, which: RegExp): Sent => {
-  const text = ([name, value]: [string, unknown]) => [
-    name,
-    Array.isArray(value) ? value.map(each => idTexts(each, which)) : value && which.test(name) ? String(value) : value,
-  ]
+  const inList = (each: unknown) => (each instanceof Object ? idTexts(each, which) : each)
+  const text = ([name, value]: [string, unknown]) => [name, Array.isArray(value) ? value.map(inList) : value && which.test(name) ? String(value) : value]
   return { ...sent, ...Object.fromEntries(Object.entries(sent).map(text)) }
 }
 
