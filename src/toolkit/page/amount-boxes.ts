@@ -1,7 +1,7 @@
 // Amount boxes show Indian grouping ("1,20,000"), while page code, forms and requests get the plain number. A number box can't hold a comma, so it becomes a
 // text box that still looks, steps and answers like a number box. `data-inr-num` marks such boxes, `data-inr-amt` text boxes that hold amounts, and
 // `data-inr-skip` those that stay as they are. A page writes `data-inr-amt` itself for a text box that takes nothing but an amount: letters and further points
-// vanish there. With `data-inr-amt="rupees"` it also takes no minus and no third decimal. A box with `min="0"` takes no minus.
+// vanish there. With `data-inr-amt="rupees"` it also takes no minus, no third decimal and no zeros in front. A box with `min="0"` takes no minus.
 import { grouped, plainNumber } from '../rules/inr.ts'
 import { bareAmount, bareRupees, isPlainAmount } from '../rules/read-amount.ts'
 import { boxText, caretIn, hasSelection, placeAfter, putCaret, retype, setBoxText, typeInto } from './retype.ts'
@@ -118,14 +118,21 @@ function handBack(box: HTMLInputElement) {
   if (text.includes(',')) box.value = without(text)
 }
 
+/** The box whose text is being put right. The input event of that is for the page's handlers only. */
+let corrected: HTMLInputElement | undefined
 function typed(event: Event) {
   const box = event.target
-  if (!isAmountBox(box) || (event as InputEvent).isComposing) return
+  if (!isAmountBox(box) || box === corrected || (event as InputEvent).isComposing) return
   const allowed = (text: string) => (box.min === '0' ? text.replaceAll('-', '') : text)
   const text = allowed(boxText(box))
   const before = allowed(boxText(box).slice(0, caretIn(box)))
-  const bare = box.dataset.inrAmt === 'rupees' ? bareRupees : bareAmount
-  if (wasNumber(box) || onlyAmounts.has(box) || isPlainAmount(text)) return retype(event, grouped(bare(text)), bare(before).length)
+  const bare: (text: string, before?: string) => string = box.dataset.inrAmt === 'rupees' ? bareRupees : bareAmount
+  if (wasNumber(box) || onlyAmounts.has(box) || isPlainAmount(text)) {
+    corrected = box
+    retype(event, grouped(bare(text, before)), bare(before).length)
+    corrected = undefined
+    return
+  }
   handBack(box)
   putCaret(box, without(before).length)
 }

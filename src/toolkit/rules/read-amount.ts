@@ -42,9 +42,13 @@ export function bareAmount(text: string) {
   return `${sign}${whole}${decimals.length > 0 ? `.${decimals.join('')}` : ''}`
 }
 
-/** Returns the digits of a sum of money as it is typed, without a minus: "1234.567" → "1234.56", ".5" → "0.5". */
-export function bareRupees(text: string) {
+/**
+ * Returns the digits of a sum of money as it is typed, without a minus: "1234.567" → "1234.56", ".5" → "0.5", "00012" → "12". `before`: the text before the
+ * cursor. Zeros behind it stay, for the user may be replacing the first digit of 1,000.
+ */
+export function bareRupees(text: string, before = text) {
   const { whole, decimals } = partsOf(text)
   const [paise] = decimals
-  return paise === undefined ? whole : `${whole || '0'}.${paise.slice(0, 2)}`
+  const rupees = whole.slice(/^0+(?=\d)/.exec(partsOf(before).whole)?.[0].length)
+  return paise === undefined ? rupees : `${rupees || '0'}.${paise.slice(0, 2)}`
 }

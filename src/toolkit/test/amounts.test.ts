@@ -91,8 +91,10 @@ test.each([
   expect(bareAmount(text)).toBe(bare)
 })
 
-test('a typed sum of money keeps two decimals, and the zeros that are left while the first digit of 1,000 is replaced', () => {
-  expect(['1234.567', '.5', '1.2.3', '000', '12.', '0', '-5a', ''].map(bareRupees)).toEqual(['1234.56', '0.5', '1.2', '000', '12.', '0', '5', ''])
+test('a typed sum of money keeps two decimals and no zeros in front, but those that are left while the first digit of 1,000 is replaced', () => {
+  const typed = ['1234.567', '.5', '1.2.3', '00012', '12.', '0', '-5a', '']
+  expect(typed.map(text => bareRupees(text))).toEqual(['1234.56', '0.5', '1.2', '12', '12.', '0', '5', ''])
+  expect(bareRupees(',000', '')).toBe('000')
 })
 
 test('an unfinished amount is plain, other texts are not', () => {
