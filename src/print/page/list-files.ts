@@ -154,11 +154,12 @@ const waysByKey: { [key: string]: Way } = { 'ALT+E': 'xlsx', 'ALT+D': 'pdf' }
 export function installListFiles() {
   whenListed(addButtons)
   whileFiltered(exportFiltered)
-  // While the list is filtered, a screen's own button saves what the filter leaves, as the key that it shows does.
+  // While the list is filtered, a screen's own button saves what the filter leaves, as the key that it shows does. One with `data-own-file` always makes the
+  // screen's file.
   document.addEventListener(
     'click',
     event => {
-      const way = waysByKey[(event.target as Element).closest('#page button:not([data-file])')?.querySelector('.key')?.textContent ?? '']
+      const way = waysByKey[(event.target as Element).closest('#page button:not([data-file], [data-own-file])')?.querySelector('.key')?.textContent ?? '']
       if (way && exportFiltered(way)) event.stopImmediatePropagation()
     },
     { capture: true },
