@@ -47,11 +47,17 @@ export function whyLocked({ op_dr_used, op_cr_used }: OpeningParty, side: 'debit
   return other ? `Opening ${against} already used — cannot be changed to ${word}` : false
 }
 
+/** Reads an amount, and rounds half a paisa up: "5.555" is 5.56. Null when the text is no amount. */
+function amountIn(value: unknown) {
+  const amount = readAmount(value)
+  return amount === null ? null : Math.round(amount * 100) / 100
+}
+
 /** Returns the opening in a party's two boxes. Returns 'bad' when an amount is invalid, or when both are filled. Undefined: both are empty or 0. */
 export function typedOpening(party: OpeningParty, texts: { debit: string; credit: string }): PartyItem | 'bad' | undefined {
-  const [debit, credit] = [readAmount(texts.debit), readAmount(texts.credit)]
+  const [debit, credit] = [amountIn(texts.debit), amountIn(texts.credit)]
   if (debit === null || credit === null || debit < 0 || credit < 0 || (debit > 0 && credit > 0)) return 'bad'
-  return debit > 0 || credit > 0 ? { party, debit: roundMoney(debit), credit: roundMoney(credit) } : undefined
+  return debit > 0 || credit > 0 ? { party, debit, credit } : undefined
 }
 
 /** Returns the opening of a party in the form in which it is sent. */
@@ -123,7 +129,7 @@ export function partyLines(kind: PartyKind, rows: readonly SheetCell[][], partie
   let withoutAmount = 0
   for (const { row, cells } of recordsIn(sheet, rows) ?? asTemplate(rows)) {
     const name = singleSpaced(cells.name)
-    const [debit, credit] = [readAmount(cells.debit), readAmount(cells.credit)]
+    const [debit, credit] = [amountIn(cells.debit), amountIn(cells.credit)]
     if (!name && !debit && !credit) continue
     if (name && debit === 0 && credit === 0) {
       withoutAmount++
@@ -151,7 +157,7 @@ export function partyLines(kind: PartyKind, rows: readonly SheetCell[][], partie
       debit,
       credit,
       faults,
-      item: isGood ? { party, debit: roundMoney(debit!), credit: roundMoney(credit!) } : undefined,
+      item: isGood ? { party, debit: debit!, credit: credit! } : undefined,
       warning: isGood ? changeOf(party) : undefined,
     })
   }

@@ -58,7 +58,8 @@ test('a row of the workbook finds its party by name or says why not, and cannot 
   ])
   expect(withoutAmount).toBe(1)
   expect(partyLines('creditors', [[], [], [], ['Used', '', 5]], parties).lines[0]!.faults).toEqual(['Opening Debit already used — cannot be changed to Credit'])
-  expect([typedOpening(parties[0]!, { debit: '5', credit: '5' }), typedOpening(parties[0]!, { debit: '0', credit: '' })]).toEqual(['bad', undefined])
+  const typed = (debit: string, credit: string) => typedOpening(parties[0]!, { debit, credit })
+  expect([typed('5', '5'), typed('0', ''), typed('5.555', '')]).toEqual(['bad', undefined, { party: parties[0], debit: 5.56, credit: 0 }])
 })
 
 test('the plain import takes plain numbers only, and sends liabilities for expenses separately', () => {
