@@ -65,7 +65,7 @@ export async function shareInvoice(templateId: string | undefined, invoiceData: 
   const isFee = !invoiceData.docType && invoiceData.org_new_stat === 1
   const invoice = invoiceData.docType === 'PURCHASE' ? 'purchase invoice' : isFee ? 'receipt' : 'invoice'
   const share = () => ask('copy-invoice-pdf-clipboard', { invoiceData, templateId: templateId ?? '' })
-  const answer = await ui.busy('Preparing the PDF…', share)
+  const answer = await ui.busy(`Preparing ${invoice}...`, share)
   if (!answer.success || !answer.filePath) {
     await ui.alert('Error', html`Could not prepare the ${invoice} for sharing.<br><small>${answer.error}</small>`, 'error')
     return false
