@@ -283,7 +283,7 @@ const productsOf = (db: Database, { bill, lines }: Lined, id: number) =>
     `SELECT l.*, p.prod_name, p.hsn_code, p.uom, p.uom_id, p.loose_stat, p.sales_uom_name, p.sales_uom_id, p.ecom_stat, p.cgst AS mas_cgst, p.sgst AS mas_sgst,
        COALESCE(p.ledg_stat, 0) AS ledg_stat, b.barcode, b.ret_sel_price, b.dis_sel_price, b.wh_sel_price, h.created_usr
      FROM ${lines} l JOIN ${bill} h ON h.id = l.bill_mas_id LEFT JOIN prod_mas p ON p.id = l.prod_id
-     LEFT JOIN prod_batch b ON b.id = COALESCE(l.batch_id, (SELECT MAX(id) FROM prod_batch WHERE prod_id = l.prod_id AND del_flag = 0))
+     LEFT JOIN prod_batch b ON b.id = COALESCE(NULLIF(l.batch_id, 0), (SELECT MAX(id) FROM prod_batch WHERE prod_id = l.prod_id AND del_flag = 0))
      WHERE l.bill_mas_id = ? AND l.del_flag = 0 ORDER BY l.id`,
     id,
   )
