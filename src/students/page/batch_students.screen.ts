@@ -60,7 +60,7 @@ const list = recordList<Classmate, Classmate>(the('#students'), {
         ({ cus_email }) =>
           cus_email.trim() !== '' && !isMail(cus_email.trim()) && { title: 'Invalid Email', text: 'Please enter valid email address', field: 'cus_email' },
         async entry => {
-          const known = await must('getCustomers_stud').catch((error: Error) => error)
+          const known = await ui.busy('Please wait...', () => must('getCustomers_stud')).catch((error: Error) => error)
           if (known instanceof Error) return { title: 'Not Saved', text: known.message, icon: 'error' }
           everybody = known
           return (
