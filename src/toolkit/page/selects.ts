@@ -202,6 +202,7 @@ function enhance(select: HTMLSelectElement) {
   if (select.dataset.marksBest) {
     let closes = false
     box.addEventListener('mousedown', ({ detail }) => void (closes = list.isOpen && detail === 1)) // a double click leaves the list open
+    box.addEventListener('mouseup', event => closes && event.preventDefault()) // the text stays selected, so that typing replaces it
     box.addEventListener('click', () => {
       if (!closes) return
       list.close()
