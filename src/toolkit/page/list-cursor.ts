@@ -179,6 +179,7 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     const key = event.ctrlKey || event.altKey || event.metaKey ? undefined : keys[event.key]
     if (!key || event.defaultPrevented || closedByKey() || !active() || inTextBox() || rows().length === 0) return
     if (!current() && !begins.includes(event.key)) return
+    if (!current() && event.key === 'ArrowUp' && document.activeElement?.role === 'tab') return // above the first row is the tab, and nothing above it
     const button = document.activeElement instanceof HTMLButtonElement && !pointed() ? document.activeElement : null
     if (button && (event.key === 'Enter' || event.key === ' ')) return // it presses the button
     if (begins.includes(event.key)) leaveBox(button) // from now on Enter is for the row
