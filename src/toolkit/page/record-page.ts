@@ -171,6 +171,8 @@ function labelForm<R extends { id?: number | string }, Saved>({ ids, texts }: Re
   the(`#${ids.cancel}`).hidden = !isSaved && !texts.clear
 }
 
+const unread = 'The saved record could not be read. Please try again.'
+
 /** Asks the server and then the user whether a record may be deleted. When something still needs it, the user is told. */
 async function mayDelete<R extends { id?: number | string }, Saved>({ texts, keep, loses, list }: RecordPageOptions<R, Saved>, record: R) {
   const { delete: title, agree } = { ...usualTitles, ...texts.titles }
@@ -255,7 +257,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
   async function keepingOthersChanges(entry: Saved) {
     if (!editing || options.read || !isOld(openedAt)) return entry
     const now = await readAgain(editing.id)
-    if (now === null) throw new Unanswered('The saved record could not be read. Please try again.') // else another PC's changes would be lost
+    if (now === null) throw new Unanswered(unread) // else another PC's changes would be lost
     return now ? withOthersChanges(entry, editing, now) : entry
   }
   const send = formSaver(form, async (entry, isNew: boolean) => options.save(await keepingOthersChanges(entry), isNew), texts.saving)
@@ -316,7 +318,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
       openIn(record)
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
-      await ui.alert('Error', error.message, 'error')
+      await ui.alert('Error', error.message || unread, 'error')
     }
   }
 
