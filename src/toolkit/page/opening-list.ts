@@ -142,6 +142,8 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
     return isRead
   }
 
+  /** Until when the message about the last save shows. */
+  let savedUntil = 0
   const post = once(async (items: readonly Item[], done?: string) => {
     try {
       const { success, message } = await ui.busy(texts.saving, () => options.save(items))
@@ -156,6 +158,7 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
       return false
     }
     ui.toast(done ?? 'Saved', 'success', options.saved(items), 1800)
+    savedUntil = performance.now() + 1800
     await load(true)
     return true
   })
@@ -175,6 +178,7 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
         at: `[data-rk="${row}"] [data-box]`,
       })
     }
+    if (typed.length === 0 && performance.now() < savedUntil) return // the key was pressed once more
     if (typed.length === 0) return ui.alert('Nothing to save', texts.nothing, 'info')
     if (options.question && !(await ui.busy('Please wait...', () => load()))) return // the question names what another PC has entered since
     const { items } = collect(list.rows())
