@@ -38,7 +38,7 @@ export const openFees = once(async (bar: ReturnType<typeof periodBar>) => {
     html`<div class="modal-dialog modal-lg"><div class="modal-content"><div class="modal-header"><div><h2 class="modal-title">Fees Collection — Breakup</h2>
       <span class="muted">${days} · ${fees.length} ${fees.length === 1 ? 'particular' : 'particulars'}</span></div>
       <button type="button" class="btn-close" title="Close (Esc)" data-bs-dismiss="modal"></button></div>
-    <table class="list"><tbody>${rows.map(([number, name, share, amount]) => html`<tr><td>${number}</td><td>${withGrouping(name)}</td><td class="amount">${share}</td><td class="amount">₹ ${money(amount)}</td></tr>`)}${
+    <table class="list"><tbody>${rows.map(([number, name, share, amount]) => html`<tr><td>${number}</td><td class="rest">${withGrouping(name)}</td><td class="amount">${share}</td><td class="amount">₹ ${money(amount)}</td></tr>`)}${
       fees.length === 0 && html`<tr><td colspan="4">No fees collected in this period</td></tr>`
     }</tbody><tfoot><tr><td colspan="3">Total</td><td class="amount">₹ ${money(total)}</td></tr></tfoot></table>
     <div class="modal-footer">${ways.map(([way, label]) => html`<button type="button" class="btn btn-quiet" data-way="${way}">${label}</button>`)}</div></div></div>`.text
