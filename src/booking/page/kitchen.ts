@@ -23,8 +23,7 @@ export const sendToKitchen = once(async ({ id, room_no, cus_name, items }: Pick<
   const room = (await ask('hotelBookingGet', id))?.room_no ?? room_no // another desk may have moved the guest since
   const kotNo = nextKotNo()
   const printed = ask('kitchenTicket', { kotNo, customerName: `Room ${room} · ${cus_name || ''}`, items: marked.items, ...choice })
-  void printed.then(({ success, error }) => {
-    if (success) ui.toast(`KOT #${kotNo} sent for Room ${room}`)
-    else ui.toast(`KOT #${kotNo} not printed${error ? `: ${error}` : ''}`, 'error')
-  }) // the user doesn't wait for the printer
+  const tell = ({ success, error }: Awaited<typeof printed>) =>
+    success ? ui.toast(`KOT #${kotNo} sent for Room ${room}`) : ui.toast(`KOT #${kotNo} not printed${error ? `: ${error}` : ''}`, 'error')
+  void printed.then(tell, () => ui.toast('KOT print failed', 'error')) // the user doesn't wait for the printer
 })
