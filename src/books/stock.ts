@@ -186,10 +186,16 @@ export interface StockMove extends BatchLine {
 
 /**
  * Saves a movement of goods. `qty` must be below 0 for kinds that go back, such as `salesReturn`. Returns the id of the row when goods come in, and undefined
- * when they go out. Without a `batch_id`, goods come into the newest batch and go out of the oldest.
+ * when they go out. Without a `batch_id`, goods come into the newest batch and go out of the oldest. `isKnown`: the stock has the movement already, in another
+ * form, and so its day may be outside of all years.
  */
-export async function bookStock(db: Database, kind: Kind, { prod_id, qty, batch_id, day, cost, pur_id, place = 0, firstMoment, ...own }: StockMove) {
-  await beforeMoving(db, kind, day)
+export async function bookStock(
+  db: Database,
+  kind: Kind,
+  { prod_id, qty, batch_id, day, cost, pur_id, place = 0, firstMoment, ...own }: StockMove,
+  isKnown = false,
+) {
+  await beforeMoving(db, kind, day, isKnown)
   const row = { kind, prod_id, created_godown_id: place, ...own }
   if (kinds[kind] === 'stock_mas') {
     const purchase = kind === 'opening' ? -1 : kind === 'purchase' ? own.doc_id : pur_id
@@ -301,8 +307,8 @@ export async function splitDayStock(db: Database, { id, inv_date, stock_skip, cr
   )
   for (const { kind, prod_id, qty, ...move } of lines) {
     const own = { prod_id, batch_id: await newestBatch(db, prod_id), day: move.day.slice(0, 10), created_usr }
-    await bookStock(db, 'mixed', { ...own, qty: -qty })
-    await bookStock(db, kind, { ...own, qty, doc_id: move.doc_id })
+    await bookStock(db, 'mixed', { ...own, qty: -qty }, true)
+    await bookStock(db, kind, { ...own, qty, doc_id: move.doc_id }, true)
   }
   await db.update('bill_mas', { id }, { stock_skip: 0 })
 }
@@ -381,10 +387,10 @@ async function costTransfers(db: Database, prod_id: number, since: Day) {
 
 /**
  * Call this before goods move on a day. Refuses a closed year, and drops the values of the stock that were kept for that day and later ones (`stock_worth`).
- * `isDeleted`: the movement is deleted, which a day outside of all years allows.
+ * `isKnown`: the stock has the movement already, which a day outside of all years allows.
  */
-async function beforeMoving(db: Database, kind: Moved['kind'], day: Day, isDeleted = false) {
+async function beforeMoving(db: Database, kind: Moved['kind'], day: Day, isKnown = false) {
   if (kind === 'hold' || kind === 'release') return
-  await (isDeleted ? needChangeable : needOpenYear)(db, day)
+  await (isKnown ? needChangeable : needOpenYear)(db, day)
   for (const { id } of await db.query<{ id: number }>('SELECT id FROM stock_worth WHERE day >= ?', day)) await db.remove('stock_worth', { id })
 }

@@ -580,6 +580,15 @@ test('a bill that another program has dated outside of all years can be deleted,
   expect(await ask('markInvoiceDeleted', { invoiceId: id })).toMatchObject({ success: true })
   expect([await stock(), await balances(), await db.find('acc_mas', { inv_id: id, del_flag: 0 })]).toEqual([30, owed, []])
 
+  // The stock of old books has only the sum of a day's sales.
+  const old = await onCredit(own)
+  const since = await balances()
+  await db.update('bill_mas', { id: old }, { inv_date: '2006-12-24', stock_skip: 2 })
+  await db.update('acc_mas', { inv_id: old }, { date: '2006-12-24' })
+  await db.update('stock_use_mas', { doc_id: old }, { use_date: '2006-12-24 10:00:00', kind: 'mixed', doc_id: 0 })
+  expect(await ask('markInvoiceDeleted', { invoiceId: old })).toMatchObject({ success: true })
+  expect([await stock(), await balances()]).toEqual([30, since])
+
   const { stock: _came, ...bill } = aPurchase(own.party, '7', [1, 5, 100]).bill
   const { invoiceId: inv_id } = await ask('generatepurchase-invoice', bill)
   await ask('insertpurchaseAccMas', { date: day, inv_id, inv_amt: 500, cus_id: own.party, tot_cgst: 0, tot_sgst: 0 })
@@ -587,7 +596,7 @@ test('a bill that another program has dated outside of all years can be deleted,
   await db.update('pur_order_mas', { id: inv_id }, { inv_date: '2006-12-24' })
   await db.update('stock_mas', { pur_id: inv_id }, { stock_date: '2006-12-24 10:00:00' })
   expect(await ask('markPurchaseDeleted', { invoiceId: inv_id })).toMatchObject({ success: true })
-  expect([await stock(), await balances()]).toEqual([30, owed])
+  expect([await stock(), await balances()]).toEqual([30, since])
 })
 
 test('an investment that another program has dated outside of all years can be corrected, and other entries can be deleted: no balance had them', async () => {
