@@ -29,7 +29,7 @@ import { type Answer, done, type Request, refuse, type Subsystem } from './answe
 const ofPeriod =
   (figures: (db: Database, span: Required<Span>, request: Request) => Promise<unknown>): Answer =>
   async (request, { db }) => {
-    const [year] = await db.query<Year>('SELECT * FROM fy_mas WHERE id = ? AND del_flag = 0', Number(request.fy_id))
+    const [year] = await db.query<Year>('SELECT * FROM fy_mas WHERE id = ?', Number(request.fy_id))
     if (!year) return refuse('Financial year not found', 404)
     return done(await figures(db, { from: request.customFrom ?? year.from_dt, to: request.customTo ?? year.to_dt }, request))
   }
