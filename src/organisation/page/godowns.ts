@@ -27,7 +27,7 @@ let org_id: number | undefined
 const failed = (error: string | undefined, otherwise: string) => ui.alert('Error', error || otherwise, 'error')
 const unread = (what: string, error: unknown) => {
   if (!(error instanceof Unanswered)) throw error
-  void ui.toast(`${what} could not be read: ${error.message}`, 'error')
+  void ui.toast(`${what} could not be read: ${error.message || 'please try again'}`, 'error')
 }
 
 function godownCards() {
