@@ -30,7 +30,7 @@ export async function seedReturnedGoods(db: Database) {
   await returned('salesReturn', await soldTo(true, addDays(now, -12)), addDays(now, -11), 'in_cash')
   await returned('salesReturn', await soldTo(false, addDays(now, -8)), addDays(now, -7), 'in_credit')
   const bought = await db.query<{ id: number }>(
-    'SELECT id FROM pur_order_mas WHERE del_flag = 0 AND purchase_type = 0 AND inv_date < ? ORDER BY inv_date DESC, id DESC LIMIT 2',
+    'SELECT id FROM pur_order_mas WHERE del_flag = 0 AND purchase_type = 0 AND grand_tot_amt > 0 AND inv_date < ? ORDER BY inv_date DESC, id DESC LIMIT 2',
     addDays(now, -5),
   )
   for (const [place, { id }] of bought.entries()) await returned('purchaseReturn', id, addDays(now, place - 5), place ? 'in_cash' : 'in_credit')
