@@ -3,7 +3,8 @@ import { type Accepted, accepted, cached, read, refused, write } from '../toolki
 
 /** A variant of a product as the web shop sells it. */
 export interface Variant {
-  variant_id: number
+  /** Some web shops have texts as ids. They get back what they gave. */
+  variant_id: number | string
   name: string
   sku: string
   stock: number
@@ -15,7 +16,7 @@ export interface StockDeduction {
   invoice_id: string
   nivra_product_id: number
   nivra_batch_id: number | null
-  variant_id: number
+  variant_id: Variant['variant_id']
   quantity: number
 }
 
