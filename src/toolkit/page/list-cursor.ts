@@ -31,7 +31,7 @@ export interface ListCursorOptions<Row> {
    * Up and Down stay among the heads of groups, and from a button in its group. Enter leads from a head to the group's first row, also where the group is open.
    */
   inLevels?: boolean
-  /** The search box from which Enter and ↓ lead into the list. */
+  /** The search box from which Enter leads into the list, and ↓ too, unless the keys stay on the page on show. */
   search?: HTMLInputElement
   /** What Enter does with a row; without it Enter leads to the row's buttons. `offToo`: also with a cancelled row, which has no buttons. */
   open?: { label: string; act: (row: Row) => unknown; offToo?: true }
@@ -49,7 +49,7 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
   const { leave, past, back, isRing, buttonsRing, inLevels, search, open, foldsInPlace, staysOnPage } = options
   const modal = list.into.closest<HTMLElement>('.modal') ?? undefined
   const active = () => topModal() === modal && (options.active?.() ?? true)
-  const { rows, current, buttons, pointed, point, mark, markButton } = marksIn(list.body)
+  const { rows, current, buttons, pointed, point, mark, markButton } = marksIn(list.body, staysOnPage ? 'center' : 'nearest')
 
   /** Opens a group that is closed and marks its first record; an open one is closed. */
   function enter(key: string) {
@@ -179,6 +179,7 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     const key = event.ctrlKey || event.altKey || event.metaKey ? undefined : keys[event.key]
     if (!key || event.defaultPrevented || closedByKey() || !active() || inTextBox() || rows().length === 0) return
     if (!current() && !begins.includes(event.key)) return
+    if (pointed()?.matches('.row-more') && /^(Arrow(Up|Down)|Page)/.test(event.key)) return consume(event) // ← leads back to the rows first
     if (!current() && event.key === 'ArrowUp' && document.activeElement?.role === 'tab') return // above the first row is the tab, and nothing above it
     const button = document.activeElement instanceof HTMLButtonElement && !pointed() ? document.activeElement : null
     if (button && (event.key === 'Enter' || event.key === ' ')) return // it presses the button
@@ -206,7 +207,11 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     return active() && !inTextBox() && row !== undefined && !list.whyOff(row)
   }
   const removeKeys = addKeys([
-    ...['ArrowDown', 'Enter'].map(key => ({ key, when: () => search !== undefined && document.activeElement === search, act: intoList })),
+    ...['Enter', ...(staysOnPage ? [] : ['ArrowDown'])].map(key => ({
+      key,
+      when: () => search !== undefined && document.activeElement === search,
+      act: intoList,
+    })),
     // For the rail alone: the list answers them itself.
     { key: 'ArrowRight', label: 'Actions', group: 'Row', when: () => isOnRow() && buttons().length > 0, act: () => false },
     ...(open ? [{ key: 'Enter', label: open.label, group: 'Row', when: isOnRow, act: () => false }] : []),
@@ -247,8 +252,11 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
 /** The key of the group whose head this row is; undefined for other rows. */
 const keyOf = (row: HTMLElement | null | undefined) => row?.dataset.fold
 
-/** Returns what marks a row in the body of a list, or a button in the marked row, and what finds the marked ones (`current` and `pointed`). */
-function marksIn(body: HTMLElement) {
+/**
+ * Returns what marks a row in the body of a list, or a button in the marked row, and what finds the marked ones (`current` and `pointed`). `block`: where a
+ * marked row is scrolled to.
+ */
+function marksIn(body: HTMLElement, block: ScrollLogicalPosition) {
   const rows = () => [...body.querySelectorAll<HTMLElement>('tr[data-place]')]
   const current = () => body.querySelector<HTMLElement>('tr.current')
   const buttons = () => [...(current()?.querySelectorAll<HTMLElement>('button:not([disabled])') ?? [])]
@@ -265,7 +273,7 @@ function marksIn(body: HTMLElement) {
   function mark(row: HTMLElement | undefined) {
     point(row)
     if (body.contains(document.activeElement)) leaveBox(document.activeElement)
-    row?.scrollIntoView({ block: 'nearest' })
+    row?.scrollIntoView({ block })
   }
 
   function markButton(button: HTMLElement | undefined) {
