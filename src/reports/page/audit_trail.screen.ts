@@ -72,9 +72,9 @@ const list = listTable<AuditEntry>({
   look: ({ lvl }) => lvl === 'step' && 'step',
   grows: true,
   empty: 'No activity recorded for these filters.',
-  notRead: 'Failed to load audit trail',
+  notRead: 'Unable to load audit trail',
 })
-const cursor = listCursor(list, { active: inTrail, search, open: { label: 'Open Edit Log', act: open } })
+const cursor = listCursor(list, { active: inTrail, open: { label: 'Open Edit Log', act: open } })
 
 let entries: AuditEntry[] = []
 /** The search behind the list on show: further pages and the workbook use it, whatever the boxes say by now. */
@@ -104,11 +104,11 @@ function offer(box: typeof boxes.module, id: string, named: Choice[]) {
 
 function arrived(answer: AuditTrail | Unanswered, wanted: AuditFor) {
   if (answer instanceof Unanswered) {
-    entries = wanted.page === 1 ? [] : entries
+    if (wanted.page === 1) entries = [] // later pages leave what is loaded for the workbook
     the('#auditSummary').textContent = ''
-    more.hidden = wanted.page === 1
-    if (wanted.page === 1) list.show([]) // what stood there was for other filters
-    return wanted.page === 1 ? list.showUnread(answer.message) : void ui.toast('The next entries could not be read', 'error', answer.message)
+    more.hidden = true
+    list.show([]) // what stood there was for other filters, or isn't all
+    return list.showUnread(answer.message)
   }
   asked = wanted
   entries = wanted.page === 1 ? answer.rows : [...entries, ...answer.rows]

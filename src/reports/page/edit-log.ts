@@ -60,7 +60,7 @@ export function editLog(leave: (to: 'trail' | 'screen') => unknown) {
     record: keyOf,
     grows: true,
     empty: 'No versions recorded for this record yet. Changes are recorded from now on.',
-    notRead: 'Failed to load edit log',
+    notRead: 'Unable to load edit log',
   })
   document.querySelector('#logView [data-file=pdf] .key')?.remove() // here the key compares versions
   const differences = versionDifferences(about)
