@@ -197,7 +197,8 @@ const distributed = (supplier: Supplier, own: Distributed): Gstr2bDocRow => ({
  */
 export function reportedDocuments({ docdata }: Gstr2bJson): Statement {
   const { b2b, b2ba, cdnr, cdnra, isd, impg, impgsez } = docdata ?? {}
-  const each = <Own>(section: Own[] | null | undefined, rows: (own: Own) => Gstr2bDocRow | Gstr2bDocRow[]) => (section ?? []).flatMap(rows)
+  const each = <Own>(section: Own[] | null | undefined, rows: (own: Own) => Gstr2bDocRow | Gstr2bDocRow[]) =>
+    Array.isArray(section) ? section.flatMap(rows) : []
   return {
     b2b: each(b2b, supplier => each(supplier.inv, own => invoice('B2B', supplier, own))),
     notes: each(cdnr, supplier => each(supplier.nt, own => note('CDNR', supplier, own))),
