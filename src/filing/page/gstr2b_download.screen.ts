@@ -111,7 +111,7 @@ function drawWayTo({ statement, saved }: Visit, isLoggedIn: boolean, isConnectin
   }
   the('#connectBox').hidden = !isConnecting
   button('btnConnect').ariaExpanded = String(isConnecting)
-  button('btnOpenSaved').hidden = !saved || statement !== undefined
+  button('btnOpenSaved').hidden = !saved
   const isNext = isLoggedIn && !statement
   button('btnDownload').classList.toggle('btn-primary', isNext)
   button('btnDownload').classList.toggle('btn-quiet', !isNext)
