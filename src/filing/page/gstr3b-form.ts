@@ -51,7 +51,7 @@ const sourcesSaid = (sales: Sales, credit: Credit, span: string) =>
       ? html`<li class="bad">${credit.what} could not be read: ${credit.why}</li>`
       : 'itc' in credit
         ? html`<li>ITC (Table 4A) and reverse charge (3.1(d)) from your saved <b>GSTR-2B</b> (${credit.count} document(s)).</li>${amendedSaid(credit.amended)}`
-        : html`<li class="warn"><b>GSTR-2B not downloaded</b> for this ${span} — ITC 4(A)(5) taken from ${credit.count} purchase / expense document(s) in Nivra. <a href="/gstr2b_download">Download GSTR-2B</a> for the correct ITC.</li>`,
+        : html`<li class="warn">${credit.unread ? html`<b>GSTR-2B could not be read</b> (${credit.unread})` : html`<b>GSTR-2B not downloaded</b> for this ${span}`} — ITC 4(A)(5) taken from ${credit.count} purchase / expense document(s) in Nivra. <a href="/gstr2b_download">Download GSTR-2B</a> for the correct ITC.</li>`,
   ]}</ul>`
 
 /** Draws the tables of GSTR-3B into `place`, for the user to fill in. `checkedPayload` returns the data to send. Call `noteSaved` when the portal has them. */

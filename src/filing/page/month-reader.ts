@@ -40,10 +40,10 @@ export function monthReader({ call, month }: { call: Portal; month: MonthOf }) {
     /** Reads the credit from the GSTR-2B; `none` when that wasn't downloaded. */
     statement,
     purchases,
-    /** Reads the credit from the GSTR-2B; if none was downloaded, from the purchases. */
+    /** Reads the credit from the GSTR-2B, or else from the purchases. `unread`: why the GSTR-2B can't be read; empty when none was downloaded. */
     async credit() {
       const reported = await statement()
-      return 'none' in reported ? purchases() : reported
+      return 'itc' in reported ? reported : { ...(await purchases()), unread: 'why' in reported ? reported.why : '' }
     },
   }
 }
