@@ -194,9 +194,9 @@ const priceText = (product: Product, pricing: Pricing) => {
 }
 
 /**
- * Returns the line after its product was corrected, with the new name, unit and GST. `before`: the product until then. On a purchase, the line takes the cost
- * price. On a sale it takes the new price if that has changed, and keeps its discount unless the bill prices from the MRP. But the price stays if somebody has
- * ordered the line at it, if the line sells from another batch than `product.batch_id`, or if it is a part of a fixed asset.
+ * Returns the line after its product was corrected, with the new name, unit, GST and barcode. `before`: the product until then. On a purchase, the line
+ * takes the cost price. On a sale it takes the new price if that has changed, and keeps its discount unless the bill prices from the MRP. But the price
+ * stays if somebody has ordered the line at it, if the line sells from another batch than `product.batch_id`, or if it is a part of a fixed asset.
  */
 export function withCorrectedProduct(line: BillingItem, product: Product, pricing: Pricing, before?: Product): BillingItem {
   const { batch_id, ecom_batch_id, qty, free_qty, serial_num, isServed } = line
@@ -204,10 +204,10 @@ export function withCorrectedProduct(line: BillingItem, product: Product, pricin
   const fresh = newLine(product, qty, batch_id, { ...pricing, taxFree })
   const { prod_name, hsn_code, uom_id, uom, cgst, sgst, loose_stat, sales_uom_id, sales_uom_name, loose_count } = fresh
   const isOfOtherBatch = batch_id !== null && batch_id !== product.batch_id
-  const { disc_ret, disc_dis, disc_wh, ret_sel_price, dis_sel_price, wh_sel_price } = isOfOtherBatch ? line : fresh // for the customer who is picked next
-  const types = { disc_ret, disc_dis, disc_wh, ret_sel_price, dis_sel_price, wh_sel_price }
+  const { disc_ret, disc_dis, disc_wh, ret_sel_price, dis_sel_price, wh_sel_price, barcode, batch_no, expire } = isOfOtherBatch ? line : fresh
+  const types = { disc_ret, disc_dis, disc_wh, ret_sel_price, dis_sel_price, wh_sel_price } // for the customer who is picked next
   const units = { uom_id, uom, loose_stat, sales_uom_id, sales_uom_name, loose_count }
-  const corrected = withFigures({ ...line, prod_name, hsn_code, cgst, sgst, ...units, ...types }, pricing)
+  const corrected = withFigures({ ...line, prod_name, hsn_code, cgst, sgst, ...units, ...types, barcode, batch_no, expire }, pricing)
   if (pricing.rates?.includes('cp')) return editLine(corrected, 'prod_price', product.cp ?? fresh.prod_price, pricing).line
   const isSamePrice = before !== undefined && priceText(before, pricing) === priceText(product, pricing)
   if (isSamePrice || isOfOtherBatch || line.isPromised || line.part === 1) return corrected
