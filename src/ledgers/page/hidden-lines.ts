@@ -6,7 +6,7 @@ import type { ledgerSheet } from './ledger-sheet.ts'
 
 /** Returns the text that says how many lines are selected and hidden, and which keys change that. */
 const chipMarkup = (picked: number, hidden: number) =>
-  html`${picked > 0 && html`${picked} selected · <b>Alt+R</b> hide`}${picked > 0 && hidden > 0 && html`&nbsp; | &nbsp;`}${
+  html`${picked > 0 && html`${picked} selected · <b>Alt+R</b> hide`}${picked > 0 && hidden > 0 && html` &nbsp;|&nbsp; `}${
     hidden > 0 && html`${hidden} hidden · <b>Alt+U</b> unhide last · <b>Alt+S</b> unhide all`
   }`
 
