@@ -138,8 +138,11 @@ function tradingLines(row: StatementRow): Line[] {
 }
 
 const hasLines = ({ left, right }: Section) => left.length + right.length > 0
-/** Returns the statement for its files, which leave out an account without lines. */
-export const forFile = (statement?: Statement) => statement && { ...statement, sections: statement.sections.filter(hasLines) }
+/** Returns the statement for its files, which leave out an account without lines. Undefined when there is no line at all. */
+export function forFile(statement?: Statement): Statement | undefined {
+  const sections = statement?.sections.filter(hasLines) ?? []
+  return sections.length > 0 ? { ...statement, sections } : undefined
+}
 
 /**
  * Returns the trading and profit-and-loss account as one statement. Profit and loss has its section also without lines. `isEducation`: returns a school's
