@@ -1,4 +1,5 @@
 // Fills the purchase from the supplier's bill: as soon as that is attached, and again at a press.
+import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { fileBox } from '../../toolkit/page/file-box.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -6,12 +7,14 @@ import { html } from '../../toolkit/rules/html.ts'
 import { tradePage } from '../../trade/page/trade-page.ts'
 
 tradePage.on(opened => {
-  const scan = once(async (isAsked: boolean) => (await import('./scan-bill.ts')).scanBill(opened, isAsked))
+  const scan = once(async () => (await import('./scan-bill.ts')).scanBill(opened))
   the('.supplier-paper').insertAdjacentHTML(
     'beforeend',
     html`<button type="button" class="btn btn-quiet" id="aiScanBtn" tabindex="-1" title="Read the uploaded invoice image with AI and fill this entry"><i class="bi bi-stars"></i> AI Scan</button>`
       .text,
   )
-  the('#aiScanBtn').addEventListener('click', () => void scan(true))
-  fileBox.whenChosen(() => scan(false))
+  the('#aiScanBtn').addEventListener('click', () => void scan())
+  fileBox.whenChosen(async () => {
+    if ((await ask('scanReady')).success) await scan() // a company without AI hears nothing: it only keeps the bill with the purchase
+  })
 })

@@ -39,11 +39,8 @@ async function read(url: string) {
   return ask('scanPurchaseInvoice', await toSend(url))
 }
 
-/**
- * Has the attached supplier's bill read, lets the user check the result, and fills the purchase with it. If no bill is attached, asks the user to choose one.
- * `isAsked`: the user has pressed the button. Otherwise a company without AI hears nothing: it only keeps the bill with the purchase.
- */
-export async function scanBill(opened: Opened, isAsked: boolean) {
+/** Has the attached supplier's bill read, lets the user check the result, and fills the purchase with it. If no bill is attached, asks for one. */
+export async function scanBill(opened: Opened) {
   const { bill } = opened
   const url = fileBox.value()
   if (!/^data:(image\/(jpe?g|png|webp)|application\/pdf)/i.test(url)) {
@@ -52,7 +49,7 @@ export async function scanBill(opened: Opened, isAsked: boolean) {
     return
   }
   const ready = await ask('scanReady')
-  if (!ready.success) return isAsked ? failed(ready.message) : undefined
+  if (!ready.success) return failed(ready.message)
 
   const isAsset = bill.now.salesType === 1
   const view = showScanning(url, fileBox.file()?.name)
