@@ -22,10 +22,13 @@ const keepTitle = (title: string) => `(() => {
   keep()
 })()`
 
-/** Returns a script for the site's pages that enlarges the window again when the user has made it too small. */
-const keepSize = ({ width, height }: { width: number; height: number }) => `addEventListener('resize', () => {
+/**
+ * Returns a script for the site's pages that enlarges the window again when the user has made it too small. It looks a moment after the event: during it, the
+ * browser can still tell the old size.
+ */
+const keepSize = ({ width, height }: { width: number; height: number }) => `addEventListener('resize', () => setTimeout(() => {
   if (outerWidth < ${width} || outerHeight < ${height}) resizeTo(Math.max(outerWidth, ${width}), Math.max(outerHeight, ${height}))
-})`
+}))`
 
 async function dress({ control }: Window, { title, least, unreachable }: Shown) {
   if (unreachable) {
