@@ -1,7 +1,7 @@
 // The page where the types of capital and loans, or of deposits, are kept.
 import { namesPage } from '../../toolkit/page/name-master.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
-import { isOff, nameHint } from '../../toolkit/rules/name-master.ts'
+import { isOff, nameHint, usageOf } from '../../toolkit/rules/name-master.ts'
 import type { KeptType, KeptTypes } from '../operations.ts'
 
 interface Types {
@@ -34,6 +34,7 @@ export const typesPage = ({ title, word, id, fixedText = 'Fixed', emptyHint, new
     id,
     rows: ({ types }) => types.map(type => ({ ...type, system: type.fixed })),
     name: ({ name }) => name,
+    used: (type, isEdited) => usageOf(isEdited ? { ...type, used: 0 } : type),
     system: [fixedText, 'Fixed'],
     hint: ({ name }, types) =>
       nameHint(

@@ -17,7 +17,7 @@ const master: NameMaster<KeptIncomeType> = {
   system: ['Used by payment discount — cannot be renamed or deleted', 'System'],
   searches: true,
   hint: searchHint(words, name),
-  used: ({ used }) => (used ? html`<span title="Entries using this type">${used} used</span>` : ''),
+  used: ({ used }, isEdited) => (used && !isEdited ? html`<span title="Entries using this type">${used} used</span>` : ''),
   unused: '',
   read: () => ask('getIncomeTypeMaster'),
   save: (id, { name: income_name }) => ask('saveIncomeType', { id, income_name }),
