@@ -230,7 +230,7 @@ function lineOf(product: Product, { qty, rate, note: serial_num = '' }: Charge, 
   return Math.abs(price - rate) < 0.01 ? own : withFigures({ ...own, prod_price: roundMoney(rate), productDiscount: 0, discPercentage: 0 }, pricing)
 }
 
-/** Returns the bill's `lines` for these charges, at the agreed prices. `lost`: a text for each charge whose product isn't sold any more. */
+/** Returns the bill's `lines` for these charges, at the agreed prices. `unsold`: the charges whose product isn't sold any more, and `why`. */
 export function stayLines(charges: readonly Charge[], products: readonly Product[], pricing: Pricing) {
   const known = new Map(products.map(product => [product.id, product]))
   return {
@@ -238,7 +238,7 @@ export function stayLines(charges: readonly Charge[], products: readonly Product
       const product = known.get(charge.prod_id)
       return product ? lineOf(product, charge, pricing) : []
     }),
-    lost: charges.flatMap(({ prod_id, name, qty }) => (known.has(prod_id) ? [] : `${name} × ${qty} — not a sales item here (deleted or Purchase-only)`)),
+    unsold: charges.flatMap(({ prod_id, name, qty }) => (known.has(prod_id) ? [] : { name, qty, why: 'not a sales item here (deleted or Purchase-only)' })),
   }
 }
 

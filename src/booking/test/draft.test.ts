@@ -61,14 +61,14 @@ const pricing: Pricing = { inclusive: false, mrpPricing: false, customerType: 0,
 
 test('a stay is billed at the reviewed amount, whether prices include GST or not', () => {
   expect(chargesOf(draftOf(stay, { mode: 'edit' }), []).total).toBe(5141)
-  const { lines, lost } = stayLines(chargesOn(stay), products, pricing)
+  const { lines, unsold } = stayLines(chargesOn(stay), products, pricing)
   expect(lines.map(({ prod_name, qty, prod_price, serial_num }) => [prod_name, qty, prod_price, serial_num])).toEqual([
     ['Room 101', 3, 1500, 'Room 101 (Deluxe) · 10-12-2026 to 13-12-2026'],
     ['AC', 3, 200, 'AC · 3 day(s)'],
     ['Dosa', 2, 20.5, ''],
   ])
   const { subtotal, cgst, sgst, rounded } = billTotals(lines, { taxed: true, overallDiscount: 0 })
-  expect([subtotal, Number((cgst + sgst).toFixed(2)), rounded, lost]).toEqual([5141, 652.92, 5794, []])
+  expect([subtotal, Number((cgst + sgst).toFixed(2)), rounded, unsold]).toEqual([5141, 652.92, 5794, []])
   const late = (today: string) => nightsText(draftOf(stay, { mode: 'edit' }), today)
   expect(['2026-12-13', '2026-12-15', '2026-12-12', '2026-12-10'].map(late)).toEqual([
     '',
@@ -91,12 +91,12 @@ test('the user is told that all nights get the new rate when a guest moves durin
 test('a free night costs nothing, the product’s own discount stays, and products that aren’t sold any more are named', () => {
   const mrp = { ...pricing, inclusive: true, mrpPricing: true }
   const dosa = { ...products[2]!, mrp: 25, disc_ret: 18 }
-  const { lines, lost } = stayLines(chargesOn({ ...stay, room_rate: 0 }), [products[0]!, dosa], mrp)
+  const { lines, unsold } = stayLines(chargesOn({ ...stay, room_rate: 0 }), [products[0]!, dosa], mrp)
   expect(lines).toMatchObject([
     { prod_price: 0, totalAmount: 0 },
     { prod_price: 25, discPercentage: 18, productDiscount: 9, isPromised: true },
   ])
-  expect(lost).toEqual([expect.stringMatching(/^AC × 3 — not a sales item/)])
+  expect(unsold).toMatchObject([{ name: 'AC', qty: 3 }])
 })
 
 const [AC, DOSA] = [6, 8]

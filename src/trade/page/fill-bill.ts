@@ -23,19 +23,22 @@ interface Kind {
   /** The kitchen gets no order for the lines: they were served, or never cooked. It gets one for what is added to them later. */
   isServed?: true
   /** Asks whether goods that are short are added all the same. */
-  anyway?: (short: readonly Short[], lost: readonly string[]) => Question
-  /** What the user is told of lines that could not be added. `isKnown`: he has read of them in the question `anyway`. */
-  lost?: (names: string[], isKnown: boolean) => [title: string, text: string | Markup, icon?: 'info']
+  anyway?: (left: readonly LeftOut[]) => Question
+  /** What the user is told of lines that could not be added. */
+  lost?: (names: string[]) => Told
+  /** What the user is told of `unsold` lines. `isKnown`: he has read of them in the question `anyway`. */
+  unsold?: (unsold: readonly LeftOut[], isKnown: boolean) => Told
 }
+type Told = [title: string, text: string | Markup, icon?: 'info']
 
-/** More of a product than there is. */
-export interface Short {
+/** A product that isn't added to the bill, and why. */
+export interface LeftOut {
   name: string
   qty: number
-  available: number
+  why: string
 }
-const why = ({ name, qty, available }: Short) => html`<li><b>${name}</b> × ${qty} — out of stock (available ${available})</li>`
-const notAdded = (lines: Markup[]) => html`These were not added:<ul class="not-added">${lines}</ul>`
+const notAdded = (left: readonly LeftOut[]) =>
+  html`These were not added:<ul class="not-added">${left.map(({ name, qty, why }) => html`<li><b>${name}</b> × ${qty} — ${why}</li>`)}</ul>`
 
 export const kinds = {
   /** A saved bill, to be corrected: it shows what it has sold. */
@@ -58,15 +61,15 @@ export const kinds = {
     needsProducts: true,
     asksStock: true,
     isServed: true,
-    anyway: (short, lost) => ({
+    anyway: left => ({
       title: 'Some lines need attention',
-      text: html`${notAdded([...lost.map(text => html`<li>${text}</li>`), ...short.map(why)])}“Add anyway” adds the out-of-stock items with <b>Skip stock check</b>, the same as ticking it yourself.`,
+      text: html`${notAdded(left)}“Add anyway” adds the out-of-stock items with <b>Skip stock check</b>, the same as ticking it yourself.`,
       yes: 'Add anyway',
       no: 'Leave them out',
       icon: 'warning',
     }),
-    lost: (names, isKnown) =>
-      isKnown ? ['Still not added', names.join('; ')] : ['Some lines need attention', notAdded(names.map(text => html`<li>${text}</li>`))],
+    unsold: (unsold, isKnown) =>
+      isKnown ? ['Still not added', unsold.map(({ name, why }) => `${name} — ${why}`).join('; ')] : ['Some lines need attention', notAdded(unsold)],
   },
   /** The page itself names the goods that are gone, as long as it is open. */
   purchaseOrder: { isAdded: true, needsProducts: true },
@@ -88,6 +91,8 @@ interface Content<State> {
   lines: BillingItem[]
   /** What can't be added, as the user is told of it. */
   lost?: string[]
+  /** The same, where the user reads the reasons. */
+  unsold?: LeftOut[]
   /** All other fields that are filled. They stay, whatever the party has changed in them. */
   changes: Partial<State>
 }
@@ -124,17 +129,19 @@ export async function fillBill<State extends BillState>(bill: Bill, kind: Kind, 
   if (found.party) await bill.setParty(found.party)
 
   bill.isFilled = true
-  const { lines, lost = [], changes } = content()
+  const { lines, lost = [], unsold = [], changes } = content()
   const { there, short } = kind.asksStock ? await inStock(bill, lines) : { there: lines, short: [] }
   const served = (added: BillingItem[]) => (kind.isServed ? added.map(line => ({ ...line, isServed: line.qty + line.free_qty })) : added)
   const replaced = kind.isAdded ? [] : bill.now.lines
   bill.change({ ...changes, lines: [...(kind.isAdded ? bill.now.lines : []), ...served(there)] })
   const names = short.map(({ name }) => `${name} (Out of Stock)`)
+  const gone = [...lost, ...unsold.map(({ name }) => name)]
   const isAsked = kind.anyway !== undefined && short.length > 0
-  if (isAsked && !(await ui.ask(kind.anyway!(short, lost)))) return { party: found.party, missing: [...lost, ...names], replaced }
+  if (isAsked && !(await ui.ask(kind.anyway!([...unsold, ...short])))) return { party: found.party, missing: [...gone, ...names], replaced }
   if (isAsked) bill.change({ lines: [...bill.now.lines, ...served(lines.filter(line => !there.includes(line)))] })
-  const missing = isAsked ? lost : [...lost, ...names]
-  if (kind.lost && missing.length > 0) await ui.alert(...kind.lost(missing, isAsked))
+  const missing = isAsked ? gone : [...gone, ...names]
+  if (kind.lost && missing.length > 0) await ui.alert(...kind.lost(missing))
+  if (kind.unsold && unsold.length > 0) await ui.alert(...kind.unsold(unsold, isAsked))
   return { party: found.party, missing, replaced }
 }
 
@@ -146,11 +153,11 @@ export const tellNoCustomer = ({ view }: Pick<Bill, 'view'>, text = 'Please sele
 async function inStock(bill: Bill, lines: BillingItem[]) {
   const wanted = new Map<number, { line: BillingItem; qty: number }>()
   for (const line of lines) wanted.set(line.id, { line, qty: (wanted.get(line.id)?.qty ?? 0) + line.qty + line.free_qty })
-  const short = new Map<number, Short>()
+  const short = new Map<number, LeftOut>()
   await Promise.all(
     [...wanted].map(async ([id, { line, qty }]) => {
       const available = await availableFor(bill, line)
-      if (qty > available) short.set(id, { name: line.prod_name, qty, available: Math.max(available, 0) })
+      if (qty > available) short.set(id, { name: line.prod_name, qty, why: `out of stock (available ${Math.max(available, 0)})` })
     }),
   )
   return { there: lines.filter(({ id }) => !short.has(id)), short: [...short.values()] }
