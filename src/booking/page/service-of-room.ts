@@ -38,11 +38,12 @@ export function serviceOfRoom() {
           ? ask('updateProductAndBatch', { product, before: kept })
           : ask('updateProduct', product)
       })
-      if (!answer.success) {
-        if (!kept) inDoubt = product.prod_name
-        return void (await ui.alert('Room', answer.message || (kept ? 'Could not update the room service.' : 'Could not create the room service.'), 'error'))
-      }
       const { id = kept?.id, batch_id = kept?.batch_id } = answer as { id?: number; batch_id?: number }
+      if (!answer.success || !id) {
+        if (!kept) inDoubt = product.prod_name
+        const text = (!answer.success && answer.message) || (kept ? 'Could not update the room service.' : 'Could not create the room service.')
+        return void (await ui.alert('Room', text, 'error'))
+      }
       kept = { ...kept, ...product, id, batch_id } as unknown as Room
       return kept
     },
