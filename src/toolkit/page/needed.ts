@@ -31,6 +31,17 @@ export async function tellNotLoaded(what: string, error: Error) {
   if (await triesAgain(`${what} could not be loaded`, error, 'Close')) location.reload()
 }
 
+/** Returns the answer. If it can't be read, a box with this title says why, and the error is thrown on. */
+export async function orTold<Answer>(title: string, reading: Promise<Answer>) {
+  try {
+    return await reading
+  } catch (error) {
+    if (!(error instanceof Unanswered)) throw error
+    void ui.alert(title, error.message, 'error')
+    throw Object.assign(error, { isTold: true })
+  }
+}
+
 /** Returns a list to choose from. If it can't be read, tells the user that `what` is missing, and returns an empty list: the rest of the page works without. */
 export const choicesOf = <Row>(what: string, list: Promise<Row[]>): Promise<Row[]> =>
   list.catch(async error => {
