@@ -61,7 +61,7 @@ export function openStanding({ session, tell }: Pick<Host, 'session' | 'tell'>, 
     if (role.mode === 'standalone' || (role.mode === 'server' && !own)) return { mode: 'standalone', remote: remote ?? null }
     if (role.mode === 'server') return { mode: 'server', running: status !== null, status, setup: own!.progress() }
     const { ok: reachable, status: its, lastError: error } = reach
-    return { mode: 'sub', reachable, status: its, error, server_name: role.sub?.name ?? '', usingCloud: !reachable || Date.now() < cloudUntil }
+    return { mode: 'sub', reachable, status: its, error, server_name: role.sub?.name ?? '', usingCloud: !role.sub || !reachable || Date.now() < cloudUntil }
   }
 
   let said = ''

@@ -19,6 +19,12 @@ show(html`<header class="page-head"><h1>Shop Network</h1><span class="badge-soft
 <p class="bad" id="globalMsg" role="alert" hidden></p>
 ${Object.keys(views).map(id => html`<div id="${id}" hidden></div>`)}`)
 
+/** The window doesn't get smaller than this. */
+const least = { width: 760, height: 560 }
+addEventListener('resize', () => {
+  if (outerWidth < least.width || outerHeight < least.height) resizeTo(Math.max(outerWidth, least.width), Math.max(outerHeight, least.height))
+})
+
 let timer: ReturnType<typeof setTimeout> | undefined
 let turn = 0
 
