@@ -36,14 +36,14 @@ interface Around {
   restart(): unknown
 }
 
-/** Returns the same operations, but what goes wrong is shown to the user in the error's own words. */
+/** Returns the same operations, but what goes wrong is shown to the user in the error's own words, and they can be asked without an argument. */
 const inItsWords = <Table extends object>(table: Table) =>
   Object.fromEntries(
     Object.entries(table).map(([name, work]) => [
       name,
-      async (...asked: unknown[]) => {
+      async (asked: unknown = {}, ...others: unknown[]) => {
         try {
-          return await work(...asked)
+          return await work(asked, ...others)
         } catch (error) {
           throw error instanceof Refusal ? error : new Refusal((error as Error).message)
         }
