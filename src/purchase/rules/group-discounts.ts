@@ -1,5 +1,5 @@
 // The discount that lines of one GST rate share. It is taken off before their tax.
-import { roundMoney } from '../../toolkit/rules/inr.ts'
+import { roundHalfUp, roundMoney } from '../../toolkit/rules/inr.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { rateGroup } from '../../trade/rules/trade-math.ts'
 
@@ -15,7 +15,7 @@ export function groupFigures(lines: readonly BillingItem[], taxed: boolean) {
   const [{ cgst, sgst }] = lines as [BillingItem]
   const [discount = 0] = groupDiscounts(lines).values()
   const subtotal = Math.max(roundMoney(lines.reduce((sum, { amount }) => sum + amount, 0) - discount), 0)
-  const tax = (rate: number) => (taxed ? roundMoney((subtotal * rate) / 100) : 0)
+  const tax = (rate: number) => (taxed ? roundHalfUp((subtotal * rate) / 100) : 0)
   return {
     /** The discount that the lines share. */
     discount,

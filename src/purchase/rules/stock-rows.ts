@@ -1,6 +1,6 @@
 // The stock of a purchase: one row for each product, in the units that the stock counts, with the cost of a unit.
 import type { Day } from '../../toolkit/rules/calendar.ts'
-import { roundMoney } from '../../toolkit/rules/inr.ts'
+import { roundHalfUp, roundMoney } from '../../toolkit/rules/inr.ts'
 import { type BillingItem, piecesInUnit } from '../../trade/rules/line.ts'
 
 /** What a purchase adds to the stock of a product. */
@@ -22,9 +22,9 @@ function stockOf(line: Line, inclusive: boolean, bearsTax: boolean) {
   const { qty, free_qty, prod_price, productDiscount, amount } = line
   const total = qty + free_qty
   const paid = amount + (bearsTax ? line.cgstAmount + line.sgstAmount : 0)
-  const value = inclusive ? Math.max(roundMoney(total * prod_price) - productDiscount, 0) : paid
+  const value = inclusive ? Math.max(roundHalfUp(total * prod_price) - productDiscount, 0) : paid
   const pieces = total * piecesInUnit(line)
-  return { qty: pieces, amt: pieces > 0 ? roundMoney(value / pieces) : prod_price }
+  return { qty: pieces, amt: pieces > 0 ? roundHalfUp(value / pieces) : prod_price }
 }
 
 /**
@@ -37,7 +37,7 @@ export function stockRows(lines: readonly Line[], inclusive: boolean, date: stri
     const { qty, amt } = stockOf(line, inclusive, bearsTax)
     const before = rows.get(line.id)
     const sum = (before?.qty ?? 0) + qty
-    const cost = before && sum > 0 ? roundMoney((before.qty * before.amt + qty * amt) / sum) : amt
+    const cost = before && sum > 0 ? roundHalfUp((before.qty * before.amt + qty * amt) / sum) : amt
     rows.set(line.id, { prod_id: line.id, qty: Number(sum.toFixed(4)), amt: cost, date })
   }
   return [...rows.values()]

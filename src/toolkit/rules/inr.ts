@@ -33,6 +33,9 @@ export function roundMoney(amount: number) {
   return (isWhole ? paise / 100 : Number(amount.toFixed(2))) + 0 // + 0 makes -0 a plain 0
 }
 
+/** Rounds like `roundMoney`, but always takes half a paisa up: 2.5% of 51 is 1.275, which the computer holds as 1.27499…, and becomes 1.28. */
+export const roundHalfUp = (amount: number) => roundMoney(amount + 1e-8)
+
 /** Rounds a quantity to three decimals, as it is stored: sums of quantities leave more digits over. */
 export const roundQuantity = (quantity: number) => Number(quantity.toFixed(3))
 

@@ -11,7 +11,7 @@ import { inTurn } from '../../toolkit/rules/in-turn.ts'
 import type { OldInvoiceDetails } from '../operations.ts'
 import { atOwnPrice } from '../rules/area-price.ts'
 import { changingState } from '../rules/bill-changes.ts'
-import { type BillState, emptyBill } from '../rules/bill-state.ts'
+import { type BillState, betweenStates, emptyBill } from '../rules/bill-state.ts'
 import { type BillingItem, editLine, forCustomerType, type LineCell, withFigures } from '../rules/line.ts'
 import type { Split } from '../rules/money-split.ts'
 import { type BillTotals, billTotals } from '../rules/trade-math.ts'
@@ -135,7 +135,13 @@ export function openBill<Own extends object, Sent>(
     },
     pricing,
     totals: (): BillTotals =>
-      billTotals(state.now.lines, { taxed: !pricing().untaxed, overallDiscount: state.now.overallDiscount, showsLines: side.showsLineDiscounts }),
+      billTotals(state.now.lines, {
+        taxed: !pricing().untaxed,
+        overallDiscount: state.now.overallDiscount,
+        showsLines: side.showsLineDiscounts,
+        igst: side.buys && betweenStates(state.now), // as on the supplier's paper; on the company's own bills it is the sum of two equal halves
+        round: pricing().round,
+      }),
     change: state.change as (changes: Partial<BillState & Own>) => void,
     /** Calls a function after each change, with the bill's state after and before it. */
     whenChanged: state.whenChanged,

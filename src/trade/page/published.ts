@@ -86,7 +86,7 @@ export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox
     recalculateItemsForCustomerType: () => bill.setCustomerType(bill.now.customerType),
     getDisplayUom: (line: BillingItem) => soldBy(line).uom,
     getDisplayUomId: (line: BillingItem) => soldBy(line).uom_id,
-    getInclusiveLineDisplay: (line: BillingItem) => inclusiveFigure(line, bill.now.inclusive, !bill.pricing().untaxed).toFixed(2),
+    getInclusiveLineDisplay: (line: BillingItem) => inclusiveFigure(line, bill.now.inclusive, !bill.pricing().untaxed, bill.pricing().round).toFixed(2),
     convertToWords: rupeesInWords,
   })
 }

@@ -2,7 +2,7 @@
 import type { Product } from '../../masters/operations.ts'
 import { typeFields } from '../../masters/rules/prices.ts'
 import { isBookable, roundMoney, roundQuantity } from '../../toolkit/rules/inr.ts'
-import { convertPrice, type LineFigures, lineFigures, lineRate, type PricedLine } from './trade-math.ts'
+import { convertPrice, type LineFigures, lineFigures, lineRate, type PricedLine, type Round } from './trade-math.ts'
 
 /** The product row that the line was made from, with the line's own fields over it. */
 export interface BillingItem extends Product, Required<PricedLine>, LineFigures {
@@ -73,6 +73,8 @@ export interface Pricing {
   discountStays?: true
   /** What messages call the discount. */
   discount?: string
+  /** How amounts are rounded to paise: by `roundMoney`, or as given here. */
+  round?: Round
 }
 
 /** Returns how many pieces are in a unit, for a product that is sold loose; else 1. */
@@ -92,9 +94,12 @@ export function typeDiscount(product: Product, unitPrice: number, customerType: 
 }
 
 /** Returns the line with its taxes and amounts worked out anew. */
-export const withFigures = <Line extends PricedLine>(line: Line, { inclusive, untaxed }: Pick<Pricing, 'inclusive' | 'untaxed'>): Line & LineFigures => ({
+export const withFigures = <Line extends PricedLine>(
+  line: Line,
+  { inclusive, untaxed, round }: Pick<Pricing, 'inclusive' | 'untaxed' | 'round'>,
+): Line & LineFigures => ({
   ...line,
-  ...lineFigures(line, inclusive, !untaxed),
+  ...lineFigures(line, inclusive, !untaxed, round),
 })
 
 /** The price of a line. On a purchase it is the product's cost, too. */
@@ -238,8 +243,8 @@ export const unitPriceOf = (line: BillingItem): UnitPrice => ({
 })
 
 /** A discount is stored for the whole line. Returns the amount that it is typed for, and how many of those the line has. */
-const discounted = ({ prod_price, qty }: BillingItem, { discountOn }: Pricing) =>
-  discountOn === 'line' ? { whole: roundMoney(prod_price * qty), times: 1 } : { whole: prod_price, times: qty }
+const discounted = ({ prod_price, qty }: BillingItem, { discountOn, round = roundMoney }: Pricing) =>
+  discountOn === 'line' ? { whole: round(prod_price * qty), times: 1 } : { whole: prod_price, times: qty }
 
 /** Returns the line's discount in rupees as its box shows it: for the whole line or for one unit, as `discountOn` says. */
 export const shownDiscount = (line: BillingItem, { discountOn }: Pricing) => (discountOn === 'line' ? line.productDiscount : unitDiscount(line))
@@ -256,7 +261,7 @@ export function editLine(line: BillingItem, cell: LineCell, entered: number, pri
   const typed = cell === 'qty' || cell === 'free_qty' ? roundQuantity(entered) : entered
   const done = (changes: Partial<BillingItem>, warning?: string): LineEdit => ({ line: withFigures({ ...line, ...changes }, pricing), warning })
   const { whole, times } = discounted(line, pricing)
-  const { discount = 'Discount' } = pricing
+  const { discount = 'Discount', round = roundMoney } = pricing
   const tooHigh = (most: number) => `${discount} cannot be more than the price (max ₹${most.toFixed(2)})`
 
   if (cell === 'displayPrice') {
@@ -271,7 +276,7 @@ export function editLine(line: BillingItem, cell: LineCell, entered: number, pri
   }
   if (cell === 'discPercentage') {
     const discPercentage = Math.min(typed, 100)
-    const productDiscount = roundMoney(roundMoney((whole * discPercentage) / 100) * times)
+    const productDiscount = roundMoney(round((whole * discPercentage) / 100) * times)
     return done({ discPercentage, productDiscount }, typed > 100 ? 'Discount % cannot be more than 100' : undefined)
   }
 
@@ -291,7 +296,7 @@ export function editLine(line: BillingItem, cell: LineCell, entered: number, pri
   }
   if (cell !== 'free_qty' && changed.discPercentage > 0) {
     const { whole, times } = discounted(changed, pricing)
-    changed.productDiscount = roundMoney(roundMoney((whole * changed.discPercentage) / 100) * times) // the percentage stays
+    changed.productDiscount = roundMoney(round((whole * changed.discPercentage) / 100) * times) // the percentage stays
   }
   return done(changed)
 }

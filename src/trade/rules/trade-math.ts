@@ -39,26 +39,30 @@ export function convertPrice(price: number, from: { inclusive: boolean }, to: { 
 /** The whole GST rate of a line, in percent. */
 export const lineRate = ({ cgst, sgst }: Pick<PricedLine, 'cgst' | 'sgst'>) => (cgst || 0) + (sgst || 0)
 
+/** Rounds an amount to paise: `roundMoney`, or `roundHalfUp`. */
+export type Round = (amount: number) => number
+
 /** Returns what is left of price and quantity after the line's discount, with GST where the price contains it. */
-const netOf = ({ qty, prod_price, productDiscount }: PricedLine) => Math.max(roundMoney(roundMoney((qty || 0) * (prod_price || 0)) - (productDiscount || 0)), 0)
+const netOf = ({ qty, prod_price, productDiscount }: PricedLine, round: Round) =>
+  Math.max(roundMoney(round((qty || 0) * (prod_price || 0)) - (productDiscount || 0)), 0)
 
 /**
  * Returns a line's taxable amount, its taxes and their sum. `inclusive`: the line's price contains GST. `taxed` false: the seller charges no GST, so all taxes
  * are 0.
  */
-export function lineFigures(line: PricedLine, inclusive: boolean, taxed = true): LineFigures {
+export function lineFigures(line: PricedLine, inclusive: boolean, taxed = true, round: Round = roundMoney): LineFigures {
   const { cgst, sgst } = taxed ? line : { cgst: 0, sgst: 0 }
   const rate = lineRate({ cgst, sgst })
-  const net = netOf(line)
-  const amount = inclusive ? roundMoney(withoutGst(net, rate)) : net
-  const cgstAmount = roundMoney((amount * (cgst || 0)) / 100)
-  const sgstAmount = roundMoney((amount * (sgst || 0)) / 100)
+  const net = netOf(line, round)
+  const amount = inclusive ? round(withoutGst(net, rate)) : net
+  const cgstAmount = round((amount * (cgst || 0)) / 100)
+  const sgstAmount = round((amount * (sgst || 0)) / 100)
   return { exclusivePrice: withoutGst(line.prod_price || 0, rate), amount, cgstAmount, sgstAmount, totalAmount: roundMoney(amount + cgstAmount + sgstAmount) }
 }
 
 /** Returns what the customer pays for the line, with GST. Where prices include GST (`inclusive`), that is exactly what was typed, less the discount. */
-export const inclusiveFigure = (line: PricedLine & { amount: number }, inclusive: boolean, taxed: boolean) =>
-  inclusive ? netOf(line) : roundMoney(line.amount + (line.amount * (taxed ? lineRate(line) : 0)) / 100)
+export const inclusiveFigure = (line: PricedLine & { amount: number }, inclusive: boolean, taxed: boolean, round: Round = roundMoney) =>
+  inclusive ? netOf(line, round) : round(line.amount + (line.amount * (taxed ? lineRate(line) : 0)) / 100)
 
 export interface BillTotals {
   /** Group discounts and the overall discount together; on orders also what the lines have. */
@@ -67,7 +71,7 @@ export interface BillTotals {
   subtotal: number
   cgst: number
   sgst: number
-  /** The sum of both halves, each rounded to the paisa: the IGST of a bill between states. */
+  /** The sum of both halves: the IGST of a bill between states. */
   tax: number
   grandTotal: number
   /** In whole rupees: what is paid. */
@@ -77,11 +81,17 @@ export interface BillTotals {
 
 /**
  * Returns the totals of a bill. GST is worked out on the taxable sum of each rate, and may differ by a paisa from the lines' taxes. `overallDiscount` comes off
- * after GST. `showsLines`: `discount` includes the discounts of the lines.
+ * after GST. `showsLines`: `discount` includes the discounts of the lines. `igst`: GST is one tax and rounded as a whole; its halves may differ by a paisa.
  */
 export function billTotals(
   lines: readonly (PricedLine & { amount: number })[],
-  { taxed, overallDiscount, showsLines = false }: { taxed: boolean; overallDiscount: number; showsLines?: boolean },
+  {
+    taxed,
+    overallDiscount,
+    showsLines,
+    igst,
+    round = roundMoney,
+  }: { taxed: boolean; overallDiscount: number; showsLines?: boolean; igst?: boolean; round?: Round },
 ): BillTotals {
   const groups = new Map<string, { cgst: number; sgst: number; amount: number; discount: number }>()
   for (const line of lines) {
@@ -103,7 +113,10 @@ export function billTotals(
   }
   const grandTotal = sum.subtotal + sum.cgst + sum.sgst - overallDiscount
   const rounded = roundToRupee(grandTotal)
-  return { ...sum, tax: roundMoney(roundMoney(sum.cgst) + roundMoney(sum.sgst)), grandTotal, rounded, roundOff: rounded - grandTotal }
+  const cgst = round(sum.cgst)
+  const tax = igst ? round(sum.cgst + sum.sgst) : roundMoney(cgst + round(sum.sgst))
+  const sgst = roundMoney(tax - cgst)
+  return { ...sum, cgst, sgst, tax, grandTotal, rounded, roundOff: rounded - grandTotal }
 }
 
 /** Returns the CGST and SGST rates of a line as a text, "9_9", by which lines are grouped. */

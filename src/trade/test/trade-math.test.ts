@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import type { Product } from '../../masters/operations.ts'
+import { roundHalfUp } from '../../toolkit/rules/inr.ts'
 import { asAddedNow, editLine, forCustomerType, newLine, type Pricing, type UnitPrice, unitPriceOf, withCorrectedProduct } from '../rules/line.ts'
 import { billTotals, inclusiveFigure, lineFigures } from '../rules/trade-math.ts'
 
@@ -44,6 +45,13 @@ describe('a bill', () => {
     const totals = bill([line(1, price, 0)])
     expect(totals.rounded).toBe(rounded)
     expect(totals.roundOff).toBeCloseTo(roundOff, 2)
+  })
+  test.each([
+    ['GST of a sale, by the digits that the computer holds', {}, { cgst: 1.27, sgst: 1.27, tax: 2.54 }],
+    ['GST of a purchase, as on the supplier’s paper', { round: roundHalfUp }, { cgst: 1.28, sgst: 1.28, tax: 2.56 }],
+    ['IGST of a purchase', { igst: true, round: roundHalfUp }, { cgst: 1.28, sgst: 1.27, tax: 2.55 }],
+  ])('rounds half a paisa: %s', (_name, how, taxes) => {
+    expect(billTotals([{ ...line(1, 51, 5), amount: 51 }], { taxed: true, overallDiscount: 0, ...how })).toMatchObject(taxes)
   })
   test('carries no tax for a business without a GSTIN', () => {
     expect(bill([line(1, 100, 18)], 0, false)).toMatchObject({ tax: 0, grandTotal: 100 })
