@@ -49,7 +49,7 @@ const paper = ({ layout, model, columns }: Sheet) => {
   if (model.type === 'table' && model.orientation === 'landscape')
     return html`@page { size: A4 landscape; margin: 10mm 8mm }${columns.length > roomy && html` td, th { padding: 2px; font-size: 7pt }`}`
   if (layout === 'trial') return html`@page { size: A4; margin: 12mm }`
-  return html`@page { size: A4; margin: 12mm 10mm }${layout === 'book' && html` :is(th, td).divides { border-right-width: 2px }`}`
+  return html`@page { size: A4; margin: 12mm 10mm }${layout === 'book' && html` :is(th, td).divides { border-right-width: 2px } .last td { font-size: 9pt }`}`
 }
 
 /** How far each step of `indent` moves a text, in pixels. */
