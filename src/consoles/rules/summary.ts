@@ -30,9 +30,8 @@ export interface Cell {
 }
 
 const isThere = (value: unknown): value is number => value !== null && value !== undefined && Number.isFinite(Number(value))
-const short = (value: number) => `₹ ${shortAmount(value)}`
+const short = (value: unknown) => (isThere(value) ? `₹ ${shortAmount(value)}` : '₹ —')
 const full = (value: unknown) => (isThere(value) ? `₹ ${money(value)}` : 'not available')
-const NONE = '₹ —'
 
 const balances = { cash: 'Cash', bank: 'Bank', amount_pending: 'Amount Pending', pay_pending: 'Payment Pending' } as const
 
@@ -42,11 +41,11 @@ export function cellsOf(known: Known): Cell[] {
     if (!known) return { label, help: label }
     const record = known === 'failed' ? {} : known
     const value = record[field as keyof typeof balances]
-    const cell = { label, text: isThere(value) ? short(value) : NONE, help: `${label}: ${full(value)}` }
+    const cell = { label, text: short(value), help: `${label}: ${full(value)}` }
     if (field !== 'pay_pending') return cell
     const { outstanding, creditors } = record
-    const parts = [isThere(outstanding) && `Out ${short(outstanding)}`, isThere(creditors) && `Cred ${short(creditors)}`].filter(Boolean)
-    return { ...cell, help: `${cell.help}\nOutstanding: ${full(outstanding)}\nCreditors: ${full(creditors)}`, below: parts.join(' · ') }
+    const below = isThere(outstanding) || isThere(creditors) ? `Out ${short(outstanding)} · Cred ${short(creditors)}` : ''
+    return { ...cell, help: `${cell.help}\nOutstanding: ${full(outstanding)}\nCreditors: ${full(creditors)}`, below }
   })
 }
 
@@ -57,9 +56,9 @@ export function resultOf(known: Known): Cell & { isLoss?: boolean; year?: string
   if (!known) return { label: 'Net Profit', help: 'Profit' }
   const { profit, fy_from, fy_to, has_fy } = known === 'failed' ? ({} as Summary) : known
   const year = fy_from && fy_to ? `${yearIn(fy_from)}-${yearIn(fy_to).slice(2)}` : undefined
-  if (!isThere(profit)) return { label: 'Net Profit', text: NONE, help: has_fy === false ? 'No active financial year' : 'Profit: not available', year }
+  if (!isThere(profit)) return { label: 'Net Profit', text: short(profit), help: has_fy === false ? 'No active financial year' : 'Profit: not available', year }
   const isLoss = profit < 0
   const label = isLoss ? 'Net Loss' : 'Net Profit'
   const amount = Math.abs(profit)
-  return { label, text: short(amount), help: `${label} (${fy_from} → ${fy_to}): ${full(amount)}`, isLoss, year }
+  return { label, text: short(amount), help: `${label}${year ? ` (${fy_from} → ${fy_to})` : ''}: ${full(amount)}`, isLoss, year }
 }
