@@ -34,7 +34,7 @@ const focused = (page: Page) => page.evaluate(() => document.activeElement!.id)
 test('Alt and a letter press the matching control of the screen', async () => {
   const { page, seen } = await screenWith(`
     <input id="party" placeholder="Search a party"> <input type="date" id="a"> <input type="date" id="b">
-    <button id="saveBtn" style="display:none">Save</button><button id="x1">Add</button><button id="toExcel">Download Excel</button>
+    <button id="saveBtn" style="display:none">Save</button><button id="x1">Add</button><button class="dish-pick">Surf Excel</button><button id="toExcel">Download Excel</button>
     <table><tr><td><input id="qty" value="2"><button id="gone" title="Remove">×</button></td></tr></table>`)
   const cases: [keys: string, focus: string, done: string][] = [
     ['Alt+f', 'party', ''],
