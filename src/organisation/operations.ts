@@ -1,6 +1,6 @@
 // What screens ask the host for about the company itself: its record, banks, godowns, financial years and users, and the password for edits and deletions.
 import type { FinancialYear } from '../core/operations.ts'
-import { type Accepted, type ApiReply, accepted, cached, local, read, refused, refusedOrLost, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, accepted, cached, idTexts, local, read, refused, refusedOrLost, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type { Numbering } from './rules/numbering.ts'
 import type { LoginChanges, LoginRow, ToldLogin } from './rules/portal-login.ts'
 import type { Taxpayer } from './rules/taxpayer.ts'
@@ -107,6 +107,8 @@ const kept = {
 
 /** The parts of a write whose answer only says whether it was done. */
 const done = { done: ({ success }: ApiReply) => success === true, answer: accepted, otherwise: refusedOrLost }
+/** The same for a user's type, which servers were promised as a text. */
+const withType = { ...done, send: (user: { new_user_type: number }) => idTexts(user, /^new_user_type$/) }
 
 export interface Years {
   years: FinancialYear[]
@@ -250,10 +252,10 @@ export const organisation = {
   }),
 
   orgUsersList: read<Managed<People>, void, { data: People }>('orgUsersList_desk', managed()),
-  orgUsersCreate: write<Accepted, UserToSave>('orgUsersCreate_desk', done),
+  orgUsersCreate: write<Accepted, UserToSave>('orgUsersCreate_desk', withType),
   /** Changes a user. An empty password keeps the old one. */
-  orgUsersUpdate: write<Accepted, UserToSave & { target_user_id: number }>('orgUsersUpdate_desk', done),
-  orgUserMapType: write<Accepted, { target_user_id: number; new_user_type: number }>('orgUserMapType_desk', done),
+  orgUsersUpdate: write<Accepted, UserToSave & { target_user_id: number }>('orgUsersUpdate_desk', withType),
+  orgUserMapType: write<Accepted, { target_user_id: number; new_user_type: number }>('orgUserMapType_desk', withType),
   orgUserTypeCreate: write<Managed, { type_name: string }, { id: number }>('orgUserTypeCreate_desk', managedWrite()),
   orgUserTypeDelete: write<Accepted, { type_id: number }>('orgUserTypeDelete_desk', done),
   orgAuditorLockGet: read<Managed<Lock>, void, { data: Lock }>('orgAuditorLockGet_desk', managed()),
