@@ -100,6 +100,7 @@ export function productCode(form: Pick<RecordForm<Coded>, 'box' | 'showField'>, 
           .text,
       )
       form.showField('prod_code', false)
+      box().title = codeField.help
       box().addEventListener('input', () => {
         turn++
         follows = false
