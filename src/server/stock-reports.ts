@@ -133,13 +133,18 @@ export const stockReports: Subsystem['answers'] = {
       ),
     ),
 
-  searchProducts: async ({ q }, { db }) =>
-    done(
+  async searchProducts({ q }, { db }) {
+    const typed = (q ?? '').toLowerCase()
+    return done(
       await db.query(
-        'SELECT id, prod_name FROM prod_mas WHERE del_flag = 0 AND ledg_stat = 0 AND INSTR(LOWER(prod_name), ?) > 0 ORDER BY prod_name LIMIT 50',
-        (q ?? '').toLowerCase(),
+        `SELECT id, prod_name FROM prod_mas p WHERE del_flag = 0 AND ledg_stat = 0 AND (INSTR(LOWER(prod_name), ?) > 0
+           OR EXISTS (SELECT 1 FROM prod_batch b WHERE b.prod_id = p.id AND b.del_flag = 0 AND ? IN (LOWER(b.prod_code), LOWER(b.barcode))))
+         ORDER BY prod_name LIMIT 50`,
+        typed,
+        typed,
       ),
-    ),
+    )
+  },
   async getProductByBarcode({ barcode }, { db }) {
     const [product] = await db.query(
       `SELECT p.id, p.prod_name FROM prod_batch b JOIN prod_mas p ON p.id = b.prod_id
