@@ -95,7 +95,7 @@ async function enterAgain(bill: Bill, before: Bill) {
 export async function openTradePage<Own extends object, Sent>(side: Side<Own, Sent>, parts: OwnParts<Own, Sent> = {}, before?: Before) {
   const { besideParty, actions, start } = parts
   show(html`${billHead(side)}<div class="sheet bill-head">${partyBox(side.words, besideParty)}</div>
-  <div class="sheet bill-lines">${productBox(side)}${itemTable}${totalsBlock(side.words, side.fees)}</div>
+  <div class="sheet bill-lines">${productBox(side)}${itemTable}${totalsBlock(side.words, Boolean(side.payments))}</div>
   ${billActions(actions)}`)
   the('#page').classList.add('with-lines') // a :has in the style sheet would be worked out again at each line
   const address = new URLSearchParams(location.search)

@@ -12,8 +12,8 @@ import type { Words } from './side.ts'
 const figure = (id: string) => html`<span id="${id}" class="amount">0.00</span>`
 const tax = (chip: string, label: string, id: string) => html`<span class="tax-chip" id="${chip}">${label} ${figure(id)}</span>`
 
-/** Returns the markup of the totals below the lines, with the boxes for discount and note. `fees`: a school also sees the whole tax, and the total before it is rounded. */
-export const totalsBlock = ({ discount = 'Discount' }: Words, fees = false) => html`<div class="bill-foot">
+/** Returns the markup of the totals below the lines, with the boxes for discount and note. `paid`: with the whole tax, and the total before it is rounded. */
+export const totalsBlock = ({ discount = 'Discount' }: Words, paid = false) => html`<div class="bill-foot">
   <div class="bill-notes">
     <div class="off"><label for="overallDiscountInput">${discount} ₹</label><input class="form-control amount" id="overallDiscountInput" inputmode="decimal" autocomplete="off" placeholder="0"></div>
     <div class="why"><label for="overallDiscountReason">Reason of the ${discount.toLowerCase()}</label><input class="form-control" id="overallDiscountReason" autocomplete="off" data-inr-skip></div>
@@ -25,9 +25,12 @@ export const totalsBlock = ({ discount = 'Discount' }: Words, fees = false) => h
     <div class="figure-row" id="taxLabel">${tax('cgstChip', 'CGST', 'totalCGST')}${tax('sgstChip', 'SGST', 'totalSGST')}${tax('igstChip', 'IGST', 'totalIGST')}</div>
     <div class="figure-row less"><span>${discount}</span>${figure('discountInput')}</div>
     <div class="figure-row rounds"><span>Round off</span>${figure('roundingDifference')}</div>
-    <div class="figure-row" ${!fees && html`hidden`}><span>Total tax</span>${figure('totalTax')}</div>
-    <div class="figure-row" ${!fees && html`hidden`}><span>Grand total</span>${figure('grandTotal')}</div>
-    <div class="figure-row grand"><span>Total</span><span class="amount">₹ ${figure('roundedGrandTotal')}</span></div>
+    <div class="figure-row grand"><span>Total</span>
+      <div class="before-rounding">
+        <div class="figure-row" ${!paid && html`hidden`}><span>Total tax</span>${figure('totalTax')}</div>
+        <div class="figure-row" ${!paid && html`hidden`}><span>Grand total</span>${figure('grandTotal')}</div>
+      </div>
+      <span class="amount">₹ ${figure('roundedGrandTotal')}</span></div>
   </div></div>`
 
 const shown: Record<string, keyof BillTotals> = {
@@ -56,6 +59,7 @@ export function showTotals(bill: Bill) {
     const { untaxed } = bill.pricing()
     the('#subtotalLabel').textContent = untaxed ? 'Subtotal' : 'Taxable'
     the('#taxLabel').hidden = Boolean(untaxed)
+    if (bill.side.payments) the('#totalTax').parentElement!.hidden = Boolean(untaxed)
     igst.hidden = !betweenStates(bill.now)
     cgst.hidden = sgst.hidden = betweenStates(bill.now)
   }
