@@ -34,9 +34,9 @@ const offer = ({ now }: SaleBill, total: number) =>
       <div class="offline-received"><label>Cash received<input class="form-control amount" id="offlineCash" inputmode="decimal" autocomplete="off" data-inr-amt data-allow-blank></label>
         <label>Bank received<input class="form-control amount" id="offlineBank" inputmode="decimal" autocomplete="off" data-inr-amt data-allow-blank></label></div>
       <p class="bad" id="offlineWhyNot" role="alert"></p>
-      <small class="muted">Only noted on the order — the payment is entered when it is converted to an invoice.</small>
-      <button type="button" class="btn btn-quiet" id="offlineNormal">Try normal save</button>`,
+      <small class="muted">Only noted on the order — the payment is entered when it is converted to an invoice.</small>`,
     yes: 'Save as Sales Order',
+    other: 'Try normal save',
     no: 'Cancel',
     read(popup, pressed) {
       if (pressed) return 'normal'

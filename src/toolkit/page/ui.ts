@@ -232,6 +232,8 @@ export interface Form<T> {
   isReady?: (popup: HTMLElement) => boolean
   /** The label of the button that agrees. Without it only the buttons in the content answer. */
   yes?: string
+  /** The label of a third button, between the two others. `read` gets it as `pressed`. */
+  other?: string
   /** True: the cursor begins on the button that agrees, although the content has controls. */
   yesFirst?: boolean
   /** The answer can't be taken back: its button is red. */
@@ -261,6 +263,7 @@ async function form<T>({
   read,
   isReady = () => true,
   yes,
+  other,
   yesFirst = false,
   no = 'Close',
   loses = false,
@@ -287,7 +290,10 @@ async function form<T>({
     showCancelButton: no !== '',
     allowOutsideClick: no !== '' && !staysOpen,
     cancelButtonText: no,
+    showDenyButton: other !== undefined,
+    denyButtonText: other,
     preConfirm: () => read(swal.getPopup()!, pressed),
+    preDeny: () => read(swal.getPopup()!, swal.getDenyButton() as HTMLButtonElement),
     // Keys that come with it count already.
     willOpen(popup) {
       swal.getCloseButton()!.title = no
