@@ -11,6 +11,9 @@ type Holder = Record<string | number, unknown>
 
 const isInForm = formTest(false)
 
+/** True for `{}` and `{"1": …, "4": …}`: PHP sends empty lists, and lists with gaps, in this way. */
+const isNumbered = (value: unknown) => typeof value === 'object' && value !== null && Object.keys(value).every(name => /^\d+$/.test(name))
+
 const putEach = (list: unknown[], form: Form) => {
   for (let at = 0; at < list.length; at++) put(list as never, at, form)
 }
@@ -41,6 +44,7 @@ function put(holder: Holder, name: string | number, form: Form) {
     case 'list':
       if (!value) holder[name] = []
       else if (Array.isArray(value)) putEach(value, of!)
+      else if (isNumbered(value)) putEach((holder[name] = Object.values(value)), of!)
       else put(holder, name, of!) // the only one, by itself
       return
     case 'each':
