@@ -83,7 +83,7 @@ interface TransportQuestion {
   rules: TransportRules
   /** The document whose transport is asked for. */
   data: EwayData
-  /** Marks the boxes that must be filled in as soon as the pop-up opens. */
+  /** The e-way bill waits for this: the cursor begins in the first box that must be filled in. */
   isMissing?: boolean
   /** The message when the user saves without them. */
   missing: string
@@ -142,7 +142,7 @@ export function vehiclePopup(prefix: Prefix) {
   }
 
   function fill() {
-    const { rules, data, isMissing } = opened!
+    const { rules, data } = opened!
     names = filledWith(rules, data)
     const { ewaySubSupplyType, ewayDocType, shippingState, dispatchState, ...others } = names
     for (const [name, value] of Object.entries(others)) control(name as Box).value = value
@@ -153,9 +153,8 @@ export function vehiclePopup(prefix: Prefix) {
     the(`#${id('fromName')}`).textContent = data.from.name
     the(`#${id('toName')}`).textContent = data.to.name
     showSections()
-    const bad = badBoxes(rules, typed(), shown)
-    mark(isMissing ? bad : [])
-    return bad
+    mark([])
+    return badBoxes(rules, typed(), shown)
   }
 
   const save = once(async () => {
