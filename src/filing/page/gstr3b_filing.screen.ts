@@ -62,7 +62,7 @@ const profile: Profile<OwnOfGstr3b> = {
       request: 'gstr3bFile',
       checks: now => [
         // Only a hint: the tables may have been filled again just to compare them.
-        ...(isUnsaved() ? [{ name: 'Tables', value: 'Changed since saved', isFine: false, isHint: true as const }] : []),
+        ...(now.sent.SAVE && isUnsaved() ? [{ name: 'Tables', value: 'Changed since saved', isFine: false, isHint: true as const }] : []),
         ...(sinceSaved(now) ? [{ name: 'Your sales', value: 'Differ from the saved return', isFine: false, isHint: true as const }] : []),
         { name: 'Liability set off', value: isSetOff(now) ? 'Yes' : 'Not yet', isFine: isSetOff(now), lacks: 'Set off the liability' },
         { name: 'Final summary reviewed', value: isReviewed(now) ? 'Yes' : 'Not yet', isFine: isReviewed(now), lacks: 'Load and verify the final summary' },
