@@ -46,4 +46,7 @@ export const sinceUpload = ({ own: { changed = [] }, filed }: Gstr1Visit) =>
 export const isReviewed = ({ own }: Gstr1Visit) => own.summary !== undefined && own.isReviewed === true
 
 /** What `sentShown` says of an upload, or of a return that was made ready, once the portal has taken or refused it. */
-export const portalSays = { taken: 'The GST portal accepted it. Go to the next step.', refused: 'Rejected by the GST portal — see the details below.' }
+export const portalSays = {
+  taken: 'The GST portal accepted it. Go to the next step.',
+  refused: (hint: string) => hint || 'Rejected by the GST portal — see the details below.',
+}

@@ -50,4 +50,4 @@ export const isReviewed = ({ own }: Gstr3bVisit) => own.final !== undefined && o
 
 /** The beginning of "1 entry was refused" and "2 entries were refused", for `sentShown`. */
 export const entriesWere: [one: string, several: string] = ['entry was', 'entries were']
-export const refusedSays = 'Rejected by the GST portal — see the details below, correct and try again.'
+export const refusedSays = (hint: string) => `Rejected by the GST portal — see the details below, correct and try again.${hint && ` ${hint}`}`

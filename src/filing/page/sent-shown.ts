@@ -25,10 +25,10 @@ interface SentHeads {
 }
 
 /**
- * Returns what the page shows of a step that was sent to the GST portal. `heads`: the headings. `taken` and `refused`: the sentences below the headings. `next`
- * and `mend`: what the user does after a success, and after a refusal.
+ * Returns what the page shows of a step that was sent to the GST portal. `heads`: the headings. `taken` and `refused`: the sentences below the headings.
+ * `refused` gets the portal's hint, which may be empty. `next` and `mend`: what the user does after a success, and after a refusal.
  */
-export function sentShown(sent: Sent, heads: SentHeads, texts: { taken: string; refused: string; next: string; mend: string }): Shown {
+export function sentShown(sent: Sent, heads: SentHeads, texts: { taken: string; refused: (hint: string) => string; next: string; mend: string }): Shown {
   const { status } = sent
   if (isTaken(sent))
     return { head: heads.taken, look: 'good', says: sent.ref ? texts.taken : sent.message || texts.taken, sent, next: texts.next, ahead: 'next' }
@@ -37,7 +37,7 @@ export function sentShown(sent: Sent, heads: SentHeads, texts: { taken: string; 
     const [one, several] = heads.each ?? ['document was', 'documents were']
     const head = length > 0 ? `${length} ${length === 1 ? one : several} refused` : heads.refused
     // The log doesn't have the portal's report: whoever opens the page again has to ask for it.
-    const says = status!.hint || (sent.waits ? texts.refused : `${texts.refused} Click Check status to see them.`)
+    const says = `${texts.refused(status!.hint ?? '')}${sent.waits ? '' : ' Click Check status to see them.'}`
     return { head, look: 'bad', says, more: errorTable(sent.errors), sent, next: texts.mend, ahead: 'back', back: 'Prepare again' }
   }
   return { head: heads.waits, look: 'warn', says: sent.waits ?? byStatus, sent, next: 'wait until it is processed.', ahead: 'none' }
