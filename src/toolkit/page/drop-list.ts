@@ -31,7 +31,7 @@ interface DropListOptions {
   content: (scrolled: number) => Markup
   /** Called with the `data-index` of a `.suggest-row` that is pressed. */
   pressed: (index: number) => unknown
-  /** Called when the box is scrolled away from the list, which must close. */
+  /** Called when the box is scrolled away from the list, or the user scrolls something else: the list must close. */
   scrolledAway: () => unknown
   rowHeight?: number
 }
@@ -67,7 +67,9 @@ export function dropList(box: HTMLInputElement, { id, content, pressed, scrolled
     made.showPopover()
     opened = new AbortController()
     const { signal } = opened
-    const scrolled = ({ target }: Event) => target !== box && (target as Node).contains(box) && scrolledAway()
+    let isTurned = false // by the user's wheel: what the page scrolls beside the box closes nothing
+    addEventListener('wheel', ({ target }) => void (isTurned = !made.contains(target as Node)), { signal, capture: true, passive: true })
+    const scrolled = ({ target }: Event) => target !== box && !made.contains(target as Node) && (isTurned || (target as Node).contains(box)) && scrolledAway()
     addEventListener('resize', place, { signal })
     const placed = new ResizeObserver(place) // once a frame, when it is laid out anyway
     placed.observe(made)
