@@ -54,7 +54,7 @@ export type VersionPair = [older: number, newer: number]
  * record has.
  */
 export function movedPair([older, newer]: VersionPair, by: number, count: number): VersionPair | undefined {
-  const moved: VersionPair = [older + by, newer + by]
-  const isPair = moved[0] >= 0 || (moved[0] === -1 && moved[1] === 0)
-  return isPair && moved[1] < count ? moved : undefined
+  const next = newer + by
+  const first = next > 0 ? 0 : -1 // two versions that aren't neighbours come together at the first one
+  return next >= 0 && next < count ? [Math.max(older + by, first), next] : undefined
 }

@@ -51,7 +51,7 @@ test('a pair of versions moves on together, and only the first version is shown 
       [[1, 3], 1],
     ] as const
   ).map(([[a, b], by]) => movedPair([a, b], by, 4))
-  expect(moves).toEqual([[-1, 0], undefined, [0, 1], undefined, [1, 3], undefined])
+  expect(moves).toEqual([[-1, 0], undefined, [0, 1], [0, 1], [1, 3], undefined])
 })
 
 test('the audit trail writes times, days, facts and changes as people do; the way back leads only to Nivra’s own screens', () => {
