@@ -31,8 +31,10 @@ export interface ListCursorOptions<Row> {
    * Up and Down stay among the heads of groups, and from a button in its group. Enter leads from a head to the group's first row, also where the group is open.
    */
   inLevels?: boolean
-  /** The search box from which Enter leads into the list, and ↓ too, unless the keys stay on the page on show. */
+  /** The search box from which Enter and ↓ lead into the list. */
   search?: HTMLInputElement
+  /** Only Enter does so: ↓ stays in the search box. */
+  byEnter?: boolean
   /** What Enter does with a row; without it Enter leads to the row's buttons. `offToo`: also with a cancelled row, which has no buttons. */
   open?: { label: string; act: (row: Row) => unknown; offToo?: true }
   /**
@@ -46,7 +48,7 @@ export interface ListCursorOptions<Row> {
 
 /** Lets the arrows, Enter, Esc, Home and End walk through a list. Returns functions that mark a row, return the marked group, and remove the keys. */
 export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions<Row>) {
-  const { leave, past, back, isRing, buttonsRing, inLevels, search, open, foldsInPlace, staysOnPage } = options
+  const { leave, past, back, isRing, buttonsRing, inLevels, search, byEnter, open, foldsInPlace, staysOnPage } = options
   const modal = list.into.closest<HTMLElement>('.modal') ?? undefined
   const active = () => topModal() === modal && (options.active?.() ?? true)
   const { rows, current, buttons, pointed, point, mark, markButton } = marksIn(list.body, staysOnPage ? 'center' : 'nearest')
@@ -207,7 +209,7 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     return active() && !inTextBox() && row !== undefined && !list.whyOff(row)
   }
   const removeKeys = addKeys([
-    ...['Enter', ...(staysOnPage ? [] : ['ArrowDown'])].map(key => ({
+    ...['Enter', ...(byEnter ? [] : ['ArrowDown'])].map(key => ({
       key,
       when: () => search !== undefined && document.activeElement === search,
       act: intoList,

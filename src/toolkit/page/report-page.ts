@@ -129,6 +129,7 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
     active,
     leave: up ? () => up.focus() : undefined,
     search: searchesByFilter ? undefined : search,
+    byEnter: up === search,
     open,
     foldsInPlace,
     staysOnPage: true,
