@@ -90,8 +90,7 @@ export function openStepPanels<Own>({ steps, flows, now, redraw, check }: Option
 
   const flow = () => flows[now().isNil ? 'nil' : 'regular']
   const panelOf = (key: string) => the(`.step-panel[data-step=${key}]`)
-  /** The step to go on with. A filed return opens with its ARN. */
-  const firstUndone = () => (!now().filed && flow().find(key => !steps[key]!.isDone(now()) || steps[key]!.isMissed?.(now()))) || 'file'
+  const firstUndone = () => flow().find(key => !steps[key]!.isDone(now()) || (!now().filed && steps[key]!.isMissed?.(now()))) ?? 'file'
 
   /** What the open step shows. Within a quarter, or before the log was read, it only says so. */
   function shown(): Shown {
