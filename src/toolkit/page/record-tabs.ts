@@ -102,6 +102,11 @@ function listPane<R>(
     isOpen: () => !section.hidden,
     isSearching,
     goUp,
+    /** Leads from the search box to the first row that it finds. */
+    intoRows() {
+      isTyped = true
+      enter('ArrowDown')
+    },
     /** Draws the list when its tab is open, and otherwise hides what belongs to it in the page's first line. */
     refresh() {
       search.hidden = tools.hidden = section.hidden
@@ -186,7 +191,12 @@ export function recordTabs<R extends { id?: number | string }, Saved>(
     inRows ? opened.markRow(rk) : opened.search.focus()
   }
   openByTabs(tabs, open)
-  if (searchedFirst) addKeys(panes.map(({ isSearching, goUp }) => ({ key: 'ArrowUp', when: isSearching, act: goUp })))
+  if (searchedFirst)
+    for (const { isSearching: when, goUp, intoRows } of panes)
+      addKeys([
+        { key: 'ArrowUp', when, act: goUp },
+        { key: 'Enter', when, act: intoRows }, // only Enter on the row itself opens it
+      ])
 
   return {
     lists: panes.map(({ list }) => list),
