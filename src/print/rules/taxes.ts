@@ -2,7 +2,7 @@
 
 import type { TaxName } from '../../masters/operations.ts'
 import { nameAt } from '../../masters/rules/tax.ts'
-import { roundMoney } from '../../toolkit/rules/inr.ts'
+import { roundHalfUp, roundMoney } from '../../toolkit/rules/inr.ts'
 import { lineRate, rateGroup } from '../../trade/rules/trade-math.ts'
 import type { InvoiceData, PrintedLine, PrintMeta } from './document.ts'
 import { showsGst, sumOf } from './print-meta.ts'
@@ -15,10 +15,12 @@ type Taxed = Pick<InvoiceData, 'items' | 'customer' | 'docType'>
  * instead. With `withNil`, taxes of 0 % are listed too.
  */
 export function taxBreakup({ items, customer, docType }: Taxed, withNil = false): [label: string, amount: number][] {
+  const isBought = docType === 'PURCHASE' // these are rounded as on the supplier's paper
+  const round = isBought ? roundHalfUp : roundMoney
   return [...new Set(items.map(rateGroup))].flatMap(group => {
     const lines = items.filter(line => rateGroup(line) === group)
     const taxable = sumOf(lines, 'amount')
-    const half = (rate: number, booked: 'cgstAmount' | 'sgstAmount') => roundMoney(returnTypes.has(docType) ? sumOf(lines, booked) : (taxable * rate) / 100)
+    const half = (rate: number, booked: 'cgstAmount' | 'sgstAmount') => round(returnTypes.has(docType) ? sumOf(lines, booked) : (taxable * rate) / 100)
     const { cgst, sgst } = lines[0]!
     const [central, state] = [half(cgst, 'cgstAmount'), half(sgst, 'sgstAmount')]
     const rates: [tax: string, rate: number, amount: number][] =
@@ -27,7 +29,7 @@ export function taxBreakup({ items, customer, docType }: Taxed, withNil = false)
             ['CGST', cgst, central],
             ['SGST', sgst, state],
           ]
-        : [['IGST', cgst + sgst, roundMoney(central + state)]]
+        : [['IGST', cgst + sgst, isBought ? round((taxable * (cgst + sgst)) / 100) : roundMoney(central + state)]]
     return rates.filter(([, rate, amount]) => rate > 0 || amount > 0 || withNil).map(([tax, rate, amount]): [string, number] => [`${tax} ${rate}%`, amount])
   })
 }
