@@ -14,6 +14,7 @@ import { orgTypes } from '../../toolkit/rules/screens.ts'
 import type { Product } from '../operations.ts'
 import { isHsn } from '../rules/product.ts'
 import { hasOtherPrice, type ServiceBoxes, serviceKind, serviceRecord } from '../rules/service.ts'
+import { codeField, productCode } from './product-code.ts'
 import { chosenRate, ratesFor, taxedFields } from './service-fields.ts'
 
 type Boxes = ServiceBoxes & { uom_id: number }
@@ -28,6 +29,7 @@ async function build() {
     [
       { name: 'id', id: 'service_id', label: '', kind: 'hidden', start: 0, blank: true },
       { name: 'prod_name', id: 'service_name', label: 'Service Name', required: true, wide: 5 },
+      codeField,
       hsn!,
       {
         name: 'uom_id',
@@ -57,6 +59,9 @@ async function build() {
       <button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
       <div class="modal-body">${form.markup}</div><div class="form-foot"><button class="btn btn-primary" id="saveServiceQuickBtn" data-hint="ALT+S"></button></div></form></div></div>`)
   for (const name of ['hsn_code', 'tax_id'] as const) form.showField(name, gst)
+  const code = productCode(form, () => form.box('prod_name').value)
+  code.begin()
+  form.box('prod_name').addEventListener('input', code.nameChanged)
   let editing: Product | undefined
   let saved: number | undefined
 
@@ -67,8 +72,12 @@ async function build() {
     const unit = units.find(({ id }) => id === uom_id)
     const facts = { gst, manufacturer: org.org_type === orgTypes.manufacturer, rate: chosenRate(form.box('tax_id')) }
     const product = {
-      ...serviceRecord({ ...service, hsn_code: service.hsn_code.trim(), kind: editing ? serviceKind(editing) : 'income' }, facts, editing),
-      ...(!editing && unit && { uom_id: unit.id, uom: unit.uom_name }),
+      ...serviceRecord(
+        { ...service, prod_code: code.toSave(), hsn_code: service.hsn_code.trim(), kind: editing ? serviceKind(editing) : 'income' },
+        facts,
+        editing,
+      ),
+      ...(!editing && { cp: 0, ...(unit && { uom_id: unit.id, uom: unit.uom_name }) }),
     }
     const answer = await ui.busy('Saving…', () => {
       if (!editing) return ask('addProduct', product)
@@ -94,8 +103,13 @@ async function build() {
     saved = undefined
     form.reset()
     form.setOptions('tax_id', ratesFor(rates, service))
-    if (service) form.fill({ ...service, amount: service.prod_price, kind: serviceKind(service) })
-    else form.put({ prod_name })
+    if (service) {
+      form.fill({ ...service, amount: service.prod_price, kind: serviceKind(service) })
+      code.show(service, Number(service.batch_id))
+    } else {
+      form.put({ prod_name })
+      code.startNew()
+    }
     form.box('uom_id').disabled = service !== undefined // a saved service keeps its unit
     the('#serviceQuickTitle').textContent = service ? 'Edit Service' : 'Create Service'
     the('#saveServiceQuickBtn').textContent = service ? 'Update Service' : 'Save Service'
