@@ -51,6 +51,8 @@ const inTrail = () => !the('#trailView').hidden
 // ---- the entries
 
 const badge = (act: string) => html`<span class="badge-soft ${badgeLook(act)}" title="${act}">${act}</span>`
+/** A text that also shows under the mouse. */
+const tipped = (text: string) => html`<span title="${text}">${text}</span>`
 const who = ({ user, src }: AuditEntry) => [user || 'Unknown user', src].filter(Boolean).join(' · ')
 const list = listTable<AuditEntry>({
   into: the('#auditList'),
@@ -58,7 +60,7 @@ const list = listTable<AuditEntry>({
   columns: [
     { name: 'time', head: 'Time', value: ({ time }) => shortTime(time) },
     { name: 'act', head: 'Action', show: ({ act }) => badge(act) },
-    { name: 'mod', head: 'Module' },
+    { name: 'mod', head: 'Module', show: ({ mod }) => tipped(mod) },
     {
       name: 'msg',
       head: 'What',
@@ -66,7 +68,7 @@ const list = listTable<AuditEntry>({
       show: ({ msg, rk, v, chg }) =>
         html`${msg}${rk && html` <span class="version" title="Open Edit Log (Enter)"><i class="bi bi-clock-history"></i> v${v}</span>`}${chg.length > 0 && html`<span class="second">${chg.map(change => html`<span class="change">${change}</span>`)}</span>`}`,
     },
-    { name: 'user', head: 'Who', wide: true, value: who },
+    { name: 'user', head: 'Who', wide: true, show: entry => tipped(who(entry)) },
   ],
   record: ({ id }) => `audit:${id}`,
   look: ({ lvl }) => lvl === 'step' && 'step',
