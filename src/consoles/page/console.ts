@@ -11,7 +11,7 @@ import { createdText, dateTimeText } from '../../toolkit/rules/calendar.ts'
 import type { ConsoleKind } from '../../toolkit/rules/consoles.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { type ApiReply, explained } from '../../toolkit/rules/operations.ts'
-import type { Opened } from '../operations.ts'
+import type { Opened, Reply } from '../operations.ts'
 import { labelOf } from '../rules/activity.ts'
 import { type Client, nameOf } from '../rules/clients.ts'
 import { closeBoxes, openBox, tell } from './box.ts'
@@ -46,6 +46,12 @@ const listMarkup = ({ heading, finding }: Profile, tools: Markup | undefined) =>
 <p class="console-note" id="finding" hidden><span class="spinner-border spinner-border-sm"></span> ${finding}</p>
 <div class="console-note" id="note" hidden></div><ul id="grid"></ul></section>`
 
+/** Returns why a reply brings no list, in words for the user; undefined when it brings one. `otherwise`: the words to use when the server gives no reason. */
+function whyNoList({ status, message, data }: Reply<unknown[]>, otherwise: string) {
+  if (status !== 200) return explained(message || otherwise)
+  return Array.isArray(data) ? undefined : otherwise
+}
+
 /** Shows in a box what has happened with the user's login. `isEnded`: as `openConsole` returns it. */
 async function showActivity(mode: ConsoleKind, isEnded: (reply: ApiReply) => boolean) {
   const { box } = openBox({
@@ -56,7 +62,8 @@ async function showActivity(mode: ConsoleKind, isEnded: (reply: ApiReply) => boo
   })
   const reply = await ask(`${mode}MyActivity`)
   if (isEnded(reply)) return
-  if (reply.status !== 200) return tell(the('.said', box), explained(reply.message || 'Could not load'))
+  const fault = whyNoList(reply, 'Could not load')
+  if (fault) return tell(the('.said', box), fault)
   the('.modal-body', box).innerHTML = html`<table class="list"><thead><tr><th>When</th><th>What</th><th>IP address</th></tr></thead><tbody>${(
     reply.data ?? []
   ).map(
@@ -136,7 +143,8 @@ export function openConsole(profile: Profile, { canOpen = () => true, tools, aft
     reply => {
       the('#finding').hidden = true
       if (isEnded(reply)) return
-      if (reply.status !== 200) return say(explained(reply.message || 'Could not load clients'))
+      const fault = whyNoList(reply, 'Could not load clients')
+      if (fault) return say(fault)
       isRead = true
       const wasPressed = isPressed
       draw(reply.data ?? [])
