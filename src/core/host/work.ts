@@ -33,8 +33,9 @@ export const coreWork = (host: Host, consoles: Consoles): WorkOf<typeof core> & 
 
     async verifyOtp({ otp, user_id }) {
       const reply = await step('verifyOtp_desk', { user_id, otp, secure_code: session.getSecureCode() })
-      if (reply.status !== 200) return { status: reply.status, success: false, message: reply.message }
-      const { id, ...who } = reply.data as { id: number; user_type: number; desk_auth_key: string; db_name?: string }
+      const user = reply.data as { id: number; user_type: number; desk_auth_key: string; db_name?: string } | undefined
+      if (reply.status !== 200 || !user?.desk_auth_key) return { status: reply.status, success: false, message: reply.message }
+      const { id, ...who } = user
       session.login({ user_id: id, ...who })
       return { success: true }
     },
@@ -50,8 +51,8 @@ export const coreWork = (host: Host, consoles: Consoles): WorkOf<typeof core> & 
     async getUserDataDash() {
       const asked = cloud.login()
       const reply = await cloud.userApi('getUserDataDash')
-      const found = reply.status === 200 && (reply.data as (Omit<LoggedIn, 'user_id'> & { id: number; stat?: number }) | null)
-      if (!found) return { success: true, data: null }
+      const found = reply.status === 200 ? (reply.data as (Omit<LoggedIn, 'user_id'> & { id: number; stat?: number }) | null) : null
+      if (!found?.desk_auth_key) return { success: true, data: null }
       const { id: user_id, user_type, desk_auth_key, stat = 0 } = found
       try {
         session.refresh(asked, { user_id, user_type, desk_auth_key, stat })

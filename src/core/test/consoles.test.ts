@@ -117,6 +117,9 @@ test('without a session nothing is sent, a refused one ends, and the next user s
   await server.books('NIVRA1').update('user_type_mas', { id: 10 }, { locked: 1 })
   expect(await open('auditor', 'NIVRA1')).toEqual({ success: false, message: 'Login has been locked by your customer', locked: true })
 
+  server.misbehave('auditor_openClient', { status: 200, success: true, data: {} })
+  expect(await open('auditor', 'NIVRA2')).toMatchObject({ success: false, message: 'Could not open client' })
+
   // A token of one console is worth nothing at another, nor is a one-time password for another purpose.
   const { token } = consoles.sessionOf('auditor')!
   const ask = async (endpoint: string, fields: object) => (await fetch(server.base + endpoint, { method: 'POST', body: JSON.stringify(fields) })).json()
