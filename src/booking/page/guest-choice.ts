@@ -2,6 +2,7 @@
 import { phoneOf } from '../../masters/rules/party.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -108,7 +109,7 @@ export function guestChoice(wizard: Stepped, desk: Desk, { chosen, openAdvances 
       return pick(answer.guest)
     }
     const { existing, message } = answer
-    if (!existing) return ui.alert('Customer', message || 'Could not save the customer.')
+    if (!existing) return tellFault({ title: 'Customer', text: message || 'Could not save the customer.', at: input('guest_cus_name') })
     const text = `${message} Use "${existing.cus_name}"?`
     if (await ui.ask({ title: 'Customer exists', text, yes: 'Use this customer', no: 'Cancel' })) pick(desk.guest(existing.id) ?? existing)
   })
