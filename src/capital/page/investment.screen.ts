@@ -166,12 +166,7 @@ const page = voucherPage<SavedInvestment, Investment>({
     columns: [
       { name: 'invest_date', head: 'Date', kind: 'date' },
       { name: 'investor_name', head: 'Investor / Lender', rest: true },
-      {
-        name: 'invest_type_name',
-        head: 'Type',
-        show: ({ invest_type_name, is_opening }) =>
-          html`${invest_type_name}${is_opening && html` <span class="second"><span class="badge-soft" title="${atOpenings}">Opening</span></span>`}`,
-      },
+      { name: 'invest_type_name', head: 'Type' },
       { name: 'invested', head: 'Amount', kind: 'amount', value: broughtIn, sum: 'main' },
       { name: 'invest_amt', head: 'Outstanding', kind: 'amount', sum: true },
       { name: 'in_cash', head: 'Cash', kind: 'amount', spare: true },
@@ -179,6 +174,7 @@ const page = voucherPage<SavedInvestment, Investment>({
       { name: 'invest_descr', head: 'Description', spare: true },
     ],
     record: ({ id }) => `investment:${id}`,
+    belowActions: ({ is_opening }) => is_opening && html`<span class="badge-soft" title="${atOpenings}">Opening</span>`,
   },
   isOwn: ({ is_opening }) => !is_opening,
   fixed: ({ is_opening }) => (is_opening ? { title: 'Opening', text: atOpenings } : undefined),
