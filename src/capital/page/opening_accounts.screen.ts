@@ -50,20 +50,20 @@ const page = openingList<OpeningLedger, 'amount' | 'side', LedgerItem>({
     unfound: 'No ledgers match this search.',
     loading: 'Loading ledgers...',
     notRead: 'Could not load ledgers',
-    actions: isOpen
-      ? [
-          { name: 'entries', label: 'Entries', says: 'View / delete entries', icon: 'bi-list-ul', when: ({ existing }) => existing !== 0, act: showEntries },
-          {
-            name: 'delete',
-            label: 'Delete',
-            says: 'Delete this owner fund',
-            icon: 'bi-trash',
-            look: 'danger',
-            when: ({ entries }) => isFund && entries.length === 0,
-            act: removeFund,
-          },
-        ]
-      : [],
+    actions:
+      isOpen && isFund
+        ? [
+            {
+              name: 'delete',
+              label: 'Delete',
+              says: 'Delete this owner fund',
+              icon: 'bi-trash',
+              look: 'danger',
+              when: ({ entries }) => entries.length === 0,
+              act: removeFund,
+            },
+          ]
+        : [],
   },
   grouped: underHeads,
   columns: box => [
@@ -73,6 +73,8 @@ const page = openingList<OpeningLedger, 'amount' | 'side', LedgerItem>({
       head: 'Existing Opening',
       kind: 'count',
       show(ledger) {
+        if (ledger.existing && isOpen)
+          return html`<button type="button" class="opening-there" tabindex="-1" data-entries title="View / delete entries">${shown(ledger, ledger.existing)} <i class="bi bi-list-ul"></i></button>`
         if (ledger.existing) return html`<span title="${ledger.entries[0]?.locked}">${shown(ledger, ledger.existing)}</span>`
         return ledger.carried ? carriedOver(shown(ledger, ledger.carried)) : '—'
       },
@@ -173,6 +175,10 @@ async function removeFund({ name, fund_id }: OpeningLedger) {
   await changed('Deleting...', () => ask('deleteOwnerFund', { id: fund_id! }), ['Not deleted', 'Could not delete the owner fund.'])
 }
 
+the('#tableBody').addEventListener('click', ({ target }) => {
+  const ledger = (target as Element).closest('[data-entries]') && page.list.rowOf(target as Element)
+  if (ledger) void showEntries(ledger)
+})
 if (isFund) {
   document.querySelector('#newFundBtn')?.addEventListener('click', createFund)
   the('#tableBody').addEventListener(
