@@ -108,7 +108,7 @@ export function openConnection(
         return otp.select() // the next one that is typed replaces it
       }
       // Some servers don't say at once how long the login lasts. Then they are asked, for the minutes are counted down here.
-      become(reply.session ?? (await call('session', { ret_period: '' })).session ?? { ...session, active: true })
+      become(reply.session ?? { ...session, ...(await call('session', { ret_period: '' })).session, active: true })
       ui.toast('Connected to the GST portal', 'success', connected.text, connected.lasts)
       onLogin(true)
     })
