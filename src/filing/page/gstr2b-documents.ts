@@ -131,9 +131,10 @@ export function openStatementDocuments() {
       status = undefined
       draw()
     },
-    /** Saves the documents that are listed. The file is named after the tab, the GSTIN and the period (MMYYYY). */
+    /** Saves the documents or the activities that are listed. The file is named after the tab, the GSTIN and the period (MMYYYY). */
     async saveCsv(gstin: string, period: string) {
-      if (!statement || tab === 'log') return
+      if (!statement) return
+      if (tab === 'log') return the('#btnLogCsv').click()
       await list.ready()
       const rows = recordsOf(list.found())
       if (rows.length === 0) return ui.alert('Nothing to export', 'This tab has no rows.', 'info')
