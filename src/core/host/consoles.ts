@@ -80,7 +80,7 @@ export function openConsoles({ folder, session, cloud, desktop, windows }: Pick<
       const known = held && lists.get(held)
       if (known && !refresh && Date.now() < known.until) return known.reply
       const reply = await call(mode, endpoint, { refresh })
-      if (held && reply.status === 200) lists.set(held, { reply, until: Date.now() + LIST_MS })
+      if (held && Array.isArray(reply.data)) lists.set(held, { reply, until: Date.now() + LIST_MS })
       return reply
     },
     /** Makes a client the company of this PC, as the server lets this user work there: it decides at each opening. */
