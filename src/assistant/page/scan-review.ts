@@ -79,7 +79,7 @@ const reviewMarkup = (review: Review, there: number, isPicture: boolean) => {
 function wouldBeBooked(bill: Bill, review: Review) {
   const pricing = bill.side.pricing({ ...bill.now, party: review.supplier ?? bill.now.party }, bill.facts)
   const entry = [...bill.now.lines.map(line => withFigures(line, pricing)), ...linesToFill(review, pricing, bill.facts.taxed)]
-  const { rounded } = billTotals(entry, { taxed: !pricing.untaxed, overallDiscount: bill.now.overallDiscount })
+  const { rounded } = billTotals(entry, { taxed: !pricing.untaxed, overallDiscount: bill.now.overallDiscount, bought: bill.side.buys })
   return { total: rounded, isTaxed: bill.facts.taxed && !pricing.untaxed }
 }
 

@@ -35,6 +35,8 @@ export function roundMoney(amount: number) {
 
 /** Rounds like `roundMoney`, but always takes half a paisa up: 2.5% of 51 is 1.275, which the computer holds as 1.27499…, and becomes 1.28. */
 export const roundHalfUp = (amount: number) => roundMoney(amount + 1e-8)
+/** Rounds to whole rupees, half a rupee up: 93.50 → 94, 93.4976 → 93. */
+export const rupeeHalfUp = (amount: number) => Math.round(amount + 1e-8) + 0
 
 /** Rounds a quantity to three decimals, as it is stored: sums of quantities leave more digits over. */
 export const roundQuantity = (quantity: number) => Number(quantity.toFixed(3))

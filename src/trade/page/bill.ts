@@ -140,7 +140,7 @@ export function openBill<Own extends object, Sent>(
         overallDiscount: state.now.overallDiscount,
         showsLines: side.showsLineDiscounts,
         igst: side.buys && betweenStates(state.now), // as on the supplier's paper; on the company's own bills it is the sum of two equal halves
-        round: pricing().round,
+        bought: side.buys,
       }),
     change: state.change as (changes: Partial<BillState & Own>) => void,
     /** Calls a function after each change, with the bill's state after and before it. */

@@ -1,6 +1,6 @@
 // The figures of a trade line and of a whole bill, order or return. Amounts are rupees, rates are percent.
 import { rupeesInWords } from '../../toolkit/rules/amount-words.ts'
-import { roundMoney, roundToRupee } from '../../toolkit/rules/inr.ts'
+import { roundHalfUp, roundMoney, roundToRupee, rupeeHalfUp } from '../../toolkit/rules/inr.ts'
 
 /** The fields of a line from which its taxes and amounts are worked out. */
 export interface PricedLine {
@@ -82,16 +82,11 @@ export interface BillTotals {
 /**
  * Returns the totals of a bill. GST is worked out on the taxable sum of each rate, and may differ by a paisa from the lines' taxes. `overallDiscount` comes off
  * after GST. `showsLines`: `discount` includes the discounts of the lines. `igst`: GST is one tax and rounded as a whole; its halves may differ by a paisa.
+ * `bought`: the bill is a supplier's, on which half a paisa goes up, and the total to the nearest rupee. On others the total is rounded to paise first.
  */
 export function billTotals(
   lines: readonly (PricedLine & { amount: number })[],
-  {
-    taxed,
-    overallDiscount,
-    showsLines,
-    igst,
-    round = roundMoney,
-  }: { taxed: boolean; overallDiscount: number; showsLines?: boolean; igst?: boolean; round?: Round },
+  { taxed, overallDiscount, showsLines, igst, bought }: { taxed: boolean; overallDiscount: number; showsLines?: boolean; igst?: boolean; bought?: boolean },
 ): BillTotals {
   const groups = new Map<string, { cgst: number; sgst: number; amount: number; discount: number }>()
   for (const line of lines) {
@@ -112,7 +107,8 @@ export function billTotals(
     sum.sgst += ((amount - given) * sgst) / 100
   }
   const grandTotal = sum.subtotal + sum.cgst + sum.sgst - overallDiscount
-  const rounded = roundToRupee(grandTotal)
+  const rounded = bought ? rupeeHalfUp(grandTotal) : roundToRupee(grandTotal)
+  const round = bought ? roundHalfUp : roundMoney
   const cgst = round(sum.cgst)
   const tax = igst ? round(sum.cgst + sum.sgst) : roundMoney(cgst + round(sum.sgst))
   const sgst = roundMoney(tax - cgst)

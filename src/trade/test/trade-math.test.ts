@@ -1,6 +1,5 @@
 import { describe, expect, test } from 'vitest'
 import type { Product } from '../../masters/operations.ts'
-import { roundHalfUp } from '../../toolkit/rules/inr.ts'
 import { asAddedNow, editLine, forCustomerType, newLine, type Pricing, type UnitPrice, unitPriceOf, withCorrectedProduct } from '../rules/line.ts'
 import { billTotals, inclusiveFigure, lineFigures } from '../rules/trade-math.ts'
 
@@ -48,8 +47,8 @@ describe('a bill', () => {
   })
   test.each([
     ['GST of a sale, by the digits that the computer holds', {}, { cgst: 1.27, sgst: 1.27, tax: 2.54 }],
-    ['GST of a purchase, as on the supplier’s paper', { round: roundHalfUp }, { cgst: 1.28, sgst: 1.28, tax: 2.56 }],
-    ['IGST of a purchase', { igst: true, round: roundHalfUp }, { cgst: 1.28, sgst: 1.27, tax: 2.55 }],
+    ['GST of a purchase, as on the supplier’s paper', { bought: true }, { cgst: 1.28, sgst: 1.28, tax: 2.56 }],
+    ['IGST of a purchase', { igst: true, bought: true }, { cgst: 1.28, sgst: 1.27, tax: 2.55 }],
   ])('rounds half a paisa: %s', (_name, how, taxes) => {
     expect(billTotals([{ ...line(1, 51, 5), amount: 51 }], { taxed: true, overallDiscount: 0, ...how })).toMatchObject(taxes)
   })
