@@ -160,6 +160,7 @@ export function partyFilter<Found extends { id: number }>({
         line: found => html`${name(found)} <small class="muted">${beside(found)}</small>`,
         key: found => found.id,
         wrap,
+        upLeaves: true,
         first,
         pick,
         get nothing() {

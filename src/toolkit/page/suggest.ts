@@ -50,6 +50,8 @@ export interface Suggestions<Row> {
   pause?: number
   /** Arrows go on from the last row to the first, and back. */
   wrap?: boolean
+  /** Arrow up leads from the first row back to the text: no row is marked then. */
+  upLeaves?: true
   /** While no row is marked, arrow up marks the last row but one, not the last. */
   skipsLast?: boolean
   /** Esc leaves the list open while it only says `nothing`. */
@@ -206,7 +208,7 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
     const last = offer.rows.length + actions.length - 1
     if (!list.isOpen() || last < 0) return
     offer.isBegin = false
-    offer.marked = of.wrap ? (index > last ? 0 : index < 0 ? last : index) : Math.max(0, Math.min(index, last))
+    offer.marked = of.wrap ? (index > last ? 0 : index < 0 ? last : index) : Math.max(of.upLeaves ? -1 : 0, Math.min(index, last))
     list.scrollTo(offer.marked, of.head !== undefined)
   }
 
