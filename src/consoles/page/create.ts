@@ -125,10 +125,11 @@ ${field('makeMobile', 'Mobile', html` type="tel"`)}${field('makeEmail', 'Email',
     resent: 'OTP resent to customer',
     verify: (reg_token, otp) => ask('supportCreateOrgVerify', { reg_token, otp }),
     done({ secure_code }, pane) {
-      const code = String(secure_code)
+      const code = String(secure_code ?? '')
+      void console.load(true)
+      if (!code) return void (pane.innerHTML = html`<p class="good">The company is created. Its secure code is in the list of clients.</p>`.text)
       pane.innerHTML = html`<p>The company is created. Its secure code, also for the customer:</p><output class="new-code">${code}</output>
 <button type="button" class="btn btn-primary">Set up Organisation & Bank →</button>`.text
-      void console.load(true)
       const client = { secure_code: code, org_name: '', org_city: '', org_phone: '', available: true }
       the('button', pane).addEventListener('click', () => void console.enter(client, () => ask('supportSetupNewOrg', code)))
     },
