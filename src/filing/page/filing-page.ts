@@ -83,7 +83,7 @@ export async function openFiling<Own>(profile: Profile<Own>) {
     now: () => now,
     take(visit, { session, filed, history }) {
       connection.become(session)
-      if (filed) visit.filed = filed
+      if (filed?.created_at) visit.filed = filed // some servers send an empty list for none
       if (visit === now) log.show(history ?? (visit.isRead ? [] : undefined))
     },
     works: step => Object.values(steps).find(({ sending }) => sending?.step === step)!.sending!.works,

@@ -203,7 +203,7 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
     ])
     if (visit !== own) return
     if (session.success) log.show(session.history ?? [])
-    if (!success || !saved) return
+    if (!success || !saved?.downloaded_at) return // some servers send an empty list for none
     own.saved = saved
     if (data) return showStatement(data as Gstr2bJson, 'Saved copy')
     draw()

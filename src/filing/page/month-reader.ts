@@ -24,7 +24,7 @@ export function monthReader({ call, month }: { call: Portal; month: MonthOf }) {
       'GSTR-2B',
       call('gstr2bSaved', { ret_period: month().period, with_data: true }).then(({ success, message, data }) => {
         if (!success) throw new Error(message || 'No answer')
-        return data ? creditOf(reportedDocuments(data as Gstr2bJson)) : { none: true as const }
+        return data && !Array.isArray(data) ? creditOf(reportedDocuments(data as Gstr2bJson)) : { none: true as const }
       }),
     )
   const purchases = () =>
