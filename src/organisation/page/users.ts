@@ -50,7 +50,7 @@ const load = latest(
   () => ask('orgUsersList'),
   ({ data, message }) => {
     if (!data) return void (the('#usrTableBody').innerHTML = wide(message || 'Could not load users').text)
-    people = data
+    people = { ...data, me: data.me ?? people.me } // some servers leave out the logged-in user
     form.setPeople(people)
     the('#usrTypeList').innerHTML = html`${people.types.map(typeRow)}`.text
     the('#usrTableBody').innerHTML = (people.users.length > 0 ? html`${people.users.map(userRow)}` : wide('No users found.')).text
