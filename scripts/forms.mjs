@@ -13,7 +13,7 @@ const common = ['status', 'success', 'message', 'fy_locked']
  */
 function takenBy({ answer }) {
   const taken = new Set()
-  const data = {}
+  const data = [] // answers that are lists take over nothing else
   const reply = new Proxy(
     { data },
     {

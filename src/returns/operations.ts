@@ -234,8 +234,6 @@ export interface SavedWarrantyReturn {
 const unsaved = { done: ({ success }: ApiReply) => success === true, otherwise: refusedOrLost }
 const saves = { ...unsaved, answer: (reply: ApiReply): ReturnSaved => ({ ...reply, success: true }) }
 const billed = { done: unrefused, otherwise: null }
-/** A server may send a text in place of an empty list. */
-const listed = { answer: ({ data }: { data: ReturnRow[] }) => (Array.isArray(data) ? data : []), otherwise: [] }
 /** Some servers send an empty return for a bill that has none: the answer is null then. */
 const saved = {
   done: unrefused,
@@ -261,14 +259,14 @@ export const returns = {
     send: data => ({ data }),
   }),
   saveSalesReturnAcc: write<Accepted, RefundRecord>('saveSalesReturnAcc_desk', { ...unsaved, send: data => ({ data }), answer: accepted }),
-  getAllSalesReturns: read<ReturnRow[], void, TellsReturns<OfSales>>('getAllSalesReturns_desk', { ...listed, done: unrefused }),
+  getAllSalesReturns: read<ReturnRow[], void, TellsReturns<OfSales>>('getAllSalesReturns_desk', { done: unrefused, otherwise: [] }),
 
   getpurInvoiceList: read<ReturnableBill[], void, { data: (ReturnableBill & { cus_name: string })[] }>('getPurchaseInvoiceList', { otherwise: [] }),
   getInvoiceForpurchaseReturn: read<ForReturn | null, WhichBills, { data: ForReturn<BookedLine> | null }>('getInvoiceForPurchaseReturn', billed),
   getExistingpurchaseReturn: read<SavedReturn | null, WhichReturn, TellsReturn<OfPurchases>>('getExistingPurchaseReturn', saved),
   savepurchaseReturnMasSub: write<ReturnSaved, ReturnRecord, TellsSaved<OfPurchases>>('savePurchaseReturnMasSub', saves),
   savepurchaseReturnAcc: write<Accepted, RefundRecord>('savePurchaseReturnAcc', { ...unsaved, answer: accepted }),
-  getAllPurchaseReturns: read<ReturnRow[], void, TellsReturns<OfPurchases>>('getAllPurchaseReturns_desk', listed),
+  getAllPurchaseReturns: read<ReturnRow[], void, TellsReturns<OfPurchases>>('getAllPurchaseReturns_desk', { otherwise: [] }),
   getNextPurchaseReturnInvNum: read<string, { ret_date: Day }>('getNextPurchaseReturnInvNum_desk', { otherwise: '' }),
 
   getInvoiceForWarrantyReturn: read<ForReturn | null, { invoiceId: number | string; customerId: number }, { data: ForReturn<WarrantyLine, Supplier> | null }>(
