@@ -88,11 +88,12 @@ the('#loginBtn').addEventListener('click', async ({ currentTarget }) => {
     return reply
   })
   if (!reply) return
-  if (reply.status !== 200) {
+  const user = reply.data?.user_id
+  if (reply.status !== 200 || !user) {
     box('password').select()
-    return say(whyNot(reply, reply.message ?? ''))
+    return say(whyNot(reply, reply.message ?? (reply.status === 200 ? 'The server’s answer is incomplete' : '')))
   }
-  userId = reply.data!.user_id
+  userId = user
   box('otp').value = ''
   the('#otpHint').textContent = given.hint
   if (here && userId !== here.user_id) say(`${given.said}. Another user was logged in: what they entered here is lost when you go on.`)
