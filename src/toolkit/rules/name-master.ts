@@ -21,9 +21,12 @@ export interface NameAnswer<Rows> {
   data: (Rows & { id?: number; revived?: boolean; can_manage?: boolean; can_delete?: boolean }) | null
 }
 
+/** True for a reply with a list. What a server sends without one doesn't say that there are no names. Some servers send null for an empty list. */
+const hasNames = (reply: ApiReply) => both(reply) && (!reply.data || Object.values(reply.data).some(value => Array.isArray(value) || value === null))
+
 /** The parts that all operations on such lists share. */
 export const keptNames = {
-  done: both,
+  done: hasNames,
   // biome-ignore lint/suspicious/noExplicitAny: each row says what its list is
   answer: ({ data, message = '' }: ApiReply): NameAnswer<any> => ({ success: true, message, data: data as any }),
   // biome-ignore lint/suspicious/noExplicitAny: as above
