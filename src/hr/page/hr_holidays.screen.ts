@@ -272,7 +272,7 @@ const draw = (name: 'year' | 'month' | 'list') => async (at: At) => {
     ${name === 'month' && html`<select class="form-select" aria-label="Month" data-turns="m" data-no-search="true">${monthNames.map((text, place) => html`<option value="${place + 1}"${chosen(place + 1 === month)}>${text}</option>`)}</select>`}
     <button type="button" class="icon-btn" title="Next" data-by="1"><i class="bi bi-chevron-right"></i></button>
     ${boot.branches.length > 0 && html`<select class="form-select" aria-label="Branch" data-turns="branch" data-no-search="true"><option value="">All branches</option>${boot.branches.map(({ id, branch_name }) => html`<option value="${id}"${chosen(id === branch)}>${branch_name}</option>`)}</select>`}
-    <span class="files head-tools"></span>${can('hr') && html`<button type="button" class="btn btn-primary" id="addHoliday" data-kbd="new">Add holiday</button>`}`.text
+    <span class="files head-tools"></span>`.text
   for (const box of tools.querySelectorAll<HTMLSelectElement>('[data-turns]'))
     box.addEventListener('change', () => void screen.turn({ [box.dataset.turns!]: box.value }))
   let next = `${monthText(year, month)}-01` as Day // two quick presses go on twice
@@ -287,7 +287,7 @@ const draw = (name: 'year' | 'month' | 'list') => async (at: At) => {
   if (isOver()) return
   const shown: Shown = { year, month, branch, all, holidays: ofBranch(all, branch) }
   into.innerHTML =
-    html`${can('hr') && html`<div class="hr-filters many"><button type="button" class="btn btn-quiet" id="copyYear">Copy from ${year - 1}</button><button type="button" class="btn btn-quiet" id="addNational">Add national holidays</button></div>`}<section class="sheet figures" style="--of: 4">${holidayFigures(shown.holidays, year, now()).map(([figure, caption]) => html`<div>${caption}<b>${figure}</b></div>`)}</section>
+    html`${can('hr') && html`<div class="hr-filters many"><button type="button" class="btn btn-quiet" id="copyYear">Copy from ${year - 1}</button><button type="button" class="btn btn-quiet" id="addNational">Add national holidays</button><button type="button" class="btn btn-primary" id="addHoliday" data-kbd="new">Add holiday</button></div>`}<section class="sheet figures" style="--of: 4">${holidayFigures(shown.holidays, year, now()).map(([figure, caption]) => html`<div>${caption}<b>${figure}</b></div>`)}</section>
     <div id="holidays"${name !== 'list' && html` hidden`}></div>${name === 'year' ? yearView(shown) : name === 'month' && monthView(shown)}`.text
   listOf(the('#holidays', into), the('.files', tools), shown)
 
@@ -308,7 +308,7 @@ const draw = (name: 'year' | 'month' | 'list') => async (at: At) => {
       'click',
       () => void addMany(shown, `National holidays ${year}`, 'Fixed-date national holidays. Untick any your company does not give.', nationalHolidays(year)),
     )
-  tools.querySelector('#addHoliday')?.addEventListener('click', () => {
+  into.querySelector('#addHoliday')?.addEventListener('click', () => {
     const first = name === 'month' ? `${monthText(year, month)}-01` : year === thisYear ? now() : `${year}-01-01`
     void edit(shown, fresh(shown, first))
   })
