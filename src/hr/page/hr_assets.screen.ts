@@ -58,7 +58,7 @@ const takeBack = ({ id, asset_name, emp_name }: Allocation) =>
 function drawRegister({ into, tools }: At) {
   into.innerHTML = html`<section class="sheet figures" style="--of: 4"></section><div id="register" class="fills asked"></div>`.text
   tools.innerHTML =
-    '<input type="search" class="form-control list-search" id="find" placeholder="Filter…" aria-label="Filter" autocomplete="off" data-kbd-autofocus>'
+    '<input type="search" class="form-control list-search" id="find" placeholder="Filter…" aria-label="Filter" autocomplete="off" data-kbd-autofocus><span class="files head-tools"></span>'
   let open: Allocation[] = []
   const list = entityList('asset', {
     into: the('#register', into),
@@ -79,7 +79,13 @@ function drawRegister({ into, tools }: At) {
       return assets.map(asset => ({ ...asset, emp_name: open.find(({ asset_id }) => asset_id === asset.id)?.emp_name ?? '' }))
     },
     actions: [
-      { name: 'issue', label: 'Issue', when: ({ status }) => status === 'available', act: async asset => void ((await issue(asset)) && (await list.show())) },
+      {
+        name: 'issue',
+        label: 'Issue',
+        look: 'main',
+        when: ({ status }) => status === 'available',
+        act: async asset => void ((await issue(asset)) && (await list.show())),
+      },
       {
         name: 'return',
         label: 'Return',

@@ -14,7 +14,7 @@ export interface RowAction<Row> {
   icon?: string
   /** The button in the row shows only its icon; the label is the text under the mouse. */
   bare?: true
-  look?: 'quiet' | 'good' | 'danger'
+  look?: 'quiet' | 'good' | 'danger' | 'main'
   when?: (row: Row) => boolean
   /** Why the button in the row can't be pressed, which is its text under the mouse; false when it can. */
   locked?: (row: Row) => string | false
