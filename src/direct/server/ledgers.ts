@@ -81,9 +81,11 @@ export async function headLines(db: Database, head: number, span: { from: string
     const [, , , says, named = ''] = wanted
     const [like] = [...usual.debit, ...usual.credit]
     const spent = postings.find(posting => isSpent(posting.head))
-    const fill = (text: string) =>
-      text.replace('{name}', entry.name || entry.narration || (entry.number ?? '')).replace('{head}', (spent && nameOf(spent)) || 'Expense')
-    const details = entry.kind === 'advanceReceived' ? [entry.name, entry.narration].filter(Boolean).join(' - ') : like!.details
+    const prepaid = postings.find(({ ledger }) => ledger === 'prepaid')
+    const name = entry.name || (prepaid && nameOf(prepaid)) || (entry.number ?? '')
+    const fill = (text: string) => text.replace('{name}', name).replace('{head}', (spent && nameOf(spent)) || 'Expense')
+    const toldBy = head === heads.advanceReceived ? [entry.name, entry.narration] : entry.kind === 'expense' ? [entry.narration] : []
+    const details = toldBy.filter(Boolean).join(' - ')
     const add = (debit: number, text: string) => {
       const side = debit > 0 ? 'debit' : 'credit'
       const ref = returns.get(`${entry.kind} ${entry.doc}`) ?? like!.ref
@@ -97,7 +99,9 @@ export async function headLines(db: Database, head: number, span: { from: string
       })
     }
     if (says !== 'parts') add(own, says)
-    else for (const other of postings) if (other.head !== head) add(-other.debit, `${parts[other.head ?? 0] ?? nameOf(other)}${named}`)
+    else
+      for (const other of postings)
+        if (other.head !== head) add(-other.debit, `${other === prepaid ? 'Prepaid' : (parts[other.head ?? 0] ?? nameOf(other))}${named}`)
   }
   for (const side of [lines.debit, lines.credit]) side.sort((one, other) => one.sort_date.localeCompare(other.sort_date))
   return lines

@@ -431,6 +431,8 @@ test('a prepaid expense without a party is listed by its own name, and has a led
   ])
   const ledgers = await Promise.all(lines.map(({ per_id }) => ask('getParticularTransactionslprepaid', { per_id, ...year })))
   expect(ledgers.map(({ debitTotal, creditTotal }) => debitTotal - creditTotal)).toEqual([800, 1200])
+  const { creditRows } = await ask('getParticularTransactionsl', { per_id: heads.cash, ...year })
+  expect(creditRows.map(({ particulars }: Request) => particulars)).toEqual(['Insurance', 'Website', 'Insurance'].map(name => `By Prepaid (${name})`))
 })
 
 test('in the second profile all bills are numbered in one series, and a party’s ledger begins with its opening balance', async () => {
