@@ -9,19 +9,22 @@ import { done, type Request } from '../../server/answers.ts'
 import { withdrawalEntries } from '../../server/capital.ts'
 import { contraEntries } from '../../server/contra.ts'
 import { roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
-import { Refusal } from '../../toolkit/rules/operations.ts'
+import { type ApiReply, Refusal } from '../../toolkit/rules/operations.ts'
 import { addToChallan } from './challans.ts'
 import { suspenseLetter } from './mail.ts'
 import type { OwnAnswer as Answer, Differently } from './profile.ts'
 
-/** Saves a receipt or payment for the party of its document, which is all that the request names. */
+/** Saves a receipt or payment for the party of its document, which is all that the request names. Its row also has the account that a payment names. */
 const payment =
   (due: Due, id: string, sentAs: string) =>
   (usual: Answer): Answer =>
   async (request, at) => {
     const { kind, whose } = dueKinds[due]
     const [found] = await at.db.find<Request>(documents[kind].header, { id: Number(request[id]) || 0, del_flag: 0 })
-    return usual({ ...request, [sentAs]: found?.[whose] ?? request[sentAs] ?? 0 }, at)
+    const reply = (await usual({ ...request, [sentAs]: found?.[whose] ?? request[sentAs] ?? 0 }, at)) as ApiReply & { group_id: number }
+    const per_id = Number(request.per_id)
+    if (reply.success && per_id) await at.db.update(documents[kind].money, { group_id: reply.group_id }, { per_id })
+    return reply
   }
 
 /** Also writes onto an income's voucher how much came in cash and by bank. */
