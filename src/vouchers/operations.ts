@@ -43,6 +43,8 @@ export interface Advance extends MoneySplit {
 export interface AdvanceRow extends Pick<Advance, 'adv_date' | 'description' | 'adv_amt' | 'rem_adv_amt'> {
   id: number
   name: string | null
+  /** The employee, where `name` has only parties and expenses. */
+  emp_name?: string
 }
 
 /** An advance towards an expense head that isn't used up. */

@@ -2492,7 +2492,7 @@ export const records: Record<string, string> = {
   AdvanceParty: 'id number, name text, category number, cus_phone? text, cus_city? text, roll_no? text, class_name? text?',
   AdvanceReportFor: 'from day, to day, category any, party_id number?',
   AdvanceRequest: 'emp_id number, req_date day, amount number, recover_months number, reason text, paid_ref text, approver_name text, can_decide number, id number, emp_name text, status number, approver_remarks text',
-  AdvanceRow: 'id number, name text?, adv_date day, adv_amt number, description text, rem_adv_amt? number?',
+  AdvanceRow: 'id number, name text?, emp_name? text, adv_date day, adv_amt number, description text, rem_adv_amt? number?',
   AllDetails: 'fields [AllDetails.fields], rows {{any}}',
   'AllDetails.fields': 'key text, label text, type text, multi yes',
   Allocation: 'id text, lineId text, key text, type text, sysId any, parts [Part], label text, sysAmount number, sysDate day?, dir text, amount number, ref text, bankDate day, lineType text, lineAmount number, lineDesc text, source text, synced yes, createdAt text',

@@ -393,6 +393,11 @@ const everyAccount = changed<{ id: number; name: string; type: string }[]>(async
   return [...found, ...others].sort((one, other) => Number(isAccount(other)) - Number(isAccount(one)))
 })
 
+/** Names the employee of an advance in `emp_name`: other programs on the same books know such an advance without a name. */
+const employeesApart = changed<{ name: string; per_sub_id: number }[]>(rows =>
+  rows.map(row => (row.per_sub_id === heads.employeeAdvance ? { ...row, name: '', emp_name: row.name } : row)),
+)
+
 /** Keeps a product's own price the same as that of its newest batch. */
 const keepPrice =
   (usual: Answer): Answer =>
@@ -480,6 +485,7 @@ export const differently: Differently = {
       year && { ...year, ...(await db.query('SELECT MIN(from_dt) AS open_from, MAX(to_dt) AS open_to FROM fy_mas WHERE del_flag = 0'))[0] },
   ),
 
+  getAdvances_desk: employeesApart,
   searchParticular_desk: everyAccount,
   searchParticularadv_desk: everyAccount,
   getDebtorsList_desk: newestFirst,

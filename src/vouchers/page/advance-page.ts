@@ -185,7 +185,7 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
     list: {
       actionsHead: 'Actions',
       columns: [
-        { name: 'name', head: 'Name', wide: true, value: ({ name }) => name || '-' },
+        { name: 'name', head: 'Name', wide: true, value: ({ name, emp_name }) => name || emp_name || '-' },
         { name: 'description', head: 'Description' },
         { name: 'adv_amt', head: 'Amount (₹)', kind: 'amount', sum: 'main', second: useNote },
       ],
