@@ -246,7 +246,8 @@ async function balancesWith(db: Database, span: Required<Span>, lastYear?: NetRe
   const eve = addDays(from, -1)
   const capitalOn = async (day: Day) =>
     (await capitalPutIn(db, { to: day })) + (await openingStockValue(db, { to: day })) + (keeps ? 0 : await earned(db, { to: day < eve ? day : eve }))
-  const owners = total ? await ownersParts(db, total, to, capitalOn) : []
+  // A company's profit isn't the owners', so those who brought nothing aren't named.
+  const owners = total ? (await ownersParts(db, total, to, capitalOn)).filter(([, amount]) => amount || !keeps) : []
   const group = await groupAs(db, 'capital')
   const owned = { isDebit: false, group }
   return [
