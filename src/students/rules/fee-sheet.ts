@@ -1,5 +1,5 @@
 // Sums and concessions of the fee sheet.
-import { roundMoney } from '../../toolkit/rules/inr.ts'
+import { roundHalfUp, roundMoney } from '../../toolkit/rules/inr.ts'
 import { parseCurrency } from '../../toolkit/rules/read-amount.ts'
 import type { ClassBill, Classmate, FeeColumn } from '../operations.ts'
 
@@ -8,11 +8,12 @@ export type FeeTexts = Record<string, string>
 /** The name of the box for a fee. */
 export const feeBox = ({ prod_id }: Pick<FeeColumn, 'prod_id'>) => `fee${prod_id}`
 
-const amountIn = (text = '') => roundMoney(parseCurrency(text, true) || 0)
+const numberIn = (text?: string) => parseCurrency(text, true)
+const amountIn = (text?: string) => roundMoney(numberIn(text))
 const paise = (amount: number) => Math.round(amount * 100)
 
 /** Returns how many rupees a percentage of `gross` is. Halves go up: 0.5 % of 201 is 1.01. */
-export const partOf = (gross: number, percent: number) => Math.round((paise(gross) * paise(percent)) / 10_000) / 100
+export const partOf = (gross: number, percent: number) => roundHalfUp((gross * percent) / 100)
 /** Returns how many percent of `gross` an amount is, with two decimals; 0 when `gross` is 0. */
 export const percentOf = (gross: number, amount: number) => (gross > 0 ? Math.round((paise(amount) * 10_000) / paise(gross)) / 100 : 0)
 
@@ -35,7 +36,7 @@ const shown = (amount: number) => (amount ? amount.toFixed(2) : '')
 export function concessionTexts(texts: FeeTexts, name: string, fees: readonly FeeColumn[]): { per: string; amt: string; warning?: string } | undefined {
   const gross = grossOf(texts, fees)
   if (name === 'per') {
-    const typed = amountIn(texts.per)
+    const typed = numberIn(texts.per)
     if (typed > 100) return { per: '100', amt: shown(gross), warning: 'Concession % cannot be more than 100' }
     return { per: texts.per ?? '', amt: shown(partOf(gross, typed)) }
   }
@@ -58,7 +59,7 @@ export const toBill = (rows: readonly [student: Pick<Classmate, 'id'>, texts: Fe
           stud_id: id,
           note: texts.note ?? '',
           gross_total: gross,
-          concession_per: amountIn(texts.per),
+          concession_per: numberIn(texts.per),
           concession_amt: concession,
           net_total: net,
           items,
