@@ -107,5 +107,5 @@ test('before a sheet that has stood open is billed, it can be loaded again if it
   await press(page, 'Alt+S')
   await page.waitForSelector('.swal2-popup ::-p-text(Load the sheet again?)')
   await page.keyboard.press('Enter')
-  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#feeSheet input[data-box^=fee]')?.value === '4,711.00')
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#feeSheet input[data-box^=fee]')?.value === '4711.00')
 })

@@ -97,7 +97,7 @@ export function listBoxes<Row, Name extends string>({ record, columns, last, sea
           return html`<input type="checkbox" tabindex="-1" data-no-unsaved data-box="${name}" aria-label="${ticked(row)}"${text && html` checked`}${(off || why) && html` hidden disabled`}>`
         return choices
           ? html`<select class="cell"${!entered && html` tabindex="-1"`} data-no-search="true" ${marks}>${choices.map(choice => html`<option${choice === text && html` selected`}>${choice}</option>`)}</select>`
-          : html`<input class="cell"${!isText && html` inputmode="decimal"`}${clean && html` data-keep-zero data-inr-skip`} autocomplete="off" value="${text}" placeholder="${hint?.(row)}" ${marks}>`
+          : html`<input class="cell"${!isText && html` inputmode="decimal"`}${clean ? html` data-keep-zero data-inr-skip` : !isText && html` data-inr-amt`} autocomplete="off" value="${text}" placeholder="${hint?.(row)}" ${marks}>`
       },
     }),
     /** Joins the boxes to their list, and returns the cursor that moves over them. */
