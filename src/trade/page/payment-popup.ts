@@ -54,7 +54,7 @@ export interface Payment {
 }
 
 export interface PaymentProfile
-  extends Pick<Money, 'words' | 'advanceBoxes' | 'staysTyped' | 'fillsRest' | 'opensOnCredit' | 'enterStays' | 'sharing'>,
+  extends Pick<Money, 'words' | 'advanceBoxes' | 'staysTyped' | 'fillsRest' | 'opensOnCredit' | 'enterStays' | 'plainKeys' | 'sharing'>,
     Pick<Bill, 'close' | 'reopen' | 'renew'> {
   /** True when the next document is there and still empty. */
   isBlank(): boolean
@@ -356,10 +356,10 @@ export function paymentPopup(profile: PaymentProfile) {
       return sharing ? amounts.payAllBy('cash') : false
     },
   })
-  // Shift changes none of the pop-up's keys.
-  addKeys(
-    [...'DFJSWHP'].map(letter => ({ key: `Ctrl+Shift+${letter}`, layer: 'payment', when: () => isOpen(modal.id), act: () => pressKey(`Ctrl+${letter}`) })),
-  )
+  if (!profile.plainKeys)
+    addKeys(
+      [...'DFJSWHP'].map(letter => ({ key: `Ctrl+Shift+${letter}`, layer: 'payment', when: () => isOpen(modal.id), act: () => pressKey(`Ctrl+${letter}`) })),
+    )
   publish({
     setFullAmountToField: amounts.payAllBy,
     handleExtraAmount: showNotes,
