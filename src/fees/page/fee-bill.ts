@@ -4,7 +4,7 @@ import { notifyCustomer } from '../../billing/page/notify-customer.ts'
 import { type SaleBill, sale } from '../../billing/page/sale.ts'
 import { salePayments } from '../../billing/page/sale-payments.ts'
 import type { SaleState } from '../../billing/rules/sales-invoice.ts'
-import { ask, must } from '../../toolkit/page/ask.ts'
+import { ask, must, mustPatiently } from '../../toolkit/page/ask.ts'
 import { cachedFirst, freshCopy } from '../../toolkit/page/cached-first.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { sumOf } from '../../toolkit/rules/inr.ts'
@@ -105,6 +105,8 @@ export const feeBill: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
       const old = await withHeader(await must('getOldInvoiceDetails_edu', invoiceId), id => must('getAccMasById_edu', id))
       return withAdvance(old, invoiceId, asked => must('getCustomerAdvancesForBilling', asked))
     },
+    /** Of the student's advances, only the one that a saved bill has made itself is left out. */
+    advances: ({ party, id, old }) => mustPatiently('getCustomerAdvancesForBilling', old?.acc_id ? { cus_id: party.id, exclude_invoice_adv_id: id } : party.id),
     owed: async () => 0, // money beyond the bill is an advance
     save: payment => ask('saveFeeAccounts', payment),
     finish: { ...salePayments.finish, next: due => void notifyCustomer(due, () => ask('getCustomerPendingAmountedu', due.party.id)) },
