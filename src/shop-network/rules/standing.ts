@@ -24,7 +24,7 @@ export interface ServerStatus {
   /** True when it reaches the cloud. */
   online?: boolean
   /** How many changes the cloud doesn't have yet. */
-  pending_up?: number
+  pending_up?: number | null
   last_push_at?: string | number | null
   last_pull_at?: string | number | null
   last_error?: string

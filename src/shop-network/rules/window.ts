@@ -14,7 +14,7 @@ export function ageOf(value: string | number | null | undefined, now: number) {
 }
 
 /** Returns a number of changes as a text: "3 change(s)"; "—" while it isn't known. */
-export const countOf = (changes: number | undefined) => (changes === undefined ? '—' : `${changes} change(s)`)
+export const countOf = (changes: number | null | undefined) => (changes == null ? '—' : `${changes} change(s)`)
 
 export interface Mark {
   tone: 'good' | 'warn' | 'bad'
