@@ -62,8 +62,9 @@ ${table('otpRows', 'One-time passwords without internet', ['For', 'Password', 'G
   const row = (...cells: (string | number | Markup)[]) => html`<tr>${cells.map(cell => html`<td>${cell}</td>`)}</tr>`
   const handover = the<HTMLInputElement>('#chkAutoHandover')
   const about = the('#backupMsg')
-  const sayBackup = (at: string) => void (about.textContent = `Last backup ${lastSeenText(at)}`)
-  if (info.server?.last_backup_at) sayBackup(info.server.last_backup_at)
+  let lastBackup = info.server?.last_backup_at
+  const sayBackup = () => void (about.textContent = lastBackup ? `Last backup ${lastSeenText(lastBackup)}` : '')
+  sayBackup()
 
   async function refresh() {
     const [now, given, others, auto, passwords] = await Promise.all([
@@ -124,10 +125,11 @@ ${table('otpRows', 'One-time passwords without internet', ['For', 'Password', 'G
   })
   press('#btnBackup', async () => {
     about.textContent = 'Backing up…'
-    const { success, message } = await ask('backupNow')
-    about.textContent = success ? 'Backup saved.' : (message ?? '')
-    const at = new Date().toISOString()
-    if (success) setTimeout(() => about.textContent === 'Backup saved.' && sayBackup(at), EVERY_MS)
+    const { success, message = '' } = await ask('backupNow')
+    if (success) lastBackup = new Date().toISOString()
+    const said = success ? 'Backup saved.' : message
+    about.textContent = said
+    setTimeout(() => about.textContent === said && sayBackup(), EVERY_MS)
   })
   press('#btnRetire', async () => {
     if (!(await ui.ask(retireText))) return
