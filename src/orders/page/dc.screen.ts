@@ -263,7 +263,8 @@ suggest<Product>(productBox, {
     judge()
     quantity.focus()
   },
-  enter: () => productBox.value || the('#generateInvoiceBtn').focus(),
+  /** With nothing more to add, leads to Save, or to what it still needs. */
+  enter: () => productBox.value || ([customerBox, number].find(({ value }) => !value) ?? button('generateInvoiceBtn')).focus(),
   nothing: 'No match',
   best: true,
   eager: true,
