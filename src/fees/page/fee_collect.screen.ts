@@ -12,7 +12,7 @@ import { toldApart } from './told-apart.ts'
 await pendingScreen({
   ...receivables,
   partyWord: 'Student',
-  words: receiving,
+  words: { ...receiving, zero: '0' },
   kinds: [
     {
       async read({ cus_id, fd, td }) {
