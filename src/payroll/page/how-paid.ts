@@ -1,7 +1,8 @@
 // Asks whether the wages of several employees are paid in cash or by bank, and from which account.
 import { accountName } from '../../organisation/rules/banks.ts'
-import { must } from '../../toolkit/page/ask.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { slashedDay } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -9,8 +10,8 @@ import { money } from '../../toolkit/rules/inr.ts'
 
 export interface HowPaid {
   byBank: boolean
-  /** The id of the bank account, if paid by bank. */
-  account?: number
+  /** The id of the bank account; 0 when there is none. */
+  account: number
 }
 
 /**
@@ -52,6 +53,8 @@ export async function askHowPaid({ amount, employees, day }: { amount: number; e
   const way = await ui.choose({ title: 'Pay selected salaries?', text, ...buttons, no: 'Cancel' })
   free()
   document.removeEventListener('change', keep)
+  if (!way) return
   const byBank = way === 'yes' && !isCashOnly
-  return way && { byBank, ...(byBank && { account }) }
+  const chosen = byBank && hasList ? account : await keysWaitFor(ask('getActiveBank'))
+  return { byBank, account: chosen || (byBank && account) || 0 }
 }

@@ -34,7 +34,6 @@ const footOf = (rows: readonly WagesDue[]) =>
 
 /** Pays all that is pending of these wages, one after the other. Returns a text for each that was refused: the employee's name, and why. */
 async function payInFull(rows: readonly WagesDue[], payroll_date: string, { byBank, account }: HowPaid) {
-  const org_bank_id = account ?? (await ask('getActiveBank')) ?? 0
   const refused: string[] = []
   for (const row of rows) {
     const [in_cash, in_bank] = byBank ? [0, open(row)] : [open(row), 0]
@@ -45,7 +44,7 @@ async function payInFull(rows: readonly WagesDue[], payroll_date: string, { byBa
       entry_date: entryDay(),
       in_cash,
       in_bank,
-      org_bank_id,
+      org_bank_id: account,
     })
     if (!success) refused.push(`${row.emp_name}: ${message || 'no reason was given'}`)
   }
