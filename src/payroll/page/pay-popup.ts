@@ -38,6 +38,7 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
       datedFirst: 'saved',
       noRemarks: true,
       beginsEmpty: true,
+      close: 'Cancel',
     },
     changed,
   )

@@ -18,6 +18,8 @@ export interface PayOneWords extends PopupWords {
   noRemarks?: true
   /** True when the boxes for amounts are empty at first, and not at 0.00. */
   beginsEmpty?: true
+  /** The label of the button that closes the pop-up, if it isn't "Close". */
+  close?: 'Cancel'
 }
 
 /** The document that a payment is for. */
@@ -35,7 +37,7 @@ export interface DueDocument {
 const boxes = moneyBoxes({ cash: 'modal_cash', bank: 'modal_bank' })
 const received = (): Received => ({ in_cash: roundMoney(boxes.amount('cash')), in_bank: roundMoney(boxes.amount('bank')) })
 
-const popupMarkup = ({ discount, noRemarks }: PayOneWords) =>
+const popupMarkup = ({ discount, noRemarks, close }: PayOneWords) =>
   html`<div class="modal pay" id="paymentModal" tabindex="-1" aria-labelledby="paymentTitle"><div class="modal-dialog"><div class="modal-content">
       <div class="pay-head"><div><h2 class="modal-title" id="paymentTitle"></h2><span class="muted" id="paymentNumber"></span></div>
         <div class="amount"><span>Outstanding</span><span class="pay-total">₹ <output id="modal_credit"></output></span></div></div>
@@ -43,7 +45,7 @@ const popupMarkup = ({ discount, noRemarks }: PayOneWords) =>
         <div class="box-line">${discountBox('modal_discount', discount)}${dateBox('modal_entry_date')}${bankBox('bankDropdown')}</div>
         <p class="muted" id="modal_locked" hidden><i class="bi bi-lock"></i> The bank has confirmed this payment: its date, bank amount and account stay as they are.</p>
         ${!noRemarks && remarksBox('modal_remarks')}</div>
-      ${foot('Save', 'modal_hint', html`<button type="button" class="btn btn-quiet" id="modal_receipt" hidden>Receipt</button>`)}</div></div></div>`
+      ${foot('Save', 'modal_hint', html`<button type="button" class="btn btn-quiet" id="modal_receipt" hidden>Receipt</button>`, close && html`${close}<span class="key">ESC</span>`)}</div></div></div>`
 
 /**
  * Adds the pop-up in which a single document is paid. Returns a function that opens the pop-up and resolves when it closes. `changed` is called after each
