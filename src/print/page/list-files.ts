@@ -19,6 +19,8 @@ const isFiltered = (list: AnyList) => filteredLists().includes(list)
 
 /** True on HR's screens, whose files have names of their own. */
 const isHr = () => screenAt(document.body.dataset.screen!)?.hr !== undefined
+/** What HR says after a list was saved. Other screens say how many rows the file has. */
+const savedInHr: Partial<Record<Way, string>> = { xlsx: 'Exported to Excel', pdf: 'PDF saved' }
 
 /** Returns the sums for the foot of a list's file. A filtered list without sums or totals of its own gets those that the filter's bar shows. */
 function sumsFor(list: AnyList) {
@@ -76,7 +78,7 @@ async function exportList(list: AnyList, way: Way) {
     return { ...model, bare: !isFiltered(list), fileName: way === 'pdf' ? name : `Harlo_${name.replace(/\s+/g, '_')}_${today(new Date())}` }
   }
   return sendModel(make, way, {
-    exported: [isHr() && way === 'xlsx' ? 'Exported to Excel' : `Exported ${counted(count, isFiltered(list) ? 'filtered row' : 'row')}`],
+    exported: [(isHr() && savedInHr[way]) || `Exported ${counted(count, isFiltered(list) ? 'filtered row' : 'row')}`],
     copied: ['Copied — paste it in WhatsApp / mail'],
     kept: ['Saved for sharing'],
     failed: why => ui.toast(`Export failed: ${why || 'unknown error'}`, 'error', '', 6000),
