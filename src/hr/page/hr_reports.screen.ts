@@ -5,11 +5,14 @@ import { reportPage } from '../../toolkit/page/report-page.ts'
 import { type Day, today } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { wholeRupees } from '../../toolkit/rules/inr.ts'
+import { recordsOf } from '../../toolkit/rules/list-lines.ts'
+import { reportPaper } from '../rules/papers.ts'
 import { askedIn, isReport, type Replies, type ReportAsked, type ReportName, reports, wholeReply } from '../rules/reports.ts'
 import { dayText, monthLabel } from '../rules/words.ts'
 import { barChart, card, figuresOf, pairChart } from './cards.ts'
 import { readFirst } from './first-read.ts'
 import { boot, can } from './harlo.ts'
+import { savePdf } from './papers.ts'
 import { type At, hrScreen } from './screen.ts'
 import { whenSet } from './when-set.ts'
 import './reports.css'
@@ -115,6 +118,7 @@ function drawReport({ into, tools, view }: At, name: ReportName) {
   the('#all', tools).addEventListener('click', () => void screen.turn(Object.fromEntries(Object.keys(view).map(field => [field, undefined]))))
   into.innerHTML = html`<div id="report" class="fills ${name}"></div>`.text
   let reply: unknown
+  const fileTitle = asks.includes('ym') ? `${title} ${asked.ym}` : title
   const page = reportPage<object, Record<string, unknown>>({
     into: the('#report', into),
     tools: the('.files', tools),
@@ -128,7 +132,11 @@ function drawReport({ into, tools, view }: At, name: ReportName) {
     },
     above: above[name] && (() => (above[name] as (reply: unknown) => Markup)(reply)),
     list: {
-      title: asks.includes('ym') ? `${title} ${asked.ym}` : title,
+      title: fileTitle,
+      savePdf(): unknown {
+        const when = asks.includes('ym') ? monthLabel(asked.ym) : dayText(now())
+        return savePdf(reportPaper(title, boot.org.org_name, when, page.list.columns(), recordsOf(page.list.found())), fileTitle)
+      },
       columns: columns(now()),
       record: row => `${name}:${key(row)}`,
       number: false,

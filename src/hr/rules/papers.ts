@@ -1,5 +1,6 @@
 // Draws HR's papers in one style: payslips, letters and final settlements.
 import type { Day } from '../../toolkit/rules/calendar.ts'
+import { type Column, isFigure, shownCell } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import type { Line } from './salary.ts'
@@ -141,3 +142,16 @@ export const finalStatement = ({ org_name, today, emp_name, emp_code, doj, lwd, 
     ])}${lines('Earnings', earnings)}${lines('Deductions', deductions)}<table><tr class="net"><td>Net settlement</td><td class="num">${amount(net)}</td></tr></table>
     <div class="signs"><span>Employee signature</span><span>Authorised signatory</span></div>`,
   )
+
+/** A page has room for this many columns, unless it is turned on its side. */
+const MOST_UPRIGHT = 7
+/** Returns the page of a report: its title, the company's name, the month or day on the right, and the table as the screen shows it. */
+export const reportPaper = <Row>(title: string, org_name: string, when: string, columns: readonly Column<Row>[], rows: readonly Row[]) => {
+  const looks = (column: Column<Row>) => isFigure(column) && html` class="num"`
+  return paper(
+    title,
+    html`${columns.length > MOST_UPRIGHT && html`<style>@page { size: A4 landscape }</style>`}<header><div><h1>${title}</h1><span class="muted">${org_name}</span></div><div>${when}</div></header>
+    <table><thead><tr>${columns.map(column => html`<th${looks(column)}>${column.head}</th>`)}</tr></thead>
+      <tbody>${rows.map(row => html`<tr>${columns.map(column => html`<td${looks(column)}>${shownCell(column, row)}</td>`)}</tr>`)}</tbody></table>`,
+  )
+}

@@ -100,6 +100,7 @@ async function exportOwn(list: AnyList) {
 function exportAs(list: AnyList, way: Way) {
   if (arrangedLists().includes(list)) return exportList(list, way)
   if (way === 'pdf' && list.paper) return printPage(list.paper())
+  if (way === 'pdf' && list.savePdf && list.count() > 0) return list.savePdf()
   if (way === 'share' && list.share) return list.share()
   return way === 'xlsx' && list.file ? exportOwn(list) : exportList(list, way)
 }

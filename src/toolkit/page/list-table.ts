@@ -32,6 +32,8 @@ export interface ListTableOptions<Row> {
   file?: () => ListFile<Row>
   /** The content of its PDF, where that differs from the list on the page. */
   paper?: () => Markup
+  /** Saves the list as a PDF, where that has a look of its own. */
+  savePdf?: () => unknown
   /** Shares the list, where it has a document of its own for that. */
   share?: () => unknown
   /** The list has its own column for when records were made. */
@@ -110,7 +112,10 @@ export interface Narrowing<Row> {
 
 /** A list on the page. Its records are "found" when search and filter leave them. */
 export interface ListTable<Row>
-  extends Pick<ListTableOptions<Row>, 'into' | 'tools' | 'about' | 'file' | 'paper' | 'share' | 'record' | 'number' | 'belowSums' | 'actions' | 'hidesTax'> {
+  extends Pick<
+    ListTableOptions<Row>,
+    'into' | 'tools' | 'about' | 'file' | 'paper' | 'savePdf' | 'share' | 'record' | 'number' | 'belowSums' | 'actions' | 'hidesTax'
+  > {
   title: string
   /** The table's body, with a row for each record on the page. */
   body: HTMLElement
@@ -345,6 +350,7 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
     hidesTax: options.hidesTax,
     file: options.file,
     paper: options.paper,
+    savePdf: options.savePdf,
     share: options.share,
     belowSums: options.belowSums,
     actions,
