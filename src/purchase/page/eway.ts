@@ -31,4 +31,5 @@ export function showEway({ bill, payment, settings }: Opened) {
     key: 'Ctrl+W',
     next: ({ id }) => PurchaseEway.openVehicle(id, { isNew: true }),
   })
+  the('#printInvoiceBtn').after(the('#accEwayBtn')) // both save the payment, and this one goes on to the e-way bill
 }
