@@ -48,7 +48,8 @@ function put(holder: Holder, name: string | number, form: Form) {
       else put(holder, name, of!) // the only one, by itself
       return
     case 'each':
-      if (typeof value === 'object' && value !== null) for (const key in value) put(value as Holder, key, of!)
+      if (!value) holder[name] = {}
+      else if (typeof value === 'object') for (const key in value) put(value as Holder, key, of!)
       return
     case 'record':
       if (typeof value !== 'object' || value === null) return
