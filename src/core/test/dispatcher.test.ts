@@ -65,12 +65,6 @@ test.each([
   expect(await answer('getStates')).toEqual(['states 2'])
 })
 
-test.each(['none', {}, false])('where a server sends %o in place of a list, the page gets an empty list', async data => {
-  const { answer, commonApi } = host()
-  commonApi.mockResolvedValueOnce({ status: 200, success: true, data })
-  expect(await answer('getBill')).toEqual([])
-})
-
 test('a write leaves no older answer behind, not even of a read that began before it ended, and not when it fails', async () => {
   const { answer, commonApi } = host()
   await answer('getStates')

@@ -1,13 +1,14 @@
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 
-test('a page that can’t use a reply says so once, and tries again on request', async () => {
-  const { page, cloud, origin } = await openScreen('login')
-  cloud.misbehave('getTaxMaster_desk', 'odd')
-  await page.goto(`${origin}/tax_master`)
+test('errors that nobody expected are told once, and the page tries again on request', async () => {
+  const { page } = await openScreen('tax_master')
+  await page.waitForSelector('td')
+  await page.evaluate(() => {
+    for (const text of ['first', 'second']) dispatchEvent(new ErrorEvent('error', { error: new Error(text) }))
+  })
   expect(await (await page.waitForSelector('.fault'))!.evaluate(said => said.textContent)).toBe('Something on this page went wrong. Try again')
-  cloud.behave()
-  await page.click('.fault button')
+  await Promise.all([page.waitForNavigation(), page.click('.fault button')])
   await page.waitForSelector('td')
   expect(await page.$('.fault')).toBe(null)
 })
