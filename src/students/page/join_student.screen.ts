@@ -83,7 +83,8 @@ function sum(at: number, box: HTMLInputElement) {
   const row = body.rows[at]!
   for (const name of ['concession_amt', 'concession_per'] as const) {
     const other = the<HTMLInputElement>(`[data-box=${name}]`, row)
-    const isCut = Number(box.value.replaceAll(',', '')) > Number(concession[name]) || /\.\d{3}/.test(box.value) // whoever types on after the cut has 500.000
+    const isLong = name === 'concession_amt' && /\.\d{3}/.test(box.value) // whoever types on after the cut has 500.000
+    const isCut = isLong || Number(box.value.replaceAll(',', '')) > Number(concession[name])
     if (other !== box) other.value = shown(concession[name])
     else if (isCut) other.value = Number(concession[name]).toFixed(2)
   }
