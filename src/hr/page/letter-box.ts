@@ -82,7 +82,7 @@ export async function writeLetter(templates: readonly Template[], { emp = '', ca
         name: 'tpl_id',
         label: 'Template',
         kind: 'choice',
-        wide: 4,
+        wide: 3,
         options: person(
           'Select template',
           templates.map(({ id, tpl_name }) => [id, tpl_name]),
@@ -102,7 +102,7 @@ export async function writeLetter(templates: readonly Template[], { emp = '', ca
         name: 'cand_id',
         label: '…or candidate',
         kind: 'choice',
-        wide: 4,
+        wide: 3,
         options: person(
           '—',
           (board?.candidates ?? []).map(({ id, cand_name }) => [id, cand_name]),
@@ -117,7 +117,10 @@ export async function writeLetter(templates: readonly Template[], { emp = '', ca
         html`<div class="letter-box"><label for="letterSubject">Subject</label><input type="text" class="form-control" id="letterSubject" maxlength="200">
           <label>Letter (edit before issuing)</label>${richBox('letterBody', 'Letter')}</div>`.text,
       )
-      the('.modal-footer', popup).insertAdjacentHTML('afterbegin', '<button type="button" class="btn btn-quiet me-auto" data-does="preview">Preview</button>')
+      the('.row', popup).insertAdjacentHTML(
+        'beforeend',
+        '<div class="col-2 previews"><button type="button" class="btn btn-quiet" data-does="preview">Preview</button></div>',
+      )
       subject = the('#letterSubject', popup)
       body = the('#letterBody', popup)
       // What a template fills in isn't the user's entry.
