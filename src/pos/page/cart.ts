@@ -10,6 +10,7 @@ import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money, roundMoney, roundQuantity } from '../../toolkit/rules/inr.ts'
 import { follow } from '../../trade/page/follow.ts'
+import { serials } from '../../trade/page/line-columns.ts'
 import { areaExtra } from '../../trade/rules/area-price.ts'
 import { isComplete } from '../../trade/rules/bill-state.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
@@ -20,13 +21,15 @@ const priceTitle = (line: BillingItem) => {
   const extra = areaExtra(line)
   return `${extra > 0 ? `Floor price (${extraText(extra)}) — ` : ''}Click to change the price`
 }
+/** What tells a line from others of the same product. */
+const second = (line: BillingItem) => [line.batch_no && `batch ${line.batch_no}`, serials(line)].filter(Boolean).join(' · ')
 const keyOf = ({ id, batch_id }: BillingItem) => `${id}|${batch_id ?? ''}`
 
 /** `place`: the line's place on the bill. `price`: per piece, as the user types it. */
 const cartRow = (line: BillingItem, place: number, price: number): KeptRow => [
   keyOf(line),
   html`<tr data-place="${place}"><td class="amount muted"><span>${place + 1}</span><button type="button" class="icon-row given remove" title="Remove" tabindex="-1"><i class="bi bi-x-lg"></i></button></td>
-      <td class="wide" title="${line.prod_name}">${line.prod_name}</td>
+      <td class="wide" title="${line.prod_name}">${line.prod_name}${second(line) && html`<span class="second">${second(line)}</span>`}</td>
       <td class="pieces"><button type="button" data-by="-1" aria-label="Less" tabindex="-1">−</button><input inputmode="decimal" data-cell="qty" value="${line.qty}" aria-label="Qty" autocomplete="off"
         ><button type="button" data-by="1" aria-label="More" tabindex="-1">+</button></td>
       <td class="amount"><input class="cell${areaExtra(line) > 0 && ' of-area'}" inputmode="decimal" data-cell="price" data-allow-blank value="${price.toFixed(2)}" title="${priceTitle(line)}" aria-label="Price" autocomplete="off"></td>

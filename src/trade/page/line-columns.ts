@@ -43,7 +43,8 @@ export type Column = Place &
 const price = (amount: number) => (amount === roundMoney(amount) ? amount.toFixed(2) : String(amount))
 const orBlank = (amount: number, written = price) => (amount ? written(amount) : '')
 
-const serials = ({ serial_num }: BillingItem) => serialNumLines(serial_num, '• ').join(' | ')
+/** Returns the line's serial numbers as one text; empty without any. */
+export const serials = ({ serial_num }: BillingItem) => serialNumLines(serial_num, '• ').join(' | ')
 const details = (line: BillingItem) => {
   const { hsn_code, batch_no, barcode, part, part_wdv } = line
   return [hsn_code, barcode, batch_no && `batch ${batch_no}`, part === 1 && `Part WDV: ₹${money(part_wdv)}`, serials(line)].filter(Boolean).join(' · ')
