@@ -61,6 +61,17 @@ const saveLabel = html`Save <span class="key">CTRL+S</span>`
 const discard = () =>
   ui.ask({ title: 'Discard changes?', text: 'You have unsaved changes. Discard them?', yes: 'Yes, discard', no: 'No, keep editing', loses: true })
 
+/** Returns the server's answer. A call that fails counts as refused, and so does an answer that lacks one of its lists. */
+async function answerOf(call: Promise<Managed<PermissionSet>>): Promise<Managed<PermissionSet>> {
+  try {
+    const answer = await call
+    const { types, menus, widgets } = answer.data ?? {}
+    return !answer.success || [types, menus, widgets].every(Array.isArray) ? answer : { success: false, message: '' }
+  } catch (error) {
+    return { success: false, message: (error as Error).message }
+  }
+}
+
 let opened: HTMLElement | undefined
 
 /** Opens the pop-up, and resolves when it has closed. A pop-up that is still open is closed first, without saving. */
@@ -96,7 +107,7 @@ async function open({ title = 'Menu & Widget Permissions', subtitle = '', loadPe
   async function load(type?: number) {
     settle({ busy: true, dirty: false })
     content.textContent = 'Loading…'
-    const { data, message } = await loadPerm(type).catch((error: Error): Managed<PermissionSet> => ({ success: false, message: error.message }))
+    const { data, message } = await answerOf(loadPerm(type))
     if (data) show(data)
     else content.textContent = message || 'Could not load permissions'
     settle({ busy: false })
@@ -110,7 +121,7 @@ async function open({ title = 'Menu & Widget Permissions', subtitle = '', loadPe
     saveButton.innerHTML = '<span class="spinner-border spinner-border-sm"></span> Saving…'
     const { data, message } = await ui.busy('Saving…', tell => {
       tell('Please wait')
-      return savePerm(request).catch((error: Error): Managed<PermissionSet> => ({ success: false, message: error.message }))
+      return answerOf(savePerm(request))
     })
     saveButton.innerHTML = saveLabel.text
     if (!data) {
