@@ -156,7 +156,7 @@ await openTradePage(salesOrder, {
       badge.classList.toggle('off', status !== 0)
       the('.of-saved').hidden = savedId === null
       if (savedId !== null) the('#printInvoiceBtn').firstElementChild!.textContent = '🖨️ Update & Print'
-      for (const part of document.querySelectorAll<HTMLElement>('.bill-head, .bill-lines, .head-boxes')) part.inert = status !== 0
+      for (const part of document.querySelectorAll<HTMLElement>('.bill-party, .bill-lines, .head-boxes')) part.inert = status !== 0
     })
 
     offerOrderCopies(bill, { print: printOrder, share: shareOrder })
