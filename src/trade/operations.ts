@@ -180,6 +180,8 @@ export type SaveAnswer =
       title: string
       message: string
       detail?: string | Markup | null
+      /** The sign of the message; without it a warning sign. */
+      icon?: 'error'
       /** The id of the box that the message is about. */
       at?: 'invoiceNo'
       /** The server saves it all the same when the user wants that: `yes` is on the button, `knows` goes with the request then. */

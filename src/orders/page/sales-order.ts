@@ -96,8 +96,8 @@ export const salesOrder: Side<OrderState, OrderRecord, SavedBill & { order: Save
       return { success: true, invoiceId: answer.id, number: answer.so_num, more, old: null, held: [], left: [] }
     }
     const { short, message } = answer
-    if (short.length === 0) return { success: false, title: 'Not Saved', message }
-    const detail = html`${short.map(({ prod_name, need, available }) => html`<b>${prod_name}</b> — ordered ${need}, available ${available}<br>`)}`
+    if (short.length === 0) return { success: false, title: 'Not Saved', message, icon: 'error' }
+    const detail = html`<br>${short.map(({ prod_name, need, available }) => html`<b>${prod_name}</b> — ordered ${need}, available ${available}<br>`)}`
     return { success: false, title: 'Out of Stock', message: 'Not enough stock for:', detail }
   },
   async read(soMasId) {

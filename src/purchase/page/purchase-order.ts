@@ -59,7 +59,7 @@ export const purchaseOrder: Side<OrderState, OrderRecord, SavedBill & { order: S
   record: ({ now, pricing, totals }) => orderRecord(now, pricing(), totals(), isOffered(now)),
   async save({ bill }) {
     const answer = await ask('poSave', bill)
-    if (!answer.success) return { success: false, title: 'Not Saved', message: answer.message }
+    if (!answer.success) return { success: false, title: 'Not Saved', message: answer.message, icon: 'error' }
     return { success: true, invoiceId: answer.id, number: answer.po_num, more: html`PO No: <b>${answer.po_num}</b>`, old: null, held: [], left: [] }
   },
   async read(poId) {

@@ -112,14 +112,14 @@ async function save(bill: Bill): Promise<SavedSale | undefined> {
   const answer = await ui.busy(side.words.saving ?? 'Saving…', () => side.save({ bill: record, names, party: now.party!.cus_name, draft: bill.draft }))
   if (!answer.success) {
     bill.free(false)
-    const { title, message, detail, at, anyway, isPaused, isThere } = answer
+    const { title, message, detail, icon, at, anyway, isPaused, isThere } = answer
     if (isPaused && (await bill.paused.run(false))) return
     if (isThere) {
       void ui.toast(title, 'success', message)
       return void bill.renew()
     }
     const text = html`${message}${detail && html`<br><small>${detail}</small>`}`
-    if (!anyway) return void (await tellFault({ title, text, ...(at && { at: `#${at}` }) }))
+    if (!anyway) return void (await tellFault({ title, text, ...(icon && { icon }), ...(at && { at: `#${at}` }) }))
     if (!(await ui.ask({ title, text, yes: anyway.yes, no: 'Cancel', icon: 'warning' }))) return
     bill.change(anyway.knows)
     return save(bill)
