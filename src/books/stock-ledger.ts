@@ -8,22 +8,27 @@ import { endOf, type Moved, movedAt, movesGoods, stockMoves } from './stock.ts'
 import { valuesOf } from './stock-value.ts'
 
 /**
- * Splits each movement that took goods of several costs, so that a line of the ledger has goods of one cost. The oldest goods leave first. `moves`: all of one
- * product, the oldest first. They stay whole if anything came back.
+ * Splits each movement that took goods of several costs, so that a line of the ledger has goods of one cost. The oldest goods leave first. Goods that were sold
+ * before they came leave when they come. `moves`: all of one product, the oldest first. They stay whole if anything came back.
  */
 function byCost(moves: Moved[]): Moved[] {
   if (moves.some(({ qty }) => qty < 0)) return moves
-  const came = moves.flatMap(({ flow, qty, cost }) => (flow === 1 ? { qty, cost } : []))
-  let oldest = 0
+  const there: { qty: number; cost: number }[] = []
+  let missing = 0
   return moves.flatMap(move => {
-    if (move.flow === 1) return move
-    const parts = new Map<number | undefined, number>()
-    for (let need = move.qty; need > 0; ) {
-      const goods = came[oldest]
-      const qty = Math.min(goods?.qty ?? need, need)
-      parts.set(goods?.cost, (parts.get(goods?.cost) ?? 0) + qty)
-      need -= qty
-      if (goods && (goods.qty -= qty) <= 0) oldest++
+    if (move.flow === 1) {
+      const late = Math.min(missing, move.qty)
+      missing -= late
+      there.push({ qty: move.qty - late, cost: move.cost })
+      return late > 0 ? [move, { ...move, flow: -1, qty: late }] : move
+    }
+    const parts = new Map<number, number>()
+    for (missing += move.qty; missing > 0 && there[0]; ) {
+      const [goods] = there
+      const qty = Math.min(goods.qty, missing)
+      parts.set(goods.cost, (parts.get(goods.cost) ?? 0) + qty)
+      missing -= qty
+      if ((goods.qty -= qty) <= 0) there.shift()
     }
     return Array.from(parts.values(), qty => ({ ...move, qty }))
   })

@@ -157,14 +157,21 @@ test('the closing stock is valued at the latest cost', async () => {
     ['use', 4, 0, '2026-03-20'],
     ['entry', 20, 6, '2026-05-05'],
     ['use', 12, 0, '2026-06-01'],
+    ['use', 16, 0, '2026-07-01'], // two of these come a month later
+    ['entry', 5, 7, '2026-08-01'],
   ]
   for (const [kind, qty, cost, day] of moves) await bookStock(db, kind, { prod_id: 1, qty, cost, day })
   const [year] = await db.query<{ id: number }>("SELECT id FROM fy_mas WHERE from_dt = '2026-04-01'")
-  expect(await ask('getStockPLData', year!.id)).toEqual({ opening: 30, closing: 84 })
-  const { creditRows } = await ask('getParticularTransactionslstock', { from: '2026-04-01', to: '2027-03-31' })
-  expect(creditRows.map(({ details, amount }: { details: string; amount: number }) => [details, amount])).toEqual([
+  expect(await ask('getStockPLData', year!.id)).toEqual({ opening: 30, closing: 21 })
+  const { debitRows, creditRows } = await ask('getParticularTransactionslstock', { from: '2026-04-01', to: '2027-03-31' })
+  expect([...debitRows, ...creditRows].map(({ details, amount }: { details: string; amount: number }) => [details, amount])).toEqual([
+    ['Opening Stock', 30],
+    ['Qty 20', 120],
+    ['Qty 5', 35],
     ['Qty 6', 30],
     ['Qty 6', 36],
+    ['Qty 14', 84],
+    ['Qty 2', 14],
   ])
 })
 
