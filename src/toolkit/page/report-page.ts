@@ -42,6 +42,8 @@ export interface ReportPageOptions<Row, Asked> {
   /** The server searches: the text is sent with the filters, as `search`. */
   readsSearch?: true
   list: Omit<ListTableOptions<Row>, 'into' | 'title' | 'tools' | 'about' | 'search' | 'summed'> & { title?: string }
+  /** How the sum beside the title is written, when not with two decimals. */
+  headSum?: (sum: number) => string
   /** What Enter does with a row. */
   open?: ListCursorOptions<Row>['open']
   /** The button that enters a new record. */
@@ -72,6 +74,7 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
     search: searchId,
     readsSearch,
     list: listed,
+    headSum = rupees,
     open,
     create,
     ownFiles,
@@ -119,7 +122,7 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
     hidesTax,
     summed(fresh) {
       sums = fresh
-      if (main && !into) the('.page-head .figure').textContent = main.name in sums ? rupees(sums[main.name]!) : ''
+      if (main && !into) the('.page-head .figure').textContent = main.name in sums ? headSum(sums[main.name]!) : ''
       showTaxes()
     },
   })
