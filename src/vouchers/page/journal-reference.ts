@@ -152,8 +152,9 @@ export function journalReference(row: HTMLElement, { line, owners, journalId, se
   function refresh() {
     void showBills()
     isUnread = false
-    const now = Number(type.value)
     const takes = rule()
+    if (takes?.noAgst && Number(type.value) === refTypes.against) type.value = String(refTypes.onAccount) // chosen for another ledger
+    const now = Number(type.value)
     const { ledger, dr_cr } = line()
     type.options[refTypes.newRef - 1]!.disabled = !isOneOwners()
     type.options[refTypes.against - 1]!.disabled = takes?.noAgst ?? false
