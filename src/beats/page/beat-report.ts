@@ -180,11 +180,19 @@ export function beatReport(into: HTMLElement, office: Office) {
         if (!(error instanceof Unanswered)) throw error
         await ui.alert('Not done', error.message, 'error')
       })
-    if (!rows) return // a report without rows would say that there was nothing
+    if (!rows) return clear()
     shown = { kind, rows, asked, whose: cus_id ? customerBox.text() : '' }
     draw(shown)
   })
 
+  /** Takes the report away that is on show. An empty list would say that there was nothing in the period. */
+  function clear() {
+    list.show([])
+    shown = undefined
+    listed.hidden = cards.hidden = true
+    the('#repTitle b', into).textContent = ''
+    the('#repTitle span', into).textContent = 'The report could not be read. Press Show to try again.'
+  }
   function draw(report: Report) {
     const { kind, rows } = report
     const isSummary = kind === 'visitSummary'
