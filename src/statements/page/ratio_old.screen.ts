@@ -32,7 +32,7 @@ showGauges(
       must('getCurrentRatio').then(({ ratio }) => face({ title: 'Current Ratio', value: ratio, unit: ' %' }, [red, yellow, blue, green])),
       'ratio',
     ],
-    ['Quick Ratio', must('getQuickRatio').then(({ ratio }) => face({ title: 'Quick Ratio', value: ratio, unit: ' %' })), 'quickRatio'],
+    ['Quick Ratio', must('getQuickRatio').then(({ ratio }) => face({ title: 'Quick Ratio', value: ratio || 0, unit: ' %' })), 'quickRatio'],
     ['Gross Profit Ratio', Promise.all([parts, sales]).then(([parts, { netSales }]) => face(oldGrossGauge(parts, netSales))), 'grossProfit'],
     [
       'Net Profit Ratio',
