@@ -52,7 +52,7 @@ const untyped = () => tellFault({ title: 'Select type first', at: '#importType' 
 
 const page = openingList<ImportedRecord, 'debit' | 'credit' | 'amount', OpeningImportRow, ImportLine>({
   title: 'Data Import',
-  beside: html`<select class="form-select import-type" id="importType" aria-label="Type" data-no-search="true"><option value="">Select Type</option>${Object.entries(
+  beside: html`<select class="form-select import-type" id="importType" aria-label="Type" data-no-search="true"${!kind && html` data-kbd-autofocus`}><option value="">Select Type</option>${Object.entries(
     kindsOfImport,
   ).map(([value, { says }]) => html`<option value="${value}"${value === kind && html` selected`}>${says}</option>`)}</select>${openingDate.markup}`,
   looksOnly: !isOpen,
