@@ -81,7 +81,7 @@ export async function openCandidate(candidate: Candidate, board: Board): Promise
     const { success, message } = await ui.busy('Please wait…', send)
     if (!success) {
       hasChanged = true // without an answer it may be done all the same
-      return ui.alert('Not done', message || 'Please try again.', 'error')
+      return ui.alert('Not done', message || 'Something went wrong', 'error')
     }
     ui.toast(said)
     refresh()

@@ -61,5 +61,5 @@ export async function offerChecklist(emp_id: number) {
   if (!(await ui.ask({ title: 'Onboarding', text, yes: 'Create checklist', no: 'No' }))) return
   const { success, message } = await ui.busy('Please wait…', () => ask('harloOnboardInit', { emp_id }))
   if (success) ui.toast('Onboarding checklist created')
-  else await ui.alert('Not created', message || 'Please try again.', 'error')
+  else await ui.alert('Not created', message || 'Something went wrong', 'error')
 }

@@ -86,7 +86,7 @@ async function drawDocuments({ into, tools, view }: At) {
         async act({ id, doc_name }) {
           if (!(await ui.ask({ title: 'Please confirm', about: doc_name, text: 'Delete this document?', yes: 'Delete', no: 'No', loses: true }))) return
           const { success, message } = await ui.busy('Please wait…', () => ask('harloDocDelete', { id }))
-          if (!success) await ui.alert('Not deleted', message || 'Please try again.', 'error')
+          if (!success) await ui.alert('Not deleted', message || 'Something went wrong', 'error')
           await screen.reload() // without an answer it may be deleted all the same
         },
       },

@@ -76,7 +76,7 @@ const listed = (isOwn: boolean) => async (at: At) => {
           if (!(await ui.ask({ title: 'Please confirm', about, text: 'Cancel this leave?', yes: 'Cancel leave', no: 'No', loses: true }))) return
           const { success, message } = await ui.busy('Please wait…', () => ask('harloLeaveCancel', { id }))
           if (success) ui.toast('Leave cancelled')
-          else await ui.alert('Not cancelled', message || 'Please try again.', 'error')
+          else await ui.alert('Not cancelled', message || 'Something went wrong', 'error')
           void refreshBadges()
           await read() // without an answer it may be cancelled all the same
         },

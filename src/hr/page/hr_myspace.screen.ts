@@ -69,7 +69,7 @@ const resign = once(async () => {
   if (!(await ui.ask({ title: 'Please confirm', text, yes: 'Submit', no: 'No', loses: true }))) return
   const { success, message } = await ui.busy('Please wait…', () => ask('harloResign', given))
   if (success) ui.toast('Resignation submitted to HR')
-  else await ui.alert('Not submitted', message || 'Please try again.', 'error')
+  else await ui.alert('Not submitted', message || 'Something went wrong', 'error')
 })
 
 async function drawHome({ into, isOver }: At, me: number) {

@@ -43,7 +43,7 @@ function checklist(emp_id: number, tasks: readonly OnboardingTask[]) {
 async function start(emp_id: number) {
   const { success, message, created } = await ui.busy('Please wait…', () => ask('harloOnboardInit', { emp_id }))
   if (!success) {
-    await ui.alert('Not started', message || 'Please try again.', 'error')
+    await ui.alert('Not started', message || 'Something went wrong', 'error')
     return screen.reload() // the box is empty again, so the same employee can be chosen once more
   }
   ui.toast(created > 0 ? `Checklist created (${created} tasks)` : 'Checklist already exists')
@@ -80,7 +80,7 @@ async function draw({ into, tools, view, isOver }: At) {
     const { success, message } = await ask('harloSave', { entity: 'onboard_task', row: { id: Number(tick.dataset.task), done: tick.checked ? 1 : 0 } })
     if (success) return screen.reload()
     tick.checked = !tick.checked
-    await ui.alert('Not saved', message || 'Please try again.', 'error')
+    await ui.alert('Not saved', message || 'Something went wrong', 'error')
   })
   const does: Record<string, () => unknown> = {
     add: async () => (await editEntity('onboard_task', { emp_id: shown })) && screen.reload(),

@@ -28,7 +28,7 @@ const exportSheet = once(async (ym: string, { rows }: SalarySheet) => {
   if (rows.length === 0) return ui.toast('Nothing to export', 'info')
   const { success, message, canceled } = await ui.busy('Saving…', () => ask('harloSalarySheetXlsx', { ym, rows }))
   if (canceled) return
-  if (!success) return ui.alert('Not saved', message || 'Please try again.', 'error')
+  if (!success) return ui.alert('Not saved', message || 'Something went wrong', 'error')
   const text = html`Salary sheet saved. Open <b>NIVRA Payroll</b> now to import it (Import Excel)?`
   if (await ui.ask({ title: 'Salary sheet', text, yes: 'Open NIVRA Payroll', no: 'No' })) await screen.turn({ tab: 'nivra', ym: undefined })
 })

@@ -40,7 +40,7 @@ function card({ into }: At, title: string, body: Markup, read: () => Record<stri
     const answer = await ui.busy('Saving…', async () => (await refreshBoot()) && ask('harloSettingsSave', { settings: settings() }))
     if (!answer) return // the user was told why
     const { success, message } = answer
-    if (!success) return ui.alert('Not saved', message || 'Please try again.', 'error')
+    if (!success) return ui.alert('Not saved', message || 'Something went wrong', 'error')
     await refreshBoot()
     await screen.reload()
     ui.toast(said)
@@ -122,7 +122,7 @@ async function change(send: () => Promise<{ success: boolean; message?: string }
   if (success) {
     await refreshBoot()
     ui.toast(said)
-  } else await ui.alert('Not saved', message || 'Please try again.', 'error')
+  } else await ui.alert('Not saved', message || 'Something went wrong', 'error')
   await screen.reload()
   return success
 }

@@ -131,7 +131,7 @@ async function draw(at: At) {
     const box = target as HTMLInputElement
     const { success, message } = await keep(box)
     if (success) return ui.toast('Saved')
-    await ui.alert('Not saved', message || 'Please try again.', 'error')
+    await ui.alert('Not saved', message || 'Something went wrong', 'error')
     if (box.name === 'attend_status') await screen.reload() // shows the old status again; a typed score or feedback stays
   })
 }

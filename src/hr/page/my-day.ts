@@ -54,7 +54,7 @@ export function bindClock(within: HTMLElement, changed: () => unknown) {
   whenDayEnds(clock, changed)
   const punch = once(async (action: 'in' | 'out') => {
     const { success, message } = await ui.busy('Please wait…', () => ask('harloClock', { action }))
-    if (!success) return ui.alert('Not done', message || 'Please try again.', 'error')
+    if (!success) return ui.alert('Not done', message || 'Something went wrong', 'error')
     ui.toast(action === 'in' ? 'Clocked in. Have a great day!' : 'Clocked out. See you tomorrow!')
     await changed()
     viewChanged() // Clock Out now stands where Clock In was

@@ -265,7 +265,7 @@ async function drawTab({ draw, shown }: Tab, into: HTMLElement, profile: Profile
 /** Sends a request, tells the user the result, and returns whether it succeeded. */
 async function done(send: () => Promise<{ success: boolean; message?: string }>, said: string) {
   const { success, message } = await ui.busy('Please wait…', send)
-  if (!success) await ui.alert('Not done', message || 'Please try again.', 'error')
+  if (!success) await ui.alert('Not done', message || 'Something went wrong', 'error')
   else ui.toast(said)
   return success
 }

@@ -49,7 +49,7 @@ export const decide = once(async (name: RequestName, request: { id: number }, ap
   const { success, message } = await ui.busy('Please wait…', () => ask(requests[name].decide, { id, approve: approve ? 1 : 0, remarks }))
   if (success || message === decidedAlready) void refreshBadges()
   if (!success) {
-    await ui.alert('Not decided', message || 'Please try again.', 'error')
+    await ui.alert('Not decided', message || 'Something went wrong', 'error')
     return message === decidedAlready
   }
   viewChanged() // the next request comes up under the same finger

@@ -79,9 +79,9 @@ export async function popupForm<R extends object>(options: PopupForm<R>): Promis
   let done: R | 'removed' | undefined
   let isGivenUp = false
   let hasFailed = false
-  const fail = (...why: Parameters<typeof tellRefusal>) => {
+  const fail = (why: Parameters<typeof tellRefusal>[0], title?: string) => {
     hasFailed = true
-    return tellRefusal(...why)
+    return tellRefusal(why, title, 'Something went wrong')
   }
   const end = (as: typeof done) => {
     done = as
