@@ -1,5 +1,5 @@
 // Shows the company's settings for HR, the role of each user type, and which login belongs to which employee.
-import { ask, must } from '../../toolkit/page/ask.ts'
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
@@ -165,9 +165,27 @@ async function drawRoles({ into, tools }: At) {
   })
 }
 
+/** Returns the company's logins. A cloud without a list of them for HR has the one of Users & Roles. */
+async function allLogins(): Promise<Login[]> {
+  try {
+    return await must('harloLogins')
+  } catch (error) {
+    const { data } = error instanceof Unanswered && error.isUnknown ? await must('orgUsersList') : {}
+    if (!data) throw error
+    return data.users.map(({ id, username, f_name, l_name, user_type }) => ({
+      id,
+      username,
+      name: [f_name, l_name].filter(Boolean).join(' '),
+      user_type,
+      user_type_name: data.types.find(type => type.id === user_type)?.user_type_name ?? '',
+      emp_id: boot.employees.find(({ user_id }) => user_id === id)?.emp_id ?? 0,
+    }))
+  }
+}
+
 async function drawLogins({ into }: At) {
   withoutCursor()
-  const logins = await must('harloLogins')
+  const logins = await allLogins()
   into.innerHTML = '<section></section>'
   const nameOf = (id: number) => employee(id)?.emp_name ?? 'this employee'
   const isBound = ({ can_move }: Login) => can_move === 0

@@ -342,3 +342,14 @@ test('after a document is deleted, the cursor is on the next one', async () => {
   await press(page, 'Y')
   await page.waitForSelector(`tr.current[data-rk="${next}"]`)
 })
+
+test('where the cloud has no list of logins for HR, those of Users & Roles are linked', async () => {
+  const { page, cloud } = await open('hr_settings', owner)
+  cloud.misbehave('harloLogins_desk', 404)
+  await page.locator('::-p-text(Employee logins)').click()
+  const own = await page.waitForSelector('[aria-label="Employee of deepika"]')
+  expect(await own!.evaluate(box => (box as HTMLSelectElement).value)).toBe('7')
+  await page.select('[aria-label="Employee of dev"]', '2')
+  await says(page, 'Login linked')
+  expect(cloud.log.findLast(({ endpoint }) => endpoint === 'harloLinkLogin_desk')!.request).toMatchObject({ emp_id: 2, link_user_id: 4 })
+})
