@@ -51,10 +51,14 @@ export function openOwnServer(around: Around): OwnServer {
   /** True once the user is being logged off, which Windows may say several times. */
   let isLeaving = false
 
+  /** The last step and text in the log. Only its percentage changes many times. */
+  let logged = ''
   function report(step: string, pct: number, msg: string) {
-    const isNew = progress.step !== step || progress.msg !== msg
     progress = { ...progress, step, pct: Math.round(pct), msg }
-    if (isNew && parts) logLine(parts.files, 'setup', `${step} ${progress.pct}% ${msg}`)
+    const now = `${step} ${msg}`
+    if (!parts || now === logged) return
+    logged = now
+    logLine(parts.files, 'setup', `${step} ${progress.pct}% ${msg}`)
   }
 
   const wantsHandover = () => {
