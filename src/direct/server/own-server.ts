@@ -171,6 +171,7 @@ const logged: Record<string, string> = {
   getpurchaseCustomerDetails_desk: 'DB error:',
   getDashboardStats_desk: 'Error fetching dashboard stats:',
   getClosingStock_desk: 'stock error',
+  getParticularTransactionsl_desk: 'getParticularTransactions error',
   getChartData: 'Error fetching chart data:',
   getAttendanceByDate_desk: 'Fetch Error:',
   getMonthlyAttendance_desk: 'Monthly Fetch Error:',
