@@ -135,7 +135,9 @@ function drawReport({ into, tools, view }: At, name: ReportName) {
       title: fileTitle,
       savePdf(): unknown {
         const when = asks.includes('ym') ? monthLabel(asked.ym) : dayText(now())
-        return savePdf(reportPaper(title, boot.org.org_name, when, page.list.columns(), recordsOf(page.list.found())), fileTitle)
+        const { list } = page
+        const paper = { title, org_name: boot.org.org_name, when, columns: list.columns(), rows: recordsOf(list.found()), sums: list.sums() }
+        return savePdf(reportPaper(paper), fileTitle)
       },
       columns: columns(now()),
       record: row => `${name}:${key(row)}`,

@@ -145,13 +145,26 @@ export const finalStatement = ({ org_name, today, emp_name, emp_code, doj, lwd, 
 
 /** A page has room for this many columns, unless it is turned on its side. */
 const MOST_UPRIGHT = 7
+interface Report<Row> {
+  title: string
+  org_name: string
+  /** The month of the report, or the day on which it is made. */
+  when: string
+  columns: readonly Column<Row>[]
+  rows: readonly Row[]
+  /** The sums at the foot, by column. */
+  sums: Record<string, number>
+}
 /** Returns the page of a report: its title, the company's name, the month or day on the right, and the table as the screen shows it. */
-export const reportPaper = <Row>(title: string, org_name: string, when: string, columns: readonly Column<Row>[], rows: readonly Row[]) => {
+export const reportPaper = <Row>({ title, org_name, when, columns, rows, sums }: Report<Row>) => {
   const looks = (column: Column<Row>) => isFigure(column) && html` class="num"`
   return paper(
     title,
     html`${columns.length > MOST_UPRIGHT && html`<style>@page { size: A4 landscape }</style>`}<header><div><h1>${title}</h1><span class="muted">${org_name}</span></div><div>${when}</div></header>
     <table><thead><tr>${columns.map(column => html`<th${looks(column)}>${column.head}</th>`)}</tr></thead>
-      <tbody>${rows.map(row => html`<tr>${columns.map(column => html`<td${looks(column)}>${shownCell(column, row)}</td>`)}</tr>`)}</tbody></table>`,
+      <tbody>${rows.map(row => html`<tr>${columns.map(column => html`<td${looks(column)}>${shownCell(column, row)}</td>`)}</tr>`)}${
+        Object.keys(sums).length > 0 &&
+        html`<tr class="sum">${columns.map(column => html`<td${looks(column)}>${column.name in sums && amount(sums[column.name]!)}</td>`)}</tr>`
+      }</tbody></table>`,
   )
 }
