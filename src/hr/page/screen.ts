@@ -144,6 +144,9 @@ export function hrScreen({ tabs, field = 'tab', tabIfUnknown, keeps = [] }: Scre
     if (stays && turn === drawn) swap()
   }
 
+  // A list that can't be read has this button.
+  document.addEventListener('click', ({ target }) => void ((target as Element).closest('[data-again]') && draw()))
+
   let shown = addressOf(viewNow())
   async function to(view: View, stays = false) {
     if (!(await mayGo())) return

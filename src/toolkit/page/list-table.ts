@@ -286,7 +286,8 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
   }
   function showUnread(why: string) {
     delete into.dataset.reading
-    nothing = html`<span class="bad">${why ? `${notRead.replace(/\.$/, '')}. ${why}` : notRead}</span>`
+    const again = document.body.matches('.hr') && html`<p><button type="button" class="btn btn-primary" data-again>Try again</button></p>`
+    nothing = html`<span class="bad">${why ? `${notRead.replace(/\.$/, '')}. ${why}` : notRead}</span>${again}`
     isUnread = wanted.entries.length === 0
     draw()
   }
