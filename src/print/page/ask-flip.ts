@@ -11,6 +11,7 @@ export const askFlipSheet = async () =>
     staysOpen: true,
     yes: 'Print Other Half',
     no: 'Cancel',
+    noFirst: true,
     content: html`Half Page Print<ol class="flip-sheet"><li>Take the printed sheet <b>out of the printer</b>.</li>
 <li><b>Turn it over</b> and put it back in the tray, printed half going in first.</li>
 <li>Click <b>Print Other Half</b> to print the rest on the back side.</li></ol>`,
