@@ -141,7 +141,7 @@ async function saveSale(
     }
     await returnStock(cloud, record).catch(console.error) // stock that can't be given back now stays in the list of unfinished saves
     const isSold = error.reply?.status === 409 && (await outOfStock().catch(() => undefined)) // another counter has sold the last piece meanwhile
-    return isSold || { success: false, title: 'Not Saved', message: error.message }
+    return isSold || { success: false, title: 'Not Saved', message: error.message, icon: 'error' }
   } finally {
     over?.()
   }

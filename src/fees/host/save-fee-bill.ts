@@ -81,6 +81,11 @@ async function saveFeeBill(cloud: UserCloud, record: SaveRecord<FeeKept>, asked:
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
     record.change({ why: error.message })
-    return { success: false, title: error instanceof Unsure ? 'No Answer' : 'Failed!', message: refusalText(error, 'Failed to generate/update invoice') }
+    return {
+      success: false,
+      title: error instanceof Unsure ? 'No Answer' : 'Failed!',
+      message: refusalText(error, 'Failed to generate/update invoice'),
+      icon: 'error',
+    }
   }
 }

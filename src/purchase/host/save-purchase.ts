@@ -117,7 +117,12 @@ async function savePurchase(
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
     record.change({ why: error.message })
-    return { success: false, title: error instanceof Unsure ? 'No Answer' : 'Failed!', message: refusalText(error, 'Failed to generate/update Purchase Entry') }
+    return {
+      success: false,
+      title: error instanceof Unsure ? 'No Answer' : 'Failed!',
+      message: refusalText(error, 'Failed to generate/update Purchase Entry'),
+      icon: 'error',
+    }
   }
   const { invoiceId: id, invNum_pass: number, respNum } = saved
   record.change({ id, number: number || bill.invNum, why: 'The purchase is not paid yet.' })
