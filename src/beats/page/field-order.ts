@@ -60,7 +60,7 @@ export const fieldOrder: Side<FieldOrderState, FieldOrder> = {
       return { success: true, invoiceId: bill.visit_id, number: so_num, more: `${so_num} · ₹${money(grand_tot_amt)}`, old: null, held: [], left: [] }
     }
     const { short, message } = answer
-    if (short.length === 0) return { success: false, title: 'Order not saved', message }
+    if (short.length === 0) return { success: false, title: 'Order not saved', message, icon: 'error' }
     const figure = (amount: number) => html`<b>${grouped(roundQuantity(amount))}</b>`
     const lines = short.map(({ prod_name, need, stock }) => html`${prod_name}: need ${figure(need)}, stock ${figure(stock)}<br>`)
     const title = 'Not enough stock'
