@@ -91,7 +91,9 @@ export const organisation: Subsystem = {
       const org_id = await db.insert('org_mas', {
         state_code: 29,
         ...withoutPasswords(org),
-        org_type: Number(org.org_type) || 0, // a form sends '' where nothing was chosen
+        // A form sends '' where nothing was chosen.
+        org_type: Number(org.org_type) || 0,
+        ownership_type: org.ownership_type || '1',
         org_logo: picture(org_logo),
         org_signature: picture(org_signature),
       })
