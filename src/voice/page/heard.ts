@@ -125,7 +125,10 @@ async function handle(heard: string, parse: Parse) {
 async function answerRetry({ kind, command: kept, rest }: Retry, said: string, commands: VoiceCommand[]) {
   const wanted = kind === 'product' ? 'add_item' : 'select_customer'
   const hit = commands.find(({ action }) => action === wanted || (kind === 'product' && action === 'new_product'))
-  if (hit?.action === 'new_product' || (!hit && commands.length > 0)) return run(commands)
+  if (hit?.action === 'new_product' || (!hit && commands.length > 0)) {
+    questions.drop(commands)
+    return run(commands)
+  }
   const name = inLatin(said)
     .replace(/[.,!?।\s]+$/, '')
     .trim()
