@@ -131,7 +131,7 @@ async function drawLetters({ into, tools, view, isOver }: At) {
         head: 'To',
         party: true,
         value: ({ emp_name, cand_name }) => emp_name || cand_name || '—',
-        second: ({ emp_id }) => (emp_id ? '' : 'Candidate'),
+        second: ({ emp_name, cand_name }) => (!emp_name && cand_name ? 'Candidate' : ''),
       },
       { name: 'subject', head: 'Subject', rest: true },
       { name: 'letter_date', head: 'Date', kind: 'date', show: ({ letter_date }) => dayText(letter_date) },
