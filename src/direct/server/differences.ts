@@ -198,7 +198,7 @@ const kindOf = (row: Row) => (row.is_block ? 1 : row.is_prepaid ? 3 : row.is_sto
 /** The places within their category of lines that aren't accounts, by kind. */
 const places: Record<number, number> = { 1: 1, 3: 11, 6: 1.2 }
 
-/** Returns the balance sheet. Loans name their lenders, except for companies that a code chooses. */
+/** Returns the balance sheet. Loans name the investors who gave them, except for companies that a code chooses. */
 async function balanceRows(rows: Row[], request: Request, db: Database, { profile }: Own) {
   const lenders = profile === 'companies' ? () => '' : await lendersText(db, (await yearOf(db, request)).to)
   const known = rows.map((row): Row => {

@@ -63,8 +63,8 @@ export async function prepaidWording(db: Database, rows: readonly PartyLine[]): 
 }
 
 /**
- * Returns a function that takes the name of a type of loan, and returns a text with its lenders. Each has a line with what he is owed at the end of the day
- * `to`. The text begins with a line break, or is empty when nothing is owed.
+ * Returns a function that takes the name of a type of loan, and returns a text with those of its lenders who are investors. Only other programs save loans of
+ * investors. Each has a line with what he is owed at the end of the day `to`. The text begins with a line break, or is empty when nothing is owed.
  */
 export async function lendersText(db: Database, to: Day) {
   const before = addDays(to, 1)
@@ -73,7 +73,7 @@ export async function lendersText(db: Database, to: Day) {
      FROM invest_mas m JOIN invest_type_mas t ON t.id = m.invest_type LEFT JOIN (
        SELECT invest_own_id, SUM(amt - interest) AS repaid FROM withdrawal_mas WHERE del_flag = 0 AND withdraw_date < ? GROUP BY invest_own_id
      ) w ON w.invest_own_id = m.id
-     WHERE m.invest_type <> ${CAPITAL} AND m.del_flag = 0 AND m.invest_date < ? AND TRIM(m.investor_name) <> ''
+     WHERE m.invest_type <> ${CAPITAL} AND m.investor_id > 0 AND m.del_flag = 0 AND m.invest_date < ? AND TRIM(m.investor_name) <> ''
      GROUP BY t.invest_type_name, LOWER(TRIM(m.investor_name)) ORDER BY MIN(m.id)`,
     before,
     before,

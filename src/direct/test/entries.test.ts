@@ -341,19 +341,20 @@ test('the opening of an owner stays as it is once money was taken from it, thoug
   expect(await cloud.userApi('deleteOpeningInvest_desk', { op_id: 2 })).toMatchObject({ success: false })
 })
 
-test('the balance sheet shows what is still owed to each lender', async () => {
+test('the balance sheet shows what is still owed to each lender who is an investor', async () => {
   const { db, ask, cloud } = await aCompany({ on: '' })
-  const lent = { invest_type: 2, investor_id: 0, invest_descr: '', in_bank: 0 }
-  for (const [investor_name, in_cash] of [
-    ['SBI', 600],
-    ['Canara', 200],
-    ['sbi ', 400],
-  ])
-    await cloud.userApi('addInvestment_desk', { data: { ...lent, invest_date: day, investor_name, invest_amt: in_cash, in_cash } })
+  const lent = { invest_type: 2, invest_descr: '', in_bank: 0 }
+  for (const [investor_name, in_cash, investor_id] of [
+    ['SBI', 600, 1],
+    ['Canara', 200, 2],
+    ['sbi ', 400, 1],
+    ['Anil', 50, 0],
+  ] as const)
+    await cloud.userApi('addInvestment_desk', { data: { ...lent, invest_date: day, investor_id, investor_name, invest_amt: in_cash, in_cash } })
   await db.insert('withdrawal_mas', { withdraw_date: `${day} 18:00:00`, invest_withdrawal_id: 2, invest_own_id: 1, amt: 320, interest: 20 })
   const fy = Number(await ask('getFYFromDates', ['2026-04-01', '2027-03-31']))
   const p_name = 'Secured Loans\n   SBI - 700\n   Canara - 200'
-  expect(await ask('getBalanceSheet', [fy, 0, 0])).toContainEqual(expect.objectContaining({ p_name, per_amt: 900, is_block: 2 }))
+  expect(await ask('getBalanceSheet', [fy, 0, 0])).toContainEqual(expect.objectContaining({ p_name, per_amt: 950, is_block: 2 }))
 })
 
 test('the ledgers of stock and reserves are worded as such companies know them', async () => {
