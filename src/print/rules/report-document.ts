@@ -190,11 +190,14 @@ export interface Quoted {
   quoted: string
 }
 
-/** Returns the lines as a CSV file for Excel. Texts that Excel would change, such as "=1+1", "0012" and numbers of 16 digits, are marked as texts. */
+/** Matches texts that Excel would change: formulas, "0012" and numbers of 16 digits. A quantity below 0 is none of them, also with its unit: "-3 Pkt". */
+const changesInExcel = /^[=+@]|^-(?!\d+(\.\d+)?( [\w ().]+)?$).|^0\d+$|^\d{16,}$/
+
+/** Returns the lines as a CSV file for Excel. Texts that Excel would change are marked as texts. */
 export function reportCsv(lines: (string | number | Quoted)[][]) {
   const field = (value: string | number | Quoted) => {
     const plain = typeof value === 'object' ? value.quoted : value
-    const text = typeof plain === 'string' ? asText(plain, /^[=+@]|^-.|^0\d+$|^\d{16,}$/) : String(plain)
+    const text = typeof plain === 'string' ? asText(plain, changesInExcel) : String(plain)
     return plain !== value || /[",\r\n]/.test(text) ? inQuotes(text) : text
   }
   return `\ufeff${lines.map(line => `${line.map(field).join(',')}\n`).join('')}`

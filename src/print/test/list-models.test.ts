@@ -143,8 +143,8 @@ test('spreadsheet programs read texts as texts, also those that look like number
   expect(text).toContain(`mso-number-format: '\\@'">=1+1</td>`)
   expect(text).toContain(`mso-number-format: '0\\.00'">5.00</td>`)
   expect(text).toMatch(/sdnum="1033;0;@"[^>]*>=1\+1<.* sdval="5" sdnum="1033;0;0.00"/)
-  expect(reportCsv([['=1+1', '0012', '8901234567890123', 'Rao, "Anand"', 'A\rB', -5, '04 Dec 2026', '-']])).toBe(
-    '\ufeff"=""=1+1""","=""0012""","=""8901234567890123""","Rao, ""Anand""","A\rB",-5,04 Dec 2026,-\n', // days can be sorted
+  expect(reportCsv([['=1+1', '-1+1', '0012', '8901234567890123', 'Rao, "Anand"', 'A\rB', -5, '04 Dec 2026', '-']])).toBe(
+    '\ufeff"=""=1+1""","=""-1+1""","=""0012""","=""8901234567890123""","Rao, ""Anand""","A\rB",-5,04 Dec 2026,-\n', // days can be sorted
   )
   expect(quotedCsv([['=1+1', '0012', 'Rao, "Anand"', '', -5], ['31-08-2026']])).toBe('\ufeff"=""=1+1""","0012","Rao, ""Anand""","",-5\r\n"31-08-2026"')
 })

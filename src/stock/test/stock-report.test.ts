@@ -71,7 +71,7 @@ test("a report's own files hold every row, under its group, with whole rupees", 
     'From: 2026-04-01 To: 2026-12-23',
     '',
     'Category,Product,Qty,Overflow Qty,Amount,Overflow Amount',
-    '"Finished Goods","Tata Salt","0 Pkt","=""-3 Pkt""",0,-75', // a text, not a formula
+    '"Finished Goods","Tata Salt","0 Pkt","-3 Pkt",0,-75',
     '"Raw Materials","Rice, ""XL""","2 Pkt","0 Pkt",51,0',
     '',
     'TOTAL,,2,-3,51,-75',
