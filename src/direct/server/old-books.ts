@@ -31,6 +31,7 @@ export async function takeOver(db: Database, isNew: IsNew) {
     tellBills,
     tellReturns,
     tellMoney,
+    findOwners,
     openBlocks,
     tellCompany,
     tellUsers,
@@ -223,6 +224,18 @@ async function tellMoney(db: Database) {
   )
   await db.query(`UPDATE withdrawal_mas SET invest_withdrawal_id = ${CAPITAL}, invest_own_id = COALESCE((SELECT MIN(m.id) FROM invest_mas m
     WHERE m.invest_type = ${CAPITAL} AND m.del_flag = 0 AND LOWER(m.investor_name) = LOWER(TRIM(withdrawal_mas.owner_name))), 0)`)
+}
+
+/** Finds the owners of capital that was noted with a name alone. Who isn't among the owners is added, without a share of the profit. */
+async function findOwners(db: Database) {
+  const unknown = await db.query<{ id: number; name: string }>(
+    `SELECT id, TRIM(investor_name) AS name FROM invest_mas WHERE invest_type = ${CAPITAL} AND COALESCE(investor_id, 0) = 0 AND TRIM(investor_name) <> '' AND del_flag = 0`,
+  )
+  for (const { id, name } of unknown) {
+    const owner = (await db.find('investor_mas', { del_flag: 0 })).find(({ investor_name }) => sameName(investor_name, name))
+    const investor_id = owner?.id ?? (await db.insert('investor_mas', { investor_name: name, inactive: 1 }))
+    await db.update('invest_mas', { id }, { investor_id })
+  }
 }
 
 /** Gives blocks of assets an opening balance: what is beyond their purchases and sales was entered by hand when the company began. */
