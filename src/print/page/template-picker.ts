@@ -20,6 +20,7 @@ export async function chooseInvoiceTemplate(): Promise<void> {
     title: 'Invoice Template',
     yes: 'Save',
     no: 'Cancel',
+    noFirst: true,
     hasClose: true,
     content: html`— used for Print, Share &amp; Download<div class="template-cards">Loading…</div>`,
     opened(popup) {
