@@ -1,5 +1,6 @@
 // Opens a saved bill: to correct it, or as the pattern of a new one. Other folders add what else the page can open to `openers`.
 
+import { Unanswered } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -71,7 +72,11 @@ const withoutRates = (saved: SavedBill): SavedBill => ({ ...saved, items: saved.
  */
 export async function openSaved(bill: Bill, read: () => Promise<SavedBill | null>, { document = bill.side.words.title, copied, own }: Opening = {}) {
   focusQuietly(the(bill.view.product)) // what is typed now must not replace the customer
-  const saved = await read().catch((error: Error) => error)
+  const saved = await read().catch(error => {
+    if (error instanceof Unanswered) return error
+    console.error(error) // the answer makes no bill
+    return null
+  })
   if (saved instanceof Error) return void (await ui.alert(`${document} Not Opened`, saved.message, 'error'))
   if (!saved) return void (await ui.alert('Not Found', `This ${document.toLowerCase()} could not be loaded.`, 'error'))
   /** A new bill can only have assets that are on sale; a saved one says itself what it has. */
