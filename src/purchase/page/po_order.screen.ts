@@ -36,7 +36,7 @@ await openTradePage(purchaseOrder, {
     for (const box of document.querySelectorAll<HTMLElement>('.bill-notes > :is(.off, .why)')) box.hidden = !secondary_discount_enabled
     the('#totalTax').parentElement!.hidden = false
     Object.assign(the('[for=specialNote]'), { textContent: 'Remarks / terms', htmlFor: 'poRemarks' })
-    Object.assign(the('#specialNote'), { placeholder: 'Printed on the order', id: 'poRemarks' })
+    the('#specialNote').id = 'poRemarks'
     follow(bill, '#expDate', { read: ({ expected }) => expected, type: expected => ({ expected }) })
 
     let mails = false
