@@ -108,8 +108,8 @@ const page = openingList<ImportedRecord, 'debit' | 'credit' | 'amount', OpeningI
         title: 'Data Import',
         columns: [
           { name: 'name', head, rest: true },
-          { name: 'debit', head: 'Debit', kind: 'count', show: ({ debit }) => String(debit) },
-          { name: 'credit', head: 'Credit', kind: 'count', show: ({ credit }) => String(credit) },
+          { name: 'debit', head: 'Debit', kind: 'count', show: ({ debit }) => String(debit || 0) },
+          { name: 'credit', head: 'Credit', kind: 'count', show: ({ credit }) => String(credit || 0) },
         ],
         lines,
         items: lines.flatMap(({ item }) => item ?? []),
