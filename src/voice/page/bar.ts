@@ -19,8 +19,8 @@ const markup = html`<section id="vbBar" aria-label="Voice billing" hidden>
   <header id="vbDrag" title="Drag to move · double-click to reset position">
     <span id="vbDot"></span><b id="vbStatus">Starting…</b><span class="vb-level"><span id="vbMeter"></span></span>
     <span id="vbMode" title="⚡ Live = words stream while you speak"></span><span id="vbSpeed" title="Time to understand the last sentence"></span>
-    ${button('vbPauseBtn', '⏸', 'Pause / resume listening')}<button type="button" id="vbOfflineBtn" title="Offline voice" tabindex="-1" hidden>💻</button>${button('vbUndoBtn', '↶', 'Undo the last voice action')}
-    ${button('vbSpeakBtn', '🔉', '')}${button('vbHelpBtn', '?', 'What can I say?')}
+    ${button('vbPauseBtn', '⏸', 'Pause / resume listening')}${button('vbUndoBtn', '↶', 'Undo the last voice action')}
+    ${button('vbSpeakBtn', '🔉', '')}<button type="button" id="vbOfflineBtn" title="Offline voice" tabindex="-1" hidden>💻</button>${button('vbHelpBtn', '?', 'What can I say?')}
     ${button('vbCloseBtn', '✕', 'Close Voice Billing (ALT+9)')}</header>
   <p id="vbHeard"><span class="vb-hint">Say: customer Ravi Kumar, tata salt 3</span></p>
   <div id="vbAsk" hidden></div>
