@@ -42,7 +42,8 @@ function put(holder: Holder, name: string | number, form: Form) {
       else if (typeof value === 'string') holder[name] = withoutTime(value)
       return
     case 'list':
-      if (!value) holder[name] = []
+      if (!value || (typeof value !== 'object' && of!.kind === 'record'))
+        holder[name] = [] // some servers send "none"
       else if (Array.isArray(value)) putEach(value, of!)
       else if (isNumbered(value)) putEach((holder[name] = Object.values(value)), of!)
       else put(holder, name, of!) // the only one, by itself
