@@ -141,7 +141,7 @@ const entry = dayEntry<Row[]>({
 })
 
 const save = entry.saveHandler(async key => {
-  if (!key) return tellFault({ title: 'Select date', at: date })
+  if (!key) return tellFault(date.value ? { title: 'Select head', at: head } : { title: 'Select date', at: date })
   if (isOld(readAt) && !(await ui.busy('Please wait...', entry.load))) return // another PC may have changed lines that the user left as they were
   const asked = { date: date.value, statutory_id: head.value }
   const lines = typed()

@@ -74,7 +74,7 @@ export function dayEntry<Stored>({ key, read, show, unread, isTyped, back }: Day
   const choose = once(async () => {
     const before = shown
     if (key() === before) return
-    const text = 'What you typed is not saved yet. It is lost when you go to another day.'
+    const text = 'What you typed is not saved yet. It is lost when you leave this entry.'
     if (before !== undefined && isTyped() && !(await ui.ask({ title: 'Leave without saving?', text, yes: 'Yes, leave', no: 'No, stay', loses: true })))
       return void back(before)
     do await load()
