@@ -1,7 +1,7 @@
 // Orders to suppliers: the request that saves one, and how a saved order opens again or becomes a purchase.
 import type { Product } from '../../masters/operations.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
-import { roundMoney } from '../../toolkit/rules/inr.ts'
+import { roundHalfUp, roundMoney } from '../../toolkit/rules/inr.ts'
 import type { Catalogue, SavedBill } from '../../trade/operations.ts'
 import type { BillState } from '../../trade/rules/bill-state.ts'
 import { type BillingItem, newLine, type Pricing, withFigures } from '../../trade/rules/line.ts'
@@ -77,11 +77,11 @@ export const orderAsBill = (saved: SavedPurchaseOrder): SavedBill => ({
 export function orderFromSaved(saved: SavedPurchaseOrder, bill: SavedBill, catalogue: Catalogue) {
   const party = catalogue.customers.find(({ id }) => id === saved.cus_id) ?? bill.customer!
   const untaxed = !hasGst(party.gst_num)
-  const opened = billFromSaved(bill, catalogue, untaxed)
+  const opened = billFromSaved(bill, catalogue, untaxed, roundHalfUp)
   /** A line whose product isn't listed any more takes its GST rates from the saved order. */
   const ofGone = (line: BillingItem, place: number) => {
     const { cgst, sgst } = saved.items[place]!
-    return withFigures({ ...line, cgst: cgst || 0, sgst: sgst || 0 }, { inclusive: opened.inclusive, untaxed })
+    return withFigures({ ...line, cgst: cgst || 0, sgst: sgst || 0 }, { inclusive: opened.inclusive, untaxed, round: roundHalfUp })
   }
   return {
     ...opened,

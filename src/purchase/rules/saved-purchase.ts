@@ -1,7 +1,7 @@
 // Turns a saved purchase into what the page shows.
 import { sharedParts } from '../../books/shared-discount.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
-import { roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
+import { roundHalfUp, roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import type { Catalogue } from '../../trade/operations.ts'
 import { productsOfKind } from '../../trade/rules/assets.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
@@ -68,7 +68,7 @@ const ratesOf = ({ cgst, sgst }: Pick<BillingItem, 'cgst' | 'sgst'>) => ({ cgst,
 export function purchaseFromSaved(saved: ReturnType<typeof purchaseAsBill>, catalogue?: Catalogue) {
   const party = catalogue?.customers.find(({ id }) => id === saved.customer_id) ?? saved.customer
   const chargesGst = keptGst(saved, catalogue?.products ?? [])
-  const bill = billFromSaved(saved, catalogue, !(chargesGst ?? hasGst(party?.gst_num)))
+  const bill = billFromSaved(saved, catalogue, !(chargesGst ?? hasGst(party?.gst_num)), roundHalfUp)
   const parts = sharedIn(saved, bill.lines)
   const products = productsOfKind(saved, catalogue?.products ?? [])
   // Lines of a new purchase have their products' rates, too, where the supplier charges no GST.

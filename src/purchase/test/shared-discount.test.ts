@@ -54,3 +54,13 @@ test('a purchase that is opened again has the same total, also if its lines were
   expect([reopened.overallDiscount, reopened.lines.map(({ groupDiscount }) => groupDiscount)]).toEqual([10, [10, 30]])
   expect(billTotals(reopened.lines, { taxed: true, overallDiscount: 10 })).toMatchObject({ discount: 50, subtotal: 360 })
 })
+
+test('the lines of a purchase that is opened again keep their GST: half a paisa goes up, as on the supplier’s paper', () => {
+  const saved = { id: 4, customer: { gst_num: '29ABCDE1234F1Z5' }, items: [{ prod_id: 1, qty: 1, price: 51 }] }
+  const { lines } = purchaseFromSaved(purchaseAsBill(saved as unknown as SavedPurchase), {
+    products: [{ id: 1, cgst: 2.5, sgst: 2.5 } as Product],
+    batches: [],
+    customers: [],
+  })
+  expect(lines).toMatchObject([{ cgstAmount: 1.28, sgstAmount: 1.28 }])
+})

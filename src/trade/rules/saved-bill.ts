@@ -5,7 +5,7 @@ import { roundMoney, roundToRupee } from '../../toolkit/rules/inr.ts'
 import type { BatchRow, Catalogue, SavedBill, SavedLine } from '../operations.ts'
 import { noSellingPrices, productsOfKind } from './assets.ts'
 import { type BillingItem, percentOf, withFigures } from './line.ts'
-import { type BillTotals, lineRate } from './trade-math.ts'
+import { type BillTotals, lineRate, type Round } from './trade-math.ts'
 
 /** Returns a product that is no longer in the list, as far as the saved line tells of it. */
 function goneProduct(line: SavedLine): Product {
@@ -53,8 +53,9 @@ export interface Reopened {
 
 /**
  * Returns the `lines` of a saved bill as the page has them. `gone`: the places of lines whose product is no longer sold. `untaxed`: the seller charges no GST.
+ * `round`: how their amounts are rounded to paise, if not by `roundMoney`.
  */
-export function reopenedLines(bill: SavedBill, { products, batches }: Pick<Catalogue, 'products' | 'batches'>, untaxed = false): Reopened {
+export function reopenedLines(bill: SavedBill, { products, batches }: Pick<Catalogue, 'products' | 'batches'>, untaxed = false, round?: Round): Reopened {
   const inclusive = bill.gst_price_mode === 1
   const known = productsOfKind(bill, products)
   const soldFrom = new Set(bill.items.map(({ batch_id }) => batch_id))
@@ -88,7 +89,7 @@ export function reopenedLines(bill: SavedBill, { products, batches }: Pick<Catal
         serial_num: line.serial_num ?? '',
         ...(Number(line.area_extra) > 0 && { areaPrice: { base: roundMoney(line.price - Number(line.area_extra)), extra: Number(line.area_extra) } }),
       },
-      { inclusive, untaxed },
+      { inclusive, untaxed, round },
     )
   })
   return { lines, gone }
@@ -132,11 +133,11 @@ export function keptGst(saved: SavedBill, products: readonly Product[]) {
 
 /**
  * Returns a saved bill as fields of the page. `gone`: the places of lines whose product is no longer sold. Without a `catalogue` the lines have the saved
- * amounts, for a printout. `untaxed`: the seller charges no GST.
+ * amounts, for a printout. `untaxed` and `round`: as for `reopenedLines`.
  */
-export function billFromSaved(saved: SavedBill, catalogue = nothing, untaxed = false) {
+export function billFromSaved(saved: SavedBill, catalogue = nothing, untaxed = false, round?: Round) {
   const inclusive = saved.gst_price_mode === 1
-  const { lines, gone } = reopenedLines(saved, catalogue, untaxed)
+  const { lines, gone } = reopenedLines(saved, catalogue, untaxed, round)
   return {
     lines: catalogue === nothing ? lines.map((line, place) => asSaved(line, saved.items[place]!)) : lines,
     gone,
