@@ -2,6 +2,7 @@
 import { ask } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { keepLeastSize } from '../../toolkit/page/least-size.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Playing, Video } from '../operations.ts'
 import { kindOf, playAddress, watchAddress } from '../rules/video-link.ts'
@@ -14,6 +15,7 @@ show(html`<header><div class="about"><span id="moduleChip">Tutorials</span><h1 i
 <button type="button" class="btn btn-bar" id="openExt">↗ <span id="openExtLabel">Open in browser</span></button>
 <button type="button" class="btn btn-bar" id="closeBtn" title="Close (Esc)">✕ Close</button></header>
 <div id="stage"></div><aside><h2 id="listHead">In this module</h2><ul id="list"></ul></aside>`)
+keepLeastSize(900, 560)
 
 let playing: Playing | undefined
 const list = the('#list')

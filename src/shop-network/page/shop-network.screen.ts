@@ -1,6 +1,7 @@
 // Shows this PC's part in its shop's network, in one of four views. The host says which.
 import { ask } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
+import { keepLeastSize } from '../../toolkit/page/least-size.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { ShopInfo } from '../operations.ts'
 import type { OpenView } from './parts.ts'
@@ -19,11 +20,7 @@ show(html`<header class="page-head"><h1>Shop Network</h1><span class="badge-soft
 <p class="bad" id="globalMsg" role="alert" hidden></p>
 ${Object.keys(views).map(id => html`<div id="${id}" hidden></div>`)}`)
 
-/** The window doesn't get smaller than this. */
-const least = { width: 760, height: 560 }
-addEventListener('resize', () => {
-  if (outerWidth < least.width || outerHeight < least.height) resizeTo(Math.max(outerWidth, least.width), Math.max(outerHeight, least.height))
-})
+keepLeastSize(760, 560)
 
 let timer: ReturnType<typeof setTimeout> | undefined
 let turn = 0
