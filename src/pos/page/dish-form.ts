@@ -5,7 +5,7 @@ import { once } from '../../toolkit/page/once.ts'
 import { type Field, recordForm } from '../../toolkit/page/record-form.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { money } from '../../toolkit/rules/inr.ts'
+import { exactMoney } from '../../toolkit/rules/inr.ts'
 import { foodTypes, inOrder, type MenuDetails, type MenuProduct, slotFault } from '../rules/menu.ts'
 import { menuTimes } from './menu-times.ts'
 
@@ -41,7 +41,7 @@ export const dishPicture = (url: string) => (url ? html`<img src="${url}" alt=""
 
 const headOf = ({ prod_name, category, brand_name, prod_price, image_url }: MenuProduct) =>
   html`${dishPicture(image_url)}<div><h2>${prod_name}</h2><span class="muted">${[category, brand_name].filter(Boolean).join(' · ') || 'No category'}</span></div>
-      ${Number(prod_price) > 0 && html`<b class="ms-auto">₹${money(prod_price)}</b>`}`
+      ${Number(prod_price) > 0 && html`<b class="ms-auto">₹${exactMoney(Number(prod_price))}</b>`}`
 
 /**
  * Connects the form for a dish; `dishPane` must be on the page. `show(id)` opens a dish, and returns true when it is open. `saved` runs after each save, with

@@ -5,7 +5,7 @@ import { type KeptRow, keptRows } from '../../toolkit/page/kept-rows.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { money } from '../../toolkit/rules/inr.ts'
+import { exactMoney } from '../../toolkit/rules/inr.ts'
 import { explained } from '../../toolkit/rules/operations.ts'
 import { type FoodType, foodTypes, type MenuProductRow } from '../rules/menu.ts'
 import { dishForm, dishPane, dishPicture } from './dish-form.ts'
@@ -26,7 +26,7 @@ const foodMark = (type: number) => type > 0 && html`<i class="food food-${type}"
 
 /** `isMarked`: the arrow keys have reached this dish, or it is open. */
 const dishRow = (dish: MenuProductRow, isMarked: boolean) => {
-  const price = Number(dish.prod_price) > 0 && `₹${money(dish.prod_price)}`
+  const price = Number(dish.prod_price) > 0 && `₹${exactMoney(Number(dish.prod_price))}`
   return html`<button type="button" tabindex="-1" class="dish-row ${isMarked && 'current'}" data-dish="${dish.prod_id}">${dishPicture(dish.image_url)}
       <span>${foodMark(typeOf(dish))}<b>${dish.prod_name}</b><small class="muted">${[price, dish.brand_name].filter(Boolean).join(' · ')}</small></span>
       ${dish.is_available === 0 && html`<span class="badge-soft warn">Not available</span>`}${dish.has_details && html`<i class="bi bi-check2 good" title="Menu details filled"></i>`}</button>`
@@ -80,7 +80,7 @@ export function menuProducts() {
         return { text, rows: await must('listMenuProducts', { search: text }), why: '' }
       } catch (error) {
         if (!(error instanceof Unanswered)) throw error
-        return { text, rows: [], why: explained(error.message) }
+        return { text, rows: [], why: explained(error.message) || 'Could not load products' }
       }
     },
     ({ text, rows, why }) => {
