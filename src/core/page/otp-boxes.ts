@@ -18,7 +18,7 @@ export function otpBoxes(own: HTMLInputElement) {
     'afterend',
     html`<div class="otp-boxes">${[1, 2, 3, 4, 5, 6].map(
       // A whole code may arrive in any box, pasted or filled in by the browser.
-      digit => html`<input class="form-control" inputmode="numeric" maxlength="6" autocomplete="${digit === 1 ? 'one-time-code' : 'off'}"
+      digit => html`<input class="form-control" inputmode="numeric" maxlength="6" data-keep-zero autocomplete="${digit === 1 ? 'one-time-code' : 'off'}"
         aria-label="OTP digit ${digit}">`,
     )}</div>`.text,
   )
@@ -41,12 +41,11 @@ export function otpBoxes(own: HTMLInputElement) {
 
   // A blank after the code would take the place of its last digit.
   row.addEventListener('beforeinput', event => event.data && !digitsOf(event.data) && event.preventDefault())
-  row.addEventListener('input', () => {
-    const box = boxes[at()]
-    if (!box) return
+  row.addEventListener('input', ({ target }) => {
+    const box = target as HTMLInputElement // the browser may fill one that hasn't the cursor
     const digits = digitsOf(box.value)
     box.value = ''
-    const next = spread(digits, at())
+    const next = spread(digits, boxes.indexOf(box))
     if (!digits) return
     next.focus()
     next.select()

@@ -179,9 +179,8 @@ test('the boxes of a one-time password take digits typed, pasted and filled in',
   await page.keyboard.type(' ')
   expect(await state()).toEqual(['987654', 'OTP digit 6'])
   await page.$eval('.otp-boxes input', box => {
-    ;(box as HTMLInputElement).focus()
-    ;(box as HTMLInputElement).value = '135790'
+    ;(box as HTMLInputElement).value = '135790' // without the cursor
     box.dispatchEvent(new Event('input', { bubbles: true }))
   })
-  expect(await state()).toEqual(['135790', 'OTP digit 6'])
+  expect([...(await state()), await value(page, '.otp-boxes input:last-child')]).toEqual(['135790', 'OTP digit 6', '0'])
 })
