@@ -60,6 +60,7 @@ export function installRegistration(done: (company: { secureCode: string; email:
   on('showRegisterLink', () => {
     say('')
     showStep('stepReg1')
+    box('regFirstName').focus() // also when it is filled already
   })
   for (const link of document.querySelectorAll('.backToLoginLink')) {
     link.addEventListener('click', () => {
