@@ -376,7 +376,7 @@ export const masters = {
   /** True when another party has the same name or GSTIN, and when there is no answer. */
   checkCustomerDuplicate: read<boolean, Pick<Party, 'id' | 'cus_name' | 'cus_phone' | 'gst_num' | 'cus_email' | 'cus_cat'>, { data: boolean }>(
     'checkCustomerDuplicate',
-    { ...isSo, send: party, otherwise: true },
+    { ...isSo, send: customer => party({ ...customer, id: customer.id || '' }), otherwise: true },
   ),
   /** Saves an empty workbook for entering parties. */
   downloadCustomerTemplate: local<Accepted & { canceled?: boolean }, { hasGST: boolean; isEdu?: boolean }>('read', refused),

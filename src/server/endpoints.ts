@@ -91,7 +91,7 @@ export interface Endpoints {
   checkBlockForDel: { prod_id: Args<'checkblockfordel'> }
   checkClassDuplicate_desk: Args<'checkClassDuplicate'>
   checkClassInUse_desk: { id: Args<'checkClassInUse'> }
-  checkCustomerDuplicate: { customer: Args<'checkCustomerDuplicate'> }
+  checkCustomerDuplicate: { customer: { id: Args<'checkCustomerDuplicate'>['id'] } & Omit<Args<'checkCustomerDuplicate'>, 'id'> }
   checkDuplicatePhone: Args<'checkDuplicatePhone'>
   checkDuplicatePurchaseInvoice: Args<'checkDuplicatePurchaseInvoice'>
   checkExpenseAdjusted: { invoiceId: Args<'checkexpenseAdjusted'> }
