@@ -149,8 +149,8 @@ interface Rest {
   rounded: (amount: number) => number
   /** A box that is typed in while the others are empty changes none of them. */
   alone: boolean
-  /** A typed amount is cut to what the others leave. */
-  cuts: boolean
+  /** Rounds a typed amount that is cut to what the others leave. False: no amount is cut. */
+  cuts: false | ((amount: number) => number)
   /** True when the boxes come to what is to be paid, apart from rounding. */
   fits: (sum: number, total: number) => boolean
 }
@@ -176,12 +176,12 @@ export const rests = {
     cuts: false,
     fits: (sum, total) => compareMoney(sum, total) === 0,
   },
-  expense: { takes: typed => (typed === 'credit' ? 'cash' : 'credit'), rounded: roundToRupee, alone: true, cuts: true, fits: within },
+  expense: { takes: typed => (typed === 'credit' ? 'cash' : 'credit'), rounded: roundToRupee, alone: true, cuts: roundMoney, fits: within },
   income: {
     takes: (typed, { bank = 0 }) => (typed !== 'credit' ? 'credit' : bank > 0 ? 'bank' : 'cash'),
     rounded: roundToRupee,
     alone: false,
-    cuts: true,
+    cuts: roundToRupee,
     fits: (sum, total) => within(sum, total) || roundToRupee(sum) === roundToRupee(total),
   },
 } satisfies Record<string, Rest>
@@ -195,8 +195,8 @@ export function withRest({ takes, rounded, alone, cuts }: Rest, typed: Way, part
   if (alone && others.every(way => !parts[way])) return { parts, isCut: false }
   const taker = takes(typed, parts)
   const left = total - sumOf(others.map(way => (way === taker ? 0 : parts[way]!)))
-  const isCut = cuts && compareMoney(parts[typed]!, left) > 0
-  const own = isCut ? roundMoney(Math.max(left, 0)) : parts[typed]!
+  const isCut = compareMoney(parts[typed]!, left) > 0 && cuts !== false
+  const own = isCut ? cuts(Math.max(left, 0)) : parts[typed]!
   return { parts: { ...parts, [typed]: own, [taker]: rounded(Math.max(left - own, 0)) }, isCut }
 }
 

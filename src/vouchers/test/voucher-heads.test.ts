@@ -23,6 +23,7 @@ test.each([
   ['one box alone', 'expense', 'cash', { cash: 300, bank: 0, credit: 0, provision: 0 }, 1000, { cash: 300, credit: 0 }],
   ['the cash of an advance', 'advance', 'cash', { cash: 300, bank: 1000 }, 1000, { cash: 300, bank: 700 }],
   ['more cash than the advance', 'advance', 'cash', { cash: 1500, bank: 1000 }, 1000, { cash: 1500, bank: 0 }],
+  ['more than an income with paise', 'income', 'cash', { cash: 1500, bank: 0, credit: 0 }, 1180.12, { cash: 1180, credit: 0, isCut: true }],
   ['credit beside bank money', 'income', 'credit', { cash: 0, bank: 1000, credit: 400 }, 1000, { bank: 600, credit: 400 }],
 ] as const)('typing %s fills the other boxes', (_what, form, typed, parts, due, { isCut = false, ...holds }: Record<string, number | boolean>) => {
   const answer = withRest(rests[form], typed, parts, due)
