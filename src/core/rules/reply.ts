@@ -14,6 +14,9 @@ const isInForm = formTest(false)
 /** True for `{}` and `{"1": …, "4": …}`: PHP sends empty lists, and lists with gaps, in this way. */
 const isNumbered = (value: unknown) => typeof value === 'object' && value !== null && Object.keys(value).every(name => /^\d+$/.test(name))
 
+/** True for `{}` and `[]`, which some servers send where there is no number. */
+const isEmpty = (value: unknown) => isNumbered(value) && Object.keys(value as object).length === 0
+
 const putEach = (list: unknown[], form: Form) => {
   for (let at = 0; at < list.length; at++) put(list as never, at, form)
 }
@@ -25,7 +28,8 @@ function put(holder: Holder, name: string | number, form: Form) {
   if ((value ?? null) === null && mayBeNull) return
   switch (kind) {
     case 'number':
-      if (value === '' && mayBeNull) holder[name] = null
+      if (isEmpty(value)) holder[name] = mayBeNull ? null : 0
+      else if (value === '' && mayBeNull) holder[name] = null
       else if (typeof value === 'string' ? number.test(value) : value === null || typeof value === 'boolean') holder[name] = Number(value)
       return
     case 'text':
