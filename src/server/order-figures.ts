@@ -43,7 +43,7 @@ export async function orderFigures(db: Database, items: readonly Ordered[], incl
       },
     }
   })
-  const { discount, subtotal, cgst, sgst, rounded: grandTotal } = billTotals(lines, { taxed, overallDiscount: 0, showsLines: true })
+  const { discount, subtotal, cgst, sgst, rounded: grandTotal } = billTotals(lines, { taxed, overallDiscount: 0, ordered: true })
   return {
     /** 1 when the prices contain GST, else 0. */
     gstPriceMode: Number(withGst),

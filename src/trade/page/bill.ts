@@ -138,8 +138,9 @@ export function openBill<Own extends object, Sent>(
       billTotals(state.now.lines, {
         taxed: !pricing().untaxed,
         overallDiscount: state.now.overallDiscount,
-        showsLines: side.showsLineDiscounts,
-        igst: side.buys && betweenStates(state.now), // as on the supplier's paper; on the company's own bills it is the sum of two equal halves
+        ordered: side.showsLineDiscounts,
+        // As on the supplier's paper. On the company's own bills it is the sum of two equal halves, as they are booked; orders aren't booked.
+        igst: (side.buys || side.showsLineDiscounts) && betweenStates(state.now),
         bought: side.buys,
       }),
     change: state.change as (changes: Partial<BillState & Own>) => void,

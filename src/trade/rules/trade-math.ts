@@ -81,12 +81,13 @@ export interface BillTotals {
 
 /**
  * Returns the totals of a bill. GST is worked out on the taxable sum of each rate, and may differ by a paisa from the lines' taxes. `overallDiscount` comes off
- * after GST. `showsLines`: `discount` includes the discounts of the lines. `igst`: GST is one tax and rounded as a whole; its halves may differ by a paisa.
- * `bought`: the bill is a supplier's, on which half a paisa goes up, and the total to the nearest rupee. On others the total is rounded to paise first.
+ * after GST. `igst`: GST is one tax and rounded as a whole; its halves may differ by a paisa. `ordered`: the bill is an order. Its `discount` includes that of
+ * the lines, and its `tax` is rounded as a whole, too. `bought`: the bill is a supplier's, on which half a paisa goes up, and the total to the nearest rupee.
+ * On others the total is rounded to paise first.
  */
 export function billTotals(
   lines: readonly (PricedLine & { amount: number })[],
-  { taxed, overallDiscount, showsLines, igst, bought }: { taxed: boolean; overallDiscount: number; showsLines?: boolean; igst?: boolean; bought?: boolean },
+  { taxed, overallDiscount, ordered, igst, bought }: { taxed: boolean; overallDiscount: number; ordered?: boolean; igst?: boolean; bought?: boolean },
 ): BillTotals {
   const groups = new Map<string, { cgst: number; sgst: number; amount: number; discount: number }>()
   for (const line of lines) {
@@ -96,7 +97,7 @@ export function billTotals(
     group.discount = line.groupDiscount || group.discount
     groups.set(key, group)
   }
-  const onLines = showsLines ? lines.reduce((sum, { productDiscount }) => sum + productDiscount, 0) : 0
+  const onLines = ordered ? lines.reduce((sum, { productDiscount }) => sum + productDiscount, 0) : 0
   const sum = { discount: overallDiscount + onLines, subtotal: 0, cgst: 0, sgst: 0 }
   for (const { cgst, sgst, amount, discount } of groups.values()) {
     const given = Math.min(discount, amount)
@@ -109,9 +110,9 @@ export function billTotals(
   const grandTotal = sum.subtotal + sum.cgst + sum.sgst - overallDiscount
   const rounded = bought ? rupeeHalfUp(grandTotal) : roundToRupee(grandTotal)
   const round = bought ? roundHalfUp : roundMoney
-  const cgst = round(sum.cgst)
-  const tax = igst ? round(sum.cgst + sum.sgst) : roundMoney(cgst + round(sum.sgst))
-  const sgst = roundMoney(tax - cgst)
+  const [cgst, half] = [round(sum.cgst), round(sum.sgst)]
+  const tax = igst || ordered ? round(sum.cgst + sum.sgst) : roundMoney(cgst + half)
+  const sgst = igst ? roundMoney(tax - cgst) : half
   return { ...sum, cgst, sgst, tax, grandTotal, rounded, roundOff: rounded - grandTotal }
 }
 

@@ -47,6 +47,7 @@ describe('a bill', () => {
   })
   test.each([
     ['GST of a sale, by the digits that the computer holds', {}, { cgst: 1.27, sgst: 1.27, tax: 2.54 }],
+    ['GST of an order, once', { ordered: true }, { cgst: 1.27, sgst: 1.27, tax: 2.55 }],
     ['GST of a purchase, as on the supplier’s paper', { bought: true }, { cgst: 1.28, sgst: 1.28, tax: 2.56 }],
     ['IGST of a purchase', { igst: true, bought: true }, { cgst: 1.28, sgst: 1.27, tax: 2.55 }],
   ])('rounds half a paisa: %s', (_name, how, taxes) => {
@@ -211,7 +212,7 @@ describe('what a supplier bills', () => {
   })
   test('shows the discount of its lines too, on an order', () => {
     const lines = [{ ...bought, productDiscount: 24 }]
-    expect(billTotals(lines, { taxed: true, overallDiscount: 5, showsLines: true }).discount).toBe(29)
+    expect(billTotals(lines, { taxed: true, overallDiscount: 5, ordered: true }).discount).toBe(29)
     expect(billTotals(lines, { taxed: true, overallDiscount: 5 }).discount).toBe(5)
   })
 })
