@@ -1,5 +1,5 @@
 // Reads the opening balances of ledgers: one amount for each, on the ledger's own side. Owner funds can be on either side.
-import { money, roundMoney } from '../../toolkit/rules/inr.ts'
+import { money, roundHalfUp, roundMoney } from '../../toolkit/rules/inr.ts'
 import { readAmount } from '../../toolkit/rules/read-amount.ts'
 import type { OpeningKind, OpeningLedger } from '../operations.ts'
 
@@ -61,7 +61,7 @@ export interface LedgerItem {
 export function typedLedgerOpening(ledger: OpeningLedger, { amount: text, side }: LedgerTexts, isFund: boolean): LedgerItem | 'bad' | undefined {
   const typed = readAmount(text)
   if (typed === null || typed < 0) return 'bad'
-  const amount = roundMoney(typed)
+  const amount = roundHalfUp(typed)
   return amount > 0 ? { ledger, typed: amount, amount: isFund && side === 'Dr' ? -amount : amount, side: isFund ? side : ledger.side } : undefined
 }
 

@@ -1,7 +1,7 @@
 // Reads the opening balances of customers and suppliers from boxes and workbooks, and finds what is wrong with them.
 import { carriedText } from '../../masters/rules/party-opening.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { compareMoney, money, roundMoney } from '../../toolkit/rules/inr.ts'
+import { compareMoney, money, roundHalfUp, roundMoney } from '../../toolkit/rules/inr.ts'
 import { readAmount } from '../../toolkit/rules/read-amount.ts'
 import { comparableCell, recordsIn, type Sheet, type SheetCell, type SheetLine, singleSpaced } from '../../toolkit/rules/sheet-import.ts'
 import type { OpeningImportRow, OpeningParty } from '../operations.ts'
@@ -50,7 +50,7 @@ export function whyLocked({ op_dr_used, op_cr_used }: OpeningParty, side: 'debit
 /** Reads an amount, and rounds half a paisa up: "5.555" is 5.56. Null when the text is no amount. */
 function amountIn(value: unknown) {
   const amount = readAmount(value)
-  return amount === null ? null : Math.round(amount * 100) / 100
+  return amount === null ? null : roundHalfUp(amount)
 }
 
 /** Returns the opening in a party's two boxes. Returns 'bad' when an amount is invalid, or when both are filled. Undefined: both are empty or 0. */
