@@ -237,12 +237,12 @@ export async function saveForm(form: OpenForm, rest: VoiceCommand[], doRest: DoR
   return halt
 }
 
-/** Closes the open form without saving, or another pop-up such as the vehicle's. Says so when none is open. */
+/** Closes the open form without saving, or another pop-up such as the payment's or the vehicle's. Says so when none is open. */
 export function closeForm() {
   const popup = topModal()
   if (!formOnTop() && savedIn === voice.actedAt) return // "save and close": some close by themselves
-  if (desk().payment.onShow()) return fail('The payment is open until it is saved — say cash, bank or credit, then "save"')
   if (!popup) return fail(noForm)
-  closeModal(popup)
+  if (popup.id === 'accountingModal') desk().payment.leave()
+  else closeModal(popup)
   ok('Closed')
 }
