@@ -34,7 +34,7 @@ function card(found: PartyCard, side: Bill['side']) {
   if (fees) return studentCard(found, side)
   const hasState = buys || cardHasState
   const first = `${hasState ? '' : `Phone: ${phoneOf(found) || '-'} · `}Address: ${cus_address || '-'}`
-  const second = `GST: ${gst_number || '-'}${hasState ? ` · State: ${state || '-'}` : ''}`
+  const second = `GST: ${gst_number?.trim() || '-'}${hasState ? ` · State: ${state || '-'}` : ''}`
   return html`<div title="${first}">${first}</div><div class="muted known"><span title="${second}">${second}</span> ${pencil(side)}</div>`
 }
 
