@@ -49,7 +49,7 @@ test('a shop is found by its initials, and one that is being visited counts as v
 })
 
 test('an order taken in a shop is priced by the MRP or by the selling price, GST included', () => {
-  const pricing: Pricing = { inclusive: true, mrpPricing: true, customerType: 1, taxFree: false, neverAboveMrp: true }
+  const pricing: Pricing = { inclusive: true, mrpPricing: true, customerType: 1, taxFree: false, discountWithinPrice: true }
   const product = productOf({ id: 1, prod_name: 'Soap', rate: 90, tax: 18, stock: 4, mrp: 100, dis_sel_price: 80, disc_dis: 5 } as BeatProduct)
   const one = newLine(product, 1, null, pricing)
   const three = editLine(one, 'qty', 3, pricing).line

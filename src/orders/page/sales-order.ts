@@ -56,7 +56,7 @@ export const salesOrder: Side<OrderState, OrderRecord, SavedBill & { order: Save
   card: sale.card,
   cardHasState: true,
 
-  pricing: (now, facts) => ({ ...salePricing(now, facts), taxFree: !facts.taxed, untaxed: !facts.taxed, neverAboveMrp: true }),
+  pricing: (now, facts) => ({ ...salePricing(now, facts), taxFree: !facts.taxed, untaxed: !facts.taxed, discountWithinPrice: true }),
   columns(bill) {
     const { place, product, qty, unit, free, mrp, priceAfter, price, percent, discount, namedTax, amount } = columnsOf(bill)
     const stocked = {

@@ -65,8 +65,11 @@ export interface Pricing {
   untaxed?: boolean
   /** Where the price of a new line comes from: the first of these that its product has. A sale takes the selling price, a purchase the cost. */
   rates?: readonly ('prod_price' | 'cp')[]
-  /** A price typed above the MRP leaves the discount at 0. Otherwise it becomes negative, so that the customer pays what was typed. */
-  neverAboveMrp?: true
+  /**
+   * Discounts stay between 0 and the price. Otherwise a price typed above the MRP makes the discount negative, so that the customer pays what was typed, and
+   * goods without a price may have a discount.
+   */
+  discountWithinPrice?: true
   /** What a typed discount is for: each unit, or the whole line. */
   discountOn?: 'unit' | 'line'
   /** When the price changes, the discount in rupees stays, as far as the price allows it. Otherwise its percentage stays. */
@@ -266,11 +269,11 @@ export function editLine(line: BillingItem, cell: LineCell, entered: number, pri
 
   if (cell === 'displayPrice') {
     const off = roundMoney(line.prod_price - typed) // above the MRP it is negative: the customer pays what was typed
-    const perUnit = pricing.neverAboveMrp ? Math.max(off, 0) : off
+    const perUnit = pricing.discountWithinPrice ? Math.max(off, 0) : off
     return done({ discPercentage: percentOf(perUnit, line.prod_price), productDiscount: roundMoney(perUnit * line.qty) })
   }
   if (cell === 'productDiscount') {
-    const tooMuch = whole > 0 && typed > whole
+    const tooMuch = (whole > 0 || pricing.discountWithinPrice) && typed > whole
     const off = tooMuch ? whole : typed
     return done({ productDiscount: roundMoney(off * times), discPercentage: percentOf(off, whole) }, tooMuch ? tooHigh(whole) : undefined)
   }
