@@ -10,7 +10,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { formatDisplayDate, today } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { rupees } from '../../toolkit/rules/inr.ts'
+import { spacedRupees } from '../../toolkit/rules/inr.ts'
 import { inGroups } from '../../toolkit/rules/list-lines.ts'
 import type { Accepted } from '../../toolkit/rules/operations.ts'
 import { comesTo, replacesOthers } from '../../trade/page/changed-elsewhere.ts'
@@ -75,7 +75,7 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
   const byDay = (dayOf: NonNullable<typeof days>) => (rows: readonly Row[]) =>
     inGroups(rows, dayOf, day => ({
       text: shown =>
-        html`${formatDisplayDate(day)} - <b>Total: ${rupees(shown.reduce((sum, row) => sum + amount!(row), 0))}</b> <span class="muted">${counted(shown.length, 'entry', 'entries')}</span>`,
+        html`${formatDisplayDate(day)} - <b>Total: ${spacedRupees(shown.reduce((sum, row) => sum + amount!(row), 0))}</b> <span class="muted">${counted(shown.length, 'entry', 'entries')}</span>`,
       cells: () => ({}),
     }))
   /** The open entry as it was read, until this page saves it. */
