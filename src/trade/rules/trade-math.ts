@@ -81,9 +81,9 @@ export interface BillTotals {
 
 /**
  * Returns the totals of a bill. GST is worked out on the taxable sum of each rate, and may differ by a paisa from the lines' taxes. `overallDiscount` comes off
- * after GST. `igst`: GST is one tax and rounded as a whole; its halves may differ by a paisa. `ordered`: the bill is an order. Its `discount` includes that of
- * the lines, and its `tax` is rounded as a whole, too. `bought`: the bill is a supplier's, on which half a paisa goes up, and the total to the nearest rupee.
- * On others the total is rounded to paise first.
+ * after GST. `igst`: GST is one tax; its halves may differ by a paisa. `ordered`: the bill is an order, whose `discount` includes that of the lines. `bought`:
+ * the bill is a supplier's, on which half a paisa goes up, and the total to the nearest rupee. On others the total is rounded to paise first. On the company's
+ * own bills `tax` is the sum of the rounded halves, as they are booked; elsewhere it is rounded as a whole, and adds up to the total.
  */
 export function billTotals(
   lines: readonly (PricedLine & { amount: number })[],
@@ -111,7 +111,7 @@ export function billTotals(
   const rounded = bought ? rupeeHalfUp(grandTotal) : roundToRupee(grandTotal)
   const round = bought ? roundHalfUp : roundMoney
   const [cgst, half] = [round(sum.cgst), round(sum.sgst)]
-  const tax = igst || ordered ? round(sum.cgst + sum.sgst) : roundMoney(cgst + half)
+  const tax = ordered || bought ? round(sum.cgst + sum.sgst) : roundMoney(cgst + half)
   const sgst = igst ? roundMoney(tax - cgst) : half
   return { ...sum, cgst, sgst, tax, grandTotal, rounded, roundOff: rounded - grandTotal }
 }

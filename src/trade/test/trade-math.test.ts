@@ -48,7 +48,7 @@ describe('a bill', () => {
   test.each([
     ['GST of a sale, by the digits that the computer holds', {}, { cgst: 1.27, sgst: 1.27, tax: 2.54 }],
     ['GST of an order, once', { ordered: true }, { cgst: 1.27, sgst: 1.27, tax: 2.55 }],
-    ['GST of a purchase, as on the supplier’s paper', { bought: true }, { cgst: 1.28, sgst: 1.28, tax: 2.56 }],
+    ['GST of a purchase, as on the supplier’s paper', { bought: true }, { cgst: 1.28, sgst: 1.28, tax: 2.55 }],
     ['IGST of a purchase', { igst: true, bought: true }, { cgst: 1.28, sgst: 1.27, tax: 2.55 }],
   ])('rounds half a paisa: %s', (_name, how, taxes) => {
     expect(billTotals([{ ...line(1, 51, 5), amount: 51 }], { taxed: true, overallDiscount: 0, ...how })).toMatchObject(taxes)
