@@ -204,7 +204,7 @@ export const fees = {
   getFeeGroupPaymentData: readReceipt<
     FeeReceiptGroup,
     { group_id: number; acc_id: number },
-    'discount' | 'per_sub_id' | 'other_date' | 'match_stat' | 'set_off'
+    'discount' | 'per_sub_id' | 'other_date' | 'match_stat' | 'set_off' | 'bank_ref_no'
   >('getFeeGroupPaymentData_desk'),
   getFeeFullSettlementGroupData: readReceiptOfMany('getFeeFullSettlementGroupData_desk'),
 }

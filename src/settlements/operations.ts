@@ -178,16 +178,17 @@ export interface Group<Data> {
 }
 type InGroup<Field extends string = never> = { group_id: number } & { [Name in Field]: number }
 const answered = [200, 400, 404]
-type OnlyOurs = 'set_off' | 'match_stat'
+/** The fields that some servers don't send. */
+type NotAll = 'set_off' | 'match_stat' | 'bank_ref_no'
 /** Describes an operation that reads a saved receipt or payment from this `endpoint`. Its answer has `isGone` when the receipt or payment no longer exists. */
-export const readReceipt = <Data, Asked, Own extends string = OnlyOurs | 'inv_num'>(endpoint: string) =>
+export const readReceipt = <Data, Asked, Own extends string = NotAll | 'inv_num'>(endpoint: string) =>
   read<Group<Data>, Asked, Tells<Data | null, Own>>(endpoint, {
     done: ({ success }) => success === true,
     answer: ({ data }) => ({ success: true, ...(data && { data: data as Data }) }),
     otherwise: (_why, { status }) => ({ success: false, ...(answered.includes(Number(status)) && { isGone: true }) }),
   })
 /** Returns the row of an operation that reads a saved receipt or payment for several documents. */
-export const readReceiptOfMany = readReceipt<SettlementGroupData, InGroup, OnlyOurs | 'in_cash' | 'in_bank' | 'original_credit'>
+export const readReceiptOfMany = readReceipt<SettlementGroupData, InGroup, NotAll | 'in_cash' | 'in_bank' | 'original_credit'>
 
 export interface PaymentSaved {
   success: boolean
