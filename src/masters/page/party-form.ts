@@ -2,7 +2,7 @@
 import type { State } from '../../core/operations.ts'
 import type { Organisation } from '../../organisation/operations.ts'
 import { fetchTaxpayer } from '../../organisation/page/taxpayer.ts'
-import { must, type Unanswered } from '../../toolkit/page/ask.ts'
+import { ask, must, type Unanswered } from '../../toolkit/page/ask.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { type Check, type Field, recordForm } from '../../toolkit/page/record-form.ts'
@@ -161,6 +161,9 @@ export function partyForm({
   /** Returns the id of the company's own state, in which new parties start. A student's is always chosen. */
   const ownState = () => (pupil ? undefined : (stateOfGstin(stateDigits(ourState()), states) ?? states.find(({ id }) => id === usualState)))?.id
 
+  const offerStates = () =>
+    form.setOptions('st_id', [{ value: '', text: 'Select State' }, ...states.map(({ id, st_name }) => ({ value: id, text: st_name }))], ownState())
+
   return {
     ...form,
     markup: html`${form.markup}${opening.markup}`,
@@ -171,12 +174,12 @@ export function partyForm({
     boxes: () => [...form.boxes(), ...opening.boxes()],
     /**
      * Fills the lists, shows the boxes that this company needs, and returns whether it has GST and is a school. What the user has typed by then stays. Throws
-     * when the company can't be read: a save would then empty hidden fields.
+     * when the company can't be read: a save would then empty hidden fields. `mayLackStates`: goes on when the states can't be read.
      */
-    async begin() {
-      ;[org, states] = await Promise.all([must('getOrganisation'), must('getStates')])
+    async begin({ mayLackStates = false } = {}) {
+      ;[org, states] = await Promise.all([must('getOrganisation'), mayLackStates ? ask('getStates') : must('getStates')])
       const school = pupil || org.org_type === orgTypes.school
-      form.setOptions('st_id', [{ value: '', text: 'Select State' }, ...states.map(({ id, st_name }) => ({ value: id, text: st_name }))], ownState())
+      offerStates()
       for (const name of ['gst_num', 'cus_pan'] as const) form.showField(name, gst() || asksGstin)
       for (const name of ['tax_type', 'st_id'] as const) form.showField(name, gst())
       if (pupil) form.showField('p_class', gst())
@@ -218,6 +221,12 @@ export function partyForm({
         if (!pupil) setTaxType(ourState(), stateOf(form.collect())?.st_code) // a student is taught here, wherever his home is
       })
       return { gst: gst(), school }
+    },
+    /** Reads the states again if they could not be read. */
+    async completeStates() {
+      if (states.length > 0) return
+      states = await ask('getStates')
+      offerStates()
     },
     /** Shows a saved party. */
     fill(party: Party) {

@@ -105,11 +105,14 @@ export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => 
 
   /** The form with its lists. A reading that fails is tried again the next time. */
   let begun: ReturnType<typeof form.begin> | undefined
-  const ready = () =>
-    (begun ??= form.begin().catch(error => {
+  async function ready() {
+    if (begun) await begun.then(form.completeStates)
+    begun ??= form.begin({ mayLackStates: true }).catch(error => {
       begun = undefined
       throw error
-    }))
+    })
+    return begun
+  }
 
   /** True when all needed boxes are filled; otherwise names the first empty one to the user. */
   async function isFilled() {
@@ -211,7 +214,8 @@ export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => 
     /** Opens the pop-up for a saved party, as the server has it now. */
     edit: (id: Party['id']) =>
       orTold(async () => {
-        const [parties] = await ui.busy('Opening…', () => Promise.all([must(isStudent ? 'getCustomers_stud' : 'getCustomers'), ready()]))
+        const read = () => Promise.all([must(isStudent ? 'getCustomers_stud' : 'getCustomers'), ready(), must('getStates')]) // a save would empty the state
+        const [parties] = await ui.busy('Opening…', read)
         const party = parties.find(party => party.id === id)
         if (!party) throw new Unanswered('It is no longer there')
         return open(party)
