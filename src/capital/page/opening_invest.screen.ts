@@ -94,10 +94,18 @@ function showWho() {
   the('#lenderBlock').hidden = isCapital()
 }
 
+/** Shows how many openings there are, and their sums. */
+function showFigures() {
+  const of = (which: (row: InvestOpening) => boolean) => money(sumOf(known.rows.filter(which).map(({ amt }) => amt)))
+  the('#openingFigures').innerHTML =
+    html`<b>${grouped(known.rows.length)}</b> ${known.rows.length === 1 ? 'opening' : 'openings'} · Capital <b>₹${of(row => row.invest_type === CAPITAL)}</b> · Loans <b>₹${of(row => row.invest_type !== CAPITAL)}</b> · Outstanding <b>₹${money(sumOf(known.rows.map(({ os_amt }) => os_amt)))}</b>`.text
+}
+
 async function load() {
   const { success, message, data } = await ui.busy('Loading...', () => ask('getOpeningInvest'))
   if (!success || !data) {
     known = { ...known, rows: [] }
+    the('#openingFigures').textContent = '' // nobody knows them
     list.showUnread(message || 'Could not load')
     await ui.alert('Error', message || 'Could not load', 'error')
   } else {
@@ -106,11 +114,9 @@ async function load() {
     offer()
     the('#lenderNames').innerHTML = html`${names.map(name => html`<option value="${name}"></option>`)}`.text
     list.show(rows)
+    showFigures()
   }
   showWho()
-  const of = (which: (row: InvestOpening) => boolean) => money(sumOf(known.rows.filter(which).map(({ amt }) => amt)))
-  the('#openingFigures').innerHTML =
-    html`<b>${grouped(known.rows.length)}</b> ${known.rows.length === 1 ? 'opening' : 'openings'} · Capital <b>₹${of(row => row.invest_type === CAPITAL)}</b> · Loans <b>₹${of(row => row.invest_type !== CAPITAL)}</b> · Outstanding <b>₹${money(sumOf(known.rows.map(({ os_amt }) => os_amt)))}</b>`.text
 }
 
 function begin(row?: InvestOpening) {
