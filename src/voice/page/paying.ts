@@ -141,13 +141,21 @@ function applyPayment({ payment_mode: mode, amount, bank_name, target }: VoiceCo
   return true
 }
 
+/** Commands that save the bill, and how. */
+const kinds: Partial<Record<VoiceCommand['action'], SaveKind>> = {
+  save_form: 'save',
+  save_bill: 'save',
+  print_bill: 'print',
+  share_bill: 'share',
+  save_eway: 'eway',
+}
 /** Commands that begin a bill in the same sentence that says how it is paid. */
 const begins: VoiceCommand['action'][] = ['select_customer', 'walkin_customer', 'add_item']
 
 /**
  * Enters a spoken payment into the payment popup, or notes the payment until the popup opens. If the user has already ordered to save the bill, saves it now,
- * unless `rest` begins with another payment. When there is nothing to pay, the user is told so. Returns `halt` when it can't be paid so: `rest` must not run
- * then.
+ * unless `rest` begins with another payment or saves the bill itself. When there is nothing to pay, the user is told so. Returns `halt` when it can't be paid
+ * so: `rest` must not run then.
  */
 export function pay(command: VoiceCommand, rest: VoiceCommand[]) {
   const now = desk()
@@ -165,7 +173,7 @@ export function pay(command: VoiceCommand, rest: VoiceCommand[]) {
   if (rest[0]?.action === 'payment') return // "cash 200, rest UPI" is saved once all of it stands there
   if (!isPaid) return halt // "credit, save" would save the bill as paid in cash
   const { saves } = now
-  if (!saves) return
+  if (!saves || (rest[0] && kinds[rest[0].action])) return // "cash, print" is to be printed
   now.saves = undefined
   return finish(saves)
 }
@@ -227,8 +235,6 @@ async function finish(kind: SaveKind): Promise<unknown> {
 const notOffered = (name: string) => (lacks('taxPortals') ? `${name}s are made in a cloud, and this company has none` : `${name} is not enabled in Settings`)
 export const noEway = notOffered('E-Way Bill')
 export const noEinvoice = notOffered('E-Invoice')
-
-const kinds: Partial<Record<VoiceCommand['action'], SaveKind>> = { print_bill: 'print', share_bill: 'share', save_eway: 'eway' }
 
 /**
  * Saves the bill in the open payment popup, and prints or shares it if that was said. Without the popup, saves the open form. With neither, asks whether to

@@ -61,7 +61,7 @@ test('A bill is made, paid and saved by voice, and the next one begins', async (
   await say('save')
   expect((await say('yes')).at(-1)).toContain('Say "cash"')
   expect(await say('credit, save')).toEqual(['⚠ Credit is not allowed for walk-in customer']) // and it isn't saved
-  expect((await say('cash 20 rest UPI')).slice(1, 4)).toEqual(['✔ cash ₹20 + bank ₹38', '✔ Saving…', '✔ Saved'])
+  expect((await say('cash 20 rest UPI, save')).slice(1, 4)).toEqual(['✔ cash ₹20 + bank ₹38', '✔ Saving…', '✔ Saved']) // once
   expect(await till.wrong()).toEqual([])
 })
 
