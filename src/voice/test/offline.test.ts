@@ -100,6 +100,8 @@ test('Without the internet words are compared in the spelling of an English spee
   }
   for (const [said, numbers] of Object.entries(joined)) expect(combineNumbers(said.split(' ')).join(' ')).toBe(numbers)
   expect(atOnce(search([], catalog.products))).toEqual({ confident: false, candidates: [] })
+  const dishes = named('Gobi Paratha', 'Aloo Paratha')
+  expect(atOnce(search(['aloo', 'paratha'], dishes))).toMatchObject({ top: { entry: dishes[1], score: 1 }, confident: true })
 })
 
 test('What is often misheard is put right', () => {

@@ -1,5 +1,5 @@
 // Recognises words of six languages in what an English speech model writes: by a key that words share which sound alike.
-import { fold, inEnglishToo } from '../alike.ts'
+import { fold } from '../alike.ts'
 import { sim } from '../names.ts'
 import { numberOf } from '../number-words.ts'
 import { romanize } from '../script.ts'
@@ -99,5 +99,5 @@ export const isAny = (token: string, ...of: Group[]) => of.some(group => isWord(
 /** True for a unit, or a word that is much like one: "packets". */
 export const isLikeUnit = (token: string) => isWord(token, 'unit') || longUnits.some(unit => sim(fold(token), unit) >= 0.75)
 
-/** Returns the key by which a word is compared with names. It is the same for words that sound alike, and for "cheeni" and "sugar". */
-export const nameKey = (token: string) => (/^[a-z]$/.test(token) ? 'ji' : fold(inEnglishToo(token)))
+/** Returns the key by which a word of a name is compared. It is the same for words that sound alike. */
+export const nameKey = (token: string) => (/^[a-z]$/.test(token) ? 'ji' : fold(token))
