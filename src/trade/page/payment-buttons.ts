@@ -75,8 +75,9 @@ export function paymentButtons({ modal, due, pay, isBlank, close, reopen, renew 
   }
   async function goOn(paid: Due, next: NonNullable<Finish['next']>) {
     const after = await Promise.resolve(paid).then(next).catch(console.error) // the document is saved and paid
-    if (after === 'stays') reopen()
-    else void renew()
+    if (after !== 'stays') return void renew()
+    reopen()
+    focusQuietly(the('#generateInvoiceBtn')) // it opens the payment again
   }
 
   const isUsed = () => isOpen(modal.id) && !saving && !document.querySelector('.swal2-container')
