@@ -41,8 +41,8 @@ export function refundPopup() {
         <div class="amount"><span class="pay-total">₹ <span id="refundTotal"></span></span></div></div>
       <div class="modal-body">${boxes.markup}
         <div class="pay-second"><div><label for="retBankDropdown">Bank account</label><select class="form-select" id="retBankDropdown"></select></div></div></div>
-      <div class="modal-footer"><button type="button" class="btn btn-quiet" id="refundCopyBtn">Download Return Copy</button>
-        <button type="button" class="btn btn-primary" id="saveReturnAcc">Save Refund <span class="key">ALT+S</span></button></div>
+      <div class="modal-footer"><button type="button" class="btn btn-primary" id="saveReturnAcc">Save Refund <span class="key">ALT+S</span></button>
+        <button type="button" class="btn btn-quiet" id="refundCopyBtn">Download Return Copy</button></div>
     </div></div></div>`.text,
   )
   const modal = the('#returnAccModal')
