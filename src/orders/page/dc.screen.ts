@@ -248,6 +248,7 @@ suggest<Party>(customerBox, {
     setParty(row)
     productBox.focus()
   },
+  enter: () => party?.cus_name === customerBox.value && productBox.focus(),
   nothing: 'No match',
   best: true,
   eager: true,
@@ -264,7 +265,7 @@ suggest<Product>(productBox, {
     quantity.focus()
   },
   /** With nothing more to add, leads to Save, or to what it still needs. */
-  enter: () => productBox.value || ([customerBox, number].find(({ value }) => !value) ?? button('generateInvoiceBtn')).focus(),
+  enter: () => productBox.value || (!party ? customerBox : !number.value ? number : button('generateInvoiceBtn')).focus(),
   nothing: 'No match',
   best: true,
   eager: true,
