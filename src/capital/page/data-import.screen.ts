@@ -1,5 +1,6 @@
 // A plain page for openings of all kinds, typed or from a workbook. Most kinds also have a list of their own, to which Opening Balances leads.
 import { ask, must } from '../../toolkit/page/ask.ts'
+import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { tellFault } from '../../toolkit/page/fault.ts'
 import { openingList } from '../../toolkit/page/opening-list.ts'
@@ -52,7 +53,7 @@ const untyped = () => tellFault({ title: 'Select type first', at: '#importType' 
 
 const page = openingList<ImportedRecord, 'debit' | 'credit' | 'amount', OpeningImportRow, ImportLine>({
   title: 'Data Import',
-  beside: html`<select class="form-select import-type" id="importType" aria-label="Type" data-no-search="true"${!kind && html` data-kbd-autofocus`}><option value="">Select Type</option>${Object.entries(
+  beside: html`<select class="form-select import-type" id="importType" aria-label="Type" data-no-unsaved><option value="">Select Type</option>${Object.entries(
     kindsOfImport,
   ).map(([value, { says }]) => html`<option value="${value}"${value === kind && html` selected`}>${says}</option>`)}</select>${openingDate.markup}`,
   looksOnly: !isOpen,
@@ -137,6 +138,7 @@ document.querySelector('#addLedgerBtn')?.addEventListener('click', () => {
 
 const [type, date] = [the<HTMLSelectElement>('#importType'), the<HTMLInputElement>('#openingDate')]
 date.value = asked.get('date') ?? ''
+if (!kind) focusQuietly(type)
 type.addEventListener('change', () => {
   const next = new URLSearchParams({ type: type.value, date: date.value })
   type.value = kind ?? '' // the user may stay, when asked about typed amounts
