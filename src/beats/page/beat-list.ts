@@ -14,7 +14,7 @@ import { badge, type Office, salesmanBox, salesmanName } from './office.ts'
 import { fileTools, readOrTold } from './tab-parts.ts'
 
 const inactive: ReportFilter<boolean> = {
-  markup: html`<label class="filter" for="inactive"><input type="checkbox" class="form-check-input" id="inactive"> Show inactive</label>`,
+  markup: html`<label class="filter" for="inactive" data-no-unsaved><input type="checkbox" class="form-check-input" id="inactive"> Show inactive</label>`,
   placed: changed => the('#inactive').addEventListener('change', changed),
   value: () => the<HTMLInputElement>('#inactive').checked,
 }

@@ -24,7 +24,7 @@ export function periodIn(above: Element) {
 
 /** Returns a date box for a report. Its value is a day, or an empty text. `begins`: the day at first. */
 export const dayFilter = ({ id, label, begins }: { id: string; label: string; begins: string }): ReportFilter<string> => ({
-  markup: html`<label for="${id}">${label}</label><input type="date" class="form-control" id="${id}" value="${begins}">`,
+  markup: html`<label for="${id}">${label}</label><input type="date" class="form-control" id="${id}" value="${begins}" data-no-unsaved>`,
   placed(changed) {
     const box = the<HTMLInputElement>(`#${id}`)
     const left = () => void (box.value || changed())
@@ -76,7 +76,7 @@ export function choiceFilter({
   const options = (given: Choice[]) =>
     html`${given.map(([value, text, hint, listed]) => html`<option value="${value}"${hint && html` data-hint="${hint}"`}${listed && html` data-listed="${listed}"`}>${text}</option>`)}`
   return {
-    markup: html`<label class="filter">${label}<select class="form-select" id="${id}" ${searched ? html`data-keep-blank-option="true"${best && html` data-marks-best="true"`}` : html`data-no-search="true"`} aria-label="${says}">${options(choices)}</select><button
+    markup: html`<label class="filter" data-no-unsaved>${label}<select class="form-select" id="${id}" ${searched ? html`data-keep-blank-option="true"${best && html` data-marks-best="true"`}` : html`data-no-search="true"`} aria-label="${says}">${options(choices)}</select><button
       type="button" class="take-off" tabindex="-1" aria-label="${choices[0]![1]}" hidden>×</button></label>`,
     placed(changed: () => unknown) {
       const select = box()
