@@ -132,7 +132,7 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
     active,
     leave: up ? () => up.focus() : undefined,
     search: searchesByFilter ? undefined : search,
-    byEnter: up === search,
+    byEnter: up === search && listed.actions !== undefined, // in lists of documents ↓ stays in the search
     open,
     foldsInPlace,
     staysOnPage: true,
