@@ -73,6 +73,9 @@ salesPage.on(opened => {
       leave: () => mode.leave(),
       toggle: mode.toggle,
       isActive: () => mode.isOn,
+      onFloorPrice: () => bill.now.savedId === null && tables.sit(bill.now.seat),
+      /** Gives a line the price of the guests' area, after an add-on has put it on the bill itself. */
+      floorNewLine: (line: BillingItem, index: number) => bill.now.lines[index] && bill.putLine(index, asSeated(line)),
       holdKey: () => bill.now.origins.heldOrder?.key,
       hasUnsavedChanges: () => counter().held.isChanged(),
       itemCount: () => bill.now.lines.length,
@@ -87,16 +90,13 @@ salesPage.on(opened => {
       discardBill: () => counter().held.discardBill(),
       catalogReady: () => bill.catalogue.products.length > 0 && bill.catalogue.customers.length > 0,
       enterTemp: () => void mode.enter({ remember: false }),
-      onFloorPrice: () => bill.now.savedId === null && tables.sit(bill.now.seat),
-      /** Gives a line the price of the guests' area, after an add-on has put it on the bill itself. */
-      floorNewLine: (line: BillingItem, index: number) => bill.now.lines[index] && bill.putLine(index, asSeated(line)),
+      pendingKot: () => forKitchen(bill.now.lines, counter().held.cooking).fresh.length,
       addOrderLine({ prodId, qty, price = 0, disc = 0 }: { prodId: number; qty: number; price?: number; disc?: number }) {
         const item = { prod_id: Number(prodId), qty, price, disc_percentage: disc }
         const { lines, added } = withGuests(bill.now.lines, [item], {}, { products: bill.catalogue.products, pricing: bill.pricing() })
         bill.change({ lines })
         return Promise.resolve(added > 0)
       },
-      pendingKot: () => forKitchen(bill.now.lines, counter().held.cooking).fresh.length,
     },
   })
 })
