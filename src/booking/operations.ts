@@ -2,7 +2,7 @@
 
 import type { Party, Product } from '../masters/operations.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type Accepted, accepted, aside, both, isUnknown, local, read, refused, refusedOrLost, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, accepted, aside, both, isUnknown, local, read, refused, refusedOrLost, told, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type { RoomState } from './rules/stay.ts'
 
 /** The fields that servers send of a room's service. */
@@ -225,8 +225,8 @@ const byId = (id: number) => ({ id })
 const record = { done: both, otherwise: null }
 
 export const booking = {
-  hotelMeta: read<Hotel<ListedRoom, OfferedProduct> | null>('hotelMeta_desk', record),
-  hotelBoard: read<Board | null, { date: Day }>('hotelBoard_desk', record),
+  hotelMeta: read<Hotel<ListedRoom, OfferedProduct> | null>('hotelMeta_desk', { ...record, done: told }),
+  hotelBoard: read<Board | null, { date: Day }>('hotelBoard_desk', { ...record, done: told }),
   hotelAvailability: read<Clash | null, { room_id: number; check_in: Day; check_out: Day; id: number }, { data: { clash: Clash | null } }>(
     'hotelAvailability_desk',
     { ...record, answer: ({ data }) => data.clash ?? null },

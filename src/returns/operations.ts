@@ -266,7 +266,7 @@ export const returns = {
   getExistingpurchaseReturn: read<SavedReturn | null, WhichReturn, TellsReturn<OfPurchases>>('getExistingPurchaseReturn', saved),
   savepurchaseReturnMasSub: write<ReturnSaved, ReturnRecord, TellsSaved<OfPurchases>>('savePurchaseReturnMasSub', saves),
   savepurchaseReturnAcc: write<Accepted, RefundRecord>('savePurchaseReturnAcc', { ...unsaved, answer: accepted }),
-  getAllPurchaseReturns: read<ReturnRow[], void, TellsReturns<OfPurchases>>('getAllPurchaseReturns_desk', { done: unrefused, otherwise: [] }),
+  getAllPurchaseReturns: read<ReturnRow[], void, TellsReturns<OfPurchases>>('getAllPurchaseReturns_desk', { otherwise: [] }),
   getNextPurchaseReturnInvNum: read<string, { ret_date: Day }>('getNextPurchaseReturnInvNum_desk', { otherwise: '' }),
 
   getInvoiceForWarrantyReturn: read<ForReturn | null, { invoiceId: number | string; customerId: number }, { data: ForReturn<WarrantyLine, Supplier> | null }>(

@@ -105,13 +105,3 @@ test('after an error in the host, or for an unknown operation, the page gets an 
   expect(await answer('forget')).toBe(false)
   expect(await answer('constructor')).toEqual({ success: false, message: 'Unknown operation' })
 })
-
-test('a reply without the list that was asked for counts as failed; null and false stand for an empty list', async () => {
-  const { ask, commonApi } = host()
-  const told = async (data: unknown) => {
-    commonApi.mockResolvedValueOnce({ status: 200, success: true, data } as never)
-    return ask('findPlaces')
-  }
-  for (const data of [{}, 'none']) expect(await told(data)).toMatchObject({ answer: [], failed: 'The server’s answer is incomplete' })
-  for (const data of [null, false]) expect(await told(data)).toEqual({ answer: [] })
-})

@@ -13,11 +13,14 @@ test('errors that nobody expected are told once, and the page tries again on req
   expect(await page.$('.fault')).toBe(null)
 })
 
-test.each(['sales_return', 'purchaseorder'])('%s reports that it has no products when the server’s reply lacks all its lists', async screen => {
+test.each([
+  ['sales_return', 'The customers and their bills could not be loaded'],
+  ['purchaseorder', 'The products could not be loaded'],
+])('%s says when the server’s replies bring nothing: %s', async (screen, text) => {
   const { page, cloud, origin } = await openScreen('login')
-  cloud.misbehave('*', 'odd')
+  cloud.misbehave('*', { status: 200, success: true })
   await page.goto(`${origin}/${screen}`)
-  await page.waitForSelector('.swal2-title ::-p-text(The products could not be loaded)')
+  await page.waitForSelector(`.swal2-title ::-p-text(${text})`)
   cloud.behave()
   await page.keyboard.press('Enter')
   await page.waitForFunction(() => !document.querySelector('.swal2-container') && document.activeElement?.matches('input'))

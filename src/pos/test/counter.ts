@@ -24,7 +24,7 @@ export async function openCounter({ cloud, as = 1, tables }: { cloud?: PracticeC
   }
   const lines = () =>
     page.$$eval('.order tbody tr', rows =>
-      rows.map(row => `${row.querySelector<HTMLInputElement>('[data-cell=qty]')!.value} ${row.querySelector('.wide')!.textContent}`),
+      rows.map(row => `${row.querySelector<HTMLInputElement>('[data-cell=qty]')!.value} ${row.querySelector<HTMLElement>('.wide')!.title}`),
     )
   /** Waits for a question, and presses the button with this text. */
   async function answer(button: string) {
