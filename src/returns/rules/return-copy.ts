@@ -91,12 +91,16 @@ export const returnNumberOf = ({ sales_return_inv_num, purchase_return_inv_num }
 export function savedCopy(saved: SavedReturn, { customer, items }: ForReturn, taxNeedsGstin = false) {
   const [lead] = saved.mas
   const hasRates = !taxNeedsGstin || customer.gst_num.trim() !== ''
+  // Some servers let a product be taken off a bill after it came back: its amounts are printed without a name.
+  const gone = saved.sub.flatMap(({ prod_id, inv_id: bill_id }) =>
+    items.some(item => item.prod_id === prod_id) ? [] : { bill_id, prod_id, inv_num: '', prod_name: '', barcode: '', cgst: 0, sgst: 0, qty: 0, price: 0 },
+  )
   return returnCopy({
     number: returnNumberOf(lead!),
     date: lead!.salesrt_date,
     customer,
     lines: withSaved(
-      returnLines(items, () => hasRates),
+      returnLines([...items, ...gone], () => hasRates),
       saved.sub,
     ).filter(({ return_qty }) => return_qty > 0),
     refund: refundIn(saved),
