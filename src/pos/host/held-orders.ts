@@ -19,6 +19,10 @@ import { type Waiting, type WaitingOrders, waitingOrders } from './waiting-order
 const LEAST_MS = 50
 const FULL = 'The server has not taken the order, and this PC could not keep it. Its disk may be full.'
 
+/** Returns the order of a row in the server's list. A row without one is listed, too, and gets its order when it is opened. */
+const listed = (entry: HeldRow['entry'] | null) =>
+  typeof entry === 'object' && entry ? entry : ({ kotted: {}, kotNos: [], lines: [] } as unknown as HeldRow['entry'])
+
 type Around = Pick<Host, 'folder' | 'cloud' | 'session'> & { windows: Pick<Host['windows'], 'warn'> }
 
 /**
@@ -133,7 +137,9 @@ export function openHeldOrders(
       ]
       return {
         here: orders.flatMap(({ entry, isOpen, refused, says }) => (gone.includes(entry.key) ? [] : { entry, isOpen, refused, says })),
-        shared: (Array.isArray(reply.data) ? (reply.data as HeldRow[]) : []).filter(({ hold_key }) => !gone.includes(hold_key)),
+        shared: (Array.isArray(reply.data) ? (reply.data as HeldRow[]) : []).flatMap(row =>
+          gone.includes(row.hold_key) ? [] : { ...row, entry: listed(row.entry) },
+        ),
         gone,
         online: both(reply),
       }
