@@ -130,7 +130,7 @@ const page = voucherPage<SavedDeposit, Deposit>({
   date: 'deposit_date',
   lacksDate: noDate,
   form,
-  lists: [{ tab: 'List', pane: 'listDeposit', search: 'depositSearch', body: 'depositTableBody' }],
+  lists: [{ tab: 'List', pane: 'listDeposit', search: 'depositSearch', body: 'depositTableBody', keys: { isRing: 'buttons' } }],
   list: {
     columns: [
       { name: 'deposit_date', head: 'Date', kind: 'date' },
