@@ -201,13 +201,14 @@ function enhance(select: HTMLSelectElement) {
   box.addEventListener('blur', () => document.activeElement !== box && chooseTyped() && showValue())
   if (select.dataset.marksBest) {
     let closes = false
-    box.addEventListener('mousedown', ({ detail }) => void (closes = list.isOpen && detail === 1)) // a double click leaves the list open
-    box.addEventListener('mouseup', event => closes && event.preventDefault()) // the text stays selected, so that typing replaces it
-    box.addEventListener('click', () => {
-      if (!closes) return
+    const close = () => {
       list.close()
       showValue()
-    })
+    }
+    addEventListener('resize', () => list.isOpen && close())
+    box.addEventListener('mousedown', ({ detail }) => void (closes = list.isOpen && detail === 1)) // a double click leaves the list open
+    box.addEventListener('mouseup', event => closes && event.preventDefault()) // the text stays selected, so that typing replaces it
+    box.addEventListener('click', () => closes && close())
   }
   emptied.set(select, () => box.value || showValue())
 
