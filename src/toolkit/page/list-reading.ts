@@ -39,7 +39,7 @@ export function listReading<Row>({ begin, show, showUnread, notRead, about }: Re
       if (!(error instanceof Unanswered)) throw error
       if (asked !== newest) return false
       if (orNone || (shown ?? wanted) !== wanted) show([]) // the records of another period don't stay below the new one
-      showUnread(error.message)
+      showUnread(error.message, error.isUnknown)
       if (!error.isUnknown && !error.isTold && !quiet) ui.toast(notRead, 'error', error.message)
       return false
     }

@@ -130,8 +130,8 @@ export interface ListTable<Row>
    * with `orNone`, because it shows something else. False then, and when a newer reading has begun. `quiet`: only the empty list says that it can't be read.
    */
   read(asked: Promise<readonly Entry<Row>[]>, how?: { anew?: boolean; orNone?: boolean; quiet?: boolean }): Promise<boolean>
-  /** Says that the records could not be read. Those on the page stay, and an empty list says so instead of "none". */
-  showUnread(why: string): void
+  /** Says that the records could not be read. Those on the page stay, and an empty list says so instead of "none". `isUnknown`: the server doesn't offer them. */
+  showUnread(why: string, isUnknown?: boolean): void
   /** Resolves when the list shows what was last asked for and typed into its search, so that keys pressed early act on that. False when it could not be read. */
   ready(): Promise<boolean>
   /** True once the list has shown its records, even if there are none. */
@@ -284,9 +284,9 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
     find({ entries: [...changed], ...(anew && { opened: new Set<string>() }) }, !anew)
     checkFields(view.records, wanted.columns, title !== '')
   }
-  function showUnread(why: string) {
+  function showUnread(why: string, isUnknown = false) {
     delete into.dataset.reading
-    const again = document.body.matches('.hr') && html`<p><button type="button" class="btn btn-primary" data-again>Try again</button></p>`
+    const again = document.body.matches('.hr') && !isUnknown && html`<p><button type="button" class="btn btn-primary" data-again>Try again</button></p>`
     nothing = html`<span class="bad">${why ? `${notRead.replace(/\.$/, '')}. ${why}` : notRead}</span>${again}`
     isUnread = wanted.entries.length === 0
     draw()
