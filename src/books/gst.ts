@@ -445,11 +445,12 @@ export interface GstWorkbook {
   sales: TaxedDocument[]
   returns: TaxedDocument[]
   inputs: InputDocument[]
-  series: { invoices: PaperSeries[]; creditNotes: PaperSeries[] }
+  /** Some servers leave it out when no document was issued. */
+  series?: { invoices: PaperSeries[]; creditNotes: PaperSeries[] }
 }
 
 /** Returns the figures for the accountant's GST reports of a period. */
-export const gstWorkbook = async (db: Database, span: Span): Promise<GstWorkbook> => ({
+export const gstWorkbook = async (db: Database, span: Span): Promise<Required<GstWorkbook>> => ({
   sales: await taxedSales(db, span),
   returns: await taxedReturns(db, span),
   inputs: await inputDocuments(db, span),

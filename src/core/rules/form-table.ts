@@ -2718,7 +2718,7 @@ export const records: Record<string, string> = {
   Goods: 'prod_id number, name text, pieces number',
   Greeting: 'id? number, event_date? day, category? text, title? text, greeting? text, description? text, frame_style? text, frame_color? text, media? [Media], created_at? text, updated_at? text, created_by_name? text, updated_by_name? text',
   Group: 'name text, n number',
-  GstWorkbook: 'sales [TaxedDocument], returns [TaxedDocument], inputs [InputDocument], series GstWorkbook.series',
+  GstWorkbook: 'sales [TaxedDocument], returns [TaxedDocument], inputs [InputDocument], series? GstWorkbook.series',
   'GstWorkbook.series': 'invoices [PaperSeries], creditNotes [PaperSeries]',
   Gstr1Return: 'gstin text, fp text, version text, hash text, b2b? [Gstr1Return.b2b], b2cs? [ReturnConsumers], cdnr? [Gstr1Return.cdnr], hsn? Gstr1Return.hsn, doc_issue? Gstr1Return.doc_issue',
   'Gstr1Return.b2b': 'ctin text, inv [ReturnInvoice]',

@@ -239,7 +239,11 @@ export const ofParty = (sales: readonly TaxedDocument[], customerId?: number | n
 export const reportOf: { [M in Mode]: (workbook: GstWorkbook, customerId?: number | null) => Modes[M] } = {
   get: ({ sales }, customerId) => invoiceLines(ofParty(sales, customerId)),
   sheet2: ({ sales }, customerId) => summary(ofParty(sales, customerId)),
-  sheet3: ({ series: { invoices, creditNotes } }) => ({ ...together(invoices), series: invoices.map(seriesOf), salesReturn: together(creditNotes) }),
+  sheet3: ({ series: { invoices, creditNotes } = { invoices: [], creditNotes: [] } }) => ({
+    ...together(invoices),
+    series: invoices.map(seriesOf),
+    salesReturn: together(creditNotes),
+  }),
   hsnSummary: ({ sales }) => hsnSummary(sales),
   salesReturnHsn: ({ returns }) => hsnSummary(returns),
   gstInput: ({ inputs }) => inputs,
