@@ -90,7 +90,7 @@ test("a product's register opens from its row and can be saved as a PDF; Esc lea
   await page.type('#fromDate', '01') // which empties the box for a moment
   expect(await page.$eval('body', ({ textContent }) => textContent)).not.toContain('Select both dates')
   await page.type('#stockSearch', 'tata salt', { delay: 90 })
-  await page.keyboard.press('Enter')
+  await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Enter')
   await page.waitForSelector('#registerModal.show')
   const last = () => page.$eval('#registerModal tbody tr:last-child td:last-child', cell => cell.textContent)
