@@ -115,11 +115,11 @@ export function receiptRows(data: InvoiceData, meta: PrintMeta): Row[] {
       cells: [name],
       align: 'center',
       size: 'large',
-      /** The company's name is twice as wide where it fits. */
+      /** The company's name is twice as wide, except a long one on a roll of two inches. */
       lines: ({ cols, isCompact }) =>
-        2 * widthInCells(clean(name)) > cols
-          ? wrap(name, cols, { splits: isCompact }).map(line => ({ line, align: 'center', size: 'tall', bold: true }))
-          : [clean(name)],
+        isCompact && 2 * widthInCells(clean(name)) > cols
+          ? wrap(name, cols, { splits: true }).map(line => ({ line, align: 'center', size: 'tall', bold: true }))
+          : wrap(name, Math.floor(cols / 2), { splits: true }),
     },
     ...(orgAddress(org) ? [{ ...long(orgAddress(org)), align: 'center' } as Row] : []),
     ...[given('Ph', org.org_phone), given('Email', org.org_email), given('GSTIN', gstin), given('PAN', org.org_pan)].flatMap(center),
