@@ -31,8 +31,8 @@ function checklist(emp_id: number, tasks: readonly OnboardingTask[]) {
   const letter = addressOf({ to: 'hr_documents', query: { tab: 'letters', emp: String(emp_id) } })
   const done = tasks.filter(({ done }) => done === 1).length
   return html`<div class="one-head">${circle(name)}<h2>${name}</h2><span class="muted">${done} of ${tasks.length} done</span>
-      <span class="does"><button type="button" class="btn btn-quiet" data-does="add">Add task</button> <button type="button" class="btn btn-quiet" data-does="profile">Profile</button>
-      <button type="button" class="btn btn-quiet" data-does="login">ESS login</button>${letter && html`<a class="btn btn-quiet" href="${letter}">Appointment letter</a>`}</span></div>
+      <span class="does"><button type="button" class="btn btn-quiet" id="addTask" data-does="add">Add task</button> <button type="button" class="btn btn-quiet" data-does="profile">Profile</button>
+      <button type="button" class="btn btn-quiet" id="newLogin" data-does="login">ESS login</button>${letter && html`<a class="btn btn-quiet" href="${letter}">Appointment letter</a>`}</span></div>
     <div class="tasks scrolls">${
       tasks.length > 0
         ? [...groupsOf(tasks, ({ category }) => category || 'General')].map(([category, list]) => html`<h3>${category}</h3>${list.map(task)}`)

@@ -39,8 +39,8 @@ interface Tab {
   draw: (at: At) => unknown
 }
 
-/** Returns the name of a control, by which it is found after it has been drawn again. */
-const nameOf = (control: Element) => control.id || control.getAttribute('aria-label') || control.getAttribute('title')
+/** Returns the name of a control, by which it is found after it has been drawn again. The search box of a list of choices has the list's name. */
+const nameOf = (control: Element) => control.getAttribute('data-for') || control.id || control.getAttribute('aria-label') || control.getAttribute('title')
 
 const viewNow = (): View => Object.fromEntries(new URLSearchParams(location.search))
 const addressOf = (view: View) => {
