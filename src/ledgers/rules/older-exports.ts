@@ -9,7 +9,7 @@ const asText = sheetFormat('@')
 const cell = (text: string, style: Markup | '' = '') => html`<td${asText.marks} style="${asText.style}; ${style}">${text}</td>`
 
 const sectionStyle = html`
-body { margin: 16px; font-family: Arial, sans-serif; color: #111827 }
+body { margin: 16px; font-family: Arial, sans-serif; color: #111827; print-color-adjust: exact }
 .band { padding: 10px; border-radius: 6px; background: #1e2a4a; color: #fff; font-size: 20px; font-weight: 700; text-align: center }
 .sub { margin: 8px 0; color: #4b5563; font-size: 12px; text-align: center }
 table { width: 100%; border-collapse: collapse }
