@@ -130,9 +130,13 @@ export function spokenAmount(text: string) {
   }
 }
 
-/** Reads a day as people type it: "01-04-2025", "1/4/25", "1-Apr-25", "2025-04-01", "today". Null when the text is no day. */
+/** Reads a day as people type it: "01-04-2025", "1/4/25", "1-Apr-25", "Apr 1, 2025", "2025-04-01", "today". A time may follow. Null when the text is no day. */
 export function typedDay(text: string, today: Day): Day | null {
-  const typed = text.trim().toLowerCase()
+  const typed = text
+    .trim()
+    .toLowerCase()
+    .replace(/[t,\s]+\d{1,2}:\d\d[\d:.]*( ?[ap]m)?$/, '')
+    .replace(/^([a-z]{3,9})\s+(\d{1,2}),?\s+(\d{4})$/, '$2 $1 $3')
   if (typed === 'today') return today
   if (typed === 'yesterday') return addDays(today, -1)
   const [, day, month, year] =
@@ -174,8 +178,11 @@ export function dayRange({ op, v1, v2 }: Condition, today: Day): [from: Day, to:
   return ends[op] ?? null
 }
 
-/** Reads a typed figure: "18%" is 18, "1e3" is 1000. Null when it is none. */
-const readFigure = (text: string) => readAmount(/^\s*\d+e\d+\s*$/i.test(text) ? Number(text) : text.replace(/%\s*$/, ''))
+/** Reads a typed figure: "18%" is 18, "+5" is 5, "1e3" is 1000. Null when it is none. */
+function readFigure(text: string) {
+  const typed = text.replace(/%\s*$/, '')
+  return readAmount(/^\s*[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?\s*$/i.test(typed) ? Number(typed) : typed)
+}
 
 // ---- what a record holds
 

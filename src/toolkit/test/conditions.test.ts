@@ -56,6 +56,7 @@ test.each<[Operator, string, string, string, string]>([
   ['last_month', '', '2026-01-31', '2025-12-01', '2025-12-31'],
   ['d_on', '1-Apr-25', '2026-01-31', '2025-04-01', '2025-04-01'],
   ['d_on', '1/4/25', '2026-01-31', '2025-04-01', '2025-04-01'],
+  ['d_on', 'Apr 1, 2025 10:30 AM', '2026-01-31', '2025-04-01', '2025-04-01'],
 ])('%s %s on %s reaches from %s to %s', (op, typed, today, from, to) => {
   const { stays } = match([when('day', op, typed)], today)
   const beside = (day: string, by: number) => new Date(Date.parse(day) + by * 86_400_000).toISOString().slice(0, 10)
