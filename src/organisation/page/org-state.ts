@@ -11,6 +11,8 @@ let loaded = false
 let wanted = DEFAULT_CODE
 
 const list = () => document.querySelector<HTMLSelectElement>('#org_state_code')
+/** Says below the list why it is locked. */
+const hint = Object.assign(document.createElement('div'), { id: 'org_state_hint', className: 'said-below', hidden: true })
 /** True when the state can be chosen. If the states couldn't be read, that is true of each: a GSTIN then still decides. */
 function isListed(code: number) {
   const listed = [...(list()?.options ?? [])].flatMap(({ value }) => (value ? Number(value) : []))
@@ -36,8 +38,6 @@ function sync() {
   if (code) select(code)
   states.disabled = code !== undefined
   states.title = code ? 'Taken from the GST Number' : 'State'
-  const hint = document.querySelector<HTMLElement>('#org_state_hint')
-  if (!hint) return
   hint.textContent = code ? 'State is taken from the GST Number.' : ''
   hint.hidden = !code
 }
@@ -61,6 +61,7 @@ async function fill(states: HTMLSelectElement) {
   states.innerHTML = html`<option value="">Select State</option>${listed.map(
     ({ st_code, st_name }) => html`<option value="${Number(st_code)}"${Number(st_code) === wanted && html` selected`}>${st_name}</option>`,
   )}`.text
+  states.parentElement!.append(hint)
   loaded = true
   sync()
 }

@@ -162,7 +162,6 @@ const settle = () => {
 export const organisationForm = {
   markup,
   placed() {
-    boxes.box('state_code').after(below('org_state_hint'))
     for (const box of ['inv_start_from', 'b2c_start_pattern', ...RET_NUM_BOXES.map(({ box }) => box)] as const)
       boxes.box(box).after(below(`${box}_hint`), below(`${box}_length`))
     boxes.box('comp_inv').after(below('comp_inv_length'))
