@@ -3749,7 +3749,7 @@ export const records: Record<string, string> = {
   'getPerformaReport_desk.asked': 'checktable number, fromDate day, toDate day, customerId number?',
   'getPerformaReport_desk.data': 'bill_hardware_id* number?, id number, inv_date day, inv_num text, cus_name text, grand_tot_amt number, del_flag number',
   'getPosProductRank.data': 'prod_id number, total_count number',
-  'getPrintInvoiceMeta.data': 'org getPrintInvoiceMeta.data.org, user getPrintInvoiceMeta.data.user, bank getPrintInvoiceMeta.data.bank, settings {text}, payment getPrintInvoiceMeta.data.payment, created_time text, created_by_name text, printed_by_name text, est_stat number, sales_return_amt number, dine_info getPrintInvoiceMeta.data.dine_info',
+  'getPrintInvoiceMeta.data': 'org getPrintInvoiceMeta.data.org, user getPrintInvoiceMeta.data.user, bank getPrintInvoiceMeta.data.bank, settings {text}, payment getPrintInvoiceMeta.data.payment?, created_time text, created_by_name text, printed_by_name text, est_stat number, sales_return_amt number, dine_info getPrintInvoiceMeta.data.dine_info',
   'getPrintInvoiceMeta.data.bank': 'upi_id_bank text, org_account_name text, org_bank_name text, org_acc_no text, org_bank_ifsc text, org_bank_branch_name text',
   'getPrintInvoiceMeta.data.dine_info': 'table text, waiter text, waiter_label text',
   'getPrintInvoiceMeta.data.org': 'id number, org_name text, org_addr text, org_city text, org_pin text, org_phone text, org_email text, org_gst text, org_gst_type text, org_pan text, state_code number, org_type number?, ownership_type text, org_logo text, org_signature text, hide_org_print number, comp_inv text, org_gst_display? text, is_composition? number',

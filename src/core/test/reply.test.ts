@@ -63,6 +63,7 @@ test('an empty record may come as an empty list, and what a record leaves out is
   const settings = { dine_in_enabled: null, role: { manager: false } }
   for (const data of [[], {}]) expect(read('readDineInSettings_desk', { success: true, data })?.data).toMatchObject(settings)
   expect(read('harloBoot_desk', { success: true, data: [] })?.data).toBeNull()
+  expect(read('getPrintInvoiceMeta', { success: true, data: { est_stat: 0 } })?.data).toMatchObject({ bank: {}, payment: null }) // not paid yet
 })
 
 test('a request that the server doesn’t know is told apart from what it refuses or doesn’t find', () => {

@@ -101,7 +101,7 @@ export interface ToldMeta {
   user?: { f_name?: string; l_name?: string }
   bank?: { upi_id_bank?: string; org_account_name?: string; org_bank_name?: string; org_acc_no?: string; org_bank_ifsc?: string; org_bank_branch_name?: string }
   settings?: Record<string, string>
-  /** Undefined where nothing is paid, as on a challan, or not yet. */
+  /** Missing where nothing is paid, as on a challan, or not yet. */
   payment?: {
     in_cash?: number
     in_bank?: number
@@ -111,7 +111,7 @@ export interface ToldMeta {
     setoff_group_amount?: number
     discount_amount?: number
     linked_advance_amount?: number
-  }
+  } | null
   created_time?: string
   created_by_name?: string
   printed_by_name?: string
