@@ -393,6 +393,13 @@ const everyAccount = changed<{ id: number; name: string; type: string }[]>(async
   return [...found, ...others].sort((one, other) => Number(isAccount(other)) - Number(isAccount(one)))
 })
 
+/** An advance is paid to an expense account or a supplier, or to a customer from whom the company has bought, too. */
+const sellersOnly = changed<{ id: number; type: string }[]>(async (found, _request, db) => {
+  const sellers = await db.query<{ id: number }>('SELECT id FROM cus_mas WHERE cus_cat = ? UNION SELECT cus_id FROM pur_order_mas WHERE del_flag = 0', supplier)
+  const ids = new Set(sellers.map(({ id }) => id))
+  return found.filter(({ id, type }) => type !== 'customer' || ids.has(id))
+})
+
 /** Names the employee of an advance in `emp_name`: other programs on the same books know such an advance without a name. */
 const employeesApart = changed<{ name: string; per_sub_id: number }[]>(rows =>
   rows.map(row => (row.per_sub_id === heads.employeeAdvance ? { ...row, name: '', emp_name: row.name } : row)),
@@ -487,7 +494,7 @@ export const differently: Differently = {
 
   getAdvances_desk: employeesApart,
   searchParticular_desk: everyAccount,
-  searchParticularadv_desk: everyAccount,
+  searchParticularadv_desk: usual => everyAccount(sellersOnly(usual)),
   getDebtorsList_desk: newestFirst,
   getPurchaseCreditorsList_desk: newestFirst,
   getCreditorsList_desk: newestFirst,

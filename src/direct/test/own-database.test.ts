@@ -122,6 +122,7 @@ test('a bill lists its customers in one order, whichever answer they come from, 
   expect(names((await ask('getPartyList', 0)) as Request[])).toEqual([...customers, 'Bhola'])
   const sellers = names((await ask('getBillingpurchaseData', undefined)).customers)
   expect([sellers.slice(0, 2), names((await ask('getPartyList', 1)) as Request[])]).toEqual([['Bhola', 'Asha'], sellers])
+  expect(await Promise.all(['Zeenat', 'Bhola'].map(name => ask('searchParticularadv', name)))).toMatchObject([[], [{ name: 'Bhola', type: 'customer' }]]) // paid in advance
 })
 
 test.skipIf(!inject('mariadb'))(
