@@ -305,7 +305,7 @@ async function wholeDocuments(rows: Listed[], _request: Request, db: Database) {
 // ---- ledgers
 
 interface Lines {
-  debitRows: { date: string; amount: number; sort_date: string; isBalance?: true }[]
+  debitRows: { date: string; amount: number; sort_date?: string; isBalance?: true }[]
   creditRows: Lines['debitRows']
 }
 const dated = (rows: Lines['debitRows'], from: string) => rows.map(row => ({ ...row, date: shownDate(row.sort_date || from) }))
@@ -327,8 +327,9 @@ const worded = (wordingOf: (db: Database, rows: readonly PartyLine[]) => Wording
       )
       const own = rows.flatMap(row => (row.isBalance ? { ...row, ...opening } : wording(row)))
       const isResult = ({ details }: PartyLine) => details === 'Profit Transfer' || details === 'Loss Transfer'
-      own.sort((one, other) => Number(isResult(one)) - Number(isResult(other))) // last year's profit or loss comes last
-      return dated(own as Lines['debitRows'], args.from || '')
+      // Last year's profit or loss comes last, on the page too: that puts entries without a time of their own below all others.
+      const [others, results] = [own.filter(row => !isResult(row)), own.filter(isResult)]
+      return dated([...others, ...results.map(({ sort_date, source, ...row }) => row)] as Lines['debitRows'], args.from || '')
     }
     return { ...data, ...named, debitRows: await lines(data.debitRows), creditRows: await lines(data.creditRows) }
   })
