@@ -206,6 +206,7 @@ export function showProducts(bill: SaleBill, { add, editProduct }: Does) {
     isReady = true
     follow()
   })
+  drawMarks() // the bill may have been begun, or opened, in the other view
 
   return { enter, clear }
 }
