@@ -10,8 +10,9 @@ const joined = (box: BoxWithNames, names: string[]) =>
     .map(name => box.getAttribute(name))
     .filter(Boolean)
     .join(' ')
-const typeOf = (box: BoxWithNames) => (box.getAttribute('type') || 'text').toLowerCase()
 const has = (box: BoxWithNames, attribute: string) => box.getAttribute(attribute) !== null
+/** A number box that shows grouped digits is a text box with `data-inr-num`. */
+const typeOf = (box: BoxWithNames) => (has(box, 'data-inr-num') ? 'number' : box.getAttribute('type') || 'text').toLowerCase()
 const isNumberBox = (box: BoxWithNames) => ['text', 'tel', 'number'].includes(typeOf(box))
 
 /** True when a box is for a phone number, judging by its names. Never true with the attribute `data-no-phone-guard`. */

@@ -55,7 +55,16 @@ test.each<[string, (box: BoxWithNames) => boolean, string[], string[]]>([
     'GSTIN',
     isGstinBox,
     ['id=gst_num', 'id=org_gst', 'id=deShippingGst', 'name=partyGSTIN', 'id=x type=number data-gst-guard=1'],
-    ['id=cgst', 'id=total_gst', 'id=line_sgst', 'id=gst_rate', 'id=org_gst type=number', 'id=org_gst data-no-gst-guard=1', 'type=text'],
+    [
+      'id=cgst',
+      'id=total_gst',
+      'id=line_sgst',
+      'id=gst_rate',
+      'id=org_gst type=number',
+      'id=a_gst type=text data-inr-num=1',
+      'id=org_gst data-no-gst-guard=1',
+      'type=text',
+    ],
   ],
 ])('%s boxes are recognised by their names', (_, covers, yes, no) => {
   expect([yes.filter(box => !covers(boxOf(box))), no.filter(box => covers(boxOf(box)))]).toEqual([[], []])
