@@ -72,6 +72,7 @@ export function areasPopup() {
     }
     if (success && editing?.id === id) edit()
     else draw()
+    if (success) boxes.name.focus()
   })
 
   formOf(modal).addEventListener('submit', async event => {
