@@ -41,7 +41,7 @@ export function openLog(place: HTMLElement, { call, gstin, period, fileStart, wo
         ? html`<tr><td colspan="7" class="muted">${history ? empty : 'What was done isn’t known yet.'}</td></tr>`
         : html`${rows.map(row => {
             const { text, look } = resultOf(row)
-            return html`<tr><td>${shownTime(row.created_at)}</td><td>${stepLabel(row.step, words)}</td><td class="${look}">${text}</td><td>${row.ref_id}</td><td class="message" title="${row.message}">${row.message}</td><td>${whoDid(row)}</td><td class="row-actions"><button type="button" class="btn btn-row" data-entry="${row.id}" aria-label="View ${stepLabel(row.step, words)} of ${shownTime(row.created_at)}">View</button></td></tr>`
+            return html`<tr><td>${shownTime(row.created_at)}</td><td>${stepLabel(row.step, words)}</td><td><span class="badge-soft ${look}">${text}</span></td><td>${row.ref_id}</td><td class="message" title="${row.message}">${row.message}</td><td>${whoDid(row)}</td><td class="row-actions"><button type="button" class="btn btn-row" data-entry="${row.id}" aria-label="View ${stepLabel(row.step, words)} of ${shownTime(row.created_at)}">View</button></td></tr>`
           })}`
     ).text
     if (history) onRead?.(history)
