@@ -189,6 +189,7 @@ export function beatReport(into: HTMLElement, office: Office) {
   function clear() {
     list.show([])
     shown = undefined
+    if (cards.contains(document.activeElement)) the('#repKind', into).focus() // not even the arrow keys would do anything
     listed.hidden = cards.hidden = true
     the('#repTitle b', into).textContent = ''
     the('#repTitle span', into).textContent = 'The report could not be read. Press Show to try again.'
