@@ -28,7 +28,7 @@ test('the early page enters an advance to a supplier, without a bank account, an
   await page.locator('#adv_cash').fill('200')
   await page.locator('#adv_bank').fill('300')
   await save()
-  await page.waitForFunction(() => document.querySelector('#list')!.textContent!.includes('₹500.00'))
+  await page.waitForFunction(() => document.querySelector('#list')!.textContent!.includes('₹ 500.00'))
   const [saved] = await db.query(
     'SELECT a.id, a.per_sub_id, d.in_cash, d.in_bank FROM adv_pay a JOIN adv_det d ON d.adv_id = a.id AND d.del_flag = 0 ORDER BY a.id DESC LIMIT 1',
   )
@@ -47,9 +47,9 @@ test('the early page enters an advance to a supplier, without a bank account, an
   await page.waitForFunction(() => (document.querySelector('#adv_bank') as HTMLInputElement | null)?.value === '500.00')
   await page.locator('#cancelEditBtn').click()
   await page.locator('[aria-controls=list], [role=tab]:last-child').click()
-  await page.waitForFunction(() => document.querySelector('#list')!.textContent!.includes('₹500.00')) // advances to suppliers are read after the others
+  await page.waitForFunction(() => document.querySelector('#list')!.textContent!.includes('₹ 500.00')) // advances to suppliers are read after the others
   await page.locator('#list [data-fold]').click()
   await page.locator('#list [data-action=delete]').click()
-  await page.waitForFunction(() => !document.querySelector('#list')!.textContent!.includes('₹500.00'))
+  await page.waitForFunction(() => !document.querySelector('#list')!.textContent!.includes('₹ 500.00'))
   expect(await disagreements(db)).toEqual([])
 })
