@@ -9,7 +9,7 @@ const asText = sheetFormat('@')
 const cell = (text: string, style: Markup | '' = '') => html`<td${asText.marks} style="${asText.style}; ${style}">${text}</td>`
 
 const sectionStyle = html`
-body { margin: 16px; font-family: Arial, sans-serif; color: #111827; print-color-adjust: exact }
+body { margin: 16px; font-family: Arial, sans-serif; color: #111827 }
 .band { padding: 10px; border-radius: 6px; background: #1e2a4a; color: #fff; font-size: 20px; font-weight: 700; text-align: center }
 .sub { margin: 8px 0; color: #4b5563; font-size: 12px; text-align: center }
 table { width: 100%; border-collapse: collapse }
@@ -49,7 +49,7 @@ export interface OlderBook<Side = BookSide> {
 const gap = html`&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;`
 
 const paperStyle = html`
-body { margin: 20px; background: #fff; color: #111827; font-family: Arial, sans-serif; print-color-adjust: exact }
+body { margin: 20px; background: #fff; color: #111827; font-family: Arial, sans-serif }
 .band { padding: 14px; border-radius: 10px; background: linear-gradient(90deg, #1d4ed8, #2563eb); color: #fff; font-size: 20px; text-align: center }
 .band b { display: block; font-size: 28px; letter-spacing: 1px }
 .info { margin: 12px 0; padding: 10px; border: 1px solid #bfdbfe; background: #eff6ff; color: #1e3a8a; font-size: 14px; font-weight: 600; text-align: center }

@@ -25,6 +25,7 @@ async function openPrintDialog({ html }: { html: string }) {
   const loaded = new Promise(done => frame.addEventListener('load', done, { once: true }))
   document.body.append(frame)
   await loaded
+  frame.contentDocument!.documentElement.style.printColorAdjust = 'exact' // without this, shaded cells print white unless the user ticks "Background graphics"
   frame.contentWindow!.print() // ends with the dialog
   frame.remove()
 }
