@@ -2650,7 +2650,7 @@ export const records: Record<string, string> = {
   Deposit: 'id number?, deposit_date day, deposit_type number, depositor_name text, deposit_amt number, deposit_descr text, in_cash number, in_bank number, org_bank_id number, bank_ref_no? text',
   DepositWithdrawal: 'id number?, withdraw_date day, deposit_id number, asset_type text, amt number, interest number, org_bank_id number, bank_ref_no? text, withdraw_descr text',
   Designation: 'id number, desig_name text',
-  DineInSettings: 'dine_in_enabled yes?, multi_party yes, role DineInSettings.role',
+  DineInSettings: 'dine_in_enabled yes?, multi_party yes, role DineInSettings.role?',
   'DineInSettings.role': 'manager yes',
   DiningArea: 'id number, area_name text, price_amt number?, price_pct? number?, tables number',
   DiningFloor: 'enabled yes, multi_party yes, tables [FloorTable], holds [FloorOrder], unpaid [UnpaidBill], visits [TableVisit], waiters [Waiter], designations [DiningFloor.designations], default_desig_id number',

@@ -184,7 +184,7 @@ for (const name of names) {
 
 const read = Promise.all([unlessRefused(mustPatiently('readDineInSettings')), readAreas(), readTables()])
 const [settings] = await needed(ui.busy('Please wait...', () => read))
-tableMaster.isManager = settings?.role.manager ?? false
+tableMaster.isManager = settings?.role?.manager ?? false
 for (const name of names)
   Object.assign(the(`#${switches[name].id}`), { checked: settings?.[name] ?? name === 'dine_in_enabled', disabled: !tableMaster.isManager })
 for (const button of document.querySelectorAll<HTMLElement>('[data-managers], .new-one')) button.hidden = !tableMaster.isManager

@@ -31,8 +31,8 @@ export interface DineInSettings {
   dine_in_enabled: boolean | null
   /** Several parties can share a table, each with its own bill. */
   multi_party: boolean
-  /** `manager`: the user may change tables, areas and these switches. */
-  role: { manager: boolean }
+  /** `manager`: the user may change tables, areas and these switches. Null when the server doesn't say. */
+  role: { manager: boolean } | null
 }
 
 export const firstArea = 'Main Hall'
