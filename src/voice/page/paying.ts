@@ -154,8 +154,8 @@ const begins: VoiceCommand['action'][] = ['select_customer', 'walkin_customer', 
 
 /**
  * Enters a spoken payment into the payment popup, or notes the payment until the popup opens. If the user has already ordered to save the bill, saves it now,
- * unless `rest` begins with another payment or saves the bill itself. When there is nothing to pay, the user is told so. Returns `halt` when it can't be paid
- * so: `rest` must not run then.
+ * unless `rest` begins with another payment, or with another way to save it, such as "print". When there is nothing to pay, the user is told so. Returns `halt`
+ * when `rest` must not run: the bill can't be paid so, or `rest` would save it again.
  */
 export function pay(command: VoiceCommand, rest: VoiceCommand[]) {
   const now = desk()
@@ -173,9 +173,11 @@ export function pay(command: VoiceCommand, rest: VoiceCommand[]) {
   if (rest[0]?.action === 'payment') return // "cash 200, rest UPI" is saved once all of it stands there
   if (!isPaid) return halt // "credit, save" would save the bill as paid in cash
   const { saves } = now
-  if (!saves || (rest[0] && kinds[rest[0].action])) return // "cash, print" is to be printed
+  const next = rest[0] && kinds[rest[0].action]
+  if (!saves || (next && next !== 'save')) return // "cash, print" is to be printed
   now.saves = undefined
-  return finish(saves)
+  const finished = finish(saves)
+  return next ? finished.then(() => halt) : finished // "cash, save" saves once, and prints what was to be printed before
 }
 
 // ---- saving
