@@ -5,7 +5,7 @@ import { latest } from '../../toolkit/page/latest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { dashedDay } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { money, roundMoney } from '../../toolkit/rules/inr.ts'
+import { money, roundHalfUp } from '../../toolkit/rules/inr.ts'
 import type { FormBox } from '../../toolkit/rules/record-fields.ts'
 import type { PartyOpenings, PartySide, PartyToSave } from '../operations.ts'
 import { isWalkIn } from '../rules/party.ts'
@@ -23,7 +23,7 @@ export function partyOpening(prefix: string, side: PartySide, isStudent = false)
   const called = (text: string) => (isStudent ? text.replace('customer', 'student').replace('Customer', 'Student') : text)
   const section = () => the(`#${prefix}opening`)
   const box = (name: (typeof amountNames)[number]) => section().querySelector<HTMLInputElement>(`[data-amount=${name}]`)
-  const amountIn = (name: (typeof amountNames)[number]) => Math.max(0, roundMoney(Number(box(name)?.value.replace(/[,\s]/g, '')) || 0))
+  const amountIn = (name: (typeof amountNames)[number]) => Math.max(0, roundHalfUp(Number(box(name)?.value.replace(/[,\s]/g, '')) || 0))
   let party = 0
   let info: PartyOpenings | null = null
   let proposed: string | undefined
