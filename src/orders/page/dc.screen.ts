@@ -229,6 +229,8 @@ const [catalogue, who, facts] = await needed(
   ]),
 )
 const { customers } = catalogue
+/** False without a customer, and when another name was typed over the chosen one. */
+const isPartyShown = () => party?.cus_name === customerBox.value
 /** The products, without GST rates where the company has no GSTIN. */
 const products = facts.gst ? catalogue.products : catalogue.products.map(product => ({ ...product, cgst: 0, sgst: 0 }))
 const user = who?.user_id ?? 0
@@ -248,7 +250,7 @@ suggest<Party>(customerBox, {
     setParty(row)
     productBox.focus()
   },
-  enter: () => party?.cus_name === customerBox.value && productBox.focus(),
+  enter: () => isPartyShown() && productBox.focus(),
   nothing: 'No match',
   best: true,
   eager: true,
@@ -265,7 +267,7 @@ suggest<Product>(productBox, {
     quantity.focus()
   },
   /** With nothing more to add, leads to Save, or to what it still needs. */
-  enter: () => productBox.value || (!party ? customerBox : !number.value ? number : button('generateInvoiceBtn')).focus(),
+  enter: () => productBox.value || (!isPartyShown() ? customerBox : !number.value ? number : button('generateInvoiceBtn')).focus(),
   nothing: 'No match',
   best: true,
   eager: true,
