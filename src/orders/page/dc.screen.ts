@@ -132,7 +132,7 @@ const showDetails = latest(
     const rows = [
       `Name: ${answer.customer.cus_name}`,
       `Address: ${cus_address || '-'}`,
-      `GST: ${gst_number || '-'}`,
+      `GST: ${gst_number?.trim() || '-'}`,
       `State: ${state || answer.customer.state_name || '-'}`,
     ]
     the('#customerDetails').textContent = `Customer Details: ${rows.join(' · ')}`

@@ -60,7 +60,7 @@ function showTotals(open: OpenReturn, isTaxed: boolean, { noTax }: ReturnProfile
 
 /** Returns the line of text about the party: its name, address, GSTIN and state. */
 const partyText = ({ cus_name, cus_addr, gst_num, state }: ForReturn['customer'], isTaxed: boolean) =>
-  [cus_name, `Address: ${cus_addr || '-'}`, ...(isTaxed ? [`GST: ${gst_num || '-'}`] : []), `State: ${state || '-'}`].join(' · ')
+  [cus_name, `Address: ${cus_addr || '-'}`, ...(isTaxed ? [`GST: ${gst_num?.trim() || '-'}`] : []), `State: ${state || '-'}`].join(' · ')
 
 /** Returns which saved return the page's address names, by one of its headers or by its bills; undefined for a new return. */
 function namedReturn(idIn: ReturnPart['idIn']): WhichReturn | undefined {
