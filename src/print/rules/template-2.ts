@@ -39,8 +39,8 @@ const firm = ({ org }: PrintMeta) => {
 }
 
 /** Returns the company's bank account; nothing when it has none. */
-function bank({ bank: account = {}, org }: PrintMeta) {
-  const { org_account_name, org_bank_name, org_acc_no, org_bank_ifsc } = account
+function bank({ bank: account, org }: PrintMeta) {
+  const { org_account_name, org_bank_name, org_acc_no, org_bank_ifsc } = account ?? {} // some servers send null
   return (
     org_acc_no &&
     html`<div class="bank"><b>Bank Details:</b>${row(org_account_name || org.org_name)}${row(org_bank_name)}${row(`A/c No: ${org_acc_no}`)}${row(org_bank_ifsc && `IFSC: ${org_bank_ifsc}`)}</div>`
