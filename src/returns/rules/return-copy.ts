@@ -92,9 +92,11 @@ export function savedCopy(saved: SavedReturn, { customer, items }: ForReturn, ta
   const [lead] = saved.mas
   const hasRates = !taxNeedsGstin || customer.gst_num.trim() !== ''
   // Some servers let a product be taken off a bill after it came back: its amounts are printed without a name.
-  const gone = saved.sub.flatMap(({ prod_id, inv_id: bill_id }) =>
-    items.some(item => item.prod_id === prod_id) ? [] : { bill_id, prod_id, inv_num: '', prod_name: '', barcode: '', cgst: 0, sgst: 0, qty: 0, price: 0 },
-  )
+  const gone = saved.sub.flatMap(({ prod_id, inv_id: bill_id }) => {
+    if (items.some(item => item.prod_id === prod_id)) return []
+    const other = items.find(item => item.bill_id === bill_id)
+    return { bill_id, prod_id, inv_num: other?.inv_num ?? '', inv_date: other?.inv_date, prod_name: '', barcode: '', cgst: 0, sgst: 0, qty: 0, price: 0 }
+  })
   return returnCopy({
     number: returnNumberOf(lead!),
     date: lead!.salesrt_date,

@@ -119,7 +119,8 @@ test.each([
 test('the copy of a saved return keeps goods that were taken off their bill since', () => {
   const sub = [1, 2].map(prod_id => ({ inv_id: 7, prod_id, qty: 1, tot_price: 50, tot_cgst: 0, tot_sgst: 0 }))
   const saved = { mas: [{ salesrt_date: '2026-12-20', grand_tot_amt: 100 }], sub } as SavedReturn
-  const { items } = savedCopy(saved, { customer: { gst_num: '' } as ForReturn['customer'], items: [line] })
+  const { items, against } = savedCopy(saved, { customer: { gst_num: '' } as ForReturn['customer'], items: [line] })
+  expect(against).toEqual([{ number: 'SLT/7', date: '' }])
   expect(items.map(({ qty, amount }) => [qty, amount])).toEqual([
     [1, 50],
     [1, 50],
