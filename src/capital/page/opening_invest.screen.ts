@@ -131,6 +131,7 @@ function begin(row?: InvestOpening) {
   select('investor_id').value = row?.invest_type === CAPITAL ? String(row.investor_id) : ''
   box('investor_name').value = row && row.invest_type !== CAPITAL ? row.investor_name : ''
   if (row?.op_date) box('openingDate').value = row.op_date.slice(0, 10)
+  box('openingDate').toggleAttribute('data-no-unsaved', !row) // a saved opening may get another date alone
   showWho()
   list.draw()
 }
