@@ -169,7 +169,7 @@ export const ledgers = {
     },
     otherwise: [],
   }),
-  /** Reads all ledgers of a period. With `balances` also what parties, employees and banks have open. */
+  /** Reads all ledgers of a period. With `balances` also what parties, employees and banks have open, which the list of ledgers does without. */
   getLedgerBalance: read<StatementRow[], { fromDate: Day; toDate: Day; own?: number | false; balances?: true }, Tells<(TrialRow & Pick<StatementRow, 'id'>)[]>>(
     'getLedgerBalance_desk',
     {
