@@ -25,7 +25,8 @@ async function openPrintDialog({ html }: { html: string }) {
   const loaded = new Promise(done => frame.addEventListener('load', done, { once: true }))
   document.body.append(frame)
   await loaded
-  frame.contentDocument!.documentElement.style.printColorAdjust = 'exact' // without this, shaded cells print white unless the user ticks "Background graphics"
+  // Without this, shaded cells print white unless the user ticks "Background graphics". Older browsers know the property only with its prefix.
+  frame.contentDocument!.documentElement.style.setProperty('-webkit-print-color-adjust', 'exact')
   frame.contentWindow!.print() // ends with the dialog
   frame.remove()
 }
