@@ -20,8 +20,7 @@ const LEAST_MS = 50
 const FULL = 'The server has not taken the order, and this PC could not keep it. Its disk may be full.'
 
 /** Returns the order of a row in the server's list. A row without one is listed, too, and gets its order when it is opened. */
-const listed = (entry: HeldRow['entry'] | null) =>
-  typeof entry === 'object' && entry ? entry : ({ kotted: {}, kotNos: [], lines: [] } as unknown as HeldRow['entry'])
+const listed = (entry: HeldRow['entry'] | null) => (entry?.lines ? entry : ({ kotted: {}, kotNos: [], lines: [] } as unknown as HeldRow['entry']))
 
 type Around = Pick<Host, 'folder' | 'cloud' | 'session'> & { windows: Pick<Host['windows'], 'warn'> }
 
