@@ -44,6 +44,8 @@ test('a press takes its row and leaves the cursor in the box; leaving and scroll
   await page.mouse.up()
   expect([await picked(page), await page.evaluate(() => document.activeElement!.id)]).toEqual(['party Royal Sweets;', 'customerSearch'])
   await press(page, 'ArrowDown')
+  await page.mouse.wheel({ deltaY: 200 }) // over the list: only that scrolls
+  await page.mouse.move(at.x - 5, at.y + 10)
   await page.mouse.wheel({ deltaY: 200 })
   await page.waitForFunction(() => !document.querySelector('.suggest'))
   await press(page, 'ArrowDown', 'Tab')
