@@ -28,7 +28,7 @@ export interface PaperKinds {
 }
 const anyKind: PaperKinds = {
   accept: 'image/*,application/pdf,.pdf',
-  typeOf: ({ type }) => type || 'application/octet-stream',
+  typeOf: ({ name, type }) => (/\.pdf$/i.test(name) ? 'application/pdf' : type || 'application/octet-stream'), // some PCs don't know PDFs
   otherwise: { title: '', text: '' },
 }
 
