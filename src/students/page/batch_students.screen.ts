@@ -3,7 +3,7 @@
 import type { Student } from '../../masters/operations.ts'
 import { student } from '../../masters/rules/party.ts'
 import { studentLike } from '../../masters/rules/student.ts'
-import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { tellFault } from '../../toolkit/page/fault.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
@@ -132,8 +132,8 @@ const sheets = sheetImport<StudentLine>({
   async read(file) {
     const into = chosen()
     const [cells, known] = await Promise.all([cellsIn(file), must('getAllStudents')])
-    const lines = studentLines(cells, into, known)
-    if (!lines) throw new Unanswered('The headings were not found in row 15. Please download the sample again and fill it in below them.')
+    const found = studentLines(cells, into, known)
+    const lines = found ?? []
     const column = (name: keyof StudentLine['student'], head: string) => ({ name, head, value: ({ student }: StudentLine) => student[name] })
     return {
       columns: [
@@ -145,6 +145,7 @@ const sheets = sheetImport<StudentLine>({
         column('cus_email', 'Email'),
       ],
       lines,
+      summary: found ? undefined : 'The headings were not found in row 15. Please download the sample again and fill it in below them.',
       locked: lines.some(({ faults }) => faults.length > 0),
     }
   },
