@@ -89,7 +89,8 @@ function rateOf({ rate, qty, amount }: ScannedLine) {
 export function* findProducts({ look, byCode }: Shelf, items: readonly ScannedLine[]): Generator<void, ReviewLine[]> {
   const lines: ReviewLine[] = []
   for (const it of items) {
-    const words = it.name.toLowerCase().split(/[\s,;:()[\]/]+/)
+    const name = it.name.toLowerCase()
+    const words = [...name.split(/[\s,;:()[\]/]+/), ...(name.match(/\d{6,}/g) ?? [])] // a barcode may stand right behind other signs: "EAN8901234567890"
     const coded = words.map(word => byCode.get(word)).find(Boolean)
     const isOf = (code: string) => code === it.hsn || (code.includes(' ') && unspaced(code) === it.hsn)
     const more = it.hsn ? { upTo: SAME_HSN, of: ({ hsn_code }: Product) => (isOf(hsn_code ?? '') ? SAME_HSN : 0) } : undefined

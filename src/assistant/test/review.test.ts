@@ -39,6 +39,7 @@ test.each([
   ['Coffee Powder 500 g', {}, 'Cothas Filter Coffee Powder 500 g', 'suggest'],
   ['Salt 10 kg', {}, undefined, ''], // the code 10 is a pack size here
   ['Steel plate (8901234)', {}, 'Tray', 'name'],
+  ['Steel plate EAN-8901234/2', {}, 'Tray', 'name'],
   ['Blue Mug', {}, 'Abc Traders Blue Mug', 'suggest'],
   ['Mug blue', {}, 'Abc Traders Blue Mug', 'suggest'],
   ['Mug blue large gift', {}, undefined, ''],
