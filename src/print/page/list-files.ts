@@ -17,7 +17,7 @@ import { printPage } from './print-page.ts'
 
 const isFiltered = (list: AnyList) => filteredLists().includes(list)
 
-/** True on HR's screens, whose files have names of their own. */
+/** True on HR's screens, whose files have names of their own as long as no filter is on. */
 const isHr = () => screenAt(document.body.dataset.screen!)?.hr !== undefined
 /** What HR says after a list was saved. Other screens say how many rows the file has. */
 const savedInHr: Partial<Record<Way, string>> = { xlsx: 'Exported to Excel', pdf: 'PDF saved' }
@@ -52,6 +52,7 @@ async function exportList(list: AnyList, way: Way) {
   if (latest?.list === list && latest.way === way && at - latest.at < REPEAT_MS) return
   latest = { list, way, at }
   await filterReady(list)
+  const isOwnFile = isHr() && !arrangedLists().includes(list)
   const about = filterText(list)
   const found = list.found()
   const count = list.count()
@@ -73,12 +74,11 @@ async function exportList(list: AnyList, way: Way) {
       notes: list.notes(),
       ...(column && { created: { column, line: row => createdTexts(list.record(row))?.filter(Boolean).join('\nby ') ?? '' } }),
     })
-    if (!isHr()) return model
-    const name = `${list.title}${isFiltered(list) ? ' Filtered' : ''}`
-    return { ...model, bare: !isFiltered(list), fileName: way === 'pdf' ? name : `Harlo_${name.replace(/\s+/g, '_')}_${today(new Date())}` }
+    if (!isOwnFile) return model
+    return { ...model, bare: true, fileName: way === 'pdf' ? list.title : `Harlo_${list.title.replace(/\s+/g, '_')}_${today(new Date())}` }
   }
   return sendModel(make, way, {
-    exported: [(isHr() && savedInHr[way]) || `Exported ${counted(count, isFiltered(list) ? 'filtered row' : 'row')}`],
+    exported: [(isOwnFile && savedInHr[way]) || `Exported ${counted(count, isFiltered(list) ? 'filtered row' : 'row')}`],
     copied: ['Copied — paste it in WhatsApp / mail'],
     kept: ['Saved for sharing'],
     failed: why => ui.toast(`Export failed: ${why || 'unknown error'}`, 'error', '', 6000),
