@@ -54,8 +54,9 @@ export async function scan<Found>(
     row.patience,
   )
   if (answer.failed) {
-    if (answer.failed !== 'no key') console.error('scan', row.name, answer.failed, 'status' in answer ? answer.status : '')
-    return failed(wordsFor(answer))
+    const why = wordsFor(answer)
+    console.error('scan', row.name, why)
+    return failed(why)
   }
   const { message, finish_reason } = answer.reply.choices?.[0] ?? {}
   if (message?.refusal) return failed(row.says.refused)
