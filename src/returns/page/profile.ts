@@ -50,6 +50,8 @@ export interface ReturnProfile {
     party: string
     /** Shown in place of the party's details until one is chosen. */
     details: string
+    /** Follows the heading of each of these details. */
+    colon: ':' | ' :'
     /** Shown in the list of parties until it is read. */
     loading: string
     /** Said when a return is saved. */
@@ -150,6 +152,7 @@ const taxed = (side: number) => async (rows: ReturnRow[]) =>
   rows.every(({ tax_type }) => tax_type !== undefined) ? rows : withTaxTypes(rows, await must('getPartyList', side))
 
 const refunded = {
+  colon: ':' as const,
   noTax: '0' as const,
   most: (most: string) => ['Invalid Return', `Maximum return allowed is ${most}`] as const,
   unread: ['Not Found', "Could not load this return's details."] as const,
@@ -224,6 +227,7 @@ export const warrantyReturn: ReturnProfile = {
     done: 'Warranty Return Generated',
     corrected: 'Warranty Return Updated',
     had: 'Purchased',
+    colon: ' :',
     noTax: '0.00',
     early: {
       title: 'Invalid Warranty Return',

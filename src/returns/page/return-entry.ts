@@ -59,8 +59,8 @@ function showTotals(open: OpenReturn, isTaxed: boolean, { noTax }: ReturnProfile
 }
 
 /** Returns the line of text about the party: its name, address, GSTIN and state. */
-const partyText = ({ cus_name, cus_addr, gst_num, state }: ForReturn['customer'], isTaxed: boolean) =>
-  [cus_name, `Address: ${cus_addr || '-'}`, ...(isTaxed ? [`GST: ${gst_num?.trim() || '-'}`] : []), `State: ${state || '-'}`].join(' · ')
+const partyText = ({ cus_name, cus_addr, gst_num, state }: ForReturn['customer'], isTaxed: boolean, { colon }: ReturnProfile['words']) =>
+  [cus_name, `Address${colon} ${cus_addr || '-'}`, ...(isTaxed ? [`GST${colon} ${gst_num?.trim() || '-'}`] : []), `State${colon} ${state || '-'}`].join(' · ')
 
 /** Returns which saved return the page's address names, by one of its headers or by its bills; undefined for a new return. */
 function namedReturn(idIn: ReturnPart['idIn']): WhichReturn | undefined {
@@ -145,7 +145,7 @@ export async function returnEntry(profile: ReturnProfile, part: ReturnPart) {
     number.show(now)
     part.show(now)
     const details = the('#customerDetails')
-    details.textContent = details.title = customer ? partyText(customer, isTaxed()) : words.details
+    details.textContent = details.title = customer ? partyText(customer, isTaxed(), words) : words.details
     goods.showTax(isTaxed())
     search.narrow()
     goods.show(now)
