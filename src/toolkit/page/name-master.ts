@@ -323,7 +323,7 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
     const boxes = { name: the<HTMLInputElement>('[data-edit=name]', list.body), figure: list.body.querySelector<HTMLInputElement>('[data-edit=figure]') }
     const typed = { name: plainName(boxes.name.value), figure: boxes.figure?.[boxes.figure.disabled ? 'defaultValue' : 'value'] ?? '' }
     if (isBusy() || (searches && !typed.name) || (await tellLack(master, typed, false, boxes))) return
-    if (await rename(row, typed, notSaved)) lineOf(row.id)?.focus()
+    if (await rename(row, typed, notSaved)) (lineOf(row.id) ?? adding.boxes.name).focus() // a search may not find the new name
   }
   function save(row: Row) {
     return keysWaitFor(saveNow(row), { ignoresRepeat: true })
