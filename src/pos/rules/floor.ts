@@ -223,10 +223,11 @@ const newItems = (count: number) => count > 0 && counted(count, 'new item')
 const pinText = (visit: TableVisit | undefined) => (visit ? joined(`PIN ${visit.pin}`, newItems(visit.new_items)) : '')
 
 /** Returns a text about a party, for a list to choose from: "₹450 · 3 items · Ravi · PIN 1234", "₹450 · INV-7 · Payment pending" or "On this bill". */
-export function aboutParty({ state, amount, bill, order, visit }: PartyRow) {
-  if (state === 'own') return 'On this bill'
-  if (bill) return joined(rupee(amount), bill.inv_no, 'Payment pending')
-  return joined(order || visit?.so_mas_id ? rupee(amount) : 'Waiting for guests', order && itemsText(order.item_count), order?.waiter_name, pinText(visit))
+export function aboutParty({ isOwn, amount, bill, order, visit }: PartyRow) {
+  const pin = pinText(visit)
+  if (bill) return joined(rupee(amount), bill.inv_no, 'Payment pending', pin)
+  if (order) return joined(rupee(amount), itemsText(order.item_count), order.waiter_name, pin)
+  return joined(isOwn ? 'On this bill' : visit?.so_mas_id ? rupee(amount) : 'Waiting for guests', pin)
 }
 
 /** The texts of a card. */
