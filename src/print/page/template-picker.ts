@@ -1,6 +1,6 @@
 // Lets the user change the company's template where a bill is about to be printed.
 import { settingsOf } from '../../core/rules/settings.ts'
-import { ask, must } from '../../toolkit/page/ask.ts'
+import { ask, must, unlessRefused } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -9,11 +9,11 @@ import { templateCards } from './template-cards.ts'
 
 /** Lets the user pick a template, and saves it for the whole company. */
 export async function chooseInvoiceTemplate(): Promise<void> {
-  /** The company's template. Unread, no card is marked, but one can be chosen. */
+  /** The company's template: the first one where the server says no. Without an answer no card is marked, but one can be chosen. */
   let current: string | undefined
   async function cards() {
-    const settings = await must('getSettings').catch(() => null)
-    current = settings ? settingsOf(settings).template_id : undefined
+    const settings = unlessRefused(must('getSettings'))
+    current = await settings.then(known => settingsOf(known ?? {}).template_id).catch(() => undefined)
     return templateCards('template', current)
   }
   await ui.form({
