@@ -79,7 +79,7 @@ async function seedCompany(db: Database, today: Day, now: string) {
   await leave('Jayalakshmi Ammal', 'CL', workday(addDays(next, 2), 1), workday(addDays(next, 2), 1), 'School function', 0)
   await leave('Basavaraj Chikkanagoudar', 'EL', workday(addDays(today, 12), 1), addDays(today, 17), 'Family trip', 0)
 
-  const forgot: [emp_id: number, day: Day][] = []
+  const forgot: [emp_id: number, day: Day, left: string][] = []
   for (const [place, { emp_id, shift_id, desig_name }] of staff.entries())
     for (const [count, att_date] of eachDay(lastMonth, today).entries()) {
       const chance = (place * 31 + count * 17 + place * count) % 97
@@ -98,14 +98,14 @@ async function seedCompany(db: Database, today: Day, now: string) {
       const isOut = !isForgotten && clock_out <= now
       const on = desig_name === 'Driver' ? { in_src: 'Mobile app', in_addr: 'Bunder, Mangaluru 575001' } : { in_src: 'Desktop' }
       await db.insert('harlo_attendance', { emp_id, att_date, clock_in, ...on, ...(isOut && { clock_out, out_src: on.in_src }) })
-      if (isForgotten && att_date < today) forgot.push([emp_id, att_date])
+      if (isForgotten && att_date < today) forgot.push([emp_id, att_date, moment(att_date, start + 545).slice(11, 16)])
     }
-  for (const [place, [emp_id, att_date]] of forgot.slice(-3).entries())
+  for (const [place, [emp_id, att_date, req_out]] of forgot.slice(-3).entries())
     await db.insert('harlo_correction', {
       emp_id,
       att_date,
       req_status: 'P',
-      req_out: '18:05',
+      req_out,
       created_at: moment(addDays(att_date, 1), 560),
       reason: ['Forgot to punch out', 'The line was down in the evening', 'At a client until the shop had closed'][place]!,
     })
