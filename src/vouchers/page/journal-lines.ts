@@ -79,7 +79,14 @@ export function journalLines({ journalId, changed, nextBox }: LinesOptions) {
       focusFlow('#jvLines', [
         { at: '.side-box', Enter: from => lineAt(from).name },
         { at: '.ledger', Enter: from => (lineAt(from).isFilled() ? lineAt(from).toAmount() : undefined) },
-        { at: '.amount, .line-ref *', Enter: from => lineAt(from).reference.after(from) ?? past(lineAt(from)) },
+        {
+          at: '.amount, .line-ref *',
+          Enter(from) {
+            const line = lineAt(from)
+            if (from.matches('.amount') && !line.typed().amount) line.setAmount(0) // an empty box says what a typed 0 does
+            return line.reference.after(from) ?? past(line)
+          },
+        },
       ])
     },
     load: choices.load,
