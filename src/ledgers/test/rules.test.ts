@@ -90,8 +90,9 @@ test('a ledger begins with the balance brought down, and each month begins with 
   // Cut to a later start, what was before joins the balance.
   expect(cutToPeriod(account, { from: '2026-06-01', to: '2026-06-30' })).toMatchObject({ opening: 2_500, debit: 0, credit: 300 })
   // A month that begins before the period opens with the balance of its first day, not with that of the later one.
-  const inWords = accountOf(ledger([entry('', 100, { date: 'Wed May 20 2026' })]))
+  const inWords = accountOf(ledger(['Wed May 20 2026', '05/06/2026', '13-06-2026'].map(date => entry('', 100, { date }))))
   expect(cutToPeriod(inWords, { from: '2026-05-01', to: '2026-05-31' }).debit).toBe(100)
+  expect(cutToPeriod(inWords, { from: '2026-06-01', to: '2026-06-30' }).debit).toBe(200)
   const may = accountOf(ledger([entry('2026-05-03', 100), entry('2026-05-20', 500)]))
   const known = { day: '2026-05-15', balance: 2_100 }
   expect(openingFrom(may, known)).toBe(2_000)
