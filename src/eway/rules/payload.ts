@@ -64,13 +64,15 @@ function party({ gstin = '', name, state_code }: End, org: Company): Registered 
 }
 
 const slabs = [0, 0.1, 0.25, 1, 1.5, 3, 5, 6, 7.5, 12, 18, 28, 40]
-/** The GST rate of a purchase's line: the saved one, else the slab that is nearest to its taxes. */
-function boughtRate({ tax_percent, tot_price, tot_cgst, tot_sgst }: LineOf['purchase']) {
-  const saved = Number.parseFloat(tax_percent)
-  if (!Number.isNaN(saved)) return saved
+/** Returns the GST rate that is nearest to the taxes of a line whose own rate isn't known. */
+export function rateByTaxes({ tot_price, tot_cgst, tot_sgst }: Pick<LineOf['purchase'], 'tot_price' | 'tot_cgst' | 'tot_sgst'>) {
   if (tot_price <= 0) return 0
   const rate = (100 * (tot_cgst + tot_sgst)) / tot_price
   return slabs.reduce((nearest, slab) => (Math.abs(slab - rate) < Math.abs(nearest - rate) - 1e-9 ? slab : nearest))
+}
+function boughtRate(line: LineOf['purchase']) {
+  const saved = Number.parseFloat(line.tax_percent)
+  return Number.isNaN(saved) ? rateByTaxes(line) : saved
 }
 
 /** Returns the prices after a discount on the whole document: [100, 50] less 15 → [90, 45]. The last price that isn't 0 takes up the rounding. */

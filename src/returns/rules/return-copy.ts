@@ -1,4 +1,5 @@
 // Makes the printed copy of a return: the same from the open page as from the saved return.
+import { rateByTaxes } from '../../eway/rules/payload.ts'
 import type { ReturnCopy } from '../../print/rules/return-note.ts'
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { roundMoney, roundToRupee } from '../../toolkit/rules/inr.ts'
@@ -92,10 +93,12 @@ export function savedCopy(saved: SavedReturn, { customer, items }: ForReturn, ta
   const [lead] = saved.mas
   const hasRates = !taxNeedsGstin || customer.gst_num.trim() !== ''
   // Some servers let a product be taken off a bill after it came back: its amounts are printed without a name.
-  const gone = saved.sub.flatMap(({ prod_id, inv_id: bill_id }) => {
+  const gone = saved.sub.flatMap(line => {
+    const { prod_id, inv_id: bill_id } = line
     if (items.some(item => item.prod_id === prod_id)) return []
     const other = items.find(item => item.bill_id === bill_id)
-    return { bill_id, prod_id, inv_num: other?.inv_num ?? '', inv_date: other?.inv_date, prod_name: '', barcode: '', cgst: 0, sgst: 0, qty: 0, price: 0 }
+    const half = rateByTaxes(line) / 2
+    return { bill_id, prod_id, inv_num: other?.inv_num ?? '', inv_date: other?.inv_date, prod_name: '', barcode: '', cgst: half, sgst: half, qty: 0, price: 0 }
   })
   return returnCopy({
     number: returnNumberOf(lead!),

@@ -117,13 +117,13 @@ test.each([
 })
 
 test('the copy of a saved return keeps goods that were taken off their bill since', () => {
-  const sub = [1, 2].map(prod_id => ({ inv_id: 7, prod_id, qty: 1, tot_price: 50, tot_cgst: 0, tot_sgst: 0 }))
+  const sub = [1, 2].map(prod_id => ({ inv_id: 7, prod_id, qty: 1, tot_price: 50, tot_cgst: 4.5, tot_sgst: 4.5 }))
   const saved = { mas: [{ salesrt_date: '2026-12-20', grand_tot_amt: 100 }], sub } as SavedReturn
   const { items, against } = savedCopy(saved, { customer: { gst_num: '' } as ForReturn['customer'], items: [line] })
   expect(against).toEqual([{ number: 'SLT/7', date: '' }])
-  expect(items.map(({ qty, amount }) => [qty, amount])).toEqual([
-    [1, 50],
-    [1, 50],
+  expect(items.map(({ qty, amount, cgst, sgst }) => [qty, amount, cgst, sgst])).toEqual([
+    [1, 50, 9, 9],
+    [1, 50, 9, 9],
   ])
 })
 
