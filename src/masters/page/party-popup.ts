@@ -119,6 +119,7 @@ export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => 
     for (const [name, told] of Object.entries(missing) as [keyof typeof missing, Told][]) {
       const box = form.box(name)
       if (!box.required || box.value.trim() !== '') continue
+      if (name === 'st_id') await form.completeStates() // else nothing could be chosen until the form opens again
       const [title, text] = name === 'class_id' && (box as HTMLSelectElement).options.length === 1 ? noClasses : told
       return tellFault({ title, text, at: box })
     }
