@@ -104,7 +104,10 @@ const load = latest(
     }
   },
   read => {
-    if (typeof read === 'string') return draw({ ...empty, says: `Error loading transactions. ${read}` })
+    if (typeof read === 'string') {
+      draw({ ...empty, says: 'Error loading transactions.' })
+      return ui.toast('The ledger could not be read', 'error', read)
+    }
     shown = read
     draw(read.book)
   },
