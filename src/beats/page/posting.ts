@@ -8,7 +8,7 @@ import { onDemand } from '../../toolkit/page/lifetime.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { dashedDay } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { money, roundMoney } from '../../toolkit/rules/inr.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { Claim, CollectionRow } from '../operations.ts'
 import { remarksOf, wrongShares } from '../rules/posting.ts'
 import { cash, payModes } from '../rules/runs.ts'
@@ -46,6 +46,7 @@ export function posting({ changed, markPosted, me }: Around) {
         fixed: {
           title: 'Post Collection to Accounts',
           date: 'Receipt Date',
+          bank: 'Bank',
           save: 'Post Receipt',
           note: 'Oldest bills are filled first — you can change the split.',
           other: {
@@ -79,7 +80,7 @@ export function posting({ changed, markPosted, me }: Around) {
       due: roundMoney(final_credit),
       date: html`${doc_date}`,
     }))
-    const says = [`₹${money(amount)}`, payModes[pay_mode], ref_no && `Ref ${ref_no}`, `collected by ${salesman_name} on ${dashedDay(coll_date)}`]
+    const says = [payModes[pay_mode], ref_no && `Ref ${ref_no}`, `collected by ${salesman_name} on ${dashedDay(coll_date)}`]
     const origin = { id, day: coll_date, cus_id, due: Object.fromEntries(due.map(bill => [bill.id, bill.due])) }
     await popup().open(
       {

@@ -20,8 +20,9 @@ export interface PaySeveralWords extends PopupWords, SpreadWords {
   /** Set when the amount is fixed and the user only spreads it. The pop-up then closes only by its buttons, and has another one beside them, `other`. */
   fixed?: {
     title: string
-    /** The label of the date. */
+    /** The labels of the date and of the bank account. */
     date: string
+    bank: string
     /** The text of the save button. */
     save: string
     note: string
@@ -37,7 +38,7 @@ const popupMarkup = (words: PaySeveralWords) => {
         ${fixed && html`<button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" aria-label="Cancel"></button>`}</div>
       <div class="modal-body"><div class="box-line">${discountBox('fs_discount', discount)}${dateBox('fs_date', fixed?.date)}
           <div><label id="fs_mode">${mode}</label><div class="tabs" role="group" aria-labelledby="fs_mode"><button type="button" class="tab" id="modeCash">Cash<span class="key">CTRL+D</span></button><button type="button" class="tab" id="modeBank">Bank<span class="key">CTRL+F</span></button></div></div>
-          ${bankBox('fs_bankDropdown')}</div>
+          ${bankBox('fs_bankDropdown', fixed?.bank)}</div>
         ${spreadMarkup(words)}${fixed ? html`<p class="muted">${fixed.note}</p>` : remarksBox('fs_remarks')}</div>
       ${
         fixed
@@ -194,7 +195,7 @@ export function paySeveralPopup(words: PaySeveralWords, changed: (takenBackId?: 
       const { group_id: group = null } = saved
       payer = { terms, party, name, group }
       the('#settleTitle').textContent = name
-      the('#settleSays').textContent = terms.says ?? ''
+      the('#settleSays').innerHTML = html`${fixed && html`₹<b>${money(saved.total_amount ?? 0)}</b> · `}${terms.says}`.text
       put('fs_amount', saved.total_amount)
       put('fs_discount', saved.discount_total)
       way.begin(saved)

@@ -22,5 +22,6 @@ export const dateBox = (id: string, label = 'Date') =>
   html`<div class="short"><label for="${id}">${label}</label><input type="date" class="form-control" id="${id}" data-until-today></div>`
 export const discountBox = (id: string, name: string) =>
   html`<div class="short waives"><label for="${id}">${name}</label><input class="form-control amount" id="${id}" inputmode="decimal" autocomplete="off" data-inr-amt></div>`
-export const bankBox = (id: string) => html`<div class="grow"><label for="${id}">Bank account</label><select class="form-select" id="${id}"></select></div>`
+export const bankBox = (id: string, label = 'Bank account') =>
+  html`<div class="grow"><label for="${id}">${label}</label><select class="form-select" id="${id}"></select></div>`
 export const remarksBox = (id: string) => html`<input class="form-control" id="${id}" placeholder="Remarks" aria-label="Remarks" autocomplete="off">`
