@@ -11,6 +11,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { leaveBoxes } from '../../toolkit/page/leave-boxes.ts'
 import { listCursor } from '../../toolkit/page/list-cursor.ts'
+import { isFree, openFilter } from '../../toolkit/page/list-filter.ts'
 import { type AnyList, listTable } from '../../toolkit/page/list-table.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
@@ -200,6 +201,15 @@ addKeys([
   })),
   { key: 'Alt+G', label: 'Show Report', act: '#showBtn' },
   { key: 'Alt+R', label: 'Reconcile Page', says: 'Bank Reconciliation page', act: '#reconcileBtn' },
+  {
+    key: 'Ctrl+F',
+    layer: 'filter',
+    label: 'Filter Table',
+    says: 'Filter this list (Tally Basic Filter)',
+    group: 'List filter',
+    when: isFree,
+    act: () => void openFilter('basic'),
+  },
 ])
 
 turnTo('summary')
