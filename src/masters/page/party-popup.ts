@@ -196,6 +196,7 @@ export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => 
   })
   const gstNumber = form.box('gst_num') as HTMLInputElement
   gstNumber.addEventListener('blur', ({ relatedTarget }) => {
+    if (own) return // such a page tells of a wrong GSTIN only when the user saves
     const isLeft = isOpen(modal.id) && document.activeElement !== gstNumber && !(relatedTarget instanceof HTMLButtonElement) // saving checks it, too
     if (isLeft && !gstin.valid(gstNumber.value)) void ui.alert(gstin.title, gstin.text, 'error')
   })
