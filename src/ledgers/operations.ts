@@ -203,9 +203,9 @@ export const ledgers = {
   getOwnerFundLedger: entries('getOwnerFundLedger_desk'),
   getDepositLedger: entries('getDepositLedger_desk'),
 
-  getSalesDetails: read<BillBehind & { success?: boolean }, { invId: number; invs_type: number }, Tells<BillBehind>>('getSalesDetails_desk', {
+  getSalesDetails: read<BillBehind & { success?: boolean; data?: object }, { invId: number; invs_type: number }, Tells<BillBehind>>('getSalesDetails_desk', {
     send: args => ({ args }),
-    otherwise: { success: false },
+    otherwise: { success: false, data: {} },
   }),
   /** Finds the bill with the number `ref`. `prefer` decides where a sale and a purchase have the same number. */
   resolveVoucherRef: read<RecordFound | null, { ref: string; prefer: 'sale' | 'purchase' }>('resolveVoucherRef_desk', { otherwise: null }),
