@@ -183,8 +183,9 @@ export function returnSaver(name: keyof typeof kinds) {
     const short = kind.inStock && (await firstShort(goods, { wanted: asked.items, taken: before?.sub ?? [] }, inStock(cloud, kind.inStock)))
     if (short) return { success: false, isShort: true, message: `${short.name} available stock is only ${plainNumber(short.available)}` }
     const [header] = before?.mas ?? []
-    // Some servers find a return by its bills, so a bill is still named when nothing of it comes back any more. A warranty return never gets other bills.
-    const bills = before && [...new Set([...(kind.refund ? asked.inv_id.split(',').map(Number) : []), ...billsIn(before)])].join(',')
+    // Some servers find a return by its bills, so a bill is still named when nothing of it comes back any more. A warranty return keeps their order.
+    const named = asked.inv_id.split(',').map(Number).filter(Boolean)
+    const bills = before && [...new Set(kind.refund ? [...named, ...billsIn(before)] : [...billsIn(before), ...named])].join(',')
     const sent = { ...asked, ...(header && { edit_id: header.id }), ...(bills && { inv_id: bills }) }
     record.change({
       id: header?.id ?? null,
