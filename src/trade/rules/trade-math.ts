@@ -39,6 +39,14 @@ export function convertPrice(price: number, from: { inclusive: boolean }, to: { 
 /** The whole GST rate of a line, in percent. */
 export const lineRate = ({ cgst, sgst }: Pick<PricedLine, 'cgst' | 'sgst'>) => (cgst || 0) + (sgst || 0)
 
+const slabs = [0, 0.1, 0.25, 1, 1.5, 3, 5, 6, 7.5, 12, 18, 28, 40]
+/** Returns the GST rate that is nearest to the taxes of a saved line whose own rate isn't known. */
+export function rateByTaxes({ tot_price, tot_cgst, tot_sgst }: { tot_price: number; tot_cgst: number; tot_sgst: number }) {
+  if (tot_price <= 0) return 0
+  const rate = (100 * (tot_cgst + tot_sgst)) / tot_price
+  return slabs.reduce((nearest, slab) => (Math.abs(slab - rate) < Math.abs(nearest - rate) - 1e-9 ? slab : nearest))
+}
+
 /** Rounds an amount to paise: `roundMoney`, or `roundHalfUp`. */
 export type Round = (amount: number) => number
 
