@@ -125,7 +125,7 @@ async function showNote(note: StickyNote | undefined) {
   id.value = String(note?.id ?? '')
   date.value = note ? (note.stick_date ?? '').slice(0, 10) : today(new Date())
   text.value = note?.notes ?? ''
-  date.disabled = text.readOnly = !isMine()
+  date.disabled = text.disabled = !isMine()
   the('#stickySaveBtn').hidden = !isMine()
   the('#stickyDeleteBtn').hidden = !note || !isMine()
   drawStatuses()
