@@ -97,10 +97,13 @@ export function barcodePart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line'>, 
     showLabel()
   }
 
-  /** Chooses a way by Enter, and leads on to the barcode's box. A new batch gets an automatic code at once. */
+  /**
+   * Chooses a way by Enter, and leads on to the barcode's box. A new batch gets an automatic code at once; but where labels can be printed, a code that is there
+   * stays, for it may be on labels already.
+   */
   function chooseByEnter(way: HTMLElement) {
     way.click()
-    if (chosen() === 'auto' && !isSaved) previewCode()
+    if (chosen() === 'auto' && !isSaved && !(prints && box('barcode').value)) previewCode()
     return box('barcode')
   }
 
