@@ -10,6 +10,7 @@ const style = html`${copyStyle}
 body:has(.blank-filler-row) { min-height: 199mm }
 .sheet { flex: 1; display: grid; grid-template-columns: 1fr 1fr }
 .copy { min-width: 0; padding-right: 5mm }
+.copy:has(.blank-filler-row) :is(.pair .block, .ending > .block:first-child) { margin-bottom: 1.3em }
 .copy + .copy { padding: 0 0 0 calc(5mm - 1px); border-left: 1px dashed #9aa5a3 }
 `
 
