@@ -104,6 +104,12 @@ export function batchPart(
     showPrices(exact)
   }
 
+  /** Begins the barcode and the code of another new batch, and leaves its prices as they were typed. `type`: how it gets its barcode. */
+  function startCodes(type: BarcodeType) {
+    barcode.show(type)
+    code.startNew()
+  }
+
   return {
     /** The boxes for batch number and expiry. */
     consignment: form.line('batch_no', 'expire'),
@@ -148,9 +154,9 @@ export function batchPart(
     /** Must follow when the boxes were emptied, or filled with what a new batch starts from. `type`: how it gets its barcode. */
     showNew(type: BarcodeType) {
       settlePrices()
-      barcode.show(type)
-      code.startNew()
+      startCodes(type)
     },
+    startCodes,
     /** Locks the boxes of a saved product, whose prices change only with its batches; or opens them again. */
     lock(locked: boolean) {
       for (const { name } of batchFields()) box(name).disabled = (locked && name !== 'prod_code') || (name === 'prod_price' && facts.noSellingPrice)

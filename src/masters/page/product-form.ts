@@ -297,7 +297,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
     /** Prepares the form for the next new product. It is often similar to the last, so only its own stock, barcode and code are emptied. */
     next() {
       for (const name of ['id', 'opening_qty', 'low_stock_qty'] as const) form.box(name).value = ''
-      batchBoxes.showNew(usualBarcode)
+      batchBoxes.startCodes(usualBarcode)
       focus()
     },
 
