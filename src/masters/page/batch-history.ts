@@ -78,8 +78,8 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
       { ...text('expire', 'Expiry'), kind: 'date' },
     ],
     actions: [
-      { name: 'print', label: 'Print label', says: 'Print Barcode', when: ({ barcode }) => Boolean(barcode) && facts.gst && !facts.education, act: printLabel },
       { name: 'edit', label: 'Edit', says: 'Edit This Batch', act: batch => openForm(batch) },
+      { name: 'print', label: 'Print label', says: 'Print Barcode', when: ({ barcode }) => Boolean(barcode) && facts.gst && !facts.education, act: printLabel },
     ],
   })
 
