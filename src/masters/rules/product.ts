@@ -151,9 +151,13 @@ export const productColumns = ({ barcodes, gst, education, noSellingPrice }: Pro
   { name: 'prod_name', head: 'Product', wide: true },
   ...(gst ? [{ name: 'hsn_code', head: 'HSN' }] : []),
   ...(education ? [] : [{ name: 'uom', head: 'UOM' }]),
-  noSellingPrice
-    ? { name: 'mrp', head: 'MRP', kind: 'amount', show: ({ mrp }) => money(mrp) }
-    : { name: 'prod_price', head: 'Selling Price', kind: 'amount', show: ({ prod_price }) => money(prod_price) },
+  {
+    name: 'prod_price',
+    head: 'Selling Price',
+    kind: 'amount',
+    show: ({ prod_price }) => money(prod_price),
+    ...(noSellingPrice && { second: ({ mrp }) => `MRP ${money(mrp)}` }),
+  },
   ...(gst ? [{ name: 'tax_name', head: 'Tax' }] : []),
 ]
 
