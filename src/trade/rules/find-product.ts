@@ -74,8 +74,8 @@ export function productFinder<P extends Findable, B extends Pick<BatchRow, 'batc
       const found = named(typed)
       const code = plain(typed)
       if (!code || (found[0] && lower(found[0].prod_name).includes(code))) return found
-      const coded = new Map([...fromBatches(code, pins), ...withCode(code)].map(product => [product.id, product])) // a product's own barcode pins no batch
-      return coded.size > 0 ? [...coded.values()] : found
+      const coded = [...withCode(code), ...fromBatches(code, pins)] // a product's own barcode pins no batch
+      return coded.length > 0 ? coded.filter(({ id }, at) => coded.findIndex(first => first.id === id) === at) : found
     },
     /** Returns the product for a scanned code: the barcode of a batch or a product, or the product's id. Undefined when there is none. */
     scanned(typed: string): FoundIn<P> | undefined {
