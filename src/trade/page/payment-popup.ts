@@ -126,9 +126,9 @@ function showApplied({ applied }: Advances) {
   the('#appliedAdvance').textContent = `Advance used ₹ ${money(applied)}`
 }
 
-/** Shows what the `typed` amounts leave open on the party's older documents, and what becomes an advance. `needed`: what is to be paid for this document. */
-function showBeyond({ debt = 0, used = 0, party }: Due, needed: number, typed: Typed, { beyond }: Money['words']) {
-  const { stillOwed, advance } = extraFigures(needed, typed, debt, used)
+/** Shows what the `typed` amounts leave open on the party's older documents, and what becomes an advance. `limit`: money above it is beyond this document. */
+function showBeyond({ debt = 0, used = 0, party }: Due, limit: number, typed: Typed, { beyond }: Money['words']) {
+  const { stillOwed, advance } = extraFigures(limit, typed, debt, used)
   const balance = the('#oldBalance')
   balance.hidden = debt <= 0
   balance.className = stillOwed > 0 ? 'owed' : 'cleared'
@@ -203,7 +203,8 @@ export function paymentPopup(profile: PaymentProfile) {
     // The credit of before can be more than a corrected document needs. The rest isn't an advance, for nobody has paid it.
     if (staysTyped) typed.credit = Math.min(typed.credit, Math.max(needed() - typed.cash - typed.bank, 0))
     const owes = hasCredit() || sharing // other walk-in customers' old bills aren't this one's
-    showBeyond(owes ? due : { ...due, debt: 0 }, needed(), typed, words)
+    // On a sale, money is extra above the whole total. What an advance leaves over is in the question before the save.
+    showBeyond(owes ? due : { ...due, debt: 0 }, staysTyped ? needed() : due.total, typed, words)
     boxes.showTicks()
   }
 
