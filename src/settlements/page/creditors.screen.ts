@@ -59,6 +59,7 @@ function terms(type: CreditorSettlement['type'] | 'payable', pay: (payment: Cred
     selected: 'items',
     chosen: 'bills',
     nothing: ['Nothing to settle'],
+    lacks: { date: 'Please select payment date' },
     find: typed => ask('getDebtorCustomers', typed.toLowerCase()),
     refusesOne(due, paid, discount) {
       if (paid + discount > 0 && compareMoney(paid + discount, due) <= 0) return

@@ -64,7 +64,7 @@ interface SharedTerms {
    */
   advance?: { beyond: string; no: string }
   /** The messages when a payment lacks its date or its bank account. */
-  lacks?: { date: string; bank: string }
+  lacks?: { date: string; bank?: string }
   /** The title above the reason why a payment wasn't saved. */
   unsaved?: string
   /** The text while the payment is on its way, instead of the usual one. */
