@@ -42,7 +42,7 @@ async function preview() {
   const name = picker().files?.[0]?.name ?? 'Uploaded Invoice'
   document.body.insertAdjacentHTML(
     'beforeend',
-    html`<div class="modal file-preview ${isPdf && 'pdf'}" id="filePreview" tabindex="-1" aria-label="${name}"><div class="modal-dialog"><div class="modal-content">
+    html`<div class="modal file-preview ${isPdf && 'pdf'}" id="filePreview" tabindex="-1" aria-label="${name}"><div class="modal-dialog ${!isPdf && 'modal-dialog-centered'}"><div class="modal-content">
       <div class="modal-header"><h2 class="modal-title">${name}</h2><button type="button" class="btn-close" data-bs-dismiss="modal" title="Close (Esc)"></button></div>
       ${isPdf ? html`<iframe src="${address}#toolbar=0&navpanes=0&view=FitH" title="${name}"></iframe>` : html`<img src="${address}" alt="${name}">`}</div></div></div>`
       .text,
