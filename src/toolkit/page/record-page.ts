@@ -130,8 +130,8 @@ export interface RecordPageOptions<R extends { id?: number | string }, Saved> {
   keep?: (record: R, doing: Doing) => Promise<Fault | undefined>
   /** What is deleted together with a record, for the question before. */
   loses?: (record: R) => Promise<Markup | undefined>
-  /** Deletes a record, and returns true or why not. Without it the rows have no Edit and Delete. */
-  remove?: (record: R) => Promise<true | string>
+  /** Deletes a record. Returns true, or why it was refused, which may have a title of its own. Without it the rows have no Edit and Delete. */
+  remove?: (record: R) => Promise<true | string | Fault>
   /** Called after the form was filled with a record, or emptied. */
   filled?: (record: R | undefined) => void
 }
@@ -325,7 +325,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
   async function remove(record: R) {
     if (!(await mayDelete(options, record))) return
     const removed = await ui.busy(texts.deleting, () => options.remove!(record))
-    if (removed !== true) await ui.alert(titles.notDeleted, removed || texts.notDeleted || 'Unable to delete', 'error')
+    if (removed !== true) await tellRefusal(removed, titles.notDeleted, texts.notDeleted || 'Unable to delete')
     else if (editing && String(editing.id) === String(record.id) && options.keepsEditing !== 'deleted') begin() // it was open in the form
     await reload()
     if (removed !== true) return

@@ -115,7 +115,7 @@ const page = recordPage<Whole, ParticularRecord>({
     notSaved: 'The particular could not be saved',
     delete: "You won't be able to revert this!",
     deleted: 'The record has been deleted.',
-    titles: { notDeleted: 'Cannot delete', deleted: 'Deleted!' },
+    titles: { deleted: 'Deleted!' },
   },
   form,
   lists: [{ tab: 'List', pane: 'list', search: 'particularSearch', body: 'perTableBody' }],
@@ -138,7 +138,7 @@ const page = recordPage<Whole, ParticularRecord>({
   },
   async remove({ id }) {
     const { success, message } = await ask('deleteParticular', id)
-    return success || message || 'This ledger is in use.'
+    return success || { title: 'Cannot delete', text: message || 'This ledger is in use.', icon: 'warning' }
   },
 })
 
