@@ -52,7 +52,8 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
     const { parts, isCut } = withRest(rest, way, before, due())
     // An empty box that gets no amount stays empty. Where there are only cash and bank, the other one always says what it holds.
     const changes = (other: W) => (other === way ? isCut : parts[other] !== before[other] || boxes.names.length === 2)
-    for (const other of boxes.names.filter(changes)) boxes.box(other).value = (parts[other] ?? 0).toFixed(2)
+    for (const other of boxes.names.filter(changes))
+      boxes.box(other).value = rest.alone && !before[other] && !parts[other] ? '0' : (parts[other] ?? 0).toFixed(2)
     boxes.tick(due() > 0 ? boxes.names.find(other => compareMoney(parts[other] ?? 0, due()) === 0) : undefined)
     if (isCut && exceeds) ui.toast('Amount Mismatch', 'warning', exceeds(way), 1800)
     changed()
