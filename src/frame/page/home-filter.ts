@@ -260,7 +260,7 @@ popup.addEventListener('click', ({ target }) => {
   if (button?.dataset.view) switchTo(button.dataset.view as View)
 })
 the('#hdfShow').addEventListener('click', () => void show())
-the('#hdfChange').addEventListener('click', () => drawFilter(state.picked !== undefined))
+for (const button of ['#hdfChange', '#homeFilterBackBtn']) the(button).addEventListener('click', () => drawFilter(state.picked !== undefined))
 the('#hdfClose').addEventListener('click', close)
 
 /**

@@ -20,6 +20,8 @@ test('the sums of a period open by keys; the picked widgets stay picked, and a f
   await press(page, 'Alt+m')
   await page.waitForFunction(() => /PROFIT|LOSS/.test(document.querySelector('#homeSummary')!.textContent!))
 
+  await page.click('#homeFilterBackBtn')
+  await page.waitForSelector('#hdfPeriod:focus')
   await press(page, 'Alt+F12')
   await page.waitForSelector('[data-tick=""]')
   await page.click('[data-tick=""]')
