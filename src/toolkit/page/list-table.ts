@@ -287,7 +287,7 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
   function showUnread(why: string, isUnknown = false) {
     delete into.dataset.reading
     const again = document.body.matches('.hr') && !isUnknown && html`<p><button type="button" class="btn btn-primary" data-again>Try again</button></p>`
-    nothing = html`<span class="bad">${why ? `${notRead.replace(/\.$/, '')}. ${why}` : notRead}</span>${again}`
+    nothing = html`<span class="bad">${why && notRead ? `${notRead.replace(/\.$/, '')}. ${why}` : why || notRead}</span>${again}`
     isUnread = wanted.entries.length === 0
     draw()
   }

@@ -248,7 +248,7 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
       { name: 'cancel', label: 'Cancel', says: 'Cancel (Esc)', icon: 'bi-x-lg', when: isEdited, act: cancel },
     ],
     empty: master.empty ?? `No ${many} yet.`,
-    notRead: `Could not load ${many}`,
+    notRead: '', // the server's reason is enough
     look: row => [isOff(row) && 'inactive', isEdited(row) && 'current'].filter(Boolean).join(' '),
     built(built) {
       for (const line of built) line.tabIndex = isEdited(list.rowOf(line)) ? -1 : 0
@@ -390,7 +390,7 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
     /** Reads and shows the names. */
     async reload() {
       const why = await names.read()
-      if (why !== undefined) list.showUnread(why)
+      if (why !== undefined) list.showUnread(why || `Could not load ${many}`)
     },
     focus: () => adding.boxes.name.focus(),
     setQuery(text: string) {
