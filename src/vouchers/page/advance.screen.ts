@@ -1,4 +1,6 @@
 // Enters advances, money that is paid before there is a bill: from customers, to suppliers, towards expenses and to employees.
+import { focusFlow, goOn } from '../../toolkit/page/focus-flow.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { rests } from '../../trade/rules/money-split.ts'
 import { advanceTypes } from '../rules/advance.ts'
@@ -24,7 +26,11 @@ await advancePage({
     placed() {
       part.placed()
       part.boxes.box('cash').placeholder = 'Cash Amount'
-      part.boxes.box('bank').placeholder = 'Bank Amount'
+      const last = part.boxes.box('bank')
+      last.placeholder = 'Bank Amount'
+      // The usual bank account is chosen already, so the last amount leads to the button that saves.
+      focusFlow('#advanceForm', [{ at: '#adv_bank', Enter: '#saveBtn' }])
+      addKeys([{ key: 'Tab', when: () => document.activeElement === last, act: () => void goOn(last) }])
     },
     due() {
       if (part.boxes.ticked().length === 0) part.boxes.tick('bank')
