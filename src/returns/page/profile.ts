@@ -64,8 +64,8 @@ export interface ReturnProfile {
     early: { title: string; text: string; unchosen?: string }
     /** The error when more is typed than the `most` that can go back. */
     most: (most: string) => readonly [title: string, text: string]
-    /** The amount of each tax while nothing comes back. */
-    noTax: '0' | '0.00'
+    /** The amount of each tax while nothing comes back: on the `empty` page, and once the goods of bills are `listed`. */
+    noTax: Record<'empty' | 'listed', '0' | '0.00'>
     /** The error when a saved return can't be read. */
     unread: readonly [title: string, text: string, icon?: 'error']
   }
@@ -153,7 +153,7 @@ const taxed = (side: number) => async (rows: ReturnRow[]) =>
 
 const refunded = {
   colon: ':' as const,
-  noTax: '0' as const,
+  noTax: { empty: '0', listed: '0' } as const,
   most: (most: string) => ['Invalid Return', `Maximum return allowed is ${most}`] as const,
   unread: ['Not Found', "Could not load this return's details."] as const,
 }
@@ -199,6 +199,7 @@ export const purchaseReturn: RefundedProfile = {
     early: { title: 'Invalid Purchase Return', text: 'Please select return date after purchase date' },
     none: 'No purchase returns found',
     ...refunded,
+    noTax: { empty: '0', listed: '0.00' },
   },
   figures: asBooked,
   bills: () => must('getpurInvoiceList'),
@@ -228,7 +229,7 @@ export const warrantyReturn: ReturnProfile = {
     corrected: 'Warranty Return Updated',
     had: 'Purchased',
     colon: ' :',
-    noTax: '0.00',
+    noTax: { empty: '0.00', listed: '0.00' },
     early: {
       title: 'Invalid Warranty Return',
       text: 'Please select return date after purchase date',
