@@ -37,8 +37,8 @@ export interface PartyPopupOptions {
   list?: () => Promise<Party[]>
   /** Other ids for the pop-up and its form, and another beginning for those of its boxes. */
   ids?: { modal: string; form: string; prefix: string }
-  /** The page's own texts: for the labels, for boxes that are empty, and for a new party that was saved or wasn't. */
-  words?: { labels?: PartyLabels; lacks: Partial<Record<keyof PartyLabels, Told>>; added?: Told; unsaved?: Told }
+  /** The page's own texts: for the labels, for boxes that are empty, for the time while a party is saved, and for a new party that was saved or wasn't. */
+  words?: { labels?: PartyLabels; lacks: Partial<Record<keyof PartyLabels, Told>>; saving?: string; added?: Told; unsaved?: Told }
   /** The page saves new parties itself, perhaps with more boxes. */
   own?: {
     title: () => string
@@ -135,7 +135,7 @@ export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => 
       closeModal(modal)
       return party.cus_name
     }
-    const [done, parties] = await ui.busy('Saving…', async () => {
+    const [done, parties] = await ui.busy(words?.saving ?? 'Saving…', async () => {
       const done = await ask(isEdit ? 'updateCustomer' : 'addCustomer', party)
       const listed = await list()
       return [done, done && listed.length === 0 ? await list() : listed] // the party is among them: an empty list is a failed one

@@ -193,13 +193,19 @@ async function addCustomer() {
     word: 'Customer',
     cus_cat: 0,
     onlyBoxes: ['cus_name', 'cus_phone', 'cus_addr'],
-    words: { lacks: { cus_name: ['Name Required', "Please enter the customer's name."] }, unsaved: ['Failed', 'Could not save the customer.'] },
+    words: {
+      lacks: { cus_name: ['Name Required', "Please enter the customer's name."] },
+      saving: 'Saving customer...',
+      unsaved: ['Failed', 'Could not save the customer.'],
+    },
   })
   const party = (await popup.create())?.party
   if (!party) return
   parties = [...parties, party]
   offerParties()
-  form.box('cus_id').value = String(party.id)
+  // A phone number stands for one customer: whoever was entered first with it gets the job.
+  const { id } = parties.find(({ cus_phone }) => cus_phone && cus_phone === party.cus_phone) ?? party
+  form.box('cus_id').value = String(id)
   takePhone()
   form.box('mobile_no').focus() // on the button, Enter would open the pop-up again
 }
