@@ -103,6 +103,7 @@ export const purchase: Side<PurchaseState, PurchaseToSave['bill'], ReturnType<ty
     party: 'Supplier',
     save: 'Generate',
     update: '📝 Update Purchase Entry',
+    saving: 'Please wait...',
     saved: () => 'Success!',
     missing: {
       title: 'Cannot generate purchase entry',
