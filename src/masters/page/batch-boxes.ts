@@ -98,9 +98,9 @@ export function batchPart(
     tellOther()
   }
 
-  /** Works out all prices. The plain selling price becomes 0 where bills start from the MRP. */
-  function settlePrices(exact?: Partial<BatchPrices>) {
-    if (facts.noSellingPrice) box('prod_price').value = '0'
+  /** Works out all prices. The plain selling price becomes 0 where bills start from the MRP. `isNew`: the batch isn't saved yet. */
+  function settlePrices(exact?: Partial<BatchPrices>, isNew = false) {
+    if (facts.noSellingPrice || (isNew && facts.priceFromZero)) box('prod_price').value = '0'
     showPrices(exact)
   }
 
@@ -153,7 +153,7 @@ export function batchPart(
     },
     /** Must follow when the boxes were emptied, or filled with what a new batch starts from. `type`: how it gets its barcode. */
     showNew(type: BarcodeType) {
-      settlePrices()
+      settlePrices({}, true)
       startCodes(type)
     },
     startCodes,

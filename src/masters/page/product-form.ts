@@ -215,7 +215,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
   function startFrom(batch: Batch, product: Product) {
     form.put(startedFrom(batch, product, form.collect()))
     nameBoxes.require()
-    batchBoxes.settlePrices(batch)
+    batchBoxes.settlePrices(batch, true)
     batchBoxes.nameChanged()
     loose.show()
     ui.toast('Batch details filled — enter the new Barcode / Batch No / Expiry')

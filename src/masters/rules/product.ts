@@ -29,6 +29,8 @@ export interface ProductFacts {
   priceWithGst: boolean
   /** Bills start from the MRP, so the plain selling price stays 0. */
   noSellingPrice: boolean
+  /** The plain selling price of a new product or batch begins as 0, and can be typed. */
+  priceFromZero?: boolean
   /** Brand, category, model and variant make up the name. */
   namedByIdentity: boolean
   /** Batches have a number and an expiry date. */

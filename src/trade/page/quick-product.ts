@@ -75,7 +75,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
   const opened = onDemand(() => {
     const manufacturer = facts.manufacturer && bill.side.buys === true // what is entered on a sale is sold
     const popup = productPopup({
-      facts: { ...facts, manufacturer },
+      facts: { ...facts, manufacturer, priceFromZero: bill.side.buysAtOnce && facts.mrpPricing },
       products: () => bill.catalogue.products,
       saved,
       unsaved: () => void bill.renewCatalogue(),
