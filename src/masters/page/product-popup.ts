@@ -55,7 +55,12 @@ export function productPopup({ facts, products, saved, unsaved, more, existing }
   const form = productForm(facts, products, {
     prefix: 'q_',
     barcode: 'none',
-    existing,
+    existing:
+      existing &&
+      (async product => {
+        await existing(product)
+        if (isOpen(modal.id)) form.focus() // the user wants another name
+      }),
     more,
     asBatch: product => begin('batch', () => form.toBatch(product, true)),
   })
