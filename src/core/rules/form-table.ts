@@ -2884,7 +2884,7 @@ export const records: Record<string, string> = {
   OrderItem: 'prod_id number, qty number, free_qty? number, price number, mrp number, discount_prod number, disc_percentage number, tot_price number, tot_cgst number, tot_sgst number, tax_percent? number, prod_name? text, hsn_code? text, uom? text, uom_id? number, loose_stat? number, sales_uom_name? text, sales_uom_id? number, ledg_stat? number',
   OrderLine: 'prod_id number, prod_name text, batch_id number?, serial_num text, ledg_stat number, area_price? HeldLine.areaPrice, prod_price number, qty number, productDiscount number, amount number, cgstAmount number, sgstAmount number, totalAmount number, free_qty number, mrp number, discPercentage number',
   OrderMail: 'order OrderPaper, po_no text, po_date day, exp_date day, amount text, sup_mail text, sup_name text',
-  OrderPaper: 'title text, number text, org OrderPaper.org, party OrderPaper.party, facts [any], mark? text, lines [OrderPaperLine], totals [any], total number, note? any',
+  OrderPaper: 'title text, id number, number text, org OrderPaper.org, party OrderPaper.party, facts [any], mark? text, lines [OrderPaperLine], totals [any], total number, note? any',
   'OrderPaper.org': 'id? number, org_name? text, org_addr? text, org_city? text, org_pin? text, org_phone? text, org_email? text, org_gst? text, org_gst_display? text, org_gst_type? text, is_composition? number, org_pan? text, state_code? number, org_type? number?, ownership_type? text, org_logo? text, org_signature? text, hide_org_print? number, comp_inv? text',
   'OrderPaper.party': 'called text, name text, address text, phone text, gstin text',
   OrderPaperLine: 'prod_name text, hsn_code text, quantity text, price number, discount number, tax text, taxable number',

@@ -28,7 +28,7 @@ async function paperOf(soMasId: number): Promise<OrderPaper | undefined> {
 /** Opens the print dialog with a saved sales order. If the order can't be read, the user is told. */
 export async function printOrder(id: number) {
   const paper = await paperOf(id)
-  if (paper) await printOrderPaper(paper, id)
+  if (paper) await printOrderPaper(paper)
 }
 
 /**

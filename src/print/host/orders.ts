@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { Upload } from '../../core/host/cloud.ts'
 import type { Host } from '../../core/host/host.ts'
 import type { OrderMail } from '../operations.ts'
-import { type OrderPaper, orderPage } from '../rules/order-page.ts'
+import { type OrderPaper, orderHint, orderPage } from '../rules/order-page.ts'
 import type { DocStamp } from './doc-stamp.ts'
 import type { Documents } from './documents.ts'
 import { fileName, write } from './files.ts'
@@ -14,7 +14,7 @@ const nameOf = ({ title, number }: OrderPaper) => `${title === 'SALES ORDER' ? '
 /** Returns the functions that copy an order's PDF to the clipboard, save it where the user says, or mail it to the supplier. */
 export function openOrders({ cloud, desktop }: Pick<Host, 'cloud' | 'desktop'>, documents: Documents, docStamp: DocStamp) {
   function drawn(order: OrderPaper) {
-    docStamp.setHint({ type: order.title === 'SALES ORDER' ? 'SO' : 'PO', num: order.number })
+    docStamp.setHint(orderHint(order))
     return orderPage(order)
   }
 

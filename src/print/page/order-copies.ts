@@ -7,7 +7,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Bill } from '../../trade/page/bill.ts'
 import type { Words } from '../../trade/page/side.ts'
-import { type OrderPaper, orderPage, type PrintedOrder } from '../rules/order-page.ts'
+import { type OrderPaper, orderHint, orderPage, type PrintedOrder } from '../rules/order-page.ts'
 import { printPage } from './print-page.ts'
 import { offerToPaste, officeApps } from './share.ts'
 import './order-copies.css'
@@ -27,9 +27,8 @@ export async function readForPaper<Order extends PrintedOrder>(called: string, r
   return { order, org, taxNames: await ask('getProdTaxNames', { prod_ids: order.items.map(({ prod_id }) => prod_id) }) }
 }
 
-/** Opens the print dialog with an order. `id` is the order's, for the stamp that says who made it. */
-export const printOrderPaper = (paper: OrderPaper, id: number) =>
-  printPage(orderPage(paper), { type: paper.title === 'SALES ORDER' ? 'SO' : 'PO', id, num: paper.number })
+/** Opens the print dialog with an order. */
+export const printOrderPaper = (paper: OrderPaper) => printPage(orderPage(paper), orderHint(paper))
 
 /** Copies the order's PDF to the clipboard, and offers programs to paste it into. `note`: the first line of the message to the user. */
 export async function shareOrderPaper(order: OrderPaper, note?: string) {

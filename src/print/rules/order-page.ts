@@ -8,11 +8,12 @@ import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { plainNumber, roundQuantity } from '../../toolkit/rules/inr.ts'
 import { picture, printedPage } from './pieces.ts'
 import { isOrgPrintHidden, orgAddress, printOrgGstin } from './print-meta.ts'
-import { stampPlace } from './stamp.ts'
+import { type Hint, stampPlace } from './stamp.ts'
 import { namedTax } from './taxes.ts'
 
 export interface OrderPaper {
   title: 'SALES ORDER' | 'PURCHASE ORDER'
+  id: number
   number: string
   org: Organisation
   party: { called: string; name: string; address: string; phone: string; gstin: string }
@@ -41,6 +42,7 @@ export interface OrderPaperLine {
 
 /** An order as the server answers it. Amounts may be texts. */
 export interface PrintedOrder {
+  id: number
   cus_name: string
   cus_addr: string | null
   cus_city: string | null
@@ -67,6 +69,9 @@ export interface PrintedOrder {
   }[]
 }
 
+/** Names the order for its stamp. Two orders can have the same number, for users may type it. */
+export const orderHint = ({ title, id, number }: OrderPaper): Hint => ({ type: title === 'SALES ORDER' ? 'SO' : 'PO', id, num: number })
+
 /** What sales and purchase orders say differently. `discount` is that of the whole order. */
 type Own = Pick<OrderPaper, 'title' | 'number' | 'facts' | 'mark' | 'note'> & { called: string; discount: number }
 
@@ -85,6 +90,7 @@ export function paperOfOrder(order: PrintedOrder, org: Organisation, names: TaxN
   const off: OrderPaper['totals'] = discount > 0 ? [['Discount', -discount]] : []
   return {
     ...own,
+    id: order.id,
     org,
     party: {
       called,

@@ -28,7 +28,7 @@ async function read(poId: number) {
 /** Prints a saved order to a supplier. The user is told when the order can't be read. */
 export async function printPo(id: number) {
   const found = await read(id)
-  if (found) await printOrderPaper(found.paper, id)
+  if (found) await printOrderPaper(found.paper)
 }
 
 /**
