@@ -133,14 +133,9 @@ async function read(wanted: Asked) {
 
 const overflowLook = (value: number, text: string) => html`<span class="${round2(value) < 0 ? 'bad' : 'muted'}">${text}</span>`
 const overflowSum = (sum: number) => overflowLook(sum, shownQuantity(sum))
+const valued = 'Valued at purchase rate excluding GST (same as Trading / Balance Sheet Closing Stock)'
 const closing: Column<StockRow>[] = [
-  {
-    name: 'closing_amt',
-    head: 'Amount',
-    kind: 'amount',
-    sum: 'main',
-    about: 'Valued at purchase rate excluding GST (same as Trading / Balance Sheet Closing Stock)',
-  },
+  { name: 'closing_amt', head: 'Amount', kind: 'amount', sum: 'main', about: valued },
   {
     name: 'overflow_amt',
     head: 'Overflow Amount',
@@ -259,6 +254,9 @@ const page = reportPage<StockRow, Asked>({
     unfound: 'No data to display',
     loading: () => (the<HTMLSelectElement>('#reportTypeFilter').value ? 'Loading brandwise stock report...' : 'Loading stock report...'),
     ownCreated: true,
+    built(rows) {
+      if (!asked?.view) for (const row of rows) row.querySelector('td.main')?.setAttribute('title', valued)
+    },
     belowSums(found) {
       const sums = keptForOrders(recordsOf(found))
       return sums && html`Kept for orders <b>${rupees(sums.kept)}</b> · Closing Stock <b>${rupees(sums.closing)}</b>`
