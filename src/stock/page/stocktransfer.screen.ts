@@ -219,7 +219,7 @@ const history = listTable<TransferRow>({
   empty: 'No transfers yet',
   grows: true,
 })
-const historyCursor = listCursor(history, { active: () => !isCreating(), open: { label: 'View', act: view } })
+listCursor(history, { active: () => !isCreating(), open: { label: 'View', act: view } })
 
 let hasEway = false
 async function loadHistory() {
@@ -265,7 +265,6 @@ function turnTo(pane: 'createTransfer' | 'historyTransfer') {
   ;(creating ? lines : history).draw()
   if (creating) return void loadHistory()
   ;(document.activeElement as HTMLElement | null)?.blur()
-  historyCursor.markRow()
 }
 /** Leads into a box of the new transfer, also from the transfers so far. */
 function toBox(box: HTMLInputElement) {
