@@ -119,6 +119,7 @@ const page = openingList<OpeningStockRow, 'qty', Typed, OpeningLine>({
           title: 'Columns not found',
           text: 'The sheet needs an "Opening Qty" column and a "Product Name", "Barcode" or "Product Code" column. Use Download Template to get the right format.',
         }
+      void page.load(true) // typed quantities are cleared, as the user has agreed
       const { lines, withoutQuantity } = openingLines(records, products)
       const items = lines.flatMap(({ faults, product, qty }) => (faults.length === 0 && product ? { product, qty } : []))
       return {
