@@ -35,7 +35,7 @@ const print = (forcePdf: boolean) =>
   printAction(
     {
       docType: 'DC',
-      read: invoiceId => must('getDCById', { invoiceId }),
+      read: invoiceId => ask('getDCById', { invoiceId }),
       pricesIncludeGst: isChallanInclusive,
       gone: 'DC not found',
       failed: 'Failed to print DC',

@@ -68,7 +68,7 @@ export function proformaList({ fees }: { fees?: true } = {}) {
         act: printAction(
           {
             docType: 'PROFORMA',
-            read: invoiceId => must('getPerformaById', { invoiceId, ...series }),
+            read: invoiceId => ask('getPerformaById', { invoiceId, ...series }),
             pricesIncludeGst: fees ? () => false : isProformaInclusive,
             fees,
             gone: 'Performa Invoice not found',
