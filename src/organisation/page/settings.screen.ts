@@ -24,20 +24,22 @@ const off = offWithout(lacked)
 /** The company's settings that have an effect here, and a control. */
 const offered = settingNames.filter(name => settings[name].label && !off.includes(name) && (settings[name].kind !== 'choice' || page.choices[name]))
 
-const words = (id: string, label = '', about = '') => html`<label for="${id}">${label}</label>${about && html`<small title="${about}">${about}</small>`}`
+const words = (id: string, label = '', about = '') => html`<label for="${id}">${label}</label>${about && html`<small>${about}</small>`}`
 const toggle = (id: string) => html`<span class="form-check form-switch"><input class="form-check-input" type="checkbox" role="switch" id="${id}"></span>`
 
 function row(name: SettingName) {
   const { kind, label, about, aboutAlone = about, under, hint } = settings[name]
   const control: Markup | undefined = kind === 'switch' ? toggle(name) : kind === 'rich' ? richBox(name, label!, hint) : page.choices[name]
-  return html`<div class="setting ${kind}" data-under="${under}">${words(name, label, hasCloud ? about : aboutAlone)}${control}</div>`
+  const says = hasCloud ? about : aboutAlone
+  return html`<div class="setting ${kind}" data-under="${under}" title="${says}">${words(name, label, says)}${control}</div>`
 }
 function preference(one: Preference) {
   const { id, label, about } = one
   const select =
     'options' in one &&
     html`<select class="form-select" id="${id}">${Object.entries(one.options).map(([value, name]) => html`<option value="${value}">${name}</option>`)}</select>`
-  return html`<div class="setting ${select ? 'choice' : 'switch'}" data-no-unsaved>${words(id, label, `On this PC: ${about}`)}${select || toggle(id)}</div>`
+  const says = `On this PC: ${about}`
+  return html`<div class="setting ${select ? 'choice' : 'switch'}" data-no-unsaved title="${says}">${words(id, label, says)}${select || toggle(id)}</div>`
 }
 
 function rowsOf(section: Section) {
