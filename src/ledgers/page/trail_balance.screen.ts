@@ -23,7 +23,7 @@ import { hasLedgerPages } from './style.ts'
 
 show(html`<div class="page-head report-head"><h1>Trial Balance</h1><div class="head-boxes">${periodBoxes}${refreshButton}
     <button type="button" class="btn btn-quiet" id="excelBtn" disabled>Excel</button><button type="button" class="btn btn-quiet" id="pdfBtn" disabled>PDF</button><button
-      type="button" class="btn btn-quiet" id="shareBtn" disabled>Share</button></div></div>
+      type="button" class="btn btn-quiet" id="shareBtn" title="Share Excel" disabled>Share</button></div></div>
   <section class="ledger-list" id="trialList"></section>`)
 
 const keyOf: KeyOf = ({ per_id, ord_id }) => per_id || ord_id

@@ -30,7 +30,7 @@ const FEES = 103
 show(html`<div class="page-head report-head"><h1><span class="tabs" role="tablist"><button type="button" role="tab" id="btnBS" aria-selected="true">Balance Sheet</button><button
       type="button" role="tab" id="btnPL" aria-selected="false">Trading / P&amp;L</button></span></h1><span class="earned"></span><div class="head-boxes">${periodBoxes}
     <button type="button" class="btn btn-quiet" id="excelBtn" disabled>Excel</button><button type="button" class="btn btn-quiet" id="pdfBtn" disabled>PDF</button><button
-      type="button" class="btn btn-quiet" id="shareBtn" disabled>Share</button></div></div>
+      type="button" class="btn btn-quiet" id="shareBtn" title="Share Excel" disabled>Share</button></div></div>
   <div class="statements"><div class="sheet account" id="sectionBS"></div><div class="sheet account" id="sectionPL" hidden></div></div>`)
 
 const keyOf: KeyOf = ({ per_id, ord_id }) => per_id || ord_id

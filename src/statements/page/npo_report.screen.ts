@@ -20,7 +20,7 @@ import { exportStatement } from './export-statement.ts'
 
 show(html`<div class="page-head report-head"><div class="title"><h1>Receipts &amp; Payments</h1><span class="second"></span></div><div class="head-boxes">${periodBoxes}
     <button type="button" class="btn btn-quiet" id="excelBtn">Excel</button><button type="button" class="btn btn-quiet" id="pdfBtn">PDF</button><button
-      type="button" class="btn btn-quiet" id="shareBtn">Share</button></div></div>
+      type="button" class="btn btn-quiet" id="shareBtn" title="Share Excel">Share</button></div></div>
   <div class="statements"><div class="sheet account" id="receiptsAndPayments"></div></div>`)
 
 let shown: { statement: Statement; money: Money; isSchool: boolean } | undefined
