@@ -193,7 +193,7 @@ async function restore({ type, user, search, page: at, row }: State['daybook']) 
     ['userFilter', user],
   ] as const) {
     const select = the<HTMLSelectElement>(`#${id}`)
-    select.value = value
+    if ([...select.options].some(option => option.value === value)) select.value = value // a user may be gone meanwhile
     select.dispatchEvent(new Event('change'))
   }
   the<HTMLInputElement>('#searchInput').value = search
