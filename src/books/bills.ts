@@ -174,7 +174,7 @@ async function needAsBefore(db: Database, trade: Trade, { id, grand_tot_amt }: B
 
 /**
  * Saves a bill with its lines, new or corrected. Save its payment and the movements of its goods separately. Returns its id, its number (`invNum_pass`) and its
- * reference (`respNum`, "(updated)" for a corrected bill). Throws a `Refusal` when a corrected bill was settled later.
+ * reference (`respNum`). Throws a `Refusal` when a corrected bill was settled later.
  */
 export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
   const tables = trades[trade]
@@ -210,7 +210,7 @@ export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
   const day = saved && saved.inv_date < invDate ? saved.inv_date : invDate
   await (assets.length > 0 ? followAssets(db, { trade, id, day, assets }, book) : book())
   if (saved && trade === 'purchase') await valueStock(db, id)
-  return { invoiceId: id, respNum: saved ? '(updated)' : numbers.resp_num, invNum_pass: numbers.inv_num }
+  return { invoiceId: id, respNum: numbers.resp_num, invNum_pass: numbers.inv_num }
 }
 
 /** Returns the reference of a new bill: "RESP-20261122-003" is the third one for that day. A bill that has moved to another day keeps its own. */
