@@ -14,7 +14,7 @@ import { unitCost } from '../../src/books/purchase-cost.ts'
 import { settle } from '../../src/books/settlements.ts'
 import { bookStock } from '../../src/books/stock.ts'
 import { walkIn } from '../../src/masters/rules/party.ts'
-import { addDays, type Day, monthStart, today } from '../../src/toolkit/rules/calendar.ts'
+import { addDays, type Day, monthStart, storedTime, today } from '../../src/toolkit/rules/calendar.ts'
 import { roundMoney, roundToRupee } from '../../src/toolkit/rules/inr.ts'
 import { billTotals, lineFigures } from '../../src/trade/rules/trade-math.ts'
 
@@ -85,6 +85,13 @@ export async function seedYearOfTrade(db: Database) {
       return id
     })
 
+  let entered = 0
+  /** Returns when a document of this day was entered: while the shop was open, or just now for one of today. */
+  function enteredOn(day: Day) {
+    const opened = Date.parse(`${day}T09:30+05:30`)
+    return { created_at: storedTime(day === now ? new Date() : new Date(opened + ((++entered * 7) % 480) * 60_000)) }
+  }
+
   async function bill(day: Day) {
     const party = roll(5) < 2 ? { id: walkIn, tax_type: 0 } : regulars[roll(regulars.length)]!
     const chosen = new Map<Good, number>()
@@ -99,7 +106,7 @@ export async function seedYearOfTrade(db: Database) {
     const items = itemsOf(lines).map((item, place) => ({ ...item, mrp: lines[place]!.good.mrp }))
     const created_usr = 1 + roll(3)
     const { invoiceId } = await saveBill(db, 'sale', { customerId: party.id, invDate: day, created_usr, totals, items })
-    await db.update('bill_mas', { id: invoiceId }, { created_at: day })
+    await db.update('bill_mas', { id: invoiceId }, enteredOn(day))
     for (const { good, qty } of lines) {
       good.left -= qty
       await bookStock(db, 'sale', { prod_id: good.id, qty, day, doc_id: invoiceId, created_usr })
@@ -120,7 +127,7 @@ export async function seedYearOfTrade(db: Database) {
     const totals = totalsOf(lines)
     const sent = { customerId: supplier.id, invNum: String(4100 + number * 7), invDate: day, created_usr: 3, totals, items: itemsOf(lines) }
     const { invoiceId: pur_id } = await saveBill(db, 'purchase', sent)
-    await db.update('pur_order_mas', { id: pur_id }, { created_at: day })
+    await db.update('pur_order_mas', { id: pur_id }, enteredOn(day))
     for (const { good, qty } of lines) {
       const row = { prod_id: good.id, qty, doc_id: pur_id }
       await bookStock(db, 'purchase', { ...row, batch_id: good.batch_id, day, cost: await unitCost(db, row), created_usr: 3 })
