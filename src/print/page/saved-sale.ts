@@ -38,7 +38,7 @@ const withPayload = (busy: string, failed: string, act: (templateId: string, pay
         if (made) await act(made.templateId, made.payload)
       } catch (error) {
         if (!(error instanceof Unanswered)) throw error
-        await ui.alert('Error', `${failed}: ${error.message}`, 'error')
+        await ui.alert('Error', failed, 'error')
       }
     },
   )

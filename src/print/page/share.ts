@@ -67,7 +67,7 @@ export async function shareInvoice(templateId: string | undefined, invoiceData: 
   const share = () => ask('copy-invoice-pdf-clipboard', { invoiceData, templateId: templateId ?? '' })
   const answer = await ui.busy(`Preparing ${invoice}...`, share)
   if (!answer.success || !answer.filePath) {
-    await ui.alert('Error', html`Could not prepare the ${invoice} for sharing.<br><small>${answer.error}</small>`, 'error')
+    await ui.alert('Error', `Could not prepare the ${invoice} for sharing.`, 'error')
     return false
   }
   await offerToPaste(answer, {
