@@ -14,6 +14,7 @@ import type { Bill } from '../../trade/page/bill.ts'
 import type { Company } from '../../trade/page/company.ts'
 import { availableFor } from '../../trade/page/line-entry.ts'
 import { openTradePage } from '../../trade/page/open-page.ts'
+import { needPartysName } from '../../trade/page/party-by-name.ts'
 import { statusWords } from '../rules/order.ts'
 import { toBeBilled } from './load-order.ts'
 import { printOrder, shareOrder } from './order-paper.ts'
@@ -137,6 +138,7 @@ await openTradePage(salesOrder, {
     ${copyButtons}`,
   start(bill, settings) {
     followSettings(bill, settings)
+    needPartysName(bill)
     void showRoute(bill)
     bill.whenChanged(checkQuantity(bill))
     followStock(bill)

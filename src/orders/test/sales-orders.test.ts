@@ -74,8 +74,9 @@ test('a new line of an order takes as many Enters as on a bill, also for a servi
   await page.waitForSelector('#customerDetails ::-p-text(GST: 29)')
   await page.click('#customerSearch', { count: 3 })
   await type('mala', 0)
-  await page.click('#generateInvoiceBtn')
-  await page.waitForSelector('.swal2-popup ::-p-text(“mala” isn’t chosen)')
+  await page.waitForSelector('#generateInvoiceBtn:disabled')
+  await page.click('#productSearch')
+  await page.waitForSelector('#generateInvoiceBtn:enabled') // for the customer before, whose name is there again
 })
 
 test('the bill of an order has the promised prices and frees its goods; if that fails, the user is told', async () => {

@@ -9,6 +9,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { follow } from '../../trade/page/follow.ts'
 import { openTradePage } from '../../trade/page/open-page.ts'
 import { openers } from '../../trade/page/open-saved.ts'
+import { needPartysName } from '../../trade/page/party-by-name.ts'
 import { statusLooks, statusWords } from '../rules/purchase-order.ts'
 import { orderLowStock } from './low-stock-order.ts'
 import { convertPo, openPoList } from './order-list.ts'
@@ -37,6 +38,7 @@ await openTradePage(purchaseOrder, {
     the('#totalTax').parentElement!.hidden = false
     Object.assign(the('[for=specialNote]'), { textContent: 'Remarks / terms', htmlFor: 'poRemarks' })
     the('#specialNote').id = 'poRemarks'
+    needPartysName(bill)
     follow(bill, '#expDate', { read: ({ expected }) => expected, type: expected => ({ expected }) })
 
     let mails = false

@@ -87,7 +87,7 @@ export function showProductBox(bill: Bill, table: ItemTable) {
   }
 
   /** Enables the Add button when there are a party, a product and a quantity. */
-  const validate = () => void (addButton.disabled = !bill.now.party || !entry.product || !(wanted() > 0))
+  const validate = () => void (addButton.disabled = !bill.now.party?.id || !entry.product || !(wanted() > 0))
 
   function choose(product: Product | null, batchId: number | null = null) {
     Object.assign(entry, { product, batchId })

@@ -51,7 +51,7 @@ export function showQuickParty(bill: Bill, picked: () => unknown) {
   }
   async function edit() {
     const { party } = bill.now
-    if (!party) return tellFault({ title: `No ${word}`, text: `Please select a ${word.toLowerCase()} first`, at: bill.view.party })
+    if (!party?.id) return tellFault({ title: `No ${word}`, text: `Please select a ${word.toLowerCase()} first`, at: bill.view.party })
     if (isWalkIn(party)) {
       const text = `All bills without a named ${word.toLowerCase()} share this one. Choose a ${word.toLowerCase()}, or add a new one.`
       return tellFault({ title: party.cus_name, text, at: bill.view.party })

@@ -1,0 +1,19 @@
+import type { Party } from '../../masters/operations.ts'
+import { the } from '../../toolkit/page/dom.ts'
+import type { Bill } from './bill.ts'
+
+/**
+ * Lets an order have its party only while the search box shows the party's name: with another text there, nothing can be added or saved. The order's taxes stay
+ * meanwhile.
+ */
+export function needPartysName(bill: Pick<Bill, 'now' | 'change' | 'partyChanged'>) {
+  const box = the<HTMLInputElement>('#customerSearch')
+  let chosen: Party | undefined
+  bill.partyChanged.on(party => void (chosen = party))
+  function check() {
+    if (!chosen) return
+    const party = box.value === chosen.cus_name ? chosen : { ...chosen, id: 0 }
+    if (party.id !== bill.now.party?.id) bill.change({ party })
+  }
+  for (const when of ['input', 'blur']) box.addEventListener(when, check) // on the way to another box the name comes back
+}
