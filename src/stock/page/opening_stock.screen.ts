@@ -72,7 +72,7 @@ const page = openingList<OpeningStockRow, 'qty', Typed, OpeningLine>({
   },
   entry(product, { qty }) {
     const typed = readQuantity(qty)
-    return typed === undefined ? undefined : typed >= 0 ? { product, qty: round3(typed) } : 'bad'
+    return typed === undefined ? undefined : typed >= 0 ? { product, qty: typed } : 'bad'
   },
   figures: (rows, items) =>
     html`<b>${grouped(rows.length)}</b> ${rows.length === 1 ? 'product' : 'products'} · <b>${grouped(items.length)}</b> entered: <b>₹${worth(items)}</b> · <b>${grouped(rows.filter(({ has_opening }) => has_opening).length)}</b> with opening stock`,
@@ -93,7 +93,7 @@ const page = openingList<OpeningStockRow, 'qty', Typed, OpeningLine>({
   question(items) {
     const known = items.filter(({ product }) => product.has_opening).length
     const carried = items.filter(({ product, qty }) => product.carried && qty > 0).length
-    const text = html`Products: ${items.length}<br>Stock value: ₹ ${worth(items)}${
+    const text = html`Products: ${items.length}<br>Stock value: ₹ ${worth(items.map(({ product, qty }) => ({ product, qty: round3(qty) })))}${
       known > 0 &&
       html`<br><span class="warn">⚠ ${known} ${known === 1 ? 'product already has' : 'products already have'} opening stock.</span><br>The new quantity will <b>replace</b> the old one (same as editing the product).`
     }${
@@ -103,7 +103,9 @@ const page = openingList<OpeningStockRow, 'qty', Typed, OpeningLine>({
     return { text, warns: known + carried > 0 }
   },
   async save(items) {
-    const { success, message, data } = await ask('saveOpeningStockBulk', { rows: items.map(({ product, qty }) => ({ prod_id: product.prod_id, qty })) })
+    const { success, message, data } = await ask('saveOpeningStockBulk', {
+      rows: items.map(({ product, qty }) => ({ prod_id: product.prod_id, qty: round3(qty) })),
+    })
     done = `Opening stock saved — ${data?.added ?? 0} new, ${data?.updated ?? 0} updated.`
     return { success, message }
   },
