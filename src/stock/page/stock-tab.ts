@@ -95,13 +95,8 @@ export function stockTab<Row, More extends string = never>(options: StockTab<Row
     },
     /** Calls back when another day was chosen. */
     whenDayChanged(changed: () => unknown) {
-      date.addEventListener('change', async () => {
-        if (date.value > rightDay()) {
-          date.value = rightDay()
-          await ui.alert('Future Date Not Allowed', 'You cannot select a future date.')
-        }
-        if (date.value) await changed()
-      })
+      // A day in the future is put right when the box is left: on its way to 30/12/2026, a typed date is 30/01/2027 for a moment.
+      date.addEventListener('change', () => date.value && date.value <= rightDay() && changed())
     },
     /**
      * Saves row by row. Rows that were refused are named and keep their texts, and false comes back. The others are done, and a second press leaves them alone.
