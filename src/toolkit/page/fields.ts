@@ -161,6 +161,13 @@ function submitted(event: Event) {
   if (box) stop(event, box)
 }
 
+/** Names a wrong value before what is missing in the same form, as a press on the form's button does. */
+function lacking(event: Event) {
+  const { form } = event.target as Box
+  const [box] = form ? badBoxes(form, ({ rule }) => rule !== choice) : []
+  if (box) stop(event, box)
+}
+
 function emptied({ target }: Event) {
   for (const box of (target as HTMLFormElement).querySelectorAll('input')) {
     typed.delete(box)
@@ -215,6 +222,7 @@ export function installFields() {
   })
   document.addEventListener('click', clicked, true)
   document.addEventListener('submit', submitted, true)
+  document.addEventListener('invalid', lacking, true)
   addKeys([{ key: '*', layer: 'first', act: (event: KeyboardEvent) => savingKeys.has(keyName(event)) && stopAtNoChoice() }])
   document.addEventListener('reset', emptied, true)
   afterAlert(emptyBadGstins)
