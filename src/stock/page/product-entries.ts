@@ -31,7 +31,7 @@ interface Typed<Boxes> {
 interface ProductEntries<Boxes, Summary extends OfProduct, Entry> {
   title: string
   tab: string
-  texts: Pick<RecordPageOptions<never, never>['texts'], 'create' | 'record' | 'empty' | 'notSaved'>
+  texts: Pick<RecordPageOptions<never, never>['texts'], 'create' | 'record' | 'empty'> & { notSaved: string }
   /** One of them must be called "product": the user chooses a product there. */
   fields: Field<Boxes>[]
   /** A sentence below the boxes. */
@@ -77,7 +77,7 @@ export async function productEntries<Boxes extends { product: string }, Summary 
   const page = recordPage<Row, Typed<Boxes>>({
     title: options.title,
     ids: { form: 'entryForm', create: 'createEntry', save: 'saveBtn', cancel: 'cancelBtn' },
-    texts: { ...texts, deleting: '', delete: '', deleted: '', titles: { notSaved: 'Error' } },
+    texts: { ...texts, deleting: '', delete: '', deleted: '' },
     lists: [{ tab: options.tab, pane: 'entryList', search: 'entrySearch', body: 'entryBody' }],
     list: {
       columns: options.columns as Column<Row>[],
@@ -114,7 +114,7 @@ export async function productEntries<Boxes extends { product: string }, Summary 
     load: options.load,
     async save({ id, prod_id, boxes }) {
       const { success, message } = await options.save(boxes, prod_id!, id)
-      return success || (message ?? '')
+      return success || { title: 'Error', text: html`${texts.notSaved}${message && html`<br><small>${message}</small>`}`, icon: 'error' }
     },
     saved(_, isNew) {
       ui.toast('Success', 'success', options.savedText(isNew))
