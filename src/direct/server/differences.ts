@@ -84,6 +84,9 @@ const nextBought =
     return next ? done(String(next)) : usual(request, at)
   }
 
+/** The reference that is answered for a corrected bill or purchase, in place of the one that it keeps. */
+const corrected = { respNum: '(updated)' }
+
 /** Saves a new purchase with the number that `nextBought` offers, unless the user has typed another one. */
 const saveBought =
   (usual: Answer): Answer =>
@@ -91,6 +94,7 @@ const saveBought =
     const { autoInvNum, invoiceId } = request.data
     const next = autoInvNum && !invoiceId && (await nextPurchaseNumber(at.db))
     const reply = (await usual(request, at)) as ApiReply & { invoiceId: number }
+    if (reply.success && invoiceId) return { ...reply, ...corrected }
     if (!reply.success || !next) return reply
     await at.db.update('pur_order_mas', { id: reply.invoiceId }, { inv_num: String(next) })
     return { ...reply, invNum_pass: String(next) }
@@ -109,9 +113,9 @@ const saveSale =
     const reply = await usual(request, at)
     const { data } = request
     if (!reply.success || data.est_stat) return reply
-    const saved = reply.data as { invoiceId: number }
+    const saved = { ...(reply.data as { invoiceId: number }), ...(data.invoiceId && corrected) }
     await noteDiscount(at.db, saved.invoiceId, !data.invoiceId, data)
-    if (await hasOwnSeries(at.db)) return reply
+    if (await hasOwnSeries(at.db)) return { ...reply, data: saved }
     const [before] = data.invoiceId ? await at.db.find('bill_mas', { id: saved.invoiceId }) : []
     const inv_num = await numberToSave(at.db, data.invNum, seriesOf(at, Number(data.salesType) || 0), saved.invoiceId, before?.inv_num)
     await at.db.update('bill_mas', { id: saved.invoiceId }, { inv_num })

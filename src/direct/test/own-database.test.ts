@@ -101,7 +101,9 @@ test('a purchase is offered and gets the number after a plain one; where there i
   const save = async () => (await cloud.userApi('generatepurchase_invoice_desk', { data: { ...bill, autoInvNum: true } })) as Request
   expect((await save()).invNum_pass).toEqual(series)
   await after('41')
-  expect([(await save()).invNum_pass, (await save()).invNum_pass, await next()]).toEqual(['42', '43', [44, '44']])
+  const { invoiceId, ...saved } = await save()
+  expect([saved.invNum_pass, (await save()).invNum_pass, await next()]).toEqual(['42', '43', [44, '44']])
+  expect(await cloud.userApi('generatepurchase_invoice_desk', { data: { ...bill, invoiceId, invNum: '42' } })).toMatchObject({ respNum: '(updated)' })
 })
 
 test('bills continue from the number that the organisation’s master names, and students are billed like customers', async () => {
