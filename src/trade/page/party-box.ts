@@ -117,6 +117,7 @@ export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
       untype(held: string) {
         list.close()
         list.settle(held)
+        box.dispatchEvent(new Event('change'))
       },
     }),
   }

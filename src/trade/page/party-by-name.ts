@@ -1,5 +1,6 @@
 import type { Party } from '../../masters/operations.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { atEnd } from '../../toolkit/page/lifetime.ts'
 import type { Bill } from './bill.ts'
 
 /**
@@ -15,5 +16,7 @@ export function needPartysName(bill: Pick<Bill, 'now' | 'change' | 'partyChanged
     const party = box.value === chosen.cus_name ? chosen : { ...chosen, id: 0 }
     if (party.id !== bill.now.party?.id) bill.change({ party })
   }
-  for (const when of ['input', 'blur']) box.addEventListener(when, check) // on the way to another box the name comes back
+  // On the way to another box, and after a scan, the name comes back.
+  for (const when of ['input', 'blur', 'change']) box.addEventListener(when, check)
+  atEnd(() => chosen && bill.change({ party: chosen })) // the page may be drawn anew with this order, and with the text that was typed
 }
