@@ -43,7 +43,7 @@ export function serviceStep(wizard: Stepped, desk: Desk) {
     price: ({ id }) => line(id)?.rate ?? prices.get(id) ?? 0,
     pick: ({ id }) => put(id, (line(id)?.qty ?? 0) + 1),
     act: (_less, { id }) => put(id, (line(id)?.qty ?? 0) - 1),
-    nothing: () => "No items. Products you sell appear here (category tabs follow the product's Category).",
+    nothing: () => html`<b>No items</b><br>Products you sell appear here (category tabs follow the product's Category).`,
   })
   const found = () => {
     const named = search.value.trim() ? find(search.value) : products

@@ -32,8 +32,7 @@ function titleOf({ mode, checkout, step }: Draft, room: Named) {
 }
 /** The text behind the title. */
 function aboutOf({ mode, step, cus, bookNo }: Draft, { room_no }: Named) {
-  if (mode === 'items') return cus?.cus_name ?? ''
-  return step === SERVICE && cus ? `Room: ${room_no} | Guest: ${cus.cus_name}` : bookNo
+  return [mode !== 'items' && bookNo, step === SERVICE && cus && `Room: ${room_no} | Guest: ${cus.cus_name}`].filter(Boolean).join(' · ')
 }
 
 const button = (does: string, says: string, isMain = false, key = '') =>

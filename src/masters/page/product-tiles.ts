@@ -119,7 +119,7 @@ interface Own<P extends Product> {
   /** Runs when a small button is pressed. `does`: the button's `data-does`. */
   act?(does: string, product: P): unknown
   /** The text shown when there are no products. */
-  nothing(): string
+  nothing(): string | Markup
 }
 
 /** Shows products as tiles in a box. Call `show` with the products. */
