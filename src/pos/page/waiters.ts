@@ -31,7 +31,7 @@ const markup = ({ label, table }: PartyRow, usual: number) => {
 }
 
 const card = ({ id, name, phone, desig_name }: Waiter, chosen: boolean) =>
-  html`<button type="button" class="waiter-card${chosen && ' own'}" data-waiter="${id}"${chosen && html` aria-current="true"`}><i>${name.trim().charAt(0).toUpperCase() || '?'}</i><b>${name}</b><small>${[desig_name, phone].filter(Boolean).join(' · ')}</small></button>`
+  html`<button type="button" class="waiter-card${chosen && ' own'}" data-waiter="${id}"${chosen && html` aria-current="true"`}><i>${name.trim().charAt(0).toUpperCase() || '?'}</i><b>${name}</b>${[desig_name, phone].map(text => text && html`<small>${text}</small>`)}</button>`
 
 /**
  * Asks for the waiter of a party. Returns null for "no waiter", and undefined when the user goes back. `now`: the id of the present waiter. `openForPhones`:
