@@ -73,7 +73,10 @@ export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
   if (box.value) box.dispatchEvent(new Event('input')) // pasted, or composed, while the page was opening
   /** The name of the bill's customer. When the box has another text, the user has typed it since. */
   let shownName = ''
-  const showName = ({ cus_name }: Party) => list.settle((shownName = cus_name))
+  function showName({ cus_name }: Party) {
+    list.settle(cus_name)
+    shownName = box.value // without the line breaks that names in old databases may have
+  }
   // When the user goes on to another box, the name replaces what was typed and not picked. After a save or a click beside all boxes the text stays.
   box.addEventListener('blur', ({ relatedTarget }) => bill.now.party && relatedTarget instanceof HTMLInputElement && showName(bill.now.party))
   bill.beforeSave.first(() => {

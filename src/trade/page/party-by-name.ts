@@ -10,10 +10,15 @@ import type { Bill } from './bill.ts'
 export function needPartysName(bill: Pick<Bill, 'now' | 'change' | 'partyChanged'>) {
   const box = the<HTMLInputElement>('#customerSearch')
   let chosen: Party | undefined
-  bill.partyChanged.on(party => void (chosen = party))
+  /** The name as the box shows it: old databases have names with a line break, which no box keeps. */
+  let shown = ''
+  bill.partyChanged.on(party => {
+    chosen = party
+    shown = box.value
+  })
   function check() {
     if (!chosen) return
-    const party = box.value === chosen.cus_name ? chosen : { ...chosen, id: 0 }
+    const party = box.value === shown ? chosen : { ...chosen, id: 0 }
     if (party.id !== bill.now.party?.id) bill.change({ party })
   }
   // On the way to another box, and after a scan, the name comes back.
