@@ -132,7 +132,7 @@ const page = openingList<OpeningParty, 'debit' | 'credit', PartyItem, PartyLine>
     read(cells, parties) {
       const { lines, withoutAmount } = partyLines(kind, cells, parties)
       const items = lines.flatMap(({ item }) => item ?? [])
-      const shown = (amount: number | null) => (amount === null ? html`<span class="bad">?</span>` : amount ? money(amount) : '')
+      const shown = (amount: number | null) => (amount === null ? html`<span class="bad">?</span>` : money(amount))
       return {
         title: title,
         columns: [
