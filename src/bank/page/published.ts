@@ -22,10 +22,16 @@ function parseStatementRows(rows: Record<string, Cell>[], stmtId: string): State
   return withStatement(emptyStore(), lines, '', new Date()).store.lines
 }
 
-/** Adds the lines that the store lacks. */
+/** Adds the lines whose ids the store lacks. */
 function mergeLines(store: Store, lines: StatementLine[], fileName = '') {
-  const { added, store: grown } = withStatement(store, lines, fileName, new Date())
-  Object.assign(store, grown)
+  const known = new Set(store.lines.map(({ id }) => id))
+  const before = known.size
+  for (const line of lines) {
+    if (!known.has(line.id)) store.lines.push(line)
+    known.add(line.id)
+  }
+  const added = known.size - before
+  if (added > 0) store.statements.push({ id: lines[0]!.stmtId, fileName, uploadedAt: new Date().toISOString(), lineCount: added })
   return { added, skipped: lines.length - added }
 }
 
