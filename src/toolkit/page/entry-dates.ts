@@ -179,4 +179,11 @@ export function installEntryDates() {
   })
   renewed.on(check)
   setInterval(check, 1000)
+  /** A saved entry of an earlier year that was opened just now may still have the limits of new ones: the form would refuse its date. */
+  function beforeSave() {
+    check()
+    return false // others handle the key, too
+  }
+  addKeys([{ key: 'Alt+S', layer: 'first', act: beforeSave }])
+  addEventListener('click', beforeSave, true)
 }
