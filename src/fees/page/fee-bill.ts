@@ -78,13 +78,12 @@ export const feeBill: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
     discount: 'Concession',
   }),
   columns(bill) {
-    const { place, product, price, discount, tax, amount } = columnsOf(bill)
+    const { place, product, price, discount, amount } = columnsOf(bill)
     return [
       place,
       { ...product, head: 'Fee' },
       price,
       { ...discount, head: 'Concession', width: 110, says: 'Concession', value: line => discount.value(line) || '0' },
-      tax,
       amount,
     ]
   },
