@@ -88,6 +88,7 @@ export const openOfflineOrders = once(async () => {
       bodyId: 'offlineOrdersBody',
       record: ({ uuid }) => uuid,
       ownCreated: true,
+      number: false, // each has its own
       columns: [
         { name: 'so_no', head: 'SO No', wide: true },
         { name: 'sale_date', head: 'Date', kind: 'date', show: ({ sale_date }) => dashedDay(sale_date) },
