@@ -101,12 +101,25 @@ body.addEventListener('input', ({ target }) => {
   const student = students[at]!
   const name = box.dataset.box!
   const figure = box.value.replaceAll(',', '')
-  if (name === 'product')
-    Object.assign(student.fees[line]!, { product_name: box.value, product_id: products.find(({ prod_name }) => prod_name === box.value)?.id ?? 0 })
+  if (name === 'product') student.fees[line]!.product_name = box.value
   else if (name === 'amount') student.fees[line]!.amount = figure
   else if (name === 'note' || name === 'student_name') student[name] = box.value
   else Object.assign(student, { [name]: figure })
   if (['amount', 'concession_amt', 'concession_per'].includes(name)) sum(at, box)
+})
+
+// Typing alone doesn't change which fee was picked: unless the text names another fee, or the box is empty, it says the picked one again.
+body.addEventListener('focusout', ({ target }) => {
+  const box = target as HTMLInputElement
+  if (box.dataset.box !== 'product' || !box.isConnected) return
+  const { at, line } = placeOf(box)
+  const fee = students[at]!.fees[line]!
+  const picked = products.find(({ id }) => id === fee.product_id)
+  const meant = [picked, ...products].find(product => product?.prod_name === box.value) ?? (box.value.trim() ? picked : undefined)
+  if (meant) {
+    box.value = meant.prod_name
+    Object.assign(fee, { product_id: meant.id, product_name: meant.prod_name })
+  } else if (!box.value.trim()) fee.product_id = 0
 })
 
 const searched = new WeakSet<Element>()
@@ -232,7 +245,7 @@ const save = once(async () => {
           fees: student.fees.map(fee => ({ ...fee, amount: sent(fee.amount) })),
           concession_amt: sent(concession_amt),
           concession_per: sent(concession_per),
-          total_amount: sent(total),
+          total_amount: total.toFixed(2),
         }
       })
       const edu_bill_id = now.edu_bill_id || plan || 0
