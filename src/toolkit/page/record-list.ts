@@ -150,6 +150,7 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
     if (answer !== true) return refused('Not Deleted', answer)
     if (editing?.id === row.id) open()
     ;(add ?? form).focus() // the button that had the cursor is gone
+    if (search) search.value = ''
     tellDone('Deleted')
     await Promise.all([reload(), options.changed?.()])
   }
@@ -174,7 +175,7 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
     if (answer === undefined) return
     if (answer !== true) return refused('Not Saved', answer)
     open()
-    if (isNew && search) search.value = '' // it would hide the new record
+    if (search) search.value = '' // it would hide a new record, and one with a new name
     tellDone(isNew ? 'Added' : 'Updated')
     void Promise.all([reload(), options.changed?.()])
     if (modal) closeModal(modal)
