@@ -14,13 +14,15 @@ interface Before {
 }
 const mostUndone = 30
 
-function openDesk(opened: OpenedSale) {
+function openDesk(opened: OpenedSale, isFirst: boolean) {
   const { bill, payment } = opened
   const undo: Before[] = []
   const waiting: (() => void)[] = []
   let ended = () => {}
   const own = {
     ...opened,
+    /** Voice has worked on no other bill on this page. */
+    isFirst,
     /** The line that voice touched last, and when it added one. */
     last: undefined as BillingItem | undefined,
     addedAt: Number.NEGATIVE_INFINITY,
@@ -78,7 +80,7 @@ export const desk = () => now!
  */
 export function workOn(opened: OpenedSale) {
   const before = now
-  now = openDesk(opened)
+  now = openDesk(opened, !before)
   before?.end()
   return now
 }
