@@ -1,5 +1,5 @@
 // The form of a beat: its name, its schedule, and its customers in the order of the visits.
-import { ask } from '../../toolkit/page/ask.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { along, focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -11,9 +11,7 @@ import { frequencies } from '../rules/runs.ts'
 import { beatCustomers, customersMarkup } from './beat-customers.ts'
 import { beatSchedule, scheduleMarkup } from './beat-schedule.ts'
 import { type Office, salesmenFor } from './office.ts'
-import { options } from './tab-parts.ts'
-
-const notRead = 'The beat could not be read'
+import { options, readOrTold } from './tab-parts.ts'
 
 /**
  * Draws the form of a beat into `form`, hidden at first. Call `open(id)` to edit a beat, `open()` for a new one. `opened` is called when the form appears,
@@ -72,7 +70,9 @@ export function beatEditor(form: HTMLFormElement, office: Office, { opened, clos
     isTried = true
     const answer = await ui.busy('Saving beat...', async () => {
       const now = id ? await ask('beatGet', { id }) : undefined
-      return now === null ? { success: false, message: notRead } : ask('beatSave', { ...beat, customers: visits.customerIds(now?.customers ?? []) })
+      return now === null
+        ? { success: false, message: 'The beat could not be read' }
+        : ask('beatSave', { ...beat, customers: visits.customerIds(now?.customers ?? []) })
     })
     if (!answer.success) return ui.alert('Not done', answer.message, 'error')
     ui.toast('Beat saved')
@@ -94,8 +94,7 @@ export function beatEditor(form: HTMLFormElement, office: Office, { opened, clos
   return {
     async open(beatId = 0) {
       if (meta.customers.length === 0) await ui.alert('No customers yet', 'Add customers in Customer / Supplier master first.', 'info')
-      const saved = beatId ? await ui.busy('Loading beat...', () => ask('beatGet', { id: beatId })) : undefined
-      if (saved === null) return ui.alert('Not done', notRead, 'error')
+      const saved = beatId ? await ui.busy('Loading beat...', () => readOrTold(must('beatGet', { id: beatId }))) : undefined
       id = beatId
       const only = salesmen.length === 1 ? salesmen[0]!.id : 0
       const { beat_name = '', area = '', remarks = '', salesman_id = only, frequency = weekly, active_stat = 1 } = saved?.beat ?? {}
