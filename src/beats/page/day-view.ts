@@ -42,11 +42,11 @@ export function runHead(run: TodaysRun, { meta, isOpen }: DayState) {
 }
 
 /** Returns the markup in place of the shops when there is no beat. It says that the day is being read, why it can't be read, or how to start a beat. */
-export function noBeat({ failed, runs, date, meta, isOpen }: DayState) {
+export function noBeat({ failed, runs, date, meta }: DayState) {
   if (failed) return html`<p class="bad">The beat can't be read now: ${failed}</p><button type="button" class="btn btn-quiet" id="readAgain">Try again</button>`
   if (!runs) return html`Loading beat...`
   const text = date > meta.today ? 'Nothing to work on yet — this date is in the future.' : 'No beat scheduled for this day.'
-  return html`<p>${text}</p>${isOpen() && html`<p class="muted">Use <b>Start Another Beat</b> to run a beat that is not on today's schedule.</p>`}`
+  return html`<p>${text}</p><p class="muted">Use <b>Start Another Beat</b> to run a beat that is not on today's schedule.</p>`
 }
 
 /** Returns the markup of a shop's row in the list: today's visit or the day of the last visit, what the shop owes, and what it has ordered and paid today. */
