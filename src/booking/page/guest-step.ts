@@ -31,8 +31,8 @@ export const guestMarkup = html`<div class="stay"><div class="stay-boxes">
   <section><label for="stayRemarks">Remarks</label><input class="form-control" id="stayRemarks" autocomplete="off"></section></div>
   <div class="sheet stay-side"><div id="roomBox"></div><dl class="sums" id="stayLines"></dl><div class="stay-total"><span>Room and facilities</span><b id="staySum"></b></div></div></div>`
 
-const roomOptions = (rooms: readonly Room[]) =>
-  html`<option value="">Select a room</option>${rooms.map(
+const roomOptions = (rooms: readonly Room[], chosen: Room | undefined) =>
+  html`${!chosen && html`<option value="">Select a room</option>`}${rooms.map(
     ({ id, room_no, room_type, rate_day }) => html`<option value="${id}">${[room_no, room_type, trimmedRupees(rate_day)].filter(Boolean).join(' · ')}</option>`,
   )}`
 
@@ -159,7 +159,7 @@ export function guestStep(wizard: Stepped, { desk, view, openFacilities, openAdv
     /** Shows the booking in the boxes. */
     fill() {
       const { now } = wizard
-      input('bookingRoom').innerHTML = roomOptions(bookable(desk.hotel.rooms, now)).text
+      input('bookingRoom').innerHTML = roomOptions(bookable(desk.hotel.rooms, now), room()).text
       input('bookingRoom').value = room() ? String(now.roomId) : ''
       for (const [id, value] of Object.entries({
         inTime: now.inTime,
