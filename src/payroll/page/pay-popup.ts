@@ -70,6 +70,7 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
     saving: 'Saving payment...',
     done: 'Payment updated',
     cashAlone: true, // the saved account stays
+    fillsNothing: true,
     refusesOne(_due, paid) {
       if (paid <= 0) return ['Enter a cash and/or bank amount']
       if (compareMoney(paid, most) > 0) return ['Amount too high', `Maximum for this payment is ₹ ${money(most)}.`]

@@ -105,7 +105,7 @@ export function payOnePopup(words: PayOneWords, changed: (takenBackId?: number) 
     isUsed: () => isOpen('paymentModal'),
     fill(way) {
       if (boxes.box('bank').disabled) return false
-      const whole = receivedIn(received()) || roundMoney(open.paid.due - amountIn('modal_discount'))
+      const whole = receivedIn(received()) || (open.terms.fillsNothing ? 0 : roundMoney(open.paid.due - amountIn('modal_discount')))
       if (whole <= 0) return false
       for (const other of boxes.names) boxes.box(other).value = other === way ? whole.toFixed(2) : '0'
       sayBalance()

@@ -88,6 +88,8 @@ export interface TermsForOne extends SharedTerms {
   savedOne?: (group_id: number, id: number) => Promise<Group<GroupPaymentData>>
   /** True when a payment in cash alone needs no bank account. */
   cashAlone?: true
+  /** True when Ctrl+D and Ctrl+F only move what is typed between cash and bank: empty boxes stay empty. */
+  fillsNothing?: true
 }
 
 /** How several documents of a kind are paid at once. */
