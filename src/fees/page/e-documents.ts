@@ -4,6 +4,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { chosenDataUrl } from '../../toolkit/page/data-url.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { tellFault } from '../../toolkit/page/fault.ts'
+import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { onDemand } from '../../toolkit/page/lifetime.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
@@ -41,6 +42,7 @@ export function offerEDocuments(bill: SaleBill) {
         ${boxes(eway)}<div><label for="fee_pdf">E-way bill (PDF)</label> <input type="file" id="fee_pdf" accept="application/pdf" data-no-unsaved> <button type="button" class="btn btn-quiet" id="saveEwayDetailsBtn">Save e-way details</button></div></section></div>
       <div class="modal-footer"><small class="me-auto"><span class="needed">*</span> Required fields</small><button class="btn btn-primary" data-hint="ALT+S">Save</button></div></form></div></div>`)
     const form = the<HTMLFormElement>('#feeVehicleForm')
+    focusFlow('#feeVehicleForm', [{ at: '#fee_shippingPin', Enter: '#feeVehicleForm .modal-footer .btn-primary' }]) // past the boxes for the portals
     form.addEventListener('submit', async event => {
       event.preventDefault()
       const given = texts(vehicle)

@@ -1,5 +1,6 @@
 // The page on which a school bills its students: one at a time, and paid at once.
 import { showPartSale } from '../../billing/page/part-sale.ts'
+import { the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { showAssetSwitch } from '../../trade/page/asset-switch.ts'
 import { openTradePage } from '../../trade/page/open-page.ts'
@@ -10,6 +11,7 @@ import { feeBill } from './fee-bill.ts'
 await openTradePage(feeBill, {
   actions: html`<button type="button" class="btn btn-quiet" id="printInvoiceBtn" disabled>Print</button>`,
   start(bill) {
+    the('#invoiceNo').tabIndex = 0 // Shift+Tab leads to it from the date
     showAssetSwitch(bill as never, { goods: 'Revenue', assets: 'Capital', ofGoods: 'Revenue Sale', ofAssets: 'Capital Sale' })
     showPartSale(bill)
     offerEDocuments(bill)
