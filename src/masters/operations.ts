@@ -513,7 +513,10 @@ export const masters = {
   downloadEmployeeTemplate: local<Accepted & { canceled?: boolean }>('read', refused),
   getEmployeeJobData: read<JobAnswer, void, ToldJobs>('getEmployeeJobData', jobLists),
   /** Saves an employee's designation, department and type. For a new employee `emp_id` is 0, and the phone number says who it is. */
-  saveEmployeeJob: write<Accepted, { emp_id: number; phone: string; desig_id: number; dept_id: number; emp_type: string }>('saveEmployeeJob', staff),
+  saveEmployeeJob: write<Accepted, { emp_id: number; phone: string; desig_id: number; dept_id: number; emp_type: string }>('saveEmployeeJob', {
+    ...staff,
+    send: ({ desig_id, dept_id, ...sent }) => ({ ...sent, desig_id: String(desig_id || ''), dept_id: String(dept_id || '') }),
+  }),
   saveEmpDesignation: write<JobAnswer, { id: number; name: string }, Partial<ToldJobs>>('saveEmpDesignation', changedNames),
   deleteEmpDesignation: write<JobAnswer, { id: number }, Partial<ToldJobs>>('deleteEmpDesignation', changedNames),
   saveEmpDepartment: write<JobAnswer, { id: number; name: string }, Partial<ToldJobs>>('saveEmpDepartment', changedNames),

@@ -173,7 +173,7 @@ export const employeeBooks: Subsystem = {
     async saveEmployeeJob({ emp_id, phone, desig_id, dept_id, emp_type }, { db }) {
       const [employee] = await db.find('emp_mas', { del_flag: 0, ...(emp_id ? { id: emp_id } : { phone }) })
       if (!employee) throw new Refusal('This employee no longer exists')
-      await saveProfile(db, employee.id, { desig_id: desig_id || 0, dept_id: dept_id || 0, emp_type: emp_type ?? '' })
+      await saveProfile(db, employee.id, { desig_id: Number(desig_id) || 0, dept_id: Number(dept_id) || 0, emp_type: emp_type ?? '' })
       return done()
     },
     saveEmpDesignation: saveDesignation,

@@ -751,7 +751,7 @@ export interface Endpoints {
   saveEmpDepartment: Args<'saveEmpDepartment'>
   saveEmpDesignation: Args<'saveEmpDesignation'>
   saveEmpType: Args<'saveEmpType'>
-  saveEmployeeJob: Args<'saveEmployeeJob'>
+  saveEmployeeJob: { desig_id: string; dept_id: string } & Omit<Args<'saveEmployeeJob'>, 'desig_id' | 'dept_id'>
   saveEwayDetails: Args<'save-eway-details'>
   saveFeeFullSettlement_desk: Args<'saveFeeFullSettlement'>
   saveFeePayment_desk: { in_cash: Args<'saveFeePayment'>['in_cash']; in_bank: Args<'saveFeePayment'>['in_bank']; org_bank_id: Args<'saveFeePayment'>['org_bank_id']; group_id: Args<'saveFeePayment'>['group_id']; remarks: Args<'saveFeePayment'>['remarks'] } & Omit<Args<'saveFeePayment'>, 'in_cash' | 'in_bank' | 'org_bank_id' | 'group_id' | 'remarks'>
