@@ -39,7 +39,7 @@ const trend = (days: Dashboard['trend']) =>
     days.map(({ date, label, present, working, pct }) => ({
       label,
       value: pct,
-      text: working ? `${pct}%` : '–',
+      text: `${pct}%`,
       tip: `${dayText(date)}: ${present} of ${working} present (${pct}%)`,
     })),
     100,
@@ -63,8 +63,8 @@ const showTrend = (days: Dashboard['trend']) =>
   })
 
 /** Shown to a company without employees: a button that adds the first one. */
-const first = html`<section class="void"><i class="bi bi-people"></i><p>Nobody works here yet, as far as Harlo knows.</p>
-  <p><a class="btn btn-primary" href="/hr_employees?add=1">Add your first employee</a></p></section>`
+const first = html`<section class="sheet my-day"><div><strong>Nobody works here yet, as far as Harlo knows.</strong></div>
+  <a class="btn btn-primary" href="/hr_employees?add=1">Add your first employee</a></section>`
 /** Returns the card of waiting leave requests. They are decided right there. */
 const waiting = ({ approvals: { leaves, corrections, claims, advances } }: Dashboard) => {
   const also = [
@@ -138,23 +138,21 @@ const lifecycle = () =>
 async function draw({ into, isOver }: At) {
   const day = (await readFirst('harloDashboard'))!
   if (isOver()) return
-  if (day.kpi.total === 0 && can('hr')) {
-    into.innerHTML = first.text
-    return
-  }
   const holidays = day.holidays.map(({ hol_name, hol_type, hol_date }) => ({
     name: hol_name,
     second: holidayType(hol_type).label,
     figure: dayText(hol_date),
     under: weekdays[weekday(hol_date)],
   }))
-  into.innerHTML = html`${day.my && myDayCard(day.my)}${figures(day)}<section class="cards">
-    <div>${can('mgr') && waiting(day)}${card({ title: 'Employees by department', body: barChart(day.departments.slice(0, 8)) })}${can('hr') && hiring(day)}</div>
-    <div>${card({ title: 'Needs attention', body: figureTable(needsAttention(day), 'All clear 👍') })}
+  into.innerHTML =
+    html`${day.kpi.total === 0 && can('hr') && first}${day.my && myDayCard(day.my)}${figures(day)}${can('hr') && lifecycle()}<section class="cards">
+    <div>${day.trend.length > 0 && trend(day.trend)}
       ${card({ title: 'Celebrations', about: 'next 30 days', body: figureTable(celebrations(day), 'No birthdays or anniversaries coming up') })}</div>
-    <div>${day.trend.length > 0 && trend(day.trend)}${can('hr') && payroll(day)}
-      ${card({ title: 'Upcoming holidays', link: { text: 'All', to: 'hr_leave', query: { tab: 'holidays' } }, body: figureTable(holidays, 'No holidays added yet') })}</div>
-  </section>${can('hr') && lifecycle()}`.text
+    <div>${card({ title: 'Employees by department', body: barChart(day.departments.slice(0, 8)) })}
+      ${card({ title: 'Upcoming holidays', link: { text: 'All', to: 'hr_leave', query: { tab: 'holidays' } }, body: figureTable(holidays, 'No holidays added yet') })}${can('hr') && hiring(day)}</div>
+    <div>${can('mgr') && waiting(day)}${can('hr') && payroll(day)}
+      ${card({ title: 'Needs attention', look: 'wraps', body: figureTable(needsAttention(day), 'All clear 👍') })}</div>
+  </section>`.text
   bindClock(into, screen.reload)
   into.querySelector('#waiting')?.addEventListener('click', async ({ target }) => {
     const button = (target as Element).closest('.answer')

@@ -42,10 +42,10 @@ export interface Dashboard {
   today: Day
 }
 
-/** A row of a card: a name, a text below it, and a time or date at its end. */
+/** A row of a card: a name, perhaps a text below it, and a time or date at its end. */
 export interface CardRow {
   name: string
-  second: string
+  second?: string
   figure: string
   look?: 'bad'
   /** The name has the person's initials before it. */
@@ -69,11 +69,10 @@ export const needsAttention = ({
   probation_due,
   today,
 }: Pick<Dashboard, 'late_today' | 'expiring_docs' | 'probation_due' | 'today'>): CardRow[] => [
-  ...late_today.map(({ emp_name, clock_in, late_min }) => ({ name: emp_name, second: 'came in late', figure: `${timeOfDay(clock_in)} · ${late_min}m` })),
+  ...late_today.map(({ emp_name, clock_in, late_min }) => ({ name: `${emp_name} came in late`, figure: `${timeOfDay(clock_in)} · ${late_min}m` })),
   ...expiring_docs.map(({ emp_name, doc_name, expiry_date }) => ({
-    name: emp_name,
-    second: doc_name,
+    name: `${emp_name} — ${doc_name}`,
     ...(expiry_date < today ? { figure: `expired ${dayText(expiry_date)}`, look: 'bad' as const } : { figure: `expires ${dayText(expiry_date)}` }),
   })),
-  ...probation_due.map(({ emp_name, date }) => ({ name: emp_name, second: 'probation ends', figure: dayText(date) })),
+  ...probation_due.map(({ emp_name, date }) => ({ name: `${emp_name} — probation ends`, figure: dayText(date) })),
 ]
