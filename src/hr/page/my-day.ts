@@ -14,7 +14,7 @@ import './my-day.css'
 
 const EVERY_MS = 15_000
 
-const said = (what: string, text: string) => html`<div class="said"><small>${what}</small><span>${text}</span></div>`
+const said = (what: string, text: string) => html`<span class="said"><small>${what}:</small> ${text}</span>`
 
 /** Returns the button, or why there is none: on leave and on holidays nobody clocks. After half a day of leave the button is there. */
 function does({ status, leave, holiday, clock_in, clock_out, no_clock }: MyDay) {
@@ -33,7 +33,7 @@ export function myDayCard(my: MyDay) {
   const now = new Date()
   const shift = shift_name && `${shift_name} · ${timeOfDay(shift_start)} – ${timeOfDay(shift_end)}`
   return html`<section class="sheet my-day"><div><strong>Hello, ${boot.me?.emp_name.split(' ')[0]} 👋</strong><span class="muted">${[longDay(today(now)), shift].filter(Boolean).join(' · ')}</span></div>
-    ${late_min > 0 && pill(`${late_min}m late`, 'warn')}${clock_in && said('In', timeOfDay(clock_in))}${clock_out && said('Out', timeOfDay(clock_out))}${
+    ${clock_in && said('In', timeOfDay(clock_in))}${late_min > 0 && pill(`${late_min}m late`, 'warn')}${clock_out && said('Out', timeOfDay(clock_out))}${
       work_min > 0 && said('Worked', hoursAndMinutes(work_min))
     }
     <span class="clock">${timeText(now)}</span>${does(my)}</section>`
