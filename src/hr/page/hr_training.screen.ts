@@ -130,9 +130,8 @@ async function draw(at: At) {
   the('#one', into).addEventListener('change', async ({ target }) => {
     const box = target as HTMLInputElement
     const { success, message } = await keep(box)
-    if (success) return ui.toast('Saved')
-    await ui.alert('Not saved', message || 'Something went wrong', 'error')
-    if (box.name === 'attend_status') await screen.reload() // shows the old status again; a typed score or feedback stays
+    if (success) ui.toast('Saved')
+    else await ui.alert('Not saved', message || 'Something went wrong', 'error') // what was entered stays in the box
   })
 }
 
