@@ -25,8 +25,7 @@ const people = (count: number) => counted(count, 'employee')
 
 async function read({ tools, view }: At) {
   const ym = monthAsked(view.ym, today(new Date()))
-  tools.innerHTML =
-    html`<span class="files head-tools"></span><input type="month" class="form-control" id="month" aria-label="Month" value="${ym}" required>`.text
+  tools.innerHTML = html`<input type="month" class="form-control" id="month" aria-label="Month" value="${ym}" required>`.text
   whenSet(the<HTMLInputElement>('#month', tools), ym => screen.turn({ ym }))
   return { ym, found: (await must('harloCompliance', { ym }))! }
 }
@@ -109,7 +108,7 @@ const form = (title: string, first: string, second: string | Markup) =>
 
 async function drawForms(at: At) {
   const { ym, found } = await read(at)
-  const { into, tools, isOver } = at
+  const { into, isOver } = at
   if (isOver()) return
   const { totals, employer, due, below_min, settings, rows } = found
   const isSet = settings.min_wage_monthly > 0
@@ -128,10 +127,10 @@ async function drawForms(at: At) {
       isSet ? 'Set in HRMS Settings' : 'Set the minimum in HRMS Settings',
     ),
     form('Tax Deducted at Source (TDS) · Form 16', "Will be added together with NIVRA's TDS setup", 'Coming soon'),
-  ]}</section><section class="sheet"><div class="card-head"><h2>Contribution sheet — ${monthLabel(ym)}</h2></div><div id="contributions"></div></section>`.text
+  ]}</section><section class="sheet"><div class="card-head"><h2>Contribution sheet — ${monthLabel(ym)}</h2><span class="files head-tools ms-auto"></span></div><div id="contributions"></div></section>`.text
   openingList<Compliance['rows'][number]>({
     into: the('#contributions', into),
-    tools: the('.files', tools),
+    tools: the('.files', into),
     title: `Statutory ${ym}`,
     ownCreated: true,
     record: ({ emp_id }) => `employee:${emp_id}`,
