@@ -25,12 +25,12 @@ import './attendance.css'
 
 const now = rightDay
 
-/** The boxes above a list, which filter it by text and by department. */
+/** The boxes above a list, which filter it by department and by text. */
 const filters = (dept: string | undefined) =>
-  html`<input type="search" class="form-control list-search" placeholder="Filter…" aria-label="Filter" autocomplete="off" data-kbd-autofocus>
-    <select class="form-select" aria-label="Department" data-no-search="true" data-no-unsaved><option value="">All departments</option>${boot.departments.map(
-      ({ id, dept_name }) => html`<option value="${id}"${String(id) === dept && html` selected`}>${dept_name}</option>`,
-    )}</select>`
+  html`<select class="form-select" aria-label="Department" data-no-search="true" data-no-unsaved><option value="">All departments</option>${boot.departments.map(
+    ({ id, dept_name }) => html`<option value="${id}"${String(id) === dept && html` selected`}>${dept_name}</option>`,
+  )}</select>
+    <input type="search" class="form-control list-search" placeholder="Filter…" aria-label="Filter" autocomplete="off" data-kbd-autofocus>`
 
 const byDepartment = (into: HTMLElement) => {
   const box = the<HTMLSelectElement>('.hr-filters select', into)

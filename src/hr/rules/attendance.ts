@@ -89,27 +89,12 @@ export interface OwnMonth {
   punches: PunchRow[]
 }
 
-/** Returns a test for rows of `day`: should the employee have come by `now`, and isn't marked yet? */
-const awaited =
-  (day: Day, now: string) =>
-  ({ status, shift_start }: DayRow) =>
-    status === 'NM' && !isAhead(day, shift_start, now)
+/** Returns the employees who are absent on `day` or not marked yet. Those whose shift is still to come are left out. */
+export const missing = (rows: readonly DayRow[], day: Day, now: string) =>
+  rows.filter(({ status, shift_start }) => status === 'A' || (status === 'NM' && !isAhead(day, shift_start, now)))
 
-/**
- * Returns the employees whose attendance on `day` nobody has set yet, also those counted as absent because they haven't come. Those whose shift is still to
- * come are left out.
- */
-export const unmarked = (rows: readonly DayRow[], day: Day, now: string) => {
-  const isAwaited = awaited(day, now)
-  return rows.filter(row => isAwaited(row) || (row.status === 'A' && row.by_hand !== 1))
-}
-
-/** Returns the rows of `day` in a new order: first the employees who are absent or should have come by now, then everybody else. */
-export const missingFirst = (rows: readonly DayRow[], day: Day, now: string) => {
-  const isAwaited = awaited(day, now)
-  const isMissing = (row: DayRow) => isAwaited(row) || row.status === 'A'
-  return [...rows.filter(isMissing), ...rows.filter(row => !isMissing(row))]
-}
+/** Returns the rows of `day` in a new order: first the employees who are missing, then everybody else. */
+export const missingFirst = (rows: readonly DayRow[], day: Day, now: string) => [...new Set([...missing(rows, day, now), ...rows])]
 
 /**
  * Returns where the Sundays are in a table with a column for each day: a number from 1 to 7, and every seventh column from there. `first` is the day in the
