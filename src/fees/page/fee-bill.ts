@@ -81,7 +81,7 @@ export const feeBill: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
     const { place, product, price, discount, amount } = columnsOf(bill)
     return [
       place,
-      { ...product, head: 'Fee' },
+      { ...product, head: 'Fee', show: line => product.show({ ...line, hsn_code: '', barcode: '' }) }, // the product's card has both
       price,
       { ...discount, head: 'Concession', width: 110, says: 'Concession', value: line => discount.value(line) || '0' },
       amount,
