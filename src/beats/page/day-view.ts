@@ -57,7 +57,7 @@ export function shopRow(shop: RunCustomer) {
     ? html`${wordOf('visit', visit.visit_stat)[0]} <small class="muted">${times}</small>`
     : html`<small class="muted">${last_visit ? `Last visit ${dashedDay(last_visit)}` : 'Never visited'}</small>`
   return html`<div class="shop-row state-${stateOf(shop)}" role="option" id="shop-${cus_id}" data-shop="${cus_id}"><i></i><span class="muted">${seq_no}</span>
-    <div><span><b>${cus_name}</b> <small class="muted">${[cus_city, phoneOf(shop)].filter(Boolean).join(' · ')}</small></span><span>${when}</span></div>
+    <div><b>${cus_name}</b> <small class="muted">${[cus_city, phoneOf(shop)].filter(Boolean).join(' · ')}</small></div><div class="when">${when}</div>
     <small>${outstanding > 0 && html`<span class="bad">Due ₹${money(outstanding)}</span>`}${
       last_sale && html`<span class="muted">Last sale ${dashedDay(last_sale.date)} · ₹${money(last_sale.amount)}</span>`
     }${visit && visit.orders > 0 && html`<span>${visit.orders} order · ₹${money(visit.order_amt)}</span>`}${visit && visit.collected > 0 && html`<span class="good">Paid ₹${money(visit.collected)}</span>`}</small></div>`
