@@ -6,6 +6,7 @@ import {
   type ApiReply,
   accepted,
   aside,
+  idTexts,
   local,
   type Named,
   named,
@@ -187,13 +188,20 @@ const listed = { done: isDone, otherwise: [] }
 /** `reason`: why the import failed, where `message` only says that it has. */
 export type Imported = Accepted & { reason?: string }
 
+const withEmployeeTexts = <Sent extends object>(sent: Sent) => idTexts(sent, /^emp_id$/)
+
 export const payroll = {
   getPayrollByDate: read<StoredWages[], Day>('getPayrollByDate', { ...listed, send: date => ({ date }) }),
   /** Returns the wages of all days. */
   getPayroll: read<StoredWages[]>('getPayroll', listed),
   payrollWageGross: read<WageHint[], { date: Day }, Tells<WageHint[], 'open' | 'entered' | 'kept'>>('payrollWageGross', listed),
-  applyRfdToAdvance: write<Accepted, { emp_id: number; rfd_amt: number; date_d: Day }>('applyRfdToAdvance', written),
-  savePayroll: write<boolean, { date: Day; rows: WageRow[] }>('savePayroll', { done: isDone, answer: () => true, otherwise: false }),
+  applyRfdToAdvance: write<Accepted, { emp_id: number; rfd_amt: number; date_d: Day }>('applyRfdToAdvance', { ...written, send: withEmployeeTexts }),
+  savePayroll: write<boolean, { date: Day; rows: WageRow[] }>('savePayroll', {
+    done: isDone,
+    answer: () => true,
+    otherwise: false,
+    send: withEmployeeTexts,
+  }),
   /** Saves the wages of a day, and moves advances and accounts accordingly. */
   savePayrollDay: local<Accepted, DayOfWages>('write', refused),
   downloadPayTemplate: local<Accepted & { canceled?: boolean }>('read', refused),
