@@ -456,7 +456,7 @@ export const beats = {
     otherwise: null,
   }),
   beatList: read<{ beats: BeatRow[]; schedules: ScheduleRow[] }, { active_only?: 1 }>('beatList_desk', lists({ beats: [], schedules: [] })),
-  beatGet: read<SavedBeat | null, { id: number }>('beatGet_desk', { done: both, otherwise: null }),
+  beatGet: read<SavedBeat | null, { id: number }>('beatGet_desk', { done: told, otherwise: null }),
   beatSave: added<{ id?: number }, BeatToSave>('beatSave_desk'),
   beatDelete: set<{ id: number }>('beatDelete_desk'),
   beatCalendar: read<PlannedRun[], RunPeriod>('beatCalendar_desk', { done: both, otherwise: [] }),
