@@ -63,7 +63,8 @@ export function visitsOf(day: DayState) {
   async function whyNoOrder(call: Call) {
     void findPosition() // looked for during the question, so that nobody waits for it afterwards: the browser keeps it for a minute
     const found = await day.visitOf(call)
-    if (found?.visit.no_order_reason || found?.orders.some(({ del_flag }) => del_flag !== cancelledOrder)) return { reason: '' }
+    const hasOrder = found ? found.orders.some(({ del_flag }) => del_flag !== cancelledOrder) : call.shop.visit!.orders > 0
+    if (hasOrder || found?.visit.no_order_reason) return { reason: '' }
     return ui.form({
       title: 'No order taken',
       content: html`<p>Why? (optional)</p><div class="reasons">${['', ...noOrderReasons].map(
@@ -78,11 +79,10 @@ export function visitsOf(day: DayState) {
 
   /** Ends a visit, and marks the next shop. Asks for a reason if nothing was ordered. */
   async function end(call: Call) {
-    const { id, orders } = call.shop.visit!
-    const chosen = orders > 0 ? { reason: '' } : await whyNoOrder(call)
+    const chosen = await whyNoOrder(call)
     if (!chosen) return
     const { reason } = chosen
-    return close(call, { visit_id: id, visit_stat: visited, ...(reason && { no_order_reason: reason }) }, 'Ending visit...')
+    return close(call, { visit_id: call.shop.visit!.id, visit_stat: visited, ...(reason && { no_order_reason: reason }) }, 'Ending visit...')
   }
 
   /** Ends a visit, started or not, because nobody was available. */
