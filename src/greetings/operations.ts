@@ -138,7 +138,7 @@ export interface Kept extends Accepted {
 }
 
 export const greetings = {
-  customerEventsList: local<Greetings>('cached', (message: string): Greetings => ({ success: false, message, data: [] })),
+  customerEventsList: local<Greetings>('cached', (message: string, reply: ApiReply) => ({ ...reply, success: false, message, data: [] }) as Greetings),
   greetingsOfCompany: read<Announced | null, void, Announced>('event_customerList_desk', {
     direct: true,
     done: both,

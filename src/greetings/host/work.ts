@@ -98,7 +98,13 @@ export function greetingsWork(
     async customerEventsList() {
       const secure_code = session.getSecureCode()
       if (!secure_code || !session.getUserDetails()) throw new Refusal('Not logged in')
-      return { success: true, data: [], ...(await cloud.must(greetings.greetingsOfCompany, undefined, '')), secure_code, mediaBase: mediaPath }
+      const company = { secure_code, mediaBase: mediaPath }
+      try {
+        return { success: true, data: [], ...(await cloud.must(greetings.greetingsOfCompany, undefined, '')), ...company }
+      } catch (error) {
+        if (error instanceof Refusal) throw new Refusal(error.message, { ...error.reply, ...company })
+        return orSay('Could not load events')(error)
+      }
     },
 
     eventsRenderFrame: options =>
