@@ -27,7 +27,7 @@ export const withdrawnWord = 'Cancelled by the seller'
 
 const statusWord = (status: string) => status.charAt(0).toUpperCase() + status.slice(1)
 const looks: Record<string, string> = { accepted: 'good', rejected: 'bad' }
-export const statusLabel = (status: string) => html`<span class="badge-soft ${looks[status] ?? 'warn'}">${statusWord(status)}</span>`
+export const statusLabel = (status: string, word = statusWord(status)) => html`<span class="badge-soft ${looks[status] ?? 'warn'}">${word}</span>`
 
 /** A shared bill in a list, whichever way it went. */
 export interface FeedEntry {
