@@ -87,7 +87,7 @@ function drawRequests() {
   show('incoming', incoming, 'No requests.', ({ id, name, gstin, city }) => [
     String(id),
     html`<div class="feed-row">${avatar(name)}<span class="who"><b>${name}</b><small>${gstin || city}</small></span>
-      <button type="button" class="btn btn-row" data-answer="reject" data-id="${id}">Reject</button><button type="button" class="btn btn-primary" data-answer="accept" data-id="${id}">Accept</button></div>`,
+      <button type="button" class="btn btn-primary" data-answer="accept" data-id="${id}">Accept</button><button type="button" class="btn btn-row" data-answer="reject" data-id="${id}">Reject</button></div>`,
   ])
   show('outgoing', outgoing, 'You have asked nobody yet.', ({ name, gstin }) => [
     name,
@@ -119,7 +119,7 @@ function drawBills() {
     const right = hasUpdate
       ? html`<span class="badge-soft warn">🔔 Updated</span>`
       : !mine && status === 'pending'
-        ? html`${mayOpen('purchaseorder') && html`<button type="button" class="btn btn-row" data-reject="${id}">Reject</button>`}<button type="button" class="btn btn-row" data-bill="${id}">View</button>`
+        ? html`<button type="button" class="btn btn-row" data-bill="${id}">View</button>${mayOpen('purchaseorder') && html`<button type="button" class="btn btn-row" data-reject="${id}">Reject</button>`}`
         : isUnbooked
           ? html`<span class="badge-soft warn">Accepted, not entered</span>`
           : statusLabel(status)
@@ -207,9 +207,9 @@ function drawBill(bill: BillDetail, billTo: string) {
   })}`.text
   find('#communityActions').innerHTML = html`${
     isOpen
-      ? html`${status === 'pending' && button('reject', '❌ Reject')}${
-          !isOver && html`${button('edit', '✏️ Edit')}${button('accept', '✅ Accept', isUpdated ? 'btn-quiet' : 'btn-primary')}`
-        }`
+      ? html`${
+          !isOver && html`${button('accept', '✅ Accept', isUpdated ? 'btn-quiet' : 'btn-primary')}${button('edit', '✏️ Edit')}`
+        }${status === 'pending' && button('reject', '❌ Reject')}`
       : button('close', 'Close')
   }`.text
   find('#communityBill').scrollTop = 0

@@ -39,7 +39,7 @@ export async function showCard({ payload }: Pick<HandOff, 'payload'>, { label, s
     <div class="modal-body">${card}${says.length > 0 && html`<ul class="card-says">${says.map(line => html`<li>${line}</li>`)}</ul>`}</div>
     <div class="modal-footer">${
       asks
-        ? html`<button type="button" class="btn btn-quiet" data-bs-dismiss="modal">Dismiss</button><button type="button" class="btn btn-primary" data-fill>Fill this entry</button>`
+        ? html`<button type="button" class="btn btn-primary" data-fill>Fill this entry</button><button type="button" class="btn btn-quiet" data-bs-dismiss="modal">Dismiss</button>`
         : html`<button type="button" class="btn btn-primary" data-bs-dismiss="modal">Close</button>`
     }</div></div></div></div>`)
   let isWanted = false

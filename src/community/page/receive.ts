@@ -46,7 +46,7 @@ export async function receiveBill(opened: Opened, direction: Direction) {
   if (filled.isCertain && how === 'accept') return saveAlone(opened, filled.split)
   // After the question, × discards how the partner was paid, as it did in the question itself.
   const dismissed = how === 'ask' ? () => opened.payment?.beginWith(undefined, false) : undefined
-  if (filled.isWhole) void showCard(given, { label: filled.isReady ? 'Ready to save' : 'Review before saving', says: filled.says, dismissed })
+  if (filled.isWhole) void showCard(given, { label: 'Ready to save', says: filled.says, dismissed })
 }
 
 /**
@@ -146,7 +146,9 @@ async function fill(opened: Opened, given: HandOff, isUpdate = false) {
       bill.now.party ? '✓ Party selected' : "⚠ Couldn't auto-match the party — pick it manually",
       `✓ Added ${added} of ${received.lines.length} item(s)`,
       split && `✓ Payment split ready — Cash ${shown(split.cash)} · Bank ${shown(split.bank)} · Credit ${shown(split.credit)}`,
-      ...points().map(point => `⚠ ${point}`),
+      ...points()
+        .slice(bill.now.party ? 0 : 1) // the first would only name the missing party again
+        .map(point => `⚠ ${point}`),
     ].filter(says => says !== undefined),
   }
 }
