@@ -391,7 +391,7 @@ async function typed({ title, text = '', yes = 'Save', missing, ...box }: Asked 
   return value
 }
 
-const signs = { success: 'bi-check-circle-fill', info: 'bi-info-circle-fill', warning: 'bi-exclamation-triangle-fill', error: 'bi-exclamation-circle-fill' }
+const signs = { success: 'bi-check-circle-fill', info: 'bi-info-circle-fill', warning: 'bi-exclamation-triangle-fill', error: 'bi-exclamation-octagon-fill' }
 
 /** How many milliseconds a note stays, unless its caller says otherwise. */
 function usualMs(icon: keyof typeof signs) {
