@@ -139,9 +139,12 @@ const showDetails = latest(
   },
   () => (the('#customerDetails').textContent = ''),
 )
+/** The customer's name as the box shows it. */
+let shownName = ''
 function setParty(customer: Party) {
   party = customer
   customerBox.value = customer.cus_name
+  shownName = customerBox.value // without the line breaks that names in old databases may have
   void showDetails(customer)
   judge()
 }
@@ -230,7 +233,7 @@ const [catalogue, who, facts] = await needed(
 )
 const { customers } = catalogue
 /** False without a customer, and when another name was typed over the chosen one. */
-const isPartyShown = () => party?.cus_name === customerBox.value
+const isPartyShown = () => party !== undefined && customerBox.value === shownName
 /** The products, without GST rates where the company has no GSTIN. */
 const products = facts.gst ? catalogue.products : catalogue.products.map(product => ({ ...product, cgst: 0, sgst: 0 }))
 const user = who?.user_id ?? 0

@@ -226,7 +226,7 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
 
   function settle(text: string) {
     box.value = text
-    settled = text
+    settled = box.value // without line breaks
   }
 
   boxes.set(box, {
