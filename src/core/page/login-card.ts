@@ -24,7 +24,7 @@ export type Step = keyof (typeof roads)['login']['steps'] | keyof (typeof roads)
 /** The step that the user sees. A pop-up may have steps of its own. */
 export const shownStep = () => [...document.querySelectorAll<HTMLElement>('.step.active')].findLast(step => step.checkVisibility()) ?? the('.step.active')
 
-/** Shows a step of the login or the registration, and puts the cursor into its first empty box. Keys that were typed while the page was busy go there. */
+/** Shows a step of the login or the registration, and puts the cursor into its first box. Keys that were typed while the page was busy go there. */
 export function showStep(step: Step) {
   const road: Road = step in roads.login.steps ? roads.login : roads.registration
   the('#heading').textContent = road.heading
@@ -39,15 +39,16 @@ export function showStep(step: Step) {
   enterStep()
 }
 
-/** Puts the cursor into the first empty box of the step that is shown. Keys that were typed while the page was busy go there. */
+/** Puts the cursor into the first box of the step that is shown. Keys that were typed while the page was busy go there. */
 export function enterStep() {
-  focusStep()
+  focusStep(() => true)
   typeOn()
 }
 
-function focusStep() {
+/** Puts the cursor into the first box of the step that is `wanted`: without that, into the first empty one. */
+function focusStep(wanted = (box: HTMLInputElement) => box.value === '') {
   const boxes = [...shownStep().querySelectorAll('input')]
-  const place = boxes.find(box => box.value === '') ?? boxes[0] ?? shownStep().querySelector<HTMLElement>('.btn-primary')
+  const place = boxes.find(wanted) ?? boxes[0] ?? shownStep().querySelector<HTMLElement>('.btn-primary')
   if (place && (topModal()?.contains(place) ?? true)) place.focus() // a pop-up above would move the cursor to one of its buttons
 }
 

@@ -147,7 +147,8 @@ test('a business registers itself and logs in with the code that it was given', 
   expect([await value(page, '#secureCode'), await value(page, '#username'), await cursor(page)]).toEqual([code, 'meena@textiles.example.com', 'validateBtn'])
   await page.keyboard.press('Enter')
   await shows(page, 'step2')
-  await enter(page, 'Monsoon 26') // the address is there already
+  await page.keyboard.press('Enter') // the address is there already
+  await enter(page, 'Monsoon 26')
   await shows(page, 'step3')
   await enter(page, '123456')
   await page.waitForFunction(() => location.pathname === '/onboarding' && document.activeElement?.id === 'org_name')
