@@ -8,7 +8,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { type ApiReply, explained, whyUnsaved } from '../../toolkit/rules/operations.ts'
-import type { Challenged, LoginKind } from '../operations.ts'
+import type { LoginKind } from '../operations.ts'
 import { openBox, tell } from './box.ts'
 import type { Console } from './console.ts'
 import { copyOnClick, otpText } from './copied.ts'
@@ -24,7 +24,7 @@ interface Making<Form, Sent extends ApiReply> {
   /** Reads what must go back to the server with the one-time password. Nothing: none was sent. */
   token: (reply: Sent) => string | undefined
   sentTo: (email: string) => Markup
-  resend: (token: string) => Promise<Challenged>
+  resend: (token: string) => Promise<Sent>
   resent: string
   verify: (token: string, otp: string) => Promise<ApiReply>
   done: (reply: ApiReply, box: HTMLElement) => void
@@ -77,8 +77,9 @@ function make<Form extends { email_id: string }, Sent extends ApiReply & { otp?:
   on('makeResend', async () => {
     const reply = await asked('makeResend', () => making.resend(token))
     if (!reply) return
-    if (reply.status !== 200) return say(reply.message || 'Could not resend OTP')
-    token = reply.challenge || token
+    const given = reply.status === 200 && making.token(reply)
+    if (!given) return say(reply.message || 'Could not resend OTP')
+    token = given
     the('#makeMailed', element).innerHTML = otpText(reply.otp).text
     box('makeCode').value = ''
     say(making.resent, true)
@@ -121,7 +122,7 @@ ${field('makeMobile', 'Mobile', html` type="tel"`)}${field('makeEmail', 'Email',
     send: form => ask('supportCreateOrgSendOtp', form),
     token: ({ reg_token }) => reg_token,
     sentTo: email => html`OTP sent to the customer at <b>${email}</b>. Enter it below.`,
-    resend: token => ask('supportCreateOrgResendOtp', token),
+    resend: async reg_token => ({ reg_token, ...(await ask('supportCreateOrgResendOtp', reg_token)) }),
     resent: 'OTP resent to customer',
     verify: (reg_token, otp) => ask('supportCreateOrgVerify', { reg_token, otp }),
     done({ secure_code }, pane) {
