@@ -39,10 +39,10 @@ export type Console = ReturnType<typeof openConsole>
 
 const listMarkup = ({ heading, finding }: Profile, tools: Markup | undefined) => html`<section class="console" id="console" hidden>
 <header><p class="login-brand"><i></i></p><h1>${heading}</h1><span id="whoAmI"></span>
+<input type="search" class="form-control" id="search" placeholder="Search name, city or code  ( / )" aria-label="Search name, city or code" autocomplete="off" spellcheck="false">
 <button type="button" class="btn btn-bar" id="refreshBtn">⟳ Refresh</button><button type="button" class="btn btn-bar" id="activityBtn">My activity</button>
 <button type="button" class="btn btn-bar" id="logoutBtn">Logout</button></header>
-<div class="console-line"><input type="search" class="form-control" id="search" placeholder="Search name, city or code  ( / )" aria-label="Search name, city or code" autocomplete="off" spellcheck="false">
-<span class="muted" id="count" role="status"></span>${tools}</div>
+<div class="console-line"><span class="muted" id="count" role="status"></span>${tools}</div>
 <p class="console-note" id="finding" hidden><span class="spinner-border spinner-border-sm"></span> ${finding}</p>
 <div class="console-note" id="note" hidden></div><ul id="grid"></ul></section>`
 

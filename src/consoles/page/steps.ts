@@ -11,8 +11,8 @@ export const field = (id: string, label: string, more = html``) =>
 /** Returns a box for a password, with its label. `hint`: the pale text in the empty box; `use`: its `autocomplete`. */
 export const secret = (id: string, label: string, hint = '', use = 'new-password') =>
   html`<div><label for="${id}">${label}</label>${secretBox(html`id="${id}" maxlength="100" placeholder="${hint}" autocomplete="${use}"`)}</div>`
-/** Returns a box for a one-time password, with a `note` below. `withOtpBoxes` shows it as six boxes. */
-export const otpField = (id: string, note: string) => html`<label for="${id}">One-time password</label><input id="${id}" data-otp><p class="hint">${note}</p>`
+/** Returns a box for a one-time password, with a `note` above. `withOtpBoxes` shows it as six boxes. */
+export const otpField = (id: string, note: string) => html`<label for="${id}">One-time password</label><p class="hint">${note}</p><input id="${id}" data-otp>`
 
 export const box = (id: string) => the<HTMLInputElement>(`#${id}`)
 export const typed = (id: string) => box(id).value.trim()
