@@ -55,10 +55,10 @@ interface ListedParty {
   cus_cat: number
 }
 const supplier = 1
-/** Returns the parties with the newest first. Sales list suppliers after all others; purchases (`buys`) begin with them. */
-const inOrderFor = (parties: readonly ListedParty[], buys: boolean) =>
-  parties.toSorted((one, other) => (Number(one.cus_cat === supplier) - Number(other.cus_cat === supplier)) * (buys ? -1 : 1) || other.id - one.id)
-const toBuyFrom = changed<{ customers: ListedParty[] }>(({ customers, ...data }) => ({ ...data, customers: inOrderFor(customers, true) }))
+/** Returns the parties of one side of trade, the newest first: suppliers for purchases (`buys`), all others for sales. */
+const partiesFor = (parties: readonly ListedParty[], buys: boolean) =>
+  parties.filter(({ cus_cat }) => (cus_cat === supplier) === buys).sort((one, other) => other.id - one.id)
+const catalogueFor = (buys: boolean) => changed<{ customers: ListedParty[] }>(({ customers, ...data }) => ({ ...data, customers: partiesFor(customers, buys) }))
 
 /** Answers a party's details to its own side of trade; null when a sale asks for a supplier, or a purchase (`buys`) for a customer. */
 const onItsSide =
@@ -469,16 +469,12 @@ export const differently: Differently = {
   importProductsExcel_desk: keepPrice,
   bulkCreateMenuProducts_desk: keepPrice,
 
-  /** The parties that the company sells to: customers, and a school's students. */
-  getBillingData_desk: changed<{ customers: ListedParty[] }>(({ customers, ...data }) => ({
-    ...data,
-    customers: inOrderFor(customers, false).filter(({ cus_cat }) => cus_cat !== supplier),
-  })),
-  getBillingpurchaseData_desk: toBuyFrom,
-  getBillingpurchaseDataother_desk: toBuyFrom,
+  getBillingData_desk: catalogueFor(false),
+  getBillingpurchaseData_desk: catalogueFor(true),
+  getBillingpurchaseDataother_desk: catalogueFor(true),
   getCustomerDetails_desk: onItsSide(false),
   getpurchaseCustomerDetails_desk: onItsSide(true),
-  getPartyList_desk: changed<ListedParty[]>((parties, { cus_cat }) => inOrderFor(parties, Number(cus_cat) === supplier)),
+  getPartyList_desk: changed<ListedParty[]>((parties, { cus_cat }) => partiesFor(parties, Number(cus_cat) === supplier)),
   getLastInvoiceNumber_desk: nextShown(0),
   getLastInvoiceNumberBlock_desk: nextShown(1),
   generateInvoice_desk: saveSale,

@@ -115,15 +115,15 @@ test('bills continue from the number that the organisation’s master names, and
   expect((await ask('getBillingData', {})).customers[0]).toMatchObject({ cus_name: 'Asha' })
 })
 
-test('a bill lists its customers in one order, whichever answer they come from, with suppliers at the end; a purchase begins with these', async () => {
+test('a bill lists only customers and a purchase only suppliers, the newest first, whichever answer they come from', async () => {
   const { db, ask } = await aCompany({ on: '' })
   for (const [cus_name, cus_cat] of Object.entries({ Zeenat: 0, Bhola: 1, Asha: 0 })) await db.insert('cus_mas', { cus_name, cus_cat })
   const names = (parties: Request[]) => parties.map(({ cus_name }) => cus_name)
   const customers = names((await ask('getBillingData', {})).customers)
   expect(customers.slice(0, 2)).toEqual(['Asha', 'Zeenat'])
-  expect(names((await ask('getPartyList', 0)) as Request[])).toEqual([...customers, 'Bhola'])
+  expect(names((await ask('getPartyList', 0)) as Request[])).toEqual(customers)
   const sellers = names((await ask('getBillingpurchaseData', undefined)).customers)
-  expect([sellers.slice(0, 2), names((await ask('getPartyList', 1)) as Request[])]).toEqual([['Bhola', 'Asha'], sellers])
+  expect([sellers, names((await ask('getPartyList', 1)) as Request[])]).toEqual([['Bhola'], ['Bhola']])
   expect(await Promise.all(['Zeenat', 'Bhola'].map(name => ask('searchParticularadv', name)))).toMatchObject([[], [{ name: 'Bhola', type: 'customer' }]]) // paid in advance
 })
 
