@@ -71,7 +71,7 @@ const audit = ({ created_by_name, created_at, updated_by_name, updated_at }: Les
 const row = (lesson: Lesson, place: number, { length }: readonly Lesson[]) => html`<li data-id="${lesson.id}">
 <span class="order"><button type="button" data-move="-1" title="Move up" aria-label="Move up"${place === 0 && html` disabled`}>▲</button><b>${place + 1}</b><button type="button" data-move="1" title="Move down" aria-label="Move down"${place === length - 1 && html` disabled`}>▼</button></span>
 <button type="button" class="preview" data-play title="Preview" aria-label="Preview"><span class="picture">${picture(lesson, kindOf(lesson).glyph, lesson.thumb ?? undefined)}<i class="bi bi-play-fill"></i></span></button>
-<div><b>${lesson.title}</b> <span class="badge-soft ${['youtube', 'ytlist'].includes(lesson.provider) && 'info'}">${kindOf(lesson).short}</span>${lesson.description && html`<p>${lesson.description}</p>`}
+<div><span class="badge-soft ${['youtube', 'ytlist'].includes(lesson.provider) && 'info'}">${kindOf(lesson).short}</span> <b>${lesson.title}</b>${lesson.description && html`<p>${lesson.description}</p>`}
 <button type="button" class="link" data-open title="Open in browser">${lesson.video_url}</button><small>${audit(lesson)}</small></div>
 <button type="button" class="btn btn-row" data-edit title="Edit">✎ Edit</button><button type="button" class="btn btn-row" data-delete title="Delete" aria-label="Delete">🗑</button></li>`
 
