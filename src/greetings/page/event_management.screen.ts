@@ -118,10 +118,9 @@ function load() {
 }
 function put(event: Greeting) {
   const day = event.event_date ?? ''
-  held.set(
-    day,
-    [...eventsOn(day), event].sort((a, b) => a.id! - b.id!),
-  )
+  const events = [...eventsOn(day), event]
+  held.set(day, events)
+  return events
 }
 
 const panel = dayPanel(the('#dayPanel'), {
@@ -134,7 +133,7 @@ const panel = dayPanel(the('#dayPanel'), {
         day,
         events.filter(({ id }) => id !== event.id),
       )
-    put(event)
+    put(event).sort((a, b) => a.id! - b.id!)
     draw()
   },
   reload: load,
