@@ -44,6 +44,6 @@ export function shineAt({ x }: Pick<MediaRect, 'x'>, part: number, time: number)
 
 /** Returns the scale at which a picture fills the box ('cover') or fits into it ('contain'). `rotation`: by how many degrees the picture is turned. */
 export function scaleInto(width: number, height: number, rotation: number, box: Pick<Box, 'w' | 'h'>, mode: 'cover' | 'contain') {
-  const [across, up] = rotation % 180 === 0 ? [width || 16, height || 9] : [height || 9, width || 16]
-  return Math[mode === 'cover' ? 'max' : 'min'](box.w / across, box.h / up)
+  const [across, up] = rotation % 180 === 0 ? [width, height] : [height, width]
+  return Math[mode === 'cover' ? 'max' : 'min'](box.w / (across || 16), box.h / (up || 9))
 }
