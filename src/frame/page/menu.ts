@@ -103,11 +103,13 @@ function installScrolling() {
   const scroll = (by: number) => bar.scrollBy({ left: by, behavior: 'smooth' })
   the('#quickNavScrollLeft').addEventListener('click', () => scroll(-SCROLL))
   the('#quickNavScrollRight').addEventListener('click', () => scroll(SCROLL))
-  addKeys([
-    // A form in steps uses these keys for its steps.
-    { key: 'Alt+ArrowLeft', layer: 'standard', act: () => scroll(-SCROLL) },
-    { key: 'Alt+ArrowRight', layer: 'standard', act: () => scroll(SCROLL) },
-  ])
+  addKeys(
+    // A form in steps uses Alt with an arrow for its steps.
+    ['Alt+', 'Alt+Shift+', 'Ctrl+Alt+', 'Ctrl+Alt+Shift+'].flatMap(held => [
+      { key: `${held}ArrowLeft`, layer: 'standard', act: () => scroll(-SCROLL) },
+      { key: `${held}ArrowRight`, layer: 'standard', act: () => scroll(SCROLL) },
+    ]),
+  )
   new ResizeObserver(() => bar.parentElement!.classList.toggle('scrolls', bar.scrollWidth > bar.clientWidth)).observe(bar)
 }
 
