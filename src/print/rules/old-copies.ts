@@ -16,7 +16,7 @@ header { display: flex; gap: 10px; align-items: center }
 .logo { max-width: 90px; max-height: 52px }
 h1 { margin: 0; font-size: 16px }
 h1, .firm { text-transform: uppercase }
-h2 { margin: 4px 0; font-size: 12px; text-align: center }
+h2 { margin: 4px 0; font-size: 12px }
 .pair { display: flex; justify-content: space-between; gap: 12px }
 table { width: 100%; margin-top: 5px }
 :is(th, td) { padding: 2px 4px; border: 1px solid #777 }
@@ -56,7 +56,7 @@ export const oldCopies: Template = (data, meta) => {
     html`<tr><th class="${look}">${label}</th><td class="amount">₹${fixed(amount)}</td></tr>`
   const boldSum = (label: string, amount: number) => html`<tr><th>${label}</th><td class="amount"><b>₹${fixed(amount)}</b></td></tr>`
 
-  const rest = html`<div class="pair"><div><b>${number}:</b> ${data.invoiceNo}</div><div><b>Date:</b> ${formatDisplayDate(data.invoiceDate)}</div></div>
+  const rest = html`<div><b>${number}:</b> ${data.invoiceNo}</div><div><b>Date:</b> ${formatDisplayDate(data.invoiceDate)}</div>
 <div><b>Customer Details:</b><div>Name: ${name}</div><div>Address: ${addr}</div><div>GST: ${customer.gst_num}</div><div>State: ${customer.state_name}${customer.state_code && ` (${customer.state_code})`}</div></div>
 <table class="lines"><thead><tr><th>Sl. No.</th><th>Description</th><th>HSN</th><th>UOM</th><th>Qty</th><th class="amount">Rate</th><th class="amount">Amount</th></tr></thead><tbody>${data.items.map(
     (line, place) =>
@@ -72,7 +72,7 @@ export const oldCopies: Template = (data, meta) => {
 <div>E. &amp; O.E</div>`
 
   const copy = (whose: string) => html`<section class="copy"><header>${picture(org.org_logo, 'logo')}<div><h1>${org.org_name}</h1><div>${orgAddress(org)}</div>
-<div>${joined(['Tel:', org.org_phone], ['Email:', org.org_email])}</div><div>${joined(['GST No:', printOrgGstin(org)], ['PAN No:', org.org_pan])}</div></div></header>
-<h2>${title} (${whose})</h2>${rest}</section>`
+<div>${joined(['Tel:', org.org_phone], ['Email:', org.org_email])}</div><div>${joined(['GST No:', printOrgGstin(org)], ['PAN No:', org.org_pan])}</div>
+<h2>${title} (${whose})</h2></div></header>${rest}</section>`
   return printedPage(`${title} ${data.invoiceNo}`, style, html`<div class="sheet">${copy('ORIGINAL')}${copy('DUPLICATE')}</div>`)
 }
