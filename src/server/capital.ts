@@ -207,7 +207,7 @@ export const capital: Subsystem = {
     getInvestTypes_desk: async (_request, { db }) =>
       done(await db.query('SELECT id, invest_type_name FROM invest_type_mas WHERE del_flag = 0 AND inactive = 0 ORDER BY id')),
     getInvestors_desk: async (_request, { db }) => done(await activeOwners(db)),
-    getInvestments_desk: async (_request, { db }) => done(await investments(db)),
+    getInvestments_desk: async (_request, { db }) => done(await investments(db, 't.del_flag = 0')),
     getInvestmentBreakup_desk: async ({ typeName }, { db }) => done(await investments(db, 't.invest_type_name = ?', typeName)),
     checkWithdrawal: async ({ invoiceId }, { db }) => done(await isDrawnOn(db, invoiceId)),
     addInvestment_desk: async ({ data }, { db, user }) => done(await storeInvestment(db, null, data, user.id)),
