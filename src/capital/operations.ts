@@ -78,6 +78,18 @@ export interface Withdrawal extends Omit<MoneySplit, 'in_cash'> {
   /** The interest on a loan, paid in addition to `in_bank`. */
   interest: number
 }
+/** A withdrawal as it is sent: most fields have other names than in replies. */
+export interface SentWithdrawal extends Partial<MoneySplit> {
+  id?: number | null
+  withdrawDate: Day
+  invest_withdrawal_id?: number
+  /** The investment. Where the company has a database of its own, this may also be the owner's name. */
+  owner: number | string
+  owner_name_text?: string
+  asset: string
+  amount: number
+  interest?: number
+}
 export interface SavedWithdrawal extends Withdrawal {
   id: number
   bank_ref_no: string
@@ -281,6 +293,7 @@ const oldAnswer = (message: string) => ({
 })
 
 const deposited = { ...written, send: (sent: Deposit) => idTexts(sent, /^deposit_type$/) }
+const ofWithdrawal = /^(owner|id)$|_id$/
 const takenBack = { ...written, send: (sent: DepositWithdrawal) => idTexts(sent, /id$/) }
 
 export const capital = {
@@ -303,11 +316,11 @@ export const capital = {
     send: owner => ({ owner }),
     otherwise: { cash: 0, bank: 0 },
   }),
-  addWithdrawal: write<Accepted, Withdrawal>('addWithdrawal_desk', { ...written, send: entry => ({ data: asSent(entry) }) }),
-  updateWithdrawal: write<Accepted, Withdrawal>('updateWithdrawal_desk', {
+  addWithdrawal: write<Accepted, SentWithdrawal>('addWithdrawal_desk', {
     ...written,
-    send: entry => ({ data: idTexts({ id: entry.id, ...asSent(entry) }, /^id$/) }),
+    send: ({ id: _none, ...data }) => ({ data: idTexts(data, ofWithdrawal) }),
   }),
+  updateWithdrawal: write<Accepted, SentWithdrawal>('updateWithdrawal_desk', { ...written, send: data => ({ data: idTexts(data, ofWithdrawal) }) }),
   deleteWithdrawal: write<Accepted, number>('deleteWithdrawal_desk', { ...written, send: byId }),
   reduceBlockAmount: write<boolean, { block_name: string; amount: number }>('reduceBlockAmount_desk', {
     send: data => ({ data }),
@@ -419,23 +432,4 @@ export const capital = {
   downloadCreditorsTemplate: local<Accepted & { canceled?: boolean }, { names: string[] }>('read', refused),
   downloadExpenseTemplate: local<Accepted & { canceled?: boolean }>('read', refused),
   downloadLiabilitiesTemplate: local<Accepted & { canceled?: boolean }>('read', refused),
-}
-
-/** Returns a withdrawal as it is sent: some fields have other names than in replies. */
-function asSent({ withdraw_date, invest_withdrawal_id, invest_own_id, owner_name, asset_type, amt, in_cash, in_bank, interest, ...money }: Withdrawal) {
-  const { org_bank_id, bank_ref_no } = money
-  const sent = {
-    withdrawDate: withdraw_date,
-    invest_withdrawal_id,
-    owner: invest_own_id,
-    owner_name_text: owner_name,
-    asset: asset_type,
-    amount: amt,
-    in_cash,
-    in_bank,
-    interest,
-    org_bank_id,
-    bank_ref_no,
-  }
-  return idTexts(sent, /^owner$|_id$/)
 }

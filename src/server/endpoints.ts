@@ -36,7 +36,7 @@ export interface Endpoints {
   addReserveFundTrans_desk: Args<'addReserveFundTrans'>
   addStickyNote_desk: { data: Args<'addStickyNote'> }
   addStockTransfer_desk: Args<'addStockTransfer'>
-  addWithdrawal_desk: { data: { withdrawDate: Args<'addWithdrawal'>['withdraw_date']; invest_withdrawal_id: string; owner: string; owner_name_text: Args<'addWithdrawal'>['owner_name']; asset: Args<'addWithdrawal'>['asset_type']; amount: Args<'addWithdrawal'>['amt']; in_cash: Args<'addWithdrawal'>['in_cash']; in_bank: Args<'addWithdrawal'>['in_bank']; interest: Args<'addWithdrawal'>['interest']; org_bank_id: undefined; bank_ref_no: undefined } }
+  addWithdrawal_desk: { data: Omit<Args<'addWithdrawal'>, 'id'> }
   applyAdvanceAmount_desk: { data: Args<'applyAdvanceAmount'> }
   applyPartySetOff_desk: Args<'applyPartySetOff'>
   applyRfdToAdvance: Args<'applyRfdToAdvance'>
@@ -867,7 +867,7 @@ export interface Endpoints {
   updateStickyNote_desk: { data: Args<'updateStickyNote'> }
   updateStickyTaskStatus_desk: Args<'updateStickyTaskStatus'>
   updateStockTransferVehicle_desk: Args<'update-stock-transfer-vehicle'>
-  updateWithdrawal_desk: { data: { id: string; withdrawDate: Args<'updateWithdrawal'>['withdraw_date']; invest_withdrawal_id: string; owner: string; owner_name_text: Args<'updateWithdrawal'>['owner_name']; asset: Args<'updateWithdrawal'>['asset_type']; amount: Args<'updateWithdrawal'>['amt']; in_cash: Args<'updateWithdrawal'>['in_cash']; in_bank: Args<'updateWithdrawal'>['in_bank']; interest: Args<'updateWithdrawal'>['interest']; org_bank_id: undefined; bank_ref_no: undefined } }
+  updateWithdrawal_desk: { data: Args<'updateWithdrawal'> }
   updatepurchaseAccDet_desk: { data: Args<'updatepurchaseAccDet'> }
   updatepurchaseAccMas_desk: { data: Args<'updatepurchaseAccMas'> }
   updatepurchasePerMasAmount_desk: { data: Args<'updatepurchasePerMasAmount'> }

@@ -285,9 +285,9 @@ export const vouchers = {
     otherwise: null,
   }),
   /** Saves new other income. Not every server answers with its id. */
-  addOtherIncome: write<Accepted, OtherIncome, { data?: number }>('addOtherIncome_desk', {
+  addOtherIncome: write<Accepted & { insertId?: number }, OtherIncome, { data?: number }>('addOtherIncome_desk', {
     send: data => ({ data }),
-    answer: accepted,
+    answer: reply => ({ ...accepted(reply), insertId: reply.data }),
     otherwise: refusedOrLost,
   }),
   updateOtherIncome: write<Accepted, OtherIncome>('updateOtherIncome_desk', { send: data => ({ data }), answer: accepted, otherwise: refusedOrLost }),

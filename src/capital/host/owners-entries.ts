@@ -5,7 +5,7 @@ import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import type { Write } from '../../toolkit/host/write-steps.ts'
 import { compareMoney, money } from '../../toolkit/rules/inr.ts'
 import { moveHead, type SavedKind, type SumMove, type Sums, type VoucherKept, voucherSaver } from '../../vouchers/host/save-voucher.ts'
-import { capital, type OwnersEntries, type OwnersKind, type Withdrawal } from '../operations.ts'
+import { capital, type OwnersEntries, type OwnersKind, type SentWithdrawal, type Withdrawal } from '../operations.ts'
 import { broughtIn } from '../rules/investment.ts'
 import { emptied, IN_HAND, isBank, sumsMovedBy, withdrawalMoves } from '../rules/withdrawal.ts'
 
@@ -24,6 +24,25 @@ const withdrawalSums: Sums<Withdrawal> = {
     return write(what, capital.reduceBlockAmount, { block_name: of.join(' '), amount: 0 - by }, { mark, by })
   },
 }
+
+/** Returns a withdrawal with the names that its fields are sent by, and without those that only replies have. */
+const asSent = ({ id, invest_withdrawal_id, in_cash, in_bank, interest, org_bank_id, bank_ref_no, ...entry }: Withdrawal): SentWithdrawal => ({
+  id,
+  withdrawDate: entry.withdraw_date,
+  invest_withdrawal_id,
+  owner: entry.invest_own_id,
+  owner_name_text: entry.owner_name,
+  asset: entry.asset_type,
+  amount: entry.amt,
+  in_cash,
+  in_bank,
+  interest,
+  org_bank_id,
+  bank_ref_no,
+})
+
+/** Returns the row so that it takes a withdrawal as pages have it. */
+const renaming = ({ isNeeded: _always, ...row }: typeof capital.addWithdrawal) => ({ ...row, send: (entry: Withdrawal) => row.send(asSent(entry)) })
 
 const kinds: { [Kind in OwnersKind]: SavedKind<OwnersEntries[Kind]> } = {
   investment: {
@@ -55,8 +74,8 @@ const kinds: { [Kind in OwnersKind]: SavedKind<OwnersEntries[Kind]> } = {
       const saved = await cloud.must(capital.getWithdrawalById, id)
       return saved && { ...saved, in_cash: saved.asset_type === IN_HAND ? saved.amt : 0 }
     },
-    add: capital.addWithdrawal,
-    update: capital.updateWithdrawal,
+    add: renaming(capital.addWithdrawal),
+    update: renaming(capital.updateWithdrawal),
     content: ({ invest_withdrawal_id, invest_own_id, owner_name, asset_type, amt, interest }) => [
       Number(invest_withdrawal_id),
       Number(invest_own_id),

@@ -86,15 +86,17 @@ const oneReturn =
   (kind: ReturnKind, part?: 'data') =>
   (usual: Answer): Answer =>
   async (request, at) => {
-    const sent = (part ? request[part] : request) as SentReturn
+    const asked = (part ? request[part] : request) as SentReturn & { inv_id: string }
+    // A line that names no bill is of the return's only one.
+    const sent = { ...asked, items: asked.items.map(line => ({ ...line, invoice_id: line.invoice_id || Number(asked.inv_id) })) }
+    const save = (record: SentReturn) => usual(part ? { ...request, [part]: record } : record, at)
     const bills = new Set(sent.items.map(({ invoice_id }) => invoice_id))
     const [edit_id] = sent.edit_id ? [] : (await returnsOf(at.db, kind, [...bills])).values()
-    if (!edit_id) return usual(request, at)
+    if (!edit_id) return save(sent)
     const earlier = new Set(billsOf(await savedReturn(at.db, kind, edit_id)))
     if (earlier.size !== bills.size || [...earlier].some(bill => !bills.has(bill)))
       throw new Refusal('One of these bills has a return already. Open that return, and change it there.')
-    const edited = { ...sent, items: sent.items.filter(({ qty }) => qty > 0), edit_id }
-    return usual(part ? { ...request, [part]: edited } : edited, at)
+    return save({ ...sent, items: sent.items.filter(({ qty }) => qty > 0), edit_id })
   }
 
 /**

@@ -27,7 +27,7 @@ async function onCredit({ cloud, sale }: Company) {
 
 /** Takes pieces of that bill back, for which the customer owes less. */
 async function takeBack({ cloud }: Company, bill: number, qty: number, edit_id?: number) {
-  const line = { invoice_id: bill, prod_id: 1, qty, price: 100, tot_price: qty * 100, tot_cgst: 0, tot_sgst: 0 }
+  const line = { prod_id: 1, qty, price: 100, tot_price: qty * 100, tot_cgst: 0, tot_sgst: 0 }
   const data = { edit_id, inv_id: String(bill), salesrt_date: day, grand_tot_amt: qty * 100, items: [line] }
   const { sales_rt_id } = (await cloud.userApi('saveSalesReturn_desk', { data })) as Request
   const refund = { sales_rt_id, in_cash: 0, in_bank: 0, in_credit: qty * 100 }
@@ -276,7 +276,7 @@ test('all capital of an owner is one sum, and contains the profit of the year be
     [50, 0],
   ])
   const drawn = { withdrawDate: day, owner: 'ravi', asset: 'Cash In Hand', amount: 50, in_cash: 50, in_bank: 0 }
-  expect(await cloud.userApi('addWithdrawal_desk', { data: drawn })).toMatchObject({ success: true })
+  expect(await ask('addWithdrawal', drawn)).toMatchObject({ success: true })
   expect(await db.query('SELECT owner_name, invest_own_id, amt FROM withdrawal_mas')).toEqual([{ owner_name: 'ravi', invest_own_id: 1, amt: 50 }])
 })
 
