@@ -119,10 +119,17 @@ export function installDateRange() {
   // Only the other box is limited: a new limit would empty a date that is half typed.
   const limitOther = forPairs((box, pair) => (box === pair.from ? limitTo : limitFrom)(pair))
   for (const type of ['input', 'change']) document.addEventListener(type, limitOther, true)
-  // Enter often starts the report: the range is put right before anyone sees the key. Right behind a digit it ends a scanned code, which leaves the box again.
+  // Enter often starts the report: the range is put right before anyone sees the key. Right behind more characters than a date has, it ends a scanned code,
+  // which leaves the box again.
   let typedAt = 0
-  document.addEventListener('keydown', ({ key, timeStamp }) => void (key.length === 1 && (typedAt = timeStamp)), true)
+  let atOnce = 0
+  const note = ({ key, timeStamp }: KeyboardEvent) => {
+    if (key?.length !== 1) return
+    atOnce = timeStamp - typedAt > 20 ? 1 : atOnce + 1
+    typedAt = timeStamp
+  }
+  document.addEventListener('keydown', note, true)
   // When a date was refused, Ctrl+Enter does nothing else: it would save the form with the former date before the user has read the note.
-  const onEnter = (event: KeyboardEvent) => event.timeStamp - typedAt > 20 && leave(event) === true && event.ctrlKey
+  const onEnter = (event: KeyboardEvent) => (event.timeStamp - typedAt > 20 || atOnce <= 8) && leave(event) === true && event.ctrlKey
   addKeys(['Enter', 'Ctrl+Enter', 'Alt+G'].map(key => ({ key, layer: 'first' as const, act: onEnter })))
 }

@@ -13,7 +13,6 @@ async function openRange(markup: string) {
     await leave()
     await page.focus(box)
     await page.keyboard.type(date)
-    await new Promise(done => setTimeout(done, 30)) // sooner, Enter would be a scanner's
   }
   const said = () => page.$$eval('.say-toast', found => found.map(({ textContent }) => textContent))
   return { page, boxes, limits, leave, type, said }
