@@ -7,7 +7,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { codeLabels, codeMark, inMinutes, minutesColumn, type PunchRow } from '../rules/attendance.ts'
 import type { Code } from '../rules/days.ts'
 import { dayText, hoursAndMinutes, monthLabel, timeOfDay } from '../rules/words.ts'
-import { figureList } from './cards.ts'
+import { figureList, figuresOf } from './cards.ts'
 import { correctionForm } from './correction-form.ts'
 import { whenSet } from './when-set.ts'
 import './attendance.css'
@@ -56,14 +56,17 @@ interface Options {
 export async function ownMonth(into: HTMLElement, { ym, emp_id, monthChosen, changed }: Options) {
   const { summary, punches } = (await must('harloMyAttendance', { ym, ...(emp_id && { emp_id }) }))!
   const names = Object.entries(emp_id ? profileSums : ownSums) as [keyof typeof ownSums | 'L', string][]
-  into.innerHTML = html`<div class="own-month"><section class="sheet"><div class="card-head"><h2>${monthLabel(ym)}</h2>
+  const sums = names.map(([name, text]) => [text, name === 'ot_min' ? hoursAndMinutes(summary?.ot_min) : String(summary?.[name] ?? 0)] as const)
+  const payable = summary?.payable_days ?? 0
+  into.innerHTML =
+    html`${emp_id && html`<section class="sheet figures">${figuresOf([...sums, ['Payable days', payable]])}</section>`}<div class="own-month"><section class="sheet"><div class="card-head"><h2>${monthLabel(ym)}</h2>
       <input type="month" class="form-control" aria-label="Month" value="${ym}" required data-no-unsaved>${
         !emp_id && html`<button type="button" class="btn btn-quiet" data-does="correct">Request correction</button>`
       }</div>${calendar(ym, summary?.codes ?? [])}</section>
-    <section class="sheet"><div class="card-head"><h2>Summary</h2></div>${figureList([
-      ...names.map(([name, text]) => [text, name === 'ot_min' ? hoursAndMinutes(summary?.ot_min) : String(summary?.[name] ?? 0)] as const),
-      ['Payable days', html`<b class="payable">${summary?.payable_days ?? 0}</b>`],
-    ])}</section></div>
+    ${
+      !emp_id &&
+      html`<section class="sheet"><div class="card-head"><h2>Summary</h2></div>${figureList([...sums, ['Payable days', html`<b class="payable">${payable}</b>`]])}</section>`
+    }</div>
     <section class="sheet"><div class="card-head"><h2>Punches</h2></div><div class="punches"></div></section>`.text
   whenSet(the<HTMLInputElement>('[type=month]', into), monthChosen)
   into.querySelector('[data-does=correct]')?.addEventListener('click', async () => void ((await correctionForm()) && (await changed?.())))
@@ -79,8 +82,7 @@ export async function ownMonth(into: HTMLElement, { ym, emp_id, monthChosen, cha
       minutesColumn('work_min', 'Worked', hoursAndMinutes),
       minutesColumn('late_min', 'Late', inMinutes),
       minutesColumn('ot_min', 'OT', hoursAndMinutes),
-      ...(emp_id ? [{ name: 'in_src', head: 'Source' }] : []),
-      { name: 'remarks', head: 'Remarks', rest: true },
+      emp_id ? { name: 'in_src', head: 'Source', rest: true } : { name: 'remarks', head: 'Remarks', rest: true },
     ],
     empty: 'No punches this month',
   }).show(punches)
