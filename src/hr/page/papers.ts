@@ -32,7 +32,7 @@ async function showPaper({ title, page, nothing, file }: Shown) {
   popup.innerHTML = html`<div class="modal-dialog modal-lg"><div class="modal-content">
     <div class="modal-header"><h2 class="modal-title">${title}</h2><button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
     <div class="modal-body">${page ? html`<iframe title="${title}" sandbox="allow-same-origin" tabindex="-1"></iframe>` : nothing}</div>
-    ${page && html`<div class="modal-footer"><button type="button" class="btn btn-quiet" data-does="pdf">Download PDF</button><button type="button" class="btn btn-primary" data-does="print">Print</button></div>`}</div></div>`.text
+    ${page && html`<div class="modal-footer"><button type="button" class="btn btn-primary" data-does="print">Print</button><button type="button" class="btn btn-quiet" data-does="pdf">Download PDF</button></div>`}</div></div>`.text
   document.body.append(popup)
   const isHere = () => topModal() === popup && page !== undefined
   const does = { print: once(() => printPage(page!)), pdf: () => savePdf(page!, file) }
