@@ -1,5 +1,5 @@
 // Asks the AI service what was said in a recording, and which commands a sentence means.
-import { type AiFailure, askAi, asRecord, modelFor, modelParams } from '../../core/host/ai.ts'
+import { type AiFailure, askAi, asRecord, hasAi, modelFor, modelParams } from '../../core/host/ai.ts'
 import type { Page } from '../../shell/windows.ts'
 import type { Heard, ParseAnswer, ParseAsked, Recorded } from '../operations.ts'
 import { commandsIn, resultSchema } from '../rules/command.ts'
@@ -37,6 +37,7 @@ function failed(what: string, failure: AiFailure) {
  */
 export const voiceService = (meter: Meter) => ({
   async voiceTranscribe({ bytes, mime, prompt: given }: Recorded, from: Page): Promise<Heard> {
+    if (!hasAi()) return failed('voiceTranscribe', { failed: 'no key' })
     if (!bytes?.length) return { success: false, message: 'No audio.' }
     if (bytes.length > LARGEST) return { success: false, message: 'That was too long — please speak in shorter sentences.' }
     const type = (mime || 'audio/webm').split(';')[0]!
@@ -56,6 +57,7 @@ export const voiceService = (meter: Meter) => ({
   },
 
   async voiceParse({ text, context, catalog }: ParseAsked, from: Page): Promise<ParseAnswer> {
+    if (!hasAi()) return failed('voiceParse', { failed: 'no key' })
     if (!text.trim()) return { success: true, commands: [] }
     const model = modelFor('orders')
     const system = (content: string) => ({ role: 'system', content })
