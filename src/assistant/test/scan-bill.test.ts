@@ -70,9 +70,6 @@ test('a photograph fills the purchase; unknown goods and suppliers are entered o
   await page.waitForSelector('#scanReview', { visible: true })
   expect([await text('#supplierStatus'), await text('#customerSearch')]).toEqual(['✓ Newly created', 'Nandi Mills'])
   expect(await text('#scanBooked dd')).toBe('630.00')
-  await press(page, 'Escape') // once too often
-  await page.locator('::-p-text(Go on)').click()
-  await page.waitForSelector('.swal2-container', { hidden: true })
   await page.click('#scanReview .btn-primary')
   await page.waitForSelector('#billingTableBody tr')
   await page.waitForSelector('::-p-text(1 item(s) added. 1 skipped)')
