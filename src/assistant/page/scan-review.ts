@@ -260,7 +260,7 @@ export async function reviewBill({ bill, enterParty, enterOrBuyProduct }: Opened
   bill.whenChanged(() => modal.isConnected && showSums()) // a product may be added to the bill from its own form
   showSupplier()
   for (const place of rows.keys()) showLine(place)
-  the('.scan-thumb', modal).addEventListener('click', () => void apart(fileBox.preview))
+  the('.scan-thumb', modal).addEventListener('click', () => void apart(() => fileBox.preview('view=FitH'))) // with the viewer's own buttons: small print is enlarged
   let isFilled = false
   form.addEventListener('submit', event => {
     event.preventDefault()

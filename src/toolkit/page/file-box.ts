@@ -32,8 +32,11 @@ const anyKind: PaperKinds = {
   otherwise: { title: '', text: '' },
 }
 
-/** Shows the invoice as large as the window allows. A frame may show a file of the page's own, but no data URL that came from elsewhere. */
-async function preview() {
+/**
+ * Shows the invoice as large as the window allows. `view`: how the browser shows a PDF. A frame may show a file of the page's own, but no data URL that came
+ * from elsewhere.
+ */
+async function preview(view = 'toolbar=0&navpanes=0&view=FitH') {
   const value = holder().value
   if (!value) return ui.alert('Info', 'No invoice uploaded.', 'info')
   const isPdf = /^data:application\/pdf/i.test(value)
@@ -44,8 +47,7 @@ async function preview() {
     'beforeend',
     html`<div class="modal file-preview ${isPdf && 'pdf'}" id="filePreview" tabindex="-1" aria-label="${name}"><div class="modal-dialog ${!isPdf && 'modal-dialog-centered'}"><div class="modal-content">
       <div class="modal-header"><h2 class="modal-title">${name}</h2><button type="button" class="btn-close" data-bs-dismiss="modal" title="Close (Esc)"></button></div>
-      ${isPdf ? html`<iframe src="${address}#toolbar=0&navpanes=0&view=FitH" title="${name}"></iframe>` : html`<img src="${address}" alt="${name}">`}</div></div></div>`
-      .text,
+      ${isPdf ? html`<iframe src="${address}#${view}" title="${name}"></iframe>` : html`<img src="${address}" alt="${name}">`}</div></div></div>`.text,
   )
   const modal = the('#filePreview')
   if (!isPdf) modal.addEventListener('click', () => closeModal(modal), { once: true })
@@ -76,7 +78,7 @@ export const fileBox = {
   placed(kinds = anyKind) {
     picker().accept = kinds.accept
     the('.file-choose').addEventListener('click', () => picker().click())
-    the('#previewInvoiceBtn').addEventListener('click', preview)
+    the('#previewInvoiceBtn').addEventListener('click', () => void preview())
     the('#removeInvoiceBtn').addEventListener('click', remove)
     picker().addEventListener('change', async () => {
       const [file] = picker().files!
