@@ -38,7 +38,7 @@ export const fieldOrderRecord = ({ visitId, party, maybeShort, note, lines }: Bi
     disc_per: discPercentage,
     disc_amt: productDiscount,
   })),
-  spec_note: note.trim(),
+  spec_note: note,
   confirm_short: maybeShort,
 })
 
