@@ -482,8 +482,10 @@ export const beats = {
   beatCustomerInfo: read<CustomerInfo | null, { cus_id: number }>('beatCustomerInfo_desk', { done: both, otherwise: null }),
   beatVisitGeo: set<{ visit_id: number; save_customer: boolean } & Point>('beatVisitGeo_desk'),
   beatCusGeoSave: set<{ cus_id: number } & Point>('beatCusGeoSave_desk'),
-  /** A company without GST asks for no state: other clouds expect an empty text then. */
-  beatCustomerAdd: added<{ cus_id: number }, FieldCustomer>('beatCustomerAdd_desk', { send: shop => ({ ...shop, st_id: shop.st_id || '' }) }),
+  /** A company without GST asks for no state: other clouds expect an empty text then. They expect the tax type as a text, too. */
+  beatCustomerAdd: added<{ cus_id: number }, FieldCustomer>('beatCustomerAdd_desk', {
+    send: shop => ({ ...shop, st_id: shop.st_id || '', tax_type: String(shop.tax_type) }),
+  }),
 
   beatProducts: read<BeatProduct[], { q: string; limit: number }>('beatProducts_desk', { done: both, otherwise: [] }),
   beatOrderSave: write<

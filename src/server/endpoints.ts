@@ -49,7 +49,7 @@ export interface Endpoints {
   beatCollectionRelease_desk: Args<'beatCollectionRelease'>
   beatCollectionSave_desk: Args<'beatCollectionSave'>
   beatCusGeoSave_desk: Args<'beatCusGeoSave'>
-  beatCustomerAdd_desk: { st_id: Args<'beatCustomerAdd'>['st_id'] } & Omit<Args<'beatCustomerAdd'>, 'st_id'>
+  beatCustomerAdd_desk: { st_id: Args<'beatCustomerAdd'>['st_id']; tax_type: string } & Omit<Args<'beatCustomerAdd'>, 'st_id' | 'tax_type'>
   beatCustomerInfo_desk: Args<'beatCustomerInfo'>
   beatDayStatus_desk: Args<'beatDayStatus'>
   beatDelete_desk: Args<'beatDelete'>

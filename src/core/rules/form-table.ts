@@ -3315,7 +3315,7 @@ export const records: Record<string, string> = {
   'beatCollectionRelease()': 'id number',
   'beatCollectionSave_desk.data': 'id? number',
   'beatCusGeoSave()': 'cus_id number, lat number, lng number',
-  'beatCustomerAdd_desk.asked': 'st_id number, lat? number, lng? number, beat_id number, cus_name text, cus_phone text, gst_num text, cus_pan text, cus_addr text, cus_city text, cus_pin text, cus_email text, tax_type number, cus_pr_type number',
+  'beatCustomerAdd_desk.asked': 'st_id number, tax_type text, lat? number, lng? number, beat_id number, cus_name text, cus_phone text, gst_num text, cus_pan text, cus_addr text, cus_city text, cus_pin text, cus_email text, cus_pr_type number',
   'beatCustomerAdd_desk.data': 'cus_id number',
   'beatCustomerInfo()': 'cus_id number',
   'beatDayStatus()': 'date day',
