@@ -2,7 +2,6 @@
 // be saved.
 import type { Product } from '../../masters/operations.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
-import { go } from '../../toolkit/page/go.ts'
 import { keptRows } from '../../toolkit/page/kept-rows.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
@@ -65,8 +64,7 @@ export async function settleMismatches({ bill, enterProduct }: Opened, open: Ope
               <button type="button" class="btn btn-quiet" data-resolve="${place}">Resolve</button></li>`,
             )
       }</ul></div>
-      <div class="modal-footer"><button type="button" class="btn btn-quiet gives-up" data-leave>Back to Home</button>
-        <button type="button" class="btn btn-primary" data-continue ${open.length > 0 && html`disabled`}>${open.length > 0 ? 'Resolve all items to continue' : 'Continue'}</button></div>`.text
+      <div class="modal-footer"><button type="button" class="btn btn-primary" data-continue ${open.length > 0 && html`disabled`}>${open.length > 0 ? 'Resolve all items to continue' : 'Continue'}</button></div>`.text
     the(open.length > 0 ? '[data-resolve]' : '[data-continue]', content).focus()
   }
 
@@ -84,13 +82,17 @@ export async function settleMismatches({ bill, enterProduct }: Opened, open: Ope
       <div class="modal-footer"><button type="button" class="btn btn-quiet gives-up" data-cancel>Cancel</button><button class="btn btn-primary">Confirm Selection</button></div></form>`.text
     const box = the<HTMLInputElement>('#ownProduct', content)
     const rows = keptRows(the('.own-products', content))
-    const search = nameSearch(products(), ({ prod_name }) => prod_name)
+    const search = nameSearch(
+      products(),
+      ({ prod_name }) => prod_name,
+      ({ prod_name }) => nameKey(prod_name),
+    )
     const chosen = () => content.querySelector<HTMLInputElement>('[name=own]:checked')?.value
     /** The value of the last choice, which a search may have hidden since. */
     let picked: string | undefined
     function draw() {
       picked = chosen() ?? picked
-      const typed = box.value.trim()
+      const typed = nameKey(box.value)
       const found = typed
         ? search(typed)
         : guess
@@ -163,8 +165,6 @@ export async function settleMismatches({ bill, enterProduct }: Opened, open: Ope
     const { resolve } = button.dataset
     if (resolve !== undefined) showLine(open[Number(resolve)]!)
     else if (button.matches('[data-cancel]')) showList()
-    else if (button.matches('[data-leave]'))
-      go('home') // the bill stays there, to be entered another time
     else if (button.matches('[data-continue]')) closeModal(modal)
   })
 
