@@ -3,7 +3,7 @@ import { asMarkup, html, type Markup } from '../../toolkit/rules/html.ts'
 import { monogram } from '../../toolkit/rules/names.ts'
 import type { FrameOptions, Greeting, Media, Org } from '../operations.ts'
 import { isTallRatio } from './look.ts'
-import { bannerDecor, chakra, diyaRow, mandala, rangoliTile, stars, toran } from './ornaments.ts'
+import { BANNER_DECOR, chakra, diyaRow, mandala, rangoliTile, stars, toran } from './ornaments.ts'
 
 /** In the order of the picker. */
 export const frameStyles = [
@@ -142,7 +142,7 @@ export function frameMarkup(options: FrameOptions, ratioOf: (address: string) =>
       .join(';'),
   )
   return html`<div class="frame greeting fs-${style}${tall && ' fr-tall'}" style="${look}"><div class="fr-deco">${deco[style](colours)}</div>
-<div class="fr-inner"><div class="fr-org fr-plaque">${bannerDecor}${logo}<div class="fr-org-text"><div class="fr-org-name" style="--nfs:${nameSize(name)}" dir="auto">${name}</div></div></div>
+<div class="fr-inner"><div class="fr-org fr-plaque">${BANNER_DECOR}${logo}<div class="fr-org-text"><div class="fr-org-name" style="--nfs:${nameSize(name)}" dir="auto">${name}</div></div></div>
 ${textPart(`fr-greet${greetSize(greeting)}`, greeting)}<div class="fr-mwrap">${mediaBox(options, colours)}</div>${textPart('fr-title', title)}${textPart('fr-msg', message)}${foot}</div>${sides}</div>`
 }
 

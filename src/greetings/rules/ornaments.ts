@@ -111,4 +111,4 @@ const corner = (place: string) =>
 <g fill="none" stroke="url(#bnGold)" stroke-linecap="round"><path d="M3 37V12Q3 3 12 3H37" stroke-width="2.4"/><path d="M9 22Q9 9 22 9Q28 9 28 15Q28 20 23 20Q19 20 19 16" stroke-width="2"/></g>
 <circle cx="19" cy="16" r="1.8" fill="url(#bnGold)"/>`,
   )
-export const bannerDecor = html`${['tl', 'tr', 'bl', 'br'].map(corner)}<span class="bn-flare bn-flare-t"></span><span class="bn-flare bn-flare-b"></span><span class="bn-shine"></span>`
+export const BANNER_DECOR = html`${['tl', 'tr', 'bl', 'br'].map(corner)}<span class="bn-flare bn-flare-t"></span><span class="bn-flare bn-flare-b"></span><span class="bn-shine"></span>`
