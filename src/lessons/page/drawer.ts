@@ -150,9 +150,7 @@ export function openDrawer(first: Catalogue, wantsOwn: boolean) {
 
   function move(by: number) {
     const all = entries()
-    const place = all.indexOf(
-      (document.activeElement as HTMLElement)?.closest('.lesson')?.querySelector('[data-id]') ?? (document.activeElement as HTMLElement),
-    )
+    const place = all.indexOf(document.activeElement as HTMLElement)
     const next = place < 0 && by < 0 ? undefined : all[place + by]
     if (next) next.focus()
     else if (by < 0) search.focus()
