@@ -7,7 +7,13 @@ import { html } from '../../toolkit/rules/html.ts'
 import { tradePage } from '../../trade/page/trade-page.ts'
 
 tradePage.on(opened => {
-  const scan = once(async () => (await import('./scan-bill.ts')).scanBill(opened))
+  const scan = once(async () => {
+    const { scanBill, failed } = await import('./scan-bill.ts')
+    await scanBill(opened).catch((error: Error) => {
+      console.error('AI scan error:', error)
+      return failed(error.message)
+    })
+  })
   the('.supplier-paper').insertAdjacentHTML(
     'beforeend',
     html`<button type="button" class="btn btn-quiet" id="aiScanBtn" tabindex="-1" title="Read the uploaded invoice image with AI and fill this entry"><i class="bi bi-stars"></i> AI Scan</button>`

@@ -19,7 +19,8 @@ import { showScanning } from './scanning.ts'
 
 const LONGEST_SIDE = 2000
 
-const failed = (message = '') => ui.alert('AI Scan failed', message || 'Please try again.', 'error')
+/** Tells the user that the bill wasn't read, and why. */
+export const failed = (message = '') => ui.alert('AI Scan failed', message || 'Please try again.', 'error')
 
 /** Returns the attached bill as it is sent: a photograph no larger than needed, a PDF as it is. */
 async function toSend(url: string): Promise<Paper> {
