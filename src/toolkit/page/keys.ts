@@ -162,7 +162,7 @@ function route(event: KeyboardEvent) {
 
 /** Returns the document that a key such as "Alt+S" would make now, in words: "the invoice". Undefined when the key makes none. */
 export function documentOfKey(name: string): string | undefined {
-  const makes = layers.flatMap(layer => rows[layer]).find(row => row.key === name && usableTarget(row))?.makes
+  const makes = layers.flatMap(layer => rows[layer]).find(row => row.key === name && row.makes && usableTarget(row))?.makes // others only look at the key
   return typeof makes === 'function' ? makes() : makes
 }
 

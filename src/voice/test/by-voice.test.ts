@@ -37,6 +37,8 @@ test('A bill is made, paid and saved by voice, and the next one begins', async (
   ])
   expect(await till.asked()).toEqual([])
 
+  await say('alt G') // like every key that makes a document, it asks first
+  expect(await question()).toContain('❓ Generate the invoice? (Alt + G)')
   await say('cash 500 rest UPI, generate invoice')
   expect(await say('yes')).toEqual([
     '✔ Invoice generated — payment popup open',
