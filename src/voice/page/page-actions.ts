@@ -76,7 +76,7 @@ export function pressOrdered({ key }: VoiceCommand, rest: VoiceCommand[], doRest
   function pressed() {
     readNext()
     if (button) void actionOf(button[0])?.press()
-    else if (!press(name)) return fail(`${told} is not available here`)
+    else press(name)
     ok(`Pressed ${told}`)
   }
   if (!makes || desk().payment.onShow()) return pressed()
