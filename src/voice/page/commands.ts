@@ -118,7 +118,10 @@ const rows: Record<Action, Row> = {
   press_key: { does: pressByName },
   set_date: { needs: [notPaying], does: setDate },
   set_note: { does: setNote },
-  edit_serial: { ...change, does: command => (command.serial ? changeLines({ ...command, action: 'set_serial' }) : editSerial(command)) },
+  edit_serial: {
+    needs: [unpaid, open],
+    does: (command, rest, doRest) => (command.serial ? act(change, { ...command, action: 'set_serial' }, rest, doRest) : editSerial(command)),
+  },
   pos_draft: { needs: [notPaying], does: parkOrder },
   pos_held: { needs: [notPaying], does: openHeld },
   set_bill_discount: { needs: [notPaying], does: setBillDiscount },

@@ -25,7 +25,7 @@ const boxes: Record<string, [said: Key, box: string, name: string, most?: number
   [customerForm]: [
     ['name', 'q_cus_name', 'name'],
     ['phone', 'q_cus_phone', 'phone', -10],
-    ['gstin', 'q_gst_num', 'GSTIN'],
+    ['gstin', 'q_gst_num', 'gstin'],
     ['email', 'q_cus_email', 'email'],
     ['address', 'q_cus_addr', 'address'],
     ['city', 'q_cus_city', 'city'],
