@@ -14,10 +14,8 @@ const BEGIN_MS = [1200, 5000, 11_000]
 /** How long the finished steps stay visible. */
 const DONE_MS = 450
 
-/** The keys that `keepsAlt` holds: all with Alt, except Alt+S, which is the pop-up's own. */
-const away = /^Alt\+(?!S$)/
-/** Keeps Alt keys from acting on the page below while this pop-up is open; Alt+S stays with the pop-up. Returns the function that ends this. */
-export const keepsAlt = (modal: HTMLElement) =>
+/** Keeps Alt keys from acting on the page below while this pop-up is open. `away`: the keys, if not all with Alt. Returns the function that ends this. */
+export const keepsAlt = (modal: HTMLElement, away = /^Alt\+/) =>
   addKeys([{ key: '*', layer: 'popup', keeps: away, when: () => topModal() === modal, act: event => (away.test(keyName(event)) ? undefined : false) }])
 
 /**
