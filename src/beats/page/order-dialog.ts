@@ -91,6 +91,9 @@ export function orderDialog(day: DayState) {
     fitTotals(priceNote(org_cfg))
     const table = showItemTable(bill)
     showTotals(bill)
+    const nameTaxable = () => void (the('#subtotalLabel').textContent = 'Taxable') // also where no GST is charged
+    order.whenChanged(nameTaxable)
+    nameTaxable()
     keepQuantities(order)
     askAgain(order)
     const box = the<HTMLInputElement>(search)
