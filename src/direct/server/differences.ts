@@ -405,9 +405,15 @@ const sellersOnly = changed<{ id: number; type: string }[]>(async (found, _reque
   return found.filter(({ id, type }) => type !== 'customer' || ids.has(id))
 })
 
-/** Names the employee of an advance in `emp_name`: other programs on the same books know such an advance without a name. */
-const employeesApart = changed<{ name: string; per_sub_id: number }[]>(rows =>
-  rows.map(row => (row.per_sub_id === heads.employeeAdvance ? { ...row, name: '', emp_name: row.name } : row)),
+/**
+ * Lists a paid advance under the name that was entered with it. The employee of an advance is named in `emp_name`: other programs on the same books know such an
+ * advance without a name.
+ */
+const payeesNamed = changed<{ name: string; adv_name: string; per_sub_id: number }[]>(rows =>
+  rows.map(row => {
+    if (row.per_sub_id === heads.employeeAdvance) return { ...row, name: '', emp_name: row.name }
+    return row.per_sub_id === heads.advancePaid ? { ...row, name: row.adv_name || row.name } : row
+  }),
 )
 
 /** Keeps a product's own price the same as that of its newest batch. */
@@ -493,7 +499,7 @@ export const differently: Differently = {
       year && { ...year, ...(await db.query('SELECT MIN(from_dt) AS open_from, MAX(to_dt) AS open_to FROM fy_mas WHERE del_flag = 0'))[0] },
   ),
 
-  getAdvances_desk: employeesApart,
+  getAdvances_desk: payeesNamed,
   searchParticular_desk: everyAccount,
   searchParticularadv_desk: usual => everyAccount(sellersOnly(usual)),
   getDebtorsList_desk: newestFirst,
