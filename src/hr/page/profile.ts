@@ -274,10 +274,16 @@ async function done(send: () => Promise<{ success: boolean; message?: string }>,
 async function remove(id: number, name: string) {
   const text = html`Delete <b>${name}</b> from NIVRA's Employee Master? NIVRA will refuse if payroll exists for this employee — mark them <b>Exited</b> instead.`
   if (!(await ui.ask({ title: 'Please confirm', text, yes: 'Delete', no: 'No', loses: true }))) return false
-  const { success } = await ui.busy('Please wait…', () => ask('deleteEmployee_master', id))
-  if (success) ui.toast('Employee deleted')
-  else await ui.alert('Not deleted', 'NIVRA did not delete this employee (payroll / payments exist). Use Exit & Settlement instead.', 'error')
-  return success
+  try {
+    await ui.busy('Please wait…', () => must('deleteEmployee_master', id))
+  } catch (error) {
+    if (!(error instanceof Unanswered)) throw error
+    const refused = 'NIVRA did not delete this employee (payroll / payments exist). Use Exit & Settlement instead.'
+    await ui.alert('Not deleted', error.saysNo ? refused : error.message, 'error')
+    return false
+  }
+  ui.toast('Employee deleted')
+  return true
 }
 
 const told: (() => unknown)[] = []
