@@ -67,13 +67,13 @@ function footOf(report: Report, rows: readonly object[]) {
 function pageOf(report: Report) {
   const columns = columnsOf(report)
   const figure = ({ kind }: ReportColumn<object>, text: number) => ({ text, format: kind as 'count' | 'amount' })
-  const rows: TableRow[] = report.rows.map(row => ({
-    cells: columns.map(column => (isFigure(column) ? figure(column, cellAmount(column, row)) : cellText(column, row))),
+  const rows: TableRow[] = report.rows.map((row, place) => ({
+    cells: [String(place + 1), ...columns.map(column => (isFigure(column) ? figure(column, cellAmount(column, row)) : cellText(column, row)))],
   }))
   const sums = sumsOf(columns, report.rows)
-  const total = columns.map((column, place) => (place === 0 ? 'Total' : column.name in sums ? figure(column, sums[column.name]!) : ''))
-  if (rows.length > 0) rows.push({ kind: 'total', cells: report.kind === 'missed' ? [{ text: totalMissed(rows), span: columns.length }] : total })
-  const heads = columns.map(column => ({ head: column.head, align: isFigure(column) ? ('right' as const) : undefined }))
+  const total = ['Total', ...columns.map(column => (column.name in sums ? figure(column, sums[column.name]!) : ''))]
+  if (rows.length > 0) rows.push({ kind: 'total', cells: report.kind === 'missed' ? [{ text: totalMissed(rows), span: columns.length + 1 }] : total })
+  const heads = [{ head: '#' }, ...columns.map(column => ({ head: column.head, align: isFigure(column) ? ('right' as const) : undefined }))]
   return reportPageMarkup({ title: headlineOf(report), below: [tableOf(report.kind).note], columns: heads, rows }, true)
 }
 
