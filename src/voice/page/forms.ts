@@ -220,7 +220,7 @@ export async function saveForm(form: OpenForm, rest: VoiceCommand[], doRest: DoR
   async function told({ saved }: Awaited<typeof saving>) {
     if (saved === undefined) return false
     savedIn = voice.actedAt
-    ok(`${titleCase(word)} saved${word === 'product' ? '' : `: ${saved}`}`, `${word} saved`)
+    ok(`${titleCase(word)} saved${word === 'product' ? '' : `: ${saved}`}`)
     if (rest[0]?.action === 'close_form') return true
     if (formOnTop()) bar.log('The form stays open for the next one — say "close" to go back to the bill')
     else await untilAsked(desk().entered) // what else was said is for this customer
