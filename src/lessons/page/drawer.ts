@@ -167,7 +167,12 @@ export function openDrawer(first: Catalogue, wantsOwn: boolean) {
 
   draw()
   document.body.classList.add('tut-drawer-open')
+  const ended = new AbortController()
+  // The tools of the title bar open in place of the drawer. Its own icon closes it.
+  const toTool = ({ target }: Event) => (target as Element).closest('#customTitlebar button:not(#tutorialTitlebarBtn)') && closeModal(layer)
+  addEventListener('pointerdown', toTool, { signal: ended.signal })
   const closed = openModal(layer).then(() => {
+    ended.abort()
     withoutKeys()
     layer.remove()
     document.body.classList.remove('tut-drawer-open')

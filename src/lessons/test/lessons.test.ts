@@ -40,6 +40,11 @@ test('the lessons of a screen open over its pop-up, which keeps its cursor and h
   await page.waitForSelector('#tutFab')
   expect(await page.$eval('#tutFab', button => [getComputedStyle(button).right, getComputedStyle(button).bottom])).toEqual(['420px', '220px'])
   expect(asks(cloud.log)).toBe(1)
+
+  for (const isOpen of [true, false]) {
+    await page.click('#tutorialTitlebarBtn')
+    await page.waitForFunction(isOpen => !!document.querySelector('#tutDrawer [data-id]:focus') === isOpen, {}, isOpen)
+  }
 })
 
 test('a screen shows nothing of lessons when there are none, or when the server doesn’t answer', async () => {
