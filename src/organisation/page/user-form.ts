@@ -83,7 +83,7 @@ export function userForm(reload: () => Promise<unknown>) {
     the('#usrCancelEditBtn').hidden = !user
     const isMe = user !== undefined && user.id === people.me.id
     box('usrType').disabled = box('usrTypeQuickAdd').disabled = isMe
-    the('#usrType').parentElement!.title = isMe ? ownType : ''
+    box('usrType').title = isMe ? ownType : ''
   }
 
   const typed = (): UserToSave => {

@@ -23,10 +23,9 @@ function userRow(user: OrgUser) {
   const isMe = id === people.me.id
   const { known, strange } = typeChoices(people, user_type)
   return html`<tr data-user="${id}"><td title="${fullName(user)}">${fullName(user) || '-'}${isMe && html` <span class="muted">(You)</span>`}</td><td title="${username}">${username}</td><td>${mobile}</td><td title="${email_id}">${email_id}</td>
-<td title="${isMe && ownType}"><select class="form-select" data-no-unsaved aria-label="User type of ${username}"${isMe && html` disabled`}>${[
-    ...strange,
-    ...known,
-  ].map(({ value, text }) => html`<option value="${value}"${value === user_type && html` selected`}>${text}</option>`)}</select></td>
+<td><select class="form-select" data-no-unsaved aria-label="User type of ${username}"${isMe && html` disabled title="${ownType}"`}>${[...strange, ...known].map(
+    ({ value, text }) => html`<option value="${value}"${value === user_type && html` selected`}>${text}</option>`,
+  )}</select></td>
 <td class="row-actions"><button type="button" class="btn btn-row" title="Edit user details">Edit</button></td></tr>`
 }
 
