@@ -173,9 +173,7 @@ function basic() {
       option('or', 'Or', false),
     ])}</div>`
   return html`<div class="tf-rows">${conditionRow(blank, 0)}<p class="tf-tip muted"></p></div>${join}${switches()}
-    <footer>${keyHint('F12', 'Configure')}${keyHint('ESC', 'Close')}${button('toAdvanced', 'More conditions', 'ALT+F12', 'btn-text')}${
-      kept.length > 0 && button('remove', 'Remove filter')
-    }${button('apply', 'Apply', 'ENTER', 'btn-primary')}</footer>`
+    <footer>${keyHint('F12', 'Configure')}${keyHint('ESC', 'Close')}${button('toAdvanced', 'More conditions', 'ALT+F12', 'btn-text')}${button('remove', 'Remove filter')}${button('apply', 'Apply', 'ENTER', 'btn-primary')}</footer>`
 }
 
 /** A select for each detail shown below the rows, and an empty one for another. */
