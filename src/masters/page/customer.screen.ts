@@ -78,6 +78,7 @@ const page: RecordPage<Party> = recordPage<Party>({
 })
 
 const facts = await needed(form.begin())
+form.box('st_id').required = false // the form's own check asks for it, in a message
 if (facts.school) {
   page.title('Student Master')
   the('h1 i').className = 'bi bi-backpack'

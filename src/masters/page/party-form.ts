@@ -112,7 +112,7 @@ export function partyForm({
   const stateOf = ({ st_id }: Pick<Party, 'st_id'>) => states.find(({ id }) => id === st_id)
 
   const checks: Check<Boxes>[] = [
-    ifGst(({ st_id, gst_num }) => pupil && !st_id && !gst_num && { title: 'Required', text: 'State is required', field: 'st_id' }),
+    ifGst(({ st_id, gst_num }) => !st_id && !gst_num && { title: 'Required', text: 'State is required', field: 'st_id' }),
     ifGst(({ gst_num }) => !gstin.valid(gst_num) && { title: gstin.title, text: gstin.text, field: 'gst_num', icon: 'error' }),
     ifGst(
       party =>
