@@ -129,7 +129,8 @@ export function installDateRange() {
     typedAt = timeStamp
   }
   document.addEventListener('keydown', note, true)
+  document.addEventListener('focusin', () => void (atOnce = 0), true) // a macro types both dates at once
   // When a date was refused, Ctrl+Enter does nothing else: it would save the form with the former date before the user has read the note.
-  const onEnter = (event: KeyboardEvent) => (event.timeStamp - typedAt > 20 || atOnce <= 8) && leave(event) === true && event.ctrlKey
+  const onEnter = (event: KeyboardEvent) => (event.timeStamp - typedAt > 20 || atOnce <= '31/12/2026'.length) && leave(event) === true && event.ctrlKey
   addKeys(['Enter', 'Ctrl+Enter', 'Alt+G'].map(key => ({ key, layer: 'first' as const, act: onEnter })))
 }

@@ -38,6 +38,21 @@ test('a typed From date after the To date is put back, and the user is told', as
   expect(await said()).toContain('To date cannot be before From date (10/04/2026)')
 })
 
+test('a range that a macro types at once is put right, too', async () => {
+  const { page, boxes } = await openRange(`<input type="date" id="from_date" value="2026-04-01"><input type="date" id="to_date" value="2026-05-01">`)
+  await page.evaluate(() => {
+    for (const [id, day] of Object.entries({ from_date: '2026-04-10', to_date: '2026-03-15' })) {
+      const box = document.querySelector<HTMLInputElement>(`#${id}`)!
+      box.focus()
+      for (const key of [...day.replaceAll('-', ''), 'Enter']) {
+        if (key === 'Enter') box.value = day
+        box.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+      }
+    }
+  })
+  expect(await boxes()).toEqual(['2026-04-10', '2026-05-01'])
+})
+
 test('a box that was empty or wrong before gets the date of the other box instead', async () => {
   const { page, boxes, leave, type } = await openRange('<input type="date" id="txFrom"><input type="date" id="txTo" value="2026-05-01">')
   await type('#txFrom', '10052026')
