@@ -161,7 +161,7 @@ export async function fixPhotos(master: ProductMaster, watch: () => unknown) {
     event.preventDefault()
     void find()
   })
-  const removeKeys = keepsAlt(modal)
+  const removeKeys = keepsAlt(modal, { saves: true })
   const removeRowKeys = rowKeys(body, '[type=checkbox]')
   await openModal(modal)
   removeKeys()

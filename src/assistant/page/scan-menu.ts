@@ -65,7 +65,7 @@ export async function scanMenu(files: readonly File[], master: ProductMaster, wa
   const work = guardClosing(modal, 'Close without creating?')
   let isClosed = false
 
-  const removeKeys = keepsAlt(modal, /^Alt\+(?!S$)/) // Alt+S creates the products
+  const removeKeys = keepsAlt(modal, { saves: true })
   const closed = openModal(modal).then(() => {
     isClosed = true
     removeKeys()

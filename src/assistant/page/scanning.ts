@@ -14,9 +14,14 @@ const BEGIN_MS = [1200, 5000, 11_000]
 /** How long the finished steps stay visible. */
 const DONE_MS = 450
 
-/** Keeps Alt keys from acting on the page below while this pop-up is open. `away`: the keys, if not all with Alt. Returns the function that ends this. */
-export const keepsAlt = (modal: HTMLElement, away = /^Alt\+/) =>
-  addKeys([{ key: '*', layer: 'popup', keeps: away, when: () => topModal() === modal, act: event => (away.test(keyName(event)) ? undefined : false) }])
+/**
+ * Keeps Alt keys from acting on the page below while this pop-up is open. `saves`: Alt+S presses the main button of the pop-up. Returns the function that ends
+ * this.
+ */
+export function keepsAlt(modal: HTMLElement, { saves = false } = {}) {
+  const away = saves ? /^Alt\+(?!S$)/ : /^Alt\+/
+  return addKeys([{ key: '*', layer: 'popup', keeps: away, when: () => topModal() === modal, act: event => (away.test(keyName(event)) ? undefined : false) }])
+}
 
 /**
  * Keeps a pop-up from being closed by mistake. Returns two switches for the caller to set. While `isBusy` is true, the pop-up can't be closed. While

@@ -107,7 +107,7 @@ test('a wrong photo can be replaced with keys alone; without access to the AI se
   await press(page, 'Enter')
   await page.waitForSelector('.picked')
   expect([await photoOf('Filter Coffee')]).not.toEqual([before])
-  await page.click('#fixPhotos .btn-primary')
+  await press(page, 'Alt+S')
   await page.waitForSelector('::-p-text(Searching photos for)')
   await page.waitForSelector('::-p-text(Adding photos…)')
   expect([without, (await photoOf('Mini Meals')).slice(0, 10)]).toEqual(['', 'data:image'])
