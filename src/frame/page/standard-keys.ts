@@ -155,7 +155,7 @@ const quietKeys: KeyRow[] = [
 const fallbacks: KeyRow[] = [
   { key: 'Ctrl+S', layer: 'last', when: () => !isReport(), makes: () => documentOfKey('Alt+S'), act: () => pressKey('Alt+S') },
   { key: 'Alt+P', layer: 'standard', says: 'Print the screen', act: () => print() },
-  { key: 'Alt+2', layer: 'standard', says: actions.date2.says, act: { seek: () => dates()[0] } },
+  { key: 'Alt+2', layer: 'standard', says: actions.date1.says, act: { seek: () => dates()[0] } },
   { key: 'Alt+F', layer: 'standard', says: 'Filter this list', when: hasList, act: () => void openFilter('basic') },
 ]
 
