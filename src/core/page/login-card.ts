@@ -45,7 +45,7 @@ export function enterStep() {
   typeOn()
 }
 
-/** Puts the cursor into the first box of the step that is `wanted`: without that, into the first empty one. */
+/** Puts the cursor into the step's first box for which `wanted` is true: the first empty one, unless the caller says otherwise. */
 function focusStep(wanted = (box: HTMLInputElement) => box.value === '') {
   const boxes = [...shownStep().querySelectorAll('input')]
   const place = boxes.find(wanted) ?? boxes[0] ?? shownStep().querySelector<HTMLElement>('.btn-primary')

@@ -36,7 +36,7 @@ const ownSums = {
   late: 'Late marks',
   ot_min: 'Overtime',
 } as const
-/** The same for an employee's profile. */
+/** The sums above the calendar in an employee's profile. Payable days follow there, too. */
 const profileSums = { P: 'Present', L: 'Leave', A: 'Absent', WO: 'Week off', late: 'Late marks' } as const
 
 interface Options {
