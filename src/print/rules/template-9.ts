@@ -36,7 +36,6 @@ ${bannerStyle}
 .summary :is(th, td) { padding: 2px 6px; border-bottom: 1px solid #000 }
 .summary th { font-weight: 600 }
 .summary tr:last-child > * { border-bottom: 0 }
-.summary .strong td { font-weight: 700 }
 .composition-declaration { margin: 0; padding-left: 6px; border-bottom: 0 }
 .foot { line-height: 1.25 }
 .sign { display: flex; flex-direction: column; justify-content: space-between; align-items: center; min-height: 62px; padding: 4px 6px; text-align: center }
@@ -118,9 +117,8 @@ function summary(data: InvoiceData, meta: PrintMeta, isTaxed: boolean) {
     ['Discount Allowed', money(allowed), allowed > 0],
     ['Net Balance', money(netBalance)],
   ]
-  const isMain = (label: string) => ['Bill Total', 'Net Balance'].includes(label)
   return html`<table class="summary">${rows.map(
-    ([label, amount, when = true]) => when && html`<tr${isMain(label) && html` class="strong"`}><th>${label}</th><td class="amount">${amount}</td></tr>`,
+    ([label, amount, when = true]) => when && html`<tr><th>${label}</th><td class="amount">${amount}</td></tr>`,
   )}</table>`
 }
 
