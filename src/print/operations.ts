@@ -89,7 +89,7 @@ export interface LabelReply {
 /** Names the document whose print data the server is asked for. Without `doc_type` it is a bill. */
 export interface PrintedRecord {
   created_usr: number | null
-  inv_pass_num: string
+  inv_pass_num?: string
   /** 1: a fee document of a school. */
   org_new_stat?: number
   doc_type?: string

@@ -26,11 +26,12 @@ type Printed = Pick<InvoiceData, 'docType' | 'purInvoiceId' | 'bill_id' | 'invoi
 
 /** Returns functions that print, mail and share bills. Most need two calls: `print('5')` returns the function that prints a bill's data with template 5. */
 export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, documents: Documents) {
-  /** Reads what the server adds to a bill. Throws `NoPrintMeta` when the server refuses. */
-  async function printMeta({ docType, purInvoiceId, bill_id, created_usr, invoiceNo, org_new_stat = 0, totals }: Printed): Promise<PrintMeta> {
+  /** Reads what the server adds to a bill. Throws `NoPrintMeta` when the server refuses. `isNumbered` false: the server isn't told the bill's number. */
+  async function printMeta(printed: Printed, isNumbered = true): Promise<PrintMeta> {
+    const { docType, purInvoiceId, bill_id, created_usr, invoiceNo, org_new_stat = 0, totals } = printed
     const { success, message, data } = await cloud.send(print.getPrintInvoiceMeta, {
       created_usr,
-      inv_pass_num: invoiceNo || '',
+      ...(isNumbered && { inv_pass_num: invoiceNo || '' }),
       org_new_stat,
       ...(docType && docType !== 'OFFLINE_SO' && { doc_type: docType }),
       ...(docType === 'PURCHASE' && { purInvoiceId }),
@@ -44,7 +45,7 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
 
   async function drawn(template: TemplateId, data: InvoiceData, { isShared = false } = {}) {
     const { shows } = templateOf(template)
-    const [meta] = await Promise.all([printMeta(data), shows === 'taxNames' && attachTaxNames(cloud, data)])
+    const [meta] = await Promise.all([printMeta(data, template !== '6'), shows === 'taxNames' && attachTaxNames(cloud, data)])
     if (shows === 'upiQr') meta.upi_qr = await generateUpiQrDataUrl(meta, data.totals.roundedGrandTotal)
     return layouts[template](data, { ...meta, is_shared: isShared })
   }
