@@ -33,12 +33,13 @@ export function kotRows({ kotNo, heading, notes = [], customerName, items }: Kot
     ...style,
     lines: grid => dish(name, qty, grid),
   })
+  const bold = (text: string): Row => ({ cells: [text], lines: ({ cols }) => wrap(text, cols), bold: true })
   return [
     { text: heading || `KOT #${kotNo}`, align: 'center', size: 'large', bold: true },
     { ...rule, for: 'printers' },
-    ...notes.map((text): Row => ({ text, bold: true })),
+    ...notes.map(bold),
     { ...rule, for: 'pages' },
-    { text: `Customer: ${customerName || '-'}`, bold: true },
+    bold(`Customer: ${customerName || '-'}`),
     rule,
     columns('Item', 'Qty', { kind: 'dish head' }),
     rule,
