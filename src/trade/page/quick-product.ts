@@ -144,7 +144,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
   }
   const editLine = async (index: number) => bill.now.lines[index] && edit(bill.now.lines[index].id)
 
-  bill.lineTools.unshift({
+  bill.lineTools.splice(-1, 0, {
     name: 'edit',
     icon: 'bi-pencil',
     says: () => 'Edit this product',
