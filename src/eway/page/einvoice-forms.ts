@@ -41,8 +41,8 @@ export async function makeEwayByIrn(invoiceId: number, transport: SaleBill['now'
     'ewbGenModal',
     'E-Way Bill of the e-invoice',
     ['ewbGenerateBtn', 'Generate'],
-    html`${box('ewbGenVehicle', 'Vehicle No')}${box('ewbGenDistance', 'Distance (KM)', html`inputmode="decimal"`)}
-      ${box('ewbGenTransId', 'Transporter ID')}${box('ewbGenTransName', 'Transporter')}
+    html`${box('ewbGenDistance', 'Distance (KM)', html`inputmode="decimal"`)}${box('ewbGenTransId', 'Transporter ID')}
+      ${box('ewbGenTransName', 'Transporter')}${box('ewbGenVehicle', 'Vehicle No')}
       <label for="ewbGenType">Vehicle Type</label><select class="form-select" id="ewbGenType"><option value="R">Regular</option><option value="O">Over Dimensional Cargo</option></select>`,
   )
   const { vehicle_no, distance, vehicleType, driver_name } = transport
