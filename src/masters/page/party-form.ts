@@ -75,7 +75,7 @@ interface PartyFormOptions {
   classed?: boolean
   /** The party is a supplier. */
   supplier?: boolean
-  /** Shows the boxes for GSTIN and PAN even when the company itself has no GSTIN. A purchase needs them: suppliers with a GSTIN charge GST. */
+  /** Shows the boxes for GSTIN and PAN even when the company itself has no GSTIN. Suppliers with a GSTIN charge GST, and bills name the customer's. */
   asksGstin?: boolean
   /** The party is a student of a school that bills fees, with class and batch. */
   pupil?: boolean

@@ -80,7 +80,7 @@ export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => 
     needs,
     classed: true,
     supplier: cus_cat === 1,
-    asksGstin: cus_cat === 1 && !onlyBoxes, // vouchers, which choose the boxes, are without GST where the company is
+    asksGstin: !isStudent && !onlyBoxes, // vouchers, which choose the boxes, are without GST where the company is
     pupil: isStudent,
     unasked: own !== undefined,
   })
