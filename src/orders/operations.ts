@@ -254,7 +254,7 @@ export const orders = {
   }),
   'generate-DC-save': write<({ success: true } & MadeChallan) | { success: false; error: string }, ChallanRecord, { data: MadeChallan }>('saveDC', {
     send: data => ({ data }),
-    done: both,
+    done: succeeded,
     answer: ({ data }) => ({ ...data, success: true }),
     otherwise: unsaved,
   }),
