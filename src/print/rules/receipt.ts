@@ -135,7 +135,7 @@ export function receiptRows(data: InvoiceData, meta: PrintMeta): Row[] {
     ...served('pages'),
     { text: `Date: ${formatDisplayDate(data.invoiceDate)}` },
     ...served('printers'),
-    long(`${docType === 'PURCHASE' ? 'Supplier' : 'To'}: ${party.name}`),
+    long(`To: ${party.name}`),
     ...[given('GSTIN', customer?.gst_num), ...student].filter(Boolean).map(long),
     ...eInvoice.filter(Boolean).map(whole),
     rule,

@@ -84,7 +84,7 @@ test.each<[Partial<InvoiceData>, Partial<PrintMeta>, string[]]>([
   ],
   [{}, { user: { f_name: 'Lakshminarayanan', l_name: 'Iyengar' } }, ['Inv No.: SLT/26-27/1', 'By: Lakshminarayanan Iyengar']],
   [{ docType: 'PROFORMA' }, {}, ['PI No.: SLT/26-27/1                  By: Admin', 'PROFORMA INVOICE']],
-  [{ docType: 'PURCHASE' }, {}, ['Inv No.: SLT/26-27/1                 By: Admin', 'PURCHASE INVOICE', 'Supplier: Hotel Mayura']],
+  [{ docType: 'PURCHASE' }, {}, ['Inv No.: SLT/26-27/1                 By: Admin', 'PURCHASE INVOICE', 'To: Hotel Mayura']],
   [
     {},
     { org: { org_name: 'Sharada', org_gst_display: '29X', is_composition: 1 } },
