@@ -5,7 +5,7 @@ import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { choicesOf } from '../../toolkit/page/needed.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
 import { boxText, caretIn, retype } from '../../toolkit/page/retype.ts'
-import { grouped } from '../../toolkit/rules/inr.ts'
+import { grouped, rupees } from '../../toolkit/rules/inr.ts'
 import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page.ts'
 import type { FundTransToSave, ReserveFundTrans } from '../operations.ts'
 import { emptyOnEsc, saveOnEnter } from './entry-form.ts'
@@ -88,6 +88,7 @@ const page = voucherPage<ReserveFundTrans, Typed & Pick<FundTransToSave, 'fund_d
       { name: 'fund_name', head: 'Reserve fund', rest: true, value: ({ fund_name }) => fund_name || 'N/A' },
       { name: 'fund_amt', head: 'Amount', kind: 'amount', sum: 'main' },
     ],
+    writesAmount: rupees,
     record: ({ id }) => `reserve:${id}`,
     words: ({ fund_name, fund_amt, fund_date }) => [fund_name, fund_amt, fund_date].join('\n').toLowerCase(),
     notRead: 'Failed to load transactions.',

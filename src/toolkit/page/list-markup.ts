@@ -20,8 +20,9 @@ export interface FilterMarks<Row> {
 
 /** Returns functions that draw a list with these columns. Call it again when the columns change. */
 export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTableOptions<Row>) {
-  const { title, ownCreated, record, number, whyOff, says, sumsName, alwaysPager, grows } = options
+  const { title, ownCreated, record, number, whyOff, says, sumsName, alwaysPager, grows, writesAmount = rupees } = options
   const shown = columns.filter(({ fileOnly }) => !fileOnly)
+  const totalOf = (column: Column<Row>, sum: number) => column.total?.(sum) ?? (column.kind === 'amount' ? writesAmount(sum) : grouped(sum))
   const classes = new Map(shown.map(column => [column, classesOf(column)]))
   /** The column below which the rows say when their record was made. */
   const created =
@@ -42,7 +43,7 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
 
   function cell(column: Column<Row>, row: Row, hits: readonly string[]) {
     const amount = column.kind === 'amount' && !column.show && cellAmount(column, row)
-    const text = amount === false ? shownCell(column, row) : rupees(amount)
+    const text = amount === false ? shownCell(column, row) : writesAmount(amount)
     const maker = column === makers && createdTexts(record(row))?.[1]
     const second = (column.second || maker) && [column.second?.(row), maker && `Created by: ${maker}`].filter(Boolean).join(' · ')
     const hangs = column.kind === 'date' && !column.wide && 'hangs'
@@ -159,7 +160,6 @@ const narrowClasses = <Row>({ spare, tax }: Column<Row>) => [spare && 'spare', t
 /** The classes for every cell of a column. */
 const classesOf = <Row>(column: Column<Row>) =>
   [isFigure(column) ? 'amount' : column.wide && 'wide', column.rest && 'rest', narrowClasses(column)].filter(Boolean).join(' ')
-const totalOf = <Row>(column: Column<Row>, sum: number) => column.total?.(sum) ?? (column.kind === 'amount' ? rupees(sum) : grouped(sum))
 
 /** The attributes of a column's head: its text under the mouse, and how it sorts. */
 function headTips<Row>({ name, head, note, about = note }: Column<Row>, sorts: boolean, sort: Sort | undefined) {

@@ -41,6 +41,8 @@ export interface ListTableOptions<Row> {
   /** The id of the table's body, where others look for it. */
   bodyId?: string
   columns: Column<Row>[]
+  /** Writes the amounts, where they don't look like "₹1,750.00". */
+  writesAmount?: (amount: number) => string
   /** Names a row's record, such as "party:12". */
   record: (row: Row) => string
   actions?: RowAction<Row>[]

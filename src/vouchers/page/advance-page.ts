@@ -8,7 +8,7 @@ import type { Editor } from '../../toolkit/page/record-page.ts'
 import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { compareMoney, money } from '../../toolkit/rules/inr.ts'
+import { compareMoney, money, spacedRupees } from '../../toolkit/rules/inr.ts'
 import type { Advance, AdvanceRow, MoneySplit } from '../operations.ts'
 import { type AdvanceType, advanceTypeOf, advanceTypes, useNote, whyFixed } from '../rules/advance.ts'
 import { advanceParty } from './advance-party.ts'
@@ -46,6 +46,8 @@ export interface AdvanceProfile {
   types?: readonly AdvanceType[]
   offered: readonly AdvanceType[]
   money: AdvanceMoney
+  /** Writes the amounts of the list, where they don't look like "₹ 1,750.00". */
+  writesAmount?: (amount: number) => string
   /** True when the page saves without a party, and leaves it to the server to refuse that. */
   serverDecides?: true
   /** Deletes an advance without a question before, and without a message after. */
@@ -95,7 +97,15 @@ function chooseGuest() {
  * Builds the page of advances. At first it shows the kind of advances that belongs to the ledger head `wanted`. Resolves when the list is read. If the address
  * names an advance, that advance is open then.
  */
-export async function advancePage({ wanted, types = allTypes, offered, money: part, serverDecides, deletesAtOnce }: AdvanceProfile) {
+export async function advancePage({
+  wanted,
+  types = allTypes,
+  offered,
+  money: part,
+  writesAmount = spacedRupees,
+  serverDecides,
+  deletesAtOnce,
+}: AdvanceProfile) {
   const party = advanceParty(advanceTypeOf(wanted))
   const markup = html`<div class="voucher-body"><div class="voucher-boxes"><section class="voucher-part">
     ${party.markup}
@@ -189,6 +199,7 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
         { name: 'description', head: 'Description' },
         { name: 'adv_amt', head: 'Amount (₹)', kind: 'amount', sum: 'main', second: useNote },
       ],
+      writesAmount,
       record: ({ id }) => `advance:${id}`,
       about: () => buttons[party.type()].label,
     },

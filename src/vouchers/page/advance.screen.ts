@@ -2,6 +2,7 @@
 import { focusFlow, goOn } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { rupees } from '../../toolkit/rules/inr.ts'
 import { rests } from '../../trade/rules/money-split.ts'
 import { advanceTypes } from '../rules/advance.ts'
 import { advancePage, typedAmount } from './advance-page.ts'
@@ -20,6 +21,7 @@ const part = moneyPart({
 await advancePage({
   wanted,
   offered: wanted === advanceTypes.receive ? ['receive'] : ['pay', 'employee'],
+  writesAmount: rupees,
   money: {
     ...part,
     markup: html`${part.markup}${part.account}`,

@@ -90,6 +90,7 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
   }
   const page = recordPage<Row, Entry>({
     ...(options as unknown as RecordPageOptions<Row, Entry>),
+    list: { writesAmount: spacedRupees, ...options.list },
     texts: { saving: 'Please wait...', deleting: 'Please wait...', ...options.texts },
     form: {
       ...(options.form as unknown as Editor<Row, Entry>),
