@@ -22,8 +22,8 @@ import { previousResult } from './read-ledger.ts'
 import { hasLedgerPages } from './style.ts'
 
 show(html`<div class="page-head report-head"><h1>Trial Balance</h1><div class="head-boxes">${periodBoxes}${refreshButton}
-    <button type="button" class="btn btn-quiet" id="excelBtn" disabled>Excel</button><button type="button" class="btn btn-quiet" id="pdfBtn" disabled>PDF</button><button
-      type="button" class="btn btn-quiet" id="shareBtn" title="Share Excel" disabled>Share</button></div></div>
+    <button type="button" class="btn btn-quiet" id="excelBtn">Excel</button><button type="button" class="btn btn-quiet" id="pdfBtn">PDF</button><button
+      type="button" class="btn btn-quiet" id="shareBtn" title="Share Excel">Share</button></div></div>
   <section class="ledger-list" id="trialList"></section>`)
 
 const keyOf: KeyOf = ({ per_id, ord_id }) => per_id || ord_id
@@ -96,7 +96,7 @@ const load = latest(
     ui.toast('The trial balance could not be read', 'error', fault)
   },
   () => {
-    for (const button of files) button.disabled = true
+    for (const button of files) button.disabled = shown !== undefined
     shown = undefined
     list.wait()
   },

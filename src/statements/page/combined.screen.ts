@@ -29,8 +29,8 @@ const FEES = 103
 
 show(html`<div class="page-head report-head"><h1><span class="tabs" role="tablist"><button type="button" role="tab" id="btnBS" aria-selected="true">Balance Sheet</button><button
       type="button" role="tab" id="btnPL" aria-selected="false">Trading / P&amp;L</button></span></h1><span class="earned"></span><div class="head-boxes">${periodBoxes}
-    <button type="button" class="btn btn-quiet" id="excelBtn" disabled>Excel</button><button type="button" class="btn btn-quiet" id="pdfBtn" disabled>PDF</button><button
-      type="button" class="btn btn-quiet" id="shareBtn" title="Share Excel" disabled>Share</button></div></div>
+    <button type="button" class="btn btn-quiet" id="excelBtn">Excel</button><button type="button" class="btn btn-quiet" id="pdfBtn">PDF</button><button
+      type="button" class="btn btn-quiet" id="shareBtn" title="Share Excel">Share</button></div></div>
   <div class="statements"><div class="sheet account" id="sectionBS"></div><div class="sheet account" id="sectionPL" hidden></div></div>`)
 
 const keyOf: KeyOf = ({ per_id, ord_id }) => per_id || ord_id
@@ -139,6 +139,7 @@ const load = latest(
     }
   },
   answer => {
+    for (const button of files) button.disabled = typeof answer === 'string'
     if (typeof answer === 'string') {
       for (const view of Object.values(views)) view.showText(`The statements could not be read. ${answer}`)
       the('.earned').textContent = ''
@@ -148,10 +149,9 @@ const load = latest(
     for (const name of ['sectionBS', 'sectionPL'] as const) views[name].show((shown[name] = answer[name]))
     views[segment].selectFirst()
     showResult(answer.result)
-    for (const button of files) button.disabled = false
   },
   () => {
-    for (const button of files) button.disabled = true
+    for (const button of files) button.disabled = shown.sectionBS !== undefined
     for (const view of Object.values(views)) view.showText('Loading…')
     the('.earned').textContent = ''
   },
