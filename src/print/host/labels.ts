@@ -14,9 +14,11 @@ import { imagePdf } from './one-bit-files.ts'
 const usual = { width: 50, height: 25 }
 const sizeOf = ({ pageWidthMm, pageHeightMm }: LabelPages) => ({ width: Number(pageWidthMm) || usual.width, height: Number(pageHeightMm) || usual.height })
 
-function needPages({ html }: LabelPages) {
-  if (!html) throw new Refusal('No label HTML supplied')
-  return html
+/** Returns the labels as a web page that prints each row on a page of its size. */
+function needPages(pages: LabelPages) {
+  if (!pages.html) throw new Refusal('No label HTML supplied')
+  const { width, height } = sizeOf(pages)
+  return `${pages.html}<style>@page { size: ${width}mm ${height}mm; margin: 0 } html, body { margin: 0; padding: 0; background: #fff }</style>`
 }
 
 /** Returns functions that print barcode labels, or open or save them as a PDF. Others read and save the name of this PC's label printer. */
