@@ -251,14 +251,15 @@ test('Alt+3 reads prices anew: what is being typed counts, and the cursor stays'
   expect(await page.evaluate(() => (window as unknown as { GstPriceMode: { get(): number } }).GstPriceMode.get())).toBe(1)
 })
 
-test('a bill without GST says nothing of it', async () => {
+test('a bill without GST has no rates, and its amounts are the same with tax', async () => {
   const { page, db, origin, party, add, setting, text } = await openTill('home')
   await db.update('org_mas', {}, { org_gst: '' })
   await setting('gstPriceMode', '0')
   await page.goto(`${origin}/billing`)
   await party('Fathima')
   await add('Aashirvaad', 2)
-  expect(await text('.billing-table')).not.toMatch(/GST|Incl|5%/)
+  expect(await text('.billing-table')).not.toMatch(/GST|5%/)
+  expect(await text('.billing-table tfoot td:last-child')).toMatch(/^(\d+\.\d\d)Incl: ₹\1$/)
   expect(await page.$('.price-mode')).toBeNull()
   await page.waitForSelector('.pbh-docked')
   await page.setViewport({ width: 900, height: 600 }) // the history beside the bill takes the room of a GST rate, but not of the discount

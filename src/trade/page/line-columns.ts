@@ -115,7 +115,7 @@ export function columnsOf(bill: Bill) {
     return html`<span class="${percent === 0 && 'muted'}" title="${says}">${percent}%</span><span class="second">${name}</span>`
   }
   const inclusive = (line: BillingItem) => inclusiveFigure(line, pricing.inclusive, !pricing.untaxed, pricing.round)
-  const withTax = (amount: number) => bill.mayBeTaxed && html`<span class="second">Incl: ₹${amount.toFixed(2)}</span>`
+  const withTax = (amount: number) => !bill.side.fees && html`<span class="second">Incl: ₹${amount.toFixed(2)}</span>`
   const sumOf = (lines: readonly BillingItem[], figure: (line: BillingItem) => number) => lines.reduce((sum, line) => sum + (figure(line) || 0), 0)
   const counted = (field: 'qty' | 'free_qty') => (lines: readonly BillingItem[]) => String(roundQuantity(sumOf(lines, line => line[field])))
   return {
