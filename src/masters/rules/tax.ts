@@ -8,7 +8,7 @@ import type { TaxName, TaxRow } from '../operations.ts'
 export const usualName = (digits: string) => (digits ? `${Number(digits)}%` : '')
 
 /** Returns the name of a product's tax for a line with this GST rate; undefined when the tax has no name of its own, or has another rate by now. */
-export const nameAt = (rate: number, tax: TaxName | null | undefined) => (tax && Math.abs(rate - tax.tax_val) < 0.001 ? tax.tax_name : undefined)
+export const nameAt = (rate: number, tax: TaxName | null | undefined) => (tax?.tax_name && Math.abs(rate - tax.tax_val) < 0.001 ? tax.tax_name : undefined)
 
 /** Returns the hint below the boxes of a new tax: what will be added, or why that isn't possible. `digits`: the typed rate. `taxes`: the saved taxes. */
 export function taxHint(digits: string, typedName: string, taxes: readonly TaxRow[]): Hint {
