@@ -18,16 +18,16 @@ interface Does {
   canFold: () => boolean
   /** The name of both sides' totals. */
   total?: string
-  /** Amounts of 0 are written, too. */
-  zeros?: true
+  /** Lines and the sums of their groups share a column, which also has amounts of 0. */
+  oneColumn?: true
 }
 
 /**
  * Returns functions that fill the element `into`: `show` draws a two-sided statement, `showText` a sentence instead. `open` is called with what a pressed line
  * leads to.
  */
-export function accountView(into: HTMLElement, { open, tooltip, canFold, total: totalName = 'Total', zeros }: Does) {
-  const amount = (value: number | undefined) => (value === undefined || (!zeros && roundMoney(value) === 0) ? '' : exactMoney(value))
+export function accountView(into: HTMLElement, { open, tooltip, canFold, total: totalName = 'Total', oneColumn }: Does) {
+  const amount = (value: number | undefined) => (value === undefined || (!oneColumn && roundMoney(value) === 0) ? '' : exactMoney(value))
   /** What the drawn lines open, by the number in their `data-opens`. */
   let opened: Opens[] = []
   const folded = new Set<string>()
@@ -71,7 +71,7 @@ export function accountView(into: HTMLElement, { open, tooltip, canFold, total: 
       drawn.push(
         html`<tr class="${kind} ${isAccount && 'within'} ${leads && 'opens'}"${leads && html`${mark(opens)}${tooltip && html` title="${tooltip}"`}`}><td class="name">${fold}<span class="name">${withGrouping(text)}</span>${details.map(part)}</td>${
           isInner && html`<td class="amount">${amount(inner)}</td>`
-        }<td class="amount">${amount(closes ? undefined : outer)}</td></tr>`,
+        }<td class="amount">${amount(closes ? undefined : oneColumn ? (outer ?? inner) : outer)}</td></tr>`,
       )
     }
     close()
@@ -80,7 +80,7 @@ export function accountView(into: HTMLElement, { open, tooltip, canFold, total: 
 
   function section({ category, left, right, leftTotal, rightTotal }: Section, statement: Statement, isFirst: boolean, isLast: boolean) {
     const { colCaption, leftHeader, rightHeader } = statement
-    const isInner = [...left, ...right].some(({ kind }) => kind === 'item')
+    const isInner = !oneColumn && [...left, ...right].some(({ kind }) => kind === 'item')
     const title =
       category && (canFold() ? html`<button type="button" class="category" tabindex="-1"${mark({ category })}>${category.title}</button>` : category.title)
     const side = (lines: readonly Line[], head: string | Markup | undefined) =>

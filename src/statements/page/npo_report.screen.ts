@@ -5,6 +5,7 @@ import { type Left, ledgerPages } from '../../ledgers/page/ledger-pages.ts'
 import { type BarState, periodBar, periodBoxes } from '../../ledgers/page/period-bar.ts'
 import { periodOf } from '../../ledgers/page/read-ledger.ts'
 import type { LedgerRef } from '../../ledgers/rules/ledger-kinds.ts'
+import { exportModel } from '../../print/page/export-model.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { latest } from '../../toolkit/page/latest.ts'
@@ -16,7 +17,6 @@ import { orgTypes } from '../../toolkit/rules/screens.ts'
 import { accountOfHead, type Head, type Money, receiptsAndPayments } from '../rules/receipts.ts'
 import type { Opens, Statement } from '../rules/two-sided.ts'
 import { accountView } from './account-view.ts'
-import { exportStatement } from './export-statement.ts'
 
 show(html`<div class="page-head report-head"><div class="title"><h1>Receipts &amp; Payments</h1><span class="second"></span></div><div class="head-boxes">${periodBoxes}
     <button type="button" class="btn btn-quiet" id="excelBtn">Excel</button><button type="button" class="btn btn-quiet" id="pdfBtn">PDF</button><button
@@ -62,7 +62,7 @@ function open(opens: Opens) {
   if (opened) return pages.openLedger(accountOf(opened))
   if ('account' in opens) return pages.openLedger(opens.account)
 }
-const view = accountView(the('#receiptsAndPayments'), { open, canFold: () => false, tooltip: 'Open ledger entries', total: 'Grand Total', zeros: true })
+const view = accountView(the('#receiptsAndPayments'), { open, canFold: () => false, tooltip: 'Open ledger entries', total: 'Grand Total', oneColumn: true })
 
 const load = latest(
   async () => {
@@ -103,7 +103,9 @@ for (const [button, way] of [
   ['#shareBtn', 'share'],
 ] as const)
   the(button).addEventListener('click', () =>
-    shown ? exportStatement(shown.statement, way) : ui.alert('Nothing to export', 'Please load the report first.', 'info'),
+    shown
+      ? exportModel(shown.statement, way, { making: `Generating ${way === 'pdf' ? 'PDF' : 'Excel'}…` })
+      : ui.alert('Nothing to export', 'Please load the report first.', 'info'),
   )
 
 const left = takeReturn<Left & { stmt: BarState; head?: Head }>('npo_report')
