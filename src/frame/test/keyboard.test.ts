@@ -172,15 +172,17 @@ test('the cursor is put into the first box, also when the boxes are drawn late, 
   await page.waitForFunction(() => document.activeElement!.id === 'name')
 })
 
-test('the first Tab leads from a list into the page, and ↓ there chooses the next year', async () => {
+test('the first Tab leads from a list into the page, and ↓ and Enter there choose another year', async () => {
   const { page } = await openScreen('trail_balance')
   await page.waitForSelector('#page tr.current')
   await page.keyboard.press('Tab')
-  expect(await focused(page)).toBe('fySelect')
+  expect(await page.evaluate(() => (document.activeElement as HTMLElement).dataset.for)).toBe('fySelect')
   const chosen = () => page.$eval('#fySelect', select => (select as HTMLSelectElement).selectedIndex)
   const before = await chosen()
-  await page.keyboard.press('ArrowDown')
-  expect([await focused(page), await chosen()]).toEqual(['fySelect', before + 1])
+  await press(page, 'ArrowDown')
+  await press(page, 'ArrowDown')
+  await press(page, 'Enter')
+  expect(await chosen()).toBe(before + 1)
 })
 
 test('Alt+F opens the filter of a list that has no search box', async () => {
