@@ -58,8 +58,9 @@ export function showTotals(bill: Bill) {
     words.textContent = totalInWords({ rounded: mayBeNegative ? Math.abs(totals.rounded) : totals.rounded })
     const { untaxed } = bill.pricing()
     the('#subtotalLabel').textContent = untaxed ? 'Subtotal' : 'Taxable'
-    the('#taxLabel').hidden = Boolean(untaxed)
-    if (bill.side.payments) the('#totalTax').parentElement!.hidden = Boolean(untaxed)
+    const isWithoutTax = Boolean(untaxed) && !bill.side.buys // a supplier without a GSTIN charges a tax of 0
+    the('#taxLabel').hidden = isWithoutTax
+    if (bill.side.payments) the('#totalTax').parentElement!.hidden = isWithoutTax
     igst.hidden = !betweenStates(bill.now)
     cgst.hidden = sgst.hidden = betweenStates(bill.now)
   }
