@@ -8,11 +8,11 @@ import { latest } from '../../toolkit/page/latest.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { SavedBill } from '../../trade/operations.ts'
 import type { Bill } from '../../trade/page/bill.ts'
-import { columnsOf } from '../../trade/page/line-columns.ts'
+import { columnsOf, orderedColumns } from '../../trade/page/line-columns.ts'
 import { shownStock } from '../../trade/page/line-entry.ts'
 import type { Side } from '../../trade/page/side.ts'
 import { hasFree } from '../../trade/rules/bill-state.ts'
-import { type BillingItem, soldBy } from '../../trade/rules/line.ts'
+import type { BillingItem } from '../../trade/rules/line.ts'
 import type { SavedOrder } from '../operations.ts'
 import { newOrder, type OrderRecord, type OrderState, orderFromSaved, orderRecord, salesOrderAsBill } from '../rules/order.ts'
 
@@ -28,7 +28,7 @@ function previewNumber(bill: SalesOrder) {
   void show()
 }
 
-/** The available stock, below a line's unit. */
+/** The available stock, below a line's quantity. */
 function stockOf(bill: Bill, line: BillingItem) {
   if (isService(line) || line.available_stock === undefined) return
   const stock = shownStock(bill, line)
@@ -58,23 +58,15 @@ export const salesOrder: Side<OrderState, OrderRecord, SavedBill & { order: Save
 
   pricing: (now, facts) => ({ ...salePricing(now, facts), taxFree: !facts.taxed, untaxed: !facts.taxed, discountWithinPrice: true }),
   columns(bill) {
-    const { place, product, qty, unit, free, mrp, priceAfter, price, percent, discount, namedTax, amount } = columnsOf(bill)
-    const stocked = {
-      ...unit,
-      width: 84,
-      show: (line: BillingItem) => html`<span class="muted unit">${isService(line) ? '-' : soldBy(line).uom}</span>${stockOf(bill, line)}`,
-    }
+    const { qty, free, mrp, priceAfter, price, percent, discount, amount } = columnsOf(bill)
     return [
-      place,
-      product,
-      qty,
-      stocked,
+      ...orderedColumns(bill),
+      { ...qty, below: line => stockOf(bill, line) },
       ...(hasFree(bill.now) ? [free] : []),
       mrp,
       bill.pricing().mrpPricing ? priceAfter : price,
       percent,
       discount,
-      namedTax,
       amount,
     ]
   },

@@ -5,7 +5,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
 import type { SavedBill } from '../../trade/operations.ts'
 import type { Bill } from '../../trade/page/bill.ts'
-import { columnsOf } from '../../trade/page/line-columns.ts'
+import { columnsOf, orderedColumns } from '../../trade/page/line-columns.ts'
 import { isOffered, offerNumber } from '../../trade/page/number-box.ts'
 import type { Side } from '../../trade/page/side.ts'
 import type { SavedPurchaseOrder } from '../operations.ts'
@@ -44,8 +44,8 @@ export const purchaseOrder: Side<OrderState, OrderRecord, SavedBill & { order: S
 
   pricing: now => ({ ...purchasePricing(now), rates: ['cp', 'prod_price'] }),
   columns(bill) {
-    const { place, product, qty, unit, price, percent, discount, namedTax, amount } = columnsOf(bill)
-    return [place, product, qty, unit, { ...price, head: 'Rate', says: 'Rate' }, percent, discount, namedTax, amount]
+    const { qty, price, percent, discount, amount } = columnsOf(bill)
+    return [...orderedColumns(bill), qty, { ...price, head: 'Rate', says: 'Rate' }, percent, discount, amount]
   },
   joins: 'product',
   order: 'newest',

@@ -41,7 +41,7 @@ export function showItemTable(bill: Bill) {
     const row = body.insertRow()
     row.innerHTML = html`${columns.map(column =>
       'field' in column
-        ? html`<td class="amount"><input class="cell nav-input" inputmode="decimal" autocomplete="off" data-field="${column.field}" aria-label="${column.says}" title="${column.about ?? column.says}">${column.beside}</td>`
+        ? html`<td class="amount"><input class="cell nav-input" inputmode="decimal" autocomplete="off" data-field="${column.field}" aria-label="${column.says}" title="${column.about ?? column.says}">${column.beside}${column.below && html`<div class="below"></div>`}</td>`
         : html`<td class="${!column.left && 'amount'}"></td>`,
     )}`.text
     return row
@@ -65,6 +65,7 @@ export function showItemTable(bill: Bill) {
       const box = cell.firstElementChild as HTMLInputElement
       box.dataset.index = String(index)
       fillBox(box, column.value(line))
+      if (column.below) cell.lastElementChild!.innerHTML = html`${column.below(line)}`.text
     }
   }
 

@@ -36,6 +36,8 @@ export type Column = Place &
         /** Shown under the mouse in place of `says`. */
         about?: string
         beside?: Markup
+        /** Returns what is shown below the box. */
+        below?: (line: BillingItem) => Markup | undefined
       }
   )
 
@@ -151,6 +153,7 @@ export function columnsOf(bill: Bill) {
     },
     /** A dash where none is charged. */
     tax: { head: 'GST', width: 74, isTax: true, show: rate },
+    hsn: { head: 'HSN', width: 86, left: true, show: ({ hsn_code }) => html`<span class="second">${hsn_code}</span>` },
     /** Shows the rate by its name, where it has one. */
     namedTax: {
       head: 'GST',
@@ -166,4 +169,21 @@ export function columnsOf(bill: Bill) {
       sum: lines => html`${sumOf(lines, ({ amount }) => amount).toFixed(2)}${withTax(sumOf(lines, inclusive))}`,
     },
   } satisfies Record<string, Column>
+}
+
+/** Returns the columns with which the lines of an order begin: the product, and beside it its tax, HSN code and unit. */
+export function orderedColumns(bill: Bill): Column[] {
+  const { place, product, namedTax, hsn } = columnsOf(bill)
+  return [
+    place,
+    { ...product, show: line => product.show({ ...line, hsn_code: '' }) },
+    namedTax,
+    hsn,
+    {
+      head: 'Unit',
+      width: 50,
+      left: true,
+      show: line => html`<span class="muted">${isService(line) ? '-' : bill.side.buys ? line.uom : soldBy(line).uom}</span>`,
+    },
+  ]
 }
