@@ -5,7 +5,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import type { Fault } from '../../toolkit/page/fault.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { compareMoney, roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
+import { compareMoney, roundMoney, roundToRupee, sumOf } from '../../toolkit/rules/inr.ts'
 import { moneyBoxes } from '../../trade/page/money-boxes.ts'
 import { exactParts, type Parts, type rests, type Way, withRest } from '../../trade/rules/money-split.ts'
 import type { MoneySplit } from '../operations.ts'
@@ -45,6 +45,9 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
     for (const way of boxes.names) boxes.box(way).value = parts[way] ? parts[way].toFixed(2) : way === 'provision' ? '' : blank
   }
 
+  /** A rest in whole rupees is written without paise. */
+  const restText = (amount: number) => (rest.rounded === roundToRupee ? String(amount) : amount.toFixed(2))
+
   function typed(way: W) {
     const own = boxes.box(way)
     own.value = own.value.replace(/(\.\d\d)\d+$/, '$1') // after the amount was cut, the user may type on
@@ -52,8 +55,7 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
     const { parts, isCut } = withRest(rest, way, before, due())
     // An empty box that gets no amount stays empty. Where there are only cash and bank, the other one always says what it holds.
     const changes = (other: W) => (other === way ? isCut : parts[other] !== before[other] || boxes.names.length === 2)
-    for (const other of boxes.names.filter(changes))
-      boxes.box(other).value = rest.alone && !before[other] && !parts[other] ? '0' : (parts[other] ?? 0).toFixed(2)
+    for (const other of boxes.names.filter(changes)) boxes.box(other).value = rest.alone && !before[other] && !parts[other] ? '0' : restText(parts[other] ?? 0)
     boxes.tick(due() > 0 ? boxes.names.find(other => compareMoney(parts[other] ?? 0, due()) === 0) : undefined)
     if (isCut && exceeds) ui.toast('Amount Mismatch', 'warning', exceeds(way), 1800)
     changed()

@@ -60,7 +60,7 @@ function showSums() {
 /** Puts the whole amount on credit, until cash or bank is typed. */
 function follow() {
   const { cash, bank } = part.boxes.typed()
-  if (cash === 0 && bank === 0) part.boxes.box('credit').value = roundToRupee(total()).toFixed(2)
+  if (cash === 0 && bank === 0) part.boxes.box('credit').value = String(roundToRupee(total()))
   showSums()
 }
 
