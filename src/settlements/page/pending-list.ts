@@ -178,6 +178,7 @@ export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBo
       staysOpen: () => !kind.opensOne,
       built() {
         for (const [place, number] of document.querySelectorAll('.card-name > .muted').entries()) number.textContent = String(place + 1) // a search leaves gaps
+        for (const button of page.list.body.querySelectorAll<HTMLElement>('.btn-row')) button.tabIndex = 0
         const isNarrowing = partyBoxSearches && document.activeElement?.id === 'customerSearch'
         if (isNarrowing && !page.list.body.querySelector('.current')) page.cursor.markRow() // the cursor stays in the box
       },
