@@ -336,6 +336,8 @@ test('from the form, Alt+F leads to the search of the list, and Tab to Next befo
   await page.focus('[data-for=uom_id]')
   await page.keyboard.press('Tab')
   expect(await page.$eval(':focus', button => button.textContent)).toBe('Next')
+  await page.keyboard.press('Tab')
+  expect(await page.$eval(':focus', box => (box as HTMLElement).dataset.for)).toBe('tax_id') // the next step has opened
   await pressKeys(page, 'Alt+f')
   expect(await page.$eval(':focus', box => box.id)).toBe('searchAllProducts')
   await page.keyboard.press('Enter') // for the row that is marked already

@@ -122,7 +122,10 @@ export function formSteps(form: HTMLFormElement, foot: HTMLElement) {
     { at: 'input, select', Enter: onward },
   ])
   const isFirst = () => steps.now > 0 && document.activeElement === stops()[0]
-  addKeys([{ key: 'Shift+Tab', layer: 'dialog', when: isFirst, act: () => put(backward(stops()[0]!)) }]) // before Tab goes round in the pop-up
+  addKeys([
+    { key: 'Tab', layer: 'dialog', when: () => document.activeElement === next, act: () => go(steps.now + 1) }, // before Tab goes round in the pop-up
+    { key: 'Shift+Tab', layer: 'dialog', when: isFirst, act: () => put(backward(stops()[0]!)) },
+  ])
 
   back.addEventListener('click', () => go(steps.now - 1))
   next.addEventListener('click', () => go(steps.now + 1))
