@@ -88,8 +88,9 @@ const load = latest(
   answer => {
     shown = typeof answer === 'string' ? undefined : answer
     the('.title .second').textContent = typeof answer === 'string' ? '' : `${answer.name || 'Organisation'} · ${answer.statement.period}`
-    if (shown) view.show(shown.statement)
-    else view.showText(`Failed to load report. ${answer}`)
+    if (!shown) return view.showText(`Failed to load report. ${answer}`)
+    view.show(shown.statement)
+    view.selectFirst()
   },
   () => {
     shown = undefined
@@ -116,4 +117,4 @@ if (left && shown) {
   opened = left.head
   const rowData = opened ? accountOf(opened) : left.rowData
   await pages.resume({ ...left, rowData })
-} else view.selectFirst()
+}
