@@ -170,6 +170,7 @@ export function partyFilter<Found extends { id: number }>({
       })
       showWhy = () => {
         focusQuietly(box)
+        list.close() // it may still show the reason before this one
         list.toggle()
       }
       take = found => {
