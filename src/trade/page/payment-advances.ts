@@ -72,8 +72,10 @@ export function showAdvances({ boxes, automatic, needed, changed }: Around) {
     const others = open.map((_advance, place) => used[place] ?? 0)
     use(boxes === 'one' ? spreadAdvance(typed, left(), needed()) : useAdvance(others, at, typed, left(), needed()))
     const isDropped = compareMoney(typed, boxes === 'one' ? now.applied : used[at]!) > 0
-    if (isDropped && boxes === 'each') input.value = '0'
-    else if (isDropped) dropped = { input, needed: needed() }
+    if (isDropped && boxes === 'each') {
+      input.value = '0'
+      input.select() // the next digit replaces the 0
+    } else if (isDropped) dropped = { input, needed: needed() }
     else if (dropped?.input === input) dropped = undefined
   })
   section.addEventListener('change', () => now.parts && show())
