@@ -321,13 +321,6 @@ function addFieldKeys(modal: HTMLElement, first: HTMLInputElement | undefined) {
         return beside(now, 1, true)
       },
     },
-    {
-      at: '.tab',
-      Enter(now) {
-        now.click()
-        return beside(now, 1, true)
-      },
-    },
   ])
   const when = () => isOpen(modal.id) && modal.contains(document.activeElement)
   the('input[type=date]', modal).addEventListener('daypicked', goBy(1, true)) // picking a day from the calendar leads on, as Enter does
