@@ -66,6 +66,8 @@ export interface ReturnProfile {
     most: (most: string) => readonly [title: string, text: string]
     /** The amount of each tax while nothing comes back: on the `empty` page, and once the goods of bills are `listed`. */
     noTax: Record<'empty' | 'listed', '0' | '0.00'>
+    /** What the list says until a bill is chosen. */
+    unlisted: 'Select invoice' | 'No items'
     /** The error when a saved return can't be read. */
     unread: readonly [title: string, text: string, icon?: 'error']
   }
@@ -154,6 +156,7 @@ const taxed = (side: number) => async (rows: ReturnRow[]) =>
 const refunded = {
   colon: ':' as const,
   noTax: { empty: '0', listed: '0' } as const,
+  unlisted: 'Select invoice' as const,
   most: (most: string) => ['Invalid Return', `Maximum return allowed is ${most}`] as const,
   unread: ['Not Found', "Could not load this return's details."] as const,
 }
@@ -230,6 +233,7 @@ export const warrantyReturn: ReturnProfile = {
     had: 'Purchased',
     colon: ' :',
     noTax: { empty: '0.00', listed: '0.00' },
+    unlisted: 'No items',
     early: {
       title: 'Invalid Warranty Return',
       text: 'Please select return date after purchase date',

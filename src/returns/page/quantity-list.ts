@@ -65,7 +65,7 @@ export function quantityList({ columns: columnsOf, take }: ReturnPart, words: Re
     number: false,
     columns,
     record: keyOf,
-    empty: 'Select invoice',
+    empty: words.unlisted,
     unfound: 'No matching products',
     belowSums: () => (list.rows().length > 0 && elsewhere ? html`${elsewhere}` : undefined),
     grows: true,
