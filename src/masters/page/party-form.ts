@@ -104,7 +104,7 @@ export function partyForm({
   /** The state and the tax type before a GSTIN chose others. They return when the GSTIN is taken out again. */
   let beforeGstin: [state: string, taxType: string] | undefined
   const gst = () => hasGst(org.org_gst)
-  /** Skips a check for companies without GST, for they don't see these boxes. */
+  /** Skips a check for companies without GST: they save whatever these boxes hold, if they see them at all. */
   const ifGst =
     (check: Check<Boxes>): Check<Boxes> =>
     party =>
@@ -112,7 +112,10 @@ export function partyForm({
   const stateOf = ({ st_id }: Pick<Party, 'st_id'>) => states.find(({ id }) => id === st_id)
 
   const checks: Check<Boxes>[] = [
-    ifGst(({ st_id, gst_num }) => !st_id && !gst_num && { title: 'Required', text: 'State is required', field: 'st_id' }),
+    // A form that hides this box, as on job sheets, saves without a state while the states can't be read.
+    ifGst(
+      ({ st_id, gst_num }) => !st_id && !gst_num && !form.box('st_id').closest('.d-none') && { title: 'Required', text: 'State is required', field: 'st_id' },
+    ),
     ifGst(({ gst_num }) => !gstin.valid(gst_num) && { title: gstin.title, text: gstin.text, field: 'gst_num', icon: 'error' }),
     ifGst(
       party =>
