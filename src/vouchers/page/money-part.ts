@@ -45,8 +45,8 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
     for (const way of boxes.names) boxes.box(way).value = parts[way] ? parts[way].toFixed(2) : way === 'provision' ? '' : blank
   }
 
-  /** A rest in whole rupees is written without paise. */
-  const restText = (amount: number) => (rest.rounded === roundToRupee ? String(amount) : amount.toFixed(2))
+  /** Where the rest is rounded to whole rupees, it is written without paise. An amount that was cut may have some. */
+  const restText = (amount: number) => (rest.rounded === roundToRupee && Number.isInteger(amount) ? String(amount) : amount.toFixed(2))
 
   function typed(way: W) {
     const own = boxes.box(way)
