@@ -196,7 +196,7 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     if (row?.isConnected) point(row) // a button of the row may have removed it
   })
 
-  // They also go on from the row to whose button Tab has led.
+  // The keys also go on from the row to whose button Tab has led.
   list.body.addEventListener('focusin', ({ target }) => {
     const row = (target as Element).closest<HTMLElement>('tr[data-place]:not(.current)')
     if (row && (target as Element).matches('.btn-row')) point(row)
