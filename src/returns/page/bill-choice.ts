@@ -92,7 +92,11 @@ export function billChoice({ words, side, bills: readBills, billText, catalogue 
     })
     const billsCome = readBills().then(all => {
       const live = all.filter(({ del_flag }) => !del_flag)
-      findBill = nameSearch(live, () => '', billText)
+      findBill = nameSearch(
+        live,
+        () => '',
+        ({ inv_num }) => inv_num,
+      )
       bills.refresh()
     })
     Promise.all([partiesCome, billsCome]).catch(error => tellNotLoaded(`The ${words.party.toLowerCase()}s and their bills`, error))
