@@ -47,7 +47,7 @@ function drawFiled({ filed, since, label, period }: Visit<unknown>, name: Return
   the('#sinceFiled').innerHTML = since?.text ?? ''
   if (!filed) return
   const { ref_id, created_at } = filed
-  the('#filedText').innerHTML = html`<b>${label} — filed from Nivra</b> on ${shownTime(created_at)}${ref_id && html` · ARN / Ack ${ref_id}`}`.text
+  the('#filedText').innerHTML = html`${label} — filed from Nivra on <b>${shownTime(created_at)}</b>${ref_id && html` · ARN / Ack ${ref_id}`}`.text
   if (!banner.querySelector(`[data-period="${period}"]`)) attachPdf(banner, name, gstin, period)
 }
 
