@@ -140,11 +140,7 @@ export function offsetStep(page: FilingPage<OwnOfGstr3b>): Step<OwnOfGstr3b> {
               return ui.ask({ title: 'Set off the tax liability?', text, yes: 'Set off', no: 'Cancel', icon: 'warning' })
             },
             ask: ({ period }) => page.call('gstr3bOffset', { ret_period: period, payload: sending }),
-            // An earlier signature was for another payment.
-            taken(visit) {
-              visit.isSigned = false
-              Object.assign(visit.own, { final: undefined, isReviewed: false })
-            },
+            taken: ({ own }) => void Object.assign(own, { final: undefined, isReviewed: false }),
           }),
       },
     ],
