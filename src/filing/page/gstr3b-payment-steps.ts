@@ -11,7 +11,7 @@ import { compareSales, entriesWere, type Gstr3bVisit, isReviewed, isSetOff, type
 import { portalSite } from './portal.ts'
 import type { FilingPage, Step } from './profile.ts'
 import { sentShown } from './sent-shown.ts'
-import { taxesLine, tile } from './tile.ts'
+import { tile } from './tile.ts'
 
 /** Draws lines of the payment as a table. `none`: the text without any. */
 const table = (title: string, note: string, heads: readonly string[], lines: (PaymentLine | ReturnType<typeof creditLines>[number])[], none: string) =>
@@ -29,7 +29,7 @@ const heads = ['Type', 'IGST', 'CGST', 'SGST', 'Cess', 'Interest', 'Late fee']
 function summaryMarkup(summary: Gstr3bSummary, isPaid = false): Markup {
   const { outward, credit } = figuresOf(summary)
   const payment = summary.tx_pmt
-  const first = [tile(outward.label, rupees(outward.value), `Tax ${rupees(outward.tax)}`), tile(credit.label, rupees(credit.value), taxesLine(credit.taxes))]
+  const first = [tile(outward.label, rupees(outward.value), `Tax ${rupees(outward.tax)}`), tile(credit.label, rupees(credit.value))]
   if (!payment)
     return html`<dl class="tiles">${first}</dl><p class="note">The summary has no tax-payment details yet. Wait a minute and click <b>Load summary</b> again.</p>`
   const { payable, credit: fromCredit, cash } = paymentTotals(payment)
