@@ -33,8 +33,8 @@ const short = (row: HeldRow): KeptRow => [
 ]
 const whole = (row: HeldRow): KeptRow => [
   row.key,
-  html`<div class="pos-held"><button type="button" class="pos-held-row" data-held="${row.key}"><span><b>${row.customer}</b> ${row.table && html`<span class="badge-soft">${row.table}</span>`}
-    ${row.isRefused ? tag('refused') : row.isHere && tag('not synced', 'Saved on this PC only — goes online on the next sync')}${row.openedBy && tag(`Opened by ${row.openedBy}`)}</span
+  html`<div class="pos-held"><button type="button" class="pos-held-row" data-held="${row.key}"><span><b>${row.customer}</b>
+    ${row.isRefused ? tag('refused') : row.isHere && tag('not synced', 'Saved on this PC only — goes online on the next sync')}${row.openedBy && tag(`Opened by ${row.openedBy}`)}${row.table && html` <span class="badge-soft">${row.table}</span>`}</span
     >${amount(row)}<small>${aboutRow(row)}${row.why && html` · <span class="bad">${row.why}</span>`}</small></button
     ><button type="button" class="icon-row" data-discard="${row.key}" title="Discard"><i class="bi bi-trash"></i></button></div>`,
 ]

@@ -21,9 +21,9 @@ export const order = html`<section class="sheet order" aria-label="Current Order
   <div class="order-lines" tabindex="-1"><table class="list"><thead><tr><th class="amount">#</th><th>Product</th><th>Qty</th><th class="amount">Price</th><th class="amount">Amount</th></tr></thead><tbody></tbody></table>
     <p class="muted empty-order"><b>Cart is empty</b>Tap a product or scan a barcode to start</p></div>
   <div class="order-sums">
-    <input class="form-control" id="posNote" placeholder="Enter special note (optional)" aria-label="Special note" autocomplete="off">
     <span class="off"><label for="posDiscount">Discount</label><span class="pair"><input class="form-control amount" id="posDiscountPercent" inputmode="decimal" placeholder="0" title="Discount % of the bill" aria-label="Discount in percent" autocomplete="off"><i>%</i></span
       ><span class="pair"><input class="form-control amount" id="posDiscount" inputmode="decimal" placeholder="0.00" title="Discount amount (Ctrl+D)" autocomplete="off"><i>₹</i></span></span>
+    <input class="form-control" id="posNote" placeholder="Enter special note (optional)" aria-label="Special note" autocomplete="off">
     <dl></dl></div>
   <footer><div><span class="muted">Grand Total</span><b class="grand">₹ 0.00</b></div>
     <button type="button" class="btn btn-quiet" id="posHoldBtn" title="KOT — print KOT for new items and save this order as Draft, then start a new one (F6)" disabled><span>KOT</span> <span class="key">F6</span></button>
