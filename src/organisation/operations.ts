@@ -219,7 +219,7 @@ export const organisation = {
   gstSearchTaxpayer: read<Accepted & { data?: Taxpayer | null }, string, { data: Required<Taxpayer> | null }>('gstSearchTaxpayer_desk', {
     send: gstin => ({ gstin: gstin.trim().toUpperCase() }),
     done: ({ success }) => success === true,
-    answer: ({ data }) => ({ success: true, data }),
+    answer: ({ data }) => ({ success: true, data: data ?? null }),
     otherwise: message => refused(message || 'GST search failed'),
   }),
 
