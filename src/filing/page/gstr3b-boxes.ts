@@ -71,7 +71,7 @@ function netCells(form: Gstr3bForm) {
 /** The rows of Table 3.2 for one kind of buyer: a row for each place of supply, and a button for one more. */
 const placeRows = (name: PlaceList, places: readonly Place[]) => {
   const { label } = placeLists[name]
-  return html`${title({ title: `3.2 Inter-State supplies — ${label}`, note: 'place of supply wise', columns: ['txval', 'iamt'] })}${places.length > 0 && line('Place of supply')}${places.map(
+  return html`${title({ title: `3.2 Inter-State supplies — ${label}`, note: 'place of supply wise', columns: ['txval', 'iamt'] })}${line('Place of supply')}${places.map(
     ({ pos, txval, iamt, from }, at) =>
       html`<tr data-rk="${name}.${at}"><th scope="row" class="nature"><input class="cell state" maxlength="2" inputmode="numeric" autocomplete="off" data-inr-skip placeholder="State code e.g. 27" data-path="${name}.${at}.pos" data-box="pos" aria-label="Place of supply of line ${at + 1}, ${label}" value="${pos}"></th>
 <td class="amount">${box(`${name}.${at}.txval`, 'txval', `Taxable value of line ${at + 1}, ${label}`, txval, from.txval)}</td><td class="amount">${box(`${name}.${at}.iamt`, 'iamt', `IGST of line ${at + 1}, ${label}`, iamt, from.iamt)}</td><td colspan="3"></td><td><button type="button" class="icon-row" title="Remove row" aria-label="Remove row" data-remove="${name}.${at}"><i class="bi bi-x-lg"></i></button></td></tr>`,
@@ -160,7 +160,7 @@ export function openGstr3bBoxes(place: HTMLElement, entered: () => void) {
   function say(field: HTMLInputElement) {
     const path = field.dataset.path!
     const { line, field: name } = listed(path) ?? {}
-    if (name === 'pos') return
+    if (name === 'pos' || (name && !line)) return // the box of a state, or of a line that was just removed
     const source = line && name ? line.from[name] : form.from[path]
     field.value = shown(line && name ? line[name] : form.boxes[path]!)
     for (const each of ['portal', 'nivra']) field.classList.toggle(`src-${each}`, each === source)
