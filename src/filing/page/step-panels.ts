@@ -131,6 +131,7 @@ export function openStepPanels<Own>({ steps, flows, now, redraw, check }: Option
       if (at !== current || topModal() || document.querySelector(isNewPeriod ? '.page-head :focus, .step-panel :focus' : '.step-body :focus')) return
       const places = ['input:not([type=checkbox], [type=radio]), select, .btn-primary', '.check-status', '[data-act], [data-next], [data-filed-pdf]'] // a filed return leads nowhere
       const first = places.map(place => [...panelOf(current).querySelectorAll<HTMLElement>(place)].find(usable)).find(Boolean)
+      if (first === document.activeElement) return // the user types there already
       first?.focus({ preventScroll: true })
       if (first instanceof HTMLInputElement) first.select()
     }, 30)
