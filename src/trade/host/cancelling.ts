@@ -11,6 +11,7 @@ import { Refusal } from '../../toolkit/rules/operations.ts'
 export const cancelling =
   <Asked extends { invoiceId: number }, Answer>(kind: string, unfinished: Unfinished, cancel: (asked: Asked, from: Page) => Answer) =>
   (asked: Asked, from: Page) => {
+    if (!asked.invoiceId) throw new Refusal('Invalid invoice')
     const record = unfinished.of(kind, asked.invoiceId)
     const isOpen = record?.unanswered().some(({ says }) => says) || [...(record?.owed() ?? [])].some(([sum, by]) => /^(head|block) /.test(sum) && by !== 0)
     if (isOpen) throw new Refusal('Its payment isn’t in all ledgers yet. "Not finished yet" completes it; then it can be cancelled.')
