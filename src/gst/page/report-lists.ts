@@ -183,6 +183,8 @@ function seriesEntries(series: readonly DocIssuedSeries[]): Entry<DocIssuedSerie
   return [...series, ...(series.length > 1 ? [new Line<DocIssuedSeries>('sum', 'Total', () => sums)] : [])]
 }
 const head = <Row>(text: string, depth = 0) => new Line<Row>('head', text, undefined, depth)
+/** The columns' names once more, above a second list in the same table. */
+const seriesHeads = new Line<DocIssuedSeries>('head', 'SL No From', () => Object.fromEntries(seriesColumns.slice(1).map(({ name, head }) => [name, head])))
 
 // ---- all lists of the page
 
@@ -245,7 +247,7 @@ export const sheetLists = {
         number: false,
         async read(ask) {
           const issued = await ask('sheet3')
-          return [head('Documents Issued'), ...seriesEntries(issuedRows(issued)), head('Sales Return'), issued.salesReturn]
+          return [head('Documents Issued'), ...seriesEntries(issuedRows(issued)), head('Sales Return'), seriesHeads, issued.salesReturn]
         },
       }),
   },
