@@ -15,6 +15,7 @@ import { billsIn, returnNumberOf, savedCopy, whichBills } from '../rules/return-
 import { type ListedReturn, listedReturns, type ReturnFilter } from '../rules/return-rows.ts'
 import { printCopy } from './print-copy.ts'
 import type { RefundedProfile } from './profile.ts'
+import './returns.css'
 
 const named = (says: string): ReportFilter<string> => ({
   markup: html`<input type="search" class="form-control party" id="customerSearch" placeholder="${says}" aria-label="${says}" autocomplete="off">`,
@@ -59,6 +60,7 @@ export async function returnReport(profile: RefundedProfile) {
         { name: 'salesrt_date', head: 'Date', kind: 'date', wide: true },
         {
           name: 'number',
+          wide: true,
           head: 'Return No',
           value: row => returnNumberOf(row) || row.inv_num,
           show: row =>
