@@ -26,8 +26,8 @@ export const openStandalone: OpenView = (info, load) => {
 <p>The shop has a Shop Server already: this PC bills through it. Its Shop Network window (Ctrl+Alt+N there) shows address and code.</p>
 <button type="button" class="btn btn-quiet" id="btnFind">Find the Shop Server</button> <span class="muted" id="findMsg" role="status"></span>
 <ul id="foundList"></ul>
-<div class="pair"><div><label for="ipInput">Its address</label><input class="form-control" id="ipInput" inputmode="decimal" placeholder="192.168.1.10" maxlength="15"></div>
-<div><label for="codeInput">Pairing code</label><input class="form-control" id="codeInput" inputmode="numeric" placeholder="6 digits" maxlength="8"></div>
+<div class="pair"><div><label for="ipInput">Its address</label><input class="form-control" id="ipInput" inputmode="decimal" placeholder="192.168.1.10"></div>
+<div><label for="codeInput">Pairing code</label><input class="form-control" id="codeInput" inputmode="numeric" placeholder="6 digits"></div>
 <button class="btn ${isJoining ? 'btn-primary' : 'btn-quiet'}" id="btnPair">Connect</button></div></form></div>`.text
 
   const [ip, code] = [the<HTMLInputElement>('#ipInput'), the<HTMLInputElement>('#codeInput')]
