@@ -75,8 +75,8 @@ const userTag = (name: string, id: number) => name.toUpperCase().replace(/[^A-Z0
  * Returns the series in which an order gets its number: "ASHARAO/26-27", for the user and the financial year of the sale. If `saleDate` is no valid day, the
  * year of `today` is taken.
  */
-export const seriesOf = ({ user_name, user_id }: Pick<OfflineOrder, 'user_name' | 'user_id'>, saleDate: string, today: Day) => {
-  const day = saleDate.slice(0, 10)
+export const seriesOf = ({ user_name, user_id }: Pick<OfflineOrder, 'user_name' | 'user_id'>, saleDate: string | undefined, today: Day) => {
+  const day = saleDate?.slice(0, 10)
   return `${userTag(user_name, user_id)}/${yearLabel(startYear(isDay(day) ? day : today))}`
 }
 /** Returns an order's number: "ASHARAO/26-27" and 7 → "SO/ASHARAO/26-27/07". */
