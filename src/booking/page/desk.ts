@@ -3,6 +3,7 @@ import { settingsOf } from '../../core/rules/settings.ts'
 import { productFacts } from '../../masters/rules/product.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { isOld } from '../../toolkit/page/old.ts'
+import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Accepted } from '../../toolkit/rules/operations.ts'
 import type { Pricing } from '../../trade/rules/line.ts'
@@ -86,10 +87,10 @@ export async function readOrAlert<T>(work: () => Promise<T>) {
 
 /**
  * Runs `work`, which saves something, and returns its answer. If the server refuses, the user is told, and undefined comes back. `says`: the text on the screen
- * meanwhile.
+ * meanwhile; without it nothing covers the page.
  */
-export async function saveOrAlert<Answer extends Accepted>(says: string, work: () => Promise<Answer>) {
-  const answer = await ui.busy(says, work)
+export async function saveOrAlert<Answer extends Accepted>(says: string | undefined, work: () => Promise<Answer>) {
+  const answer = await (says ? ui.busy(says, work) : keysWaitFor(work()))
   if (answer.success) return answer as Answer & { success: true }
   await ui.alert('Booking', answer.message || 'Something went wrong', 'error')
 }

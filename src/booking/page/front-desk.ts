@@ -101,7 +101,7 @@ export async function openFrontDesk(board: ShownBoard, { show, now }: { show: (n
     if (chosen !== undefined) await setStatus({ id, room_no }, chosen)
   }
   async function setStatus({ id, room_no }: Pick<BoardRoom, 'id' | 'room_no'>, room_stat: number) {
-    if (!(await saveOrAlert('Please wait...', () => ask('hotelRoomStatus', { id, room_stat })))) return
+    if (!(await saveOrAlert(undefined, () => ask('hotelRoomStatus', { id, room_stat })))) return
     const room = desk.room(id)
     if (room) room.room_stat = room_stat
     ui.toast(`Room ${room_no} marked ${roomWords[room_stat]}`)
