@@ -50,6 +50,7 @@ async function view({ id, so_num }: OrderRow) {
         amount('tot_price', 'Total'),
       ],
       record: ({ prod_id, prod_name }) => `product:${prod_id ?? prod_name}`,
+      loading: 'Loading...',
       empty: 'No items found',
       notRead: 'Failed to load items',
     },

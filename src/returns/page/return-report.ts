@@ -75,6 +75,7 @@ export async function returnReport(profile: RefundedProfile) {
         { name: 'grand_tot_amt', head: 'Total', kind: 'amount', sum: 'main' },
       ],
       record: ({ ids }) => `${records[profile.kind].rk}:${ids}`,
+      loading: 'Loading...',
       empty: words.none,
       grows: true,
       actions: [

@@ -57,6 +57,7 @@ export async function warrantyList(): Promise<number[]> {
         { name: 'status', head: 'Status', value: row => (isCancelled(row) ? 'Cancelled' : 'Active') },
       ],
       record: ({ id }) => String(id),
+      loading: 'Loading...',
       empty: 'No warranty returns found',
       grows: true,
       actions: [
