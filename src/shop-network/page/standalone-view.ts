@@ -1,6 +1,7 @@
 // The view of a PC outside of any shop's network: here it becomes the Shop Server, or joins one.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -9,6 +10,8 @@ import { canTakeOver, setupOffer, takeoverText } from '../rules/window.ts'
 import { notice, type OpenView, takeOver } from './parts.ts'
 
 const EVERY_MS = 2000
+
+focusFlow('#joinForm', [{ at: '#ipInput', Enter: '#codeInput' }]) // without its code a PC can't connect
 
 export const openStandalone: OpenView = (info, load) => {
   const { note, isPossible } = setupOffer(info)
