@@ -1,4 +1,4 @@
-// The held orders below the tiles: the latest in a row, where one tap opens an order, and all of them in a pop-up.
+// The held orders: the latest in a row below the tiles, where one tap opens an order, and all of them in a pop-up above the order.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { type KeptRow, keptRows } from '../../toolkit/page/kept-rows.ts'
@@ -49,7 +49,7 @@ interface Does {
 export type HeldList = ReturnType<typeof showHeldList>
 
 /**
- * Shows the held orders below the tiles. Call `refresh` for the first reading; further ones follow every 30 seconds. A tap calls `resume` or `discard` with the
+ * Shows the held orders. Call `refresh` for the first reading; further ones follow every 30 seconds. A tap calls `resume` or `discard` with the
  * order's key.
  */
 export function showHeldList({ openKey, resume, discard }: Does) {
@@ -92,11 +92,12 @@ export function showHeldList({ openKey, resume, discard }: Does) {
     if (isOpen) void refresh()
   }
   button.addEventListener('click', () => show(popover.hidden === true))
-  the('.held').addEventListener('click', ({ target }) => {
-    const { held, discard: given } = (target as Element).closest<HTMLElement>('[data-held], [data-discard]')?.dataset ?? {}
-    if (held) resume(held)
-    if (given) discard(given)
-  })
+  for (const place of [the('.held-strip'), popover])
+    place.addEventListener('click', ({ target }) => {
+      const { held, discard: given } = (target as Element).closest<HTMLElement>('[data-held], [data-discard]')?.dataset ?? {}
+      if (held) resume(held)
+      if (given) discard(given)
+    })
 
   const without = (key: string) => ({
     here: known.here.filter(({ entry }) => entry.key !== key),

@@ -8,11 +8,13 @@ export const catalogue = html`<section class="catalogue" aria-label="Products">$
     <button type="button" class="btn btn-quiet" id="posScan" title="Scan a barcode into this box"><i class="bi bi-upc-scan"></i></button>
     <button type="button" class="btn btn-quiet" id="posNewProduct" title="Add new product"><i class="bi bi-plus-lg"></i></button></div>
   <div class="dishes" tabindex="-1"></div>
-  <div class="held"><button type="button" id="posHeldBtn" title="Held bills" aria-expanded="false">Held bills<b hidden></b></button><div class="held-strip"></div>
-    <div class="pos-pop" id="posHeldPop" hidden><header><b>Held bills</b> <span class="badge-soft warn" id="posOffline" title="Server not reachable — showing what is known" hidden>offline</span></header><div></div></div></div></section>`
+  <div class="held-strip"></div></section>`
 
 export const order = html`<section class="sheet order" aria-label="Current Order">
-  <header><b>Current Order</b> <span class="muted" id="posCount">0 items</span><button type="button" id="posClearAll" title="Clear All — remove all items" disabled>Clear</button></header>
+  <header><b>Current Order</b> <span class="muted" id="posCount">0 items</span>
+    <div class="held"><button type="button" id="posHeldBtn" title="Held bills" aria-expanded="false">Held bills<b hidden></b></button>
+      <div class="pos-pop" id="posHeldPop" hidden><p><b>Held bills</b> <span class="badge-soft warn" id="posOffline" title="Server not reachable — showing what is known" hidden>offline</span></p><div></div></div></div>
+    <button type="button" id="posClearAll" title="Clear All — remove all items" disabled>Clear</button></header>
   <div class="order-for"><button type="button" id="posCustomerBtn" title="Change customer (F4)"><span><b>Select Customer</b></span><i class="bi bi-chevron-down"></i></button>
     <input class="form-control" id="posWalkinPhone" placeholder="Phone (optional)" aria-label="Phone" inputmode="tel" autocomplete="off" hidden
     ><input class="form-control" id="posWalkinName" placeholder="Name (optional)" aria-label="Name" autocomplete="off" hidden>
