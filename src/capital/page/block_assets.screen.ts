@@ -7,6 +7,7 @@ import { ask, must } from '../../toolkit/page/ask.ts'
 import { recordPage } from '../../toolkit/page/record-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { doneOrWhy } from '../../vouchers/page/voucher-page.ts'
+import { beginEntries } from './entry-form.ts'
 
 const page = recordPage<SavedAsset, AssetRecord>({
   title: 'Fixed Assets',
@@ -51,5 +52,4 @@ const page = recordPage<SavedAsset, AssetRecord>({
       : undefined,
   remove: async ({ id }) => doneOrWhy(await ask('deleteBlockSub', id)),
 })
-await page.reload()
-await page.openNamed()
+await beginEntries({ reload: page.reload, openNamed: () => page.openNamed() })

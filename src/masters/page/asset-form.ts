@@ -71,6 +71,7 @@ export function assetForm(missing: string): Editor<SavedAsset, AssetRecord> {
     },
     async fill(asset) {
       editing = asset
+      form.box('item_name').focus() // the open list of blocks would cover other boxes
       await lists
       if (editing !== asset) return
       // The asset's tax may be inactive by now. It stays among the choices here.
@@ -98,6 +99,6 @@ export function assetForm(missing: string): Editor<SavedAsset, AssetRecord> {
       return { ...(editing && { id: editing.id }), ...typed, item_name: item_name.trim(), tax_id, cgst: half, sgst: half }
     },
     approved: form.approved,
-    focus: form.focus,
+    focus: () => form.box('block_id').focus(),
   }
 }
