@@ -160,5 +160,5 @@ async function inStock(bill: Bill, lines: BillingItem[]) {
       if (qty > available) short.set(id, { name: line.prod_name, qty, why: `out of stock (available ${Math.max(available, 0)})` })
     }),
   )
-  return { there: lines.filter(({ id }) => !short.has(id)), short: [...short.values()] }
+  return { there: lines.filter(({ id }) => !short.has(id)), short: [...wanted.keys()].flatMap(id => short.get(id) ?? []) }
 }
