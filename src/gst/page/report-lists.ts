@@ -184,7 +184,7 @@ function seriesEntries(series: readonly DocIssuedSeries[]): Entry<DocIssuedSerie
 }
 const head = <Row>(text: string, depth = 0) => new Line<Row>('head', text, undefined, depth)
 /** The columns' names once more, above a second list in the same table. */
-const seriesHeads = new Line<DocIssuedSeries>('head', 'SL No From', () => Object.fromEntries(seriesColumns.slice(1).map(({ name, head }) => [name, head])))
+const seriesHeads = new Line<DocIssuedSeries>('head', 'SL No From', () => Object.fromEntries(seriesColumns.slice(1).map(({ name, head }) => [name, head])), 1)
 
 // ---- all lists of the page
 
