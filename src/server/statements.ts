@@ -142,9 +142,11 @@ export const statements: Subsystem = {
     getBlockProfitLoss_desk: ofPeriod(async (db, span) => (await resultParts(db, span)).blockPL),
     getSchoolFeeBreakup_desk: ofPeriod(feesByItem),
     getOtherIncomePL_desknon: () => done([]),
-    getBalanceSheet_desk: ofPeriod(async (db, span, { netProfitValue, netLossValue }) =>
-      (await balanceSheet(db, span, { profit: Number(netProfitValue) || 0, loss: Number(netLossValue) || 0 })).map(inGroup),
-    ),
+    /** With both a profit and a loss, the profit counts. */
+    getBalanceSheet_desk: ofPeriod(async (db, span, { netProfitValue, netLossValue }) => {
+      const profit = Number(netProfitValue) || 0
+      return (await balanceSheet(db, span, { profit, loss: profit > 0 ? 0 : Number(netLossValue) || 0 })).map(inGroup)
+    }),
     getTrialBalance_desk: ofPeriod(async (db, span, { plResult }) => (await trialBalance(db, span, plResult)).map(onOwnSide)),
     async getLedgerBalance_desk({ fromDate, toDate, balances }, { db }) {
       const span = { from: fromDate, to: toDate }
