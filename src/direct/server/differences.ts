@@ -323,7 +323,8 @@ const entries = changed<Lines & Request>((data, { args }) => ({
 
 /** Makes an answer whose lines have the wording of these companies. The opening balance stays as it is, except for the fields in `opening`. */
 const worded = (wordingOf: (db: Database, rows: readonly PartyLine[]) => Wording | Promise<Wording>, named: object = {}, opening: object = {}) =>
-  changed<Record<'debitRows' | 'creditRows', PartyLine[]>>(async (data, { args }, db) => {
+  changed<Record<'debitRows' | 'creditRows', PartyLine[]>>(async (data, { args }, db, at) => {
+    const began = bringsDown(at) ? '' : args.from || '' // the day of lines without one of their own
     const lines = async (rows: PartyLine[]) => {
       const wording = await wordingOf(
         db,
@@ -333,7 +334,7 @@ const worded = (wordingOf: (db: Database, rows: readonly PartyLine[]) => Wording
       const isResult = ({ details }: PartyLine) => details === 'Profit Transfer' || details === 'Loss Transfer'
       // Last year's profit or loss comes last, on the page too: that puts entries without a time of their own below all others.
       const [others, results] = [own.filter(row => !isResult(row)), own.filter(isResult)]
-      return dated([...others, ...results.map(({ sort_date, source, ...row }) => row)] as Lines['debitRows'], args.from || '')
+      return dated([...others, ...results.map(({ sort_date, source, ...row }) => row)] as Lines['debitRows'], began)
     }
     return { ...data, ...named, debitRows: await lines(data.debitRows), creditRows: await lines(data.creditRows) }
   })
@@ -519,7 +520,10 @@ export const differently: Differently = {
 
   ...Object.fromEntries(['orgbnak', 'block', 'employee', 'newstud'].map(kind => [`getParticularTransactionsl${kind}_desk`, entries])),
   getParticularTransactionslinvest_desk: worded(investmentWording, { per_name: 'Investment', ord_id: null, status: 0 }),
-  getParticularTransactionslreserve_desk: worded(() => row => [{ ...row, particulars: reserves }], { per_name: reserves, ord_id: null, status: 0 }),
+  getParticularTransactionslreserve_desk: usual => (request, at) => {
+    const named = { per_name: at.profile === 'second' ? 'Investment' : reserves, ord_id: null, status: 0 }
+    return worded(() => row => [{ ...row, particulars: reserves }], named)(usual)(request, at)
+  },
   getParticularTransactionslstock_desk: worded(
     () => row => [row],
     { per_id: null, per_name: 'Stock', ord_id: null, status: 1 },

@@ -444,6 +444,8 @@ test('in the second profile all bills are numbered in one series, and a party’
   expect(await ask('getlastinvoicenumber', {})).toBe('COMP/26-27/2')
   const ledger = await ask('getParticularTransactionslnewcus', { per_id: party, isCustomer: 1, categ: 0, from: '2027-01-01', to: '2027-03-31' })
   expect(ledger.debitRows).toMatchObject([{ date: '', particulars: 'To Balance B/D', amount: 1000 }])
+  const reserves = { per_id: 0, from: '2027-01-01', to: '2027-03-31', pl: { profit: 400, loss: 0 } }
+  expect(await ask('getParticularTransactionslreserve', reserves)).toMatchObject({ per_name: 'Investment', creditRows: [{ date: '' }] })
 
   const organisation = async (sent: object) => {
     await ask('updateOrganisation', { org_id: 1, banks: [], deletedBankIds: [], ...sent })
