@@ -122,8 +122,7 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
     if (isComplete(bill.now)) return bill.generate()
     if (!party) await ui.alert('Select Customer', 'Please select a customer first.', 'info')
     else if (lines.length === 0) await ui.alert('No Items', 'Add at least one product to the bill.', 'info')
-    else if (date) await ui.alert('Generate Invoice', 'The server has not given this bill its number yet. It is being asked again.', 'info')
-    else await ui.alert('Generate Invoice', 'Invoice number / date is missing.', 'info')
+    else await ui.alert('Generate Invoice', `Invoice number / date is missing.${date && ' The server is being asked for the number again.'}`, 'info')
   }
 
   // Buttons don't take the cursor, so that the next typed or scanned text is a product.
