@@ -40,7 +40,10 @@ const page = recordPage<SavedAsset, AssetRecord>({
   gate: guardEditDelete,
   load: () => must('getBlockSubList'),
   read: id => must('getBlockSubById', id),
-  save: async (asset, isNew) => doneOrWhy(await ask(isNew ? 'insertBlockSub' : 'updateBlockSub', asset)),
+  async save(asset, isNew) {
+    const { success, message } = await ask(isNew ? 'insertBlockSub' : 'updateBlockSub', asset)
+    return success || (message ? `Operation failed: ${message}` : '')
+  },
   saved(_asset, isNew) {
     ui.toast(isNew ? 'Saved!' : 'Updated!', 'success', `Block item ${isNew ? 'added' : 'updated'} successfully`)
     return false
