@@ -52,13 +52,12 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
     arrow('ArrowUp', cancel, () => save.focus()),
   ])
 
-  const paying = (payroll_date: string): TermsForOne => ({
+  const paying = ({ emp_name }: WagesDue, payroll_date: string): TermsForOne => ({
     ...common,
-    says: `Payroll ${slashedDay(payroll_date)}`,
     lacks: { date: 'Select date', bank: 'Select bank' },
     refusesOne: (due, paid) => (paid <= 0 || compareMoney(paid, due) > 0 ? ['Invalid amount', `₹ ${money(due)} is still to be paid.`] : undefined),
-    async payOne({ party, party_name, in_cash, in_bank, org_bank_id, bank_ref_no, entry_date }) {
-      const payment = { emp_id: party, party_name, payroll_date, entry_date, in_cash, in_bank, org_bank_id, bank_ref_no }
+    async payOne({ party, in_cash, in_bank, org_bank_id, bank_ref_no, entry_date }) {
+      const payment = { emp_id: party, party_name: emp_name, payroll_date, entry_date, in_cash, in_bank, org_bank_id, bank_ref_no }
       const { success, message } = await ask('savePayrollPayment', payment)
       return { success, why: message }
     },
@@ -105,7 +104,8 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
 
   return {
     async pay(row: WagesDue, payroll_date: string) {
-      await payOne(paying(payroll_date), one(row, roundMoney(row.pending)))
+      const name = `${row.emp_name} · Payroll ${slashedDay(payroll_date)}`
+      await payOne(paying(row, payroll_date), { ...one(row, roundMoney(row.pending)), name })
       closed(row.emp_id, 'pay')
     },
     /** Lists the payments of one day's wages. After the user has corrected one, the list opens again. */
