@@ -277,6 +277,17 @@ export interface AssetRecord {
   cgst: number | null
   sgst: number | null
 }
+/** Returns an asset as servers were promised it: its rate and amount are texts, and what wasn't chosen or entered is empty. */
+const assetTexts = (asset: AssetRecord): AssetRecord => ({
+  ...asset,
+  ...Object.fromEntries(
+    Object.entries(asset).flatMap(([name, value]) => {
+      if (name === 'dep_rate') return [[name, String(value)]]
+      if (name === 'item_amount') return [[name, value ? Number(value).toFixed(2) : '']]
+      return name === 'block_sub_mas_id' || name === 'tax_id' ? [[name, value || '']] : []
+    }),
+  ),
+})
 export interface SavedAsset {
   id: number
   block_id: number
@@ -472,27 +483,13 @@ export const masters = {
   getBlockSubList: read<SavedAsset[]>('getBlockSubList_desk', { otherwise: [] }),
   getBlockSubById: read<SavedAsset | null, number>('getBlockSubById_desk', { send: id => ({ id }), otherwise: null }),
   insertBlockSub: write<Accepted & { insertId?: number }, AssetRecord, { insertId?: number }>('insertBlockSub_desk', {
-    send: ({ block_id, block_sub_mas_id, item_name, dep_rate, item_amount, tax_id, cgst, sgst }) => ({
-      block_id,
-      block_sub_mas_id: block_sub_mas_id || '',
-      item_name,
-      dep_rate,
-      item_amount: item_amount || '',
-      tax_id: tax_id || '',
-      cgst,
-      sgst,
-    }),
+    send: assetTexts,
     done: unrefused,
     answer: reply => ({ ...reply, success: true }),
     otherwise: refusedOrLost,
   }),
   updateBlockSub: write<Accepted, AssetRecord>('updateBlockSub_desk', {
-    send: asset => ({
-      ...asset,
-      block_sub_mas_id: asset.block_sub_mas_id || '',
-      item_amount: asset.item_amount || '',
-      tax_id: asset.tax_id || '',
-    }),
+    send: assetTexts,
     done: unrefused,
     answer: accepted,
     otherwise: refusedOrLost,
