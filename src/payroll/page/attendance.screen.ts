@@ -92,8 +92,10 @@ const showSessions = ({ sessions }: AttendanceDay) =>
   )
 
 list.body.addEventListener('click', ({ target }) => {
-  const pressed = (target as Element).closest<HTMLElement>('[data-opens]')
-  const row = list.rowOf(pressed)
+  const on = target as Element
+  // A time may be empty: its whole cell counts.
+  const pressed = on.closest<HTMLElement>('[data-opens]') ?? on.closest('td')?.querySelector<HTMLElement>('[data-opens=sessions]')
+  const row = list.rowOf(pressed ?? null)
   if (row) void (pressed!.dataset.opens === 'month' ? showMonth(row) : showSessions(row))
 })
 
