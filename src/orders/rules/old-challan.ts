@@ -3,7 +3,7 @@
 import type { Party, Product } from '../../masters/operations.ts'
 import type { InvoiceData } from '../../print/rules/document.ts'
 import type { Day } from '../../toolkit/rules/calendar.ts'
-import { roundMoney, roundToRupee } from '../../toolkit/rules/inr.ts'
+import { roundHalfUp, roundMoney, roundToRupee } from '../../toolkit/rules/inr.ts'
 import type { SavedLine } from '../../trade/operations.ts'
 import { newLine, type Pricing } from '../../trade/rules/line.ts'
 import { lineFigures, lineRate, rateGroup, totalInWords, withoutGst } from '../../trade/rules/trade-math.ts'
@@ -36,8 +36,8 @@ export function challanLine(product: Product, qty: number, pricing: Pricing): Ch
     kept: { batch_id: product.batch_id },
   }
 }
-/** Returns the taxable amount, taxes and total of a challan's line. */
-export const challanFigures = (line: ChallanLine) => lineFigures({ ...line, productDiscount: 0 }, false)
+/** Returns the taxable amount, taxes and total of a challan's line. Half a paisa is taken up. */
+export const challanFigures = (line: ChallanLine) => lineFigures({ ...line, productDiscount: 0 }, false, true, roundHalfUp)
 
 /**
  * Returns a saved line for the old challan page, with a price without GST and discount. `inclusive`: the saved price includes GST. Without a `product`, name

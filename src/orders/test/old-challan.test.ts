@@ -12,6 +12,7 @@ test('lines are grouped by GST rate, and the total is rounded to the rupee', () 
   const lines = [challanLine(product(45.5, 2.5), 7, plain), challanLine(product(120, 9), 2, plain), challanLine(product(0, 2.5), 1, plain)]
   expect(linesByRate(lines).map(group => group.map(({ place }) => place))).toEqual([[0, 2], [1]])
   expect(challanTotals(lines)).toMatchObject({ subtotal: 558.5, cgst: 29.56, sgst: 29.56, grandTotal: 617.62, rounded: 618, difference: 0.38 })
+  expect(challanTotals([challanLine(product(170.85, 9), 1.5, plain)])).toMatchObject({ subtotal: 256.28, cgst: 23.07 }) // half a paisa is taken up
   expect(savedChallanLine({ prod_id: 9, qty: 2, price: 118, tot_price: 200, tax_percent: 18 }, true)).toMatchObject({
     prod_name: 'Product 9',
     prod_price: 100,
