@@ -43,7 +43,7 @@ export function concessionTexts(texts: FeeTexts, name: string, fees: readonly Fe
   if (name !== 'amt') return
   const typed = amountIn(texts.amt)
   if (typed > gross)
-    return { per: shown(percentOf(gross, gross)), amt: gross.toFixed(2), warning: `Concession cannot be more than the fee (max ₹${gross.toFixed(2)})` }
+    return { per: gross > 0 ? '100.00' : '0', amt: gross.toFixed(2), warning: `Concession cannot be more than the fee (max ₹${gross.toFixed(2)})` }
   const amt = (texts.amt ?? '').replace(/(\.\d\d)\d+$/, '$1') // whoever types on after the cut would get 600.000
   return { per: shown(percentOf(gross, typed)), amt }
 }

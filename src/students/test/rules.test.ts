@@ -17,6 +17,7 @@ test.each([
   ['half a paisa goes up', { fee1: '201', per: '0.5' }, 'per', { per: '0.5', amt: '1.01' }],
   ['more than all', { fee1: '200', per: '120' }, 'per', { per: '100', amt: '200.00', warning: expect.any(String) }],
   ['more than the fees', { fee1: '200', fee2: '50', amt: '300' }, 'amt', { per: '100.00', amt: '250.00', warning: expect.stringContaining('₹250.00') }],
+  ['without fees', { amt: '5' }, 'amt', { per: '0', amt: '0.00', warning: expect.stringContaining('₹0.00') }],
   ['a digit typed after that', { fee1: '200', fee2: '50', amt: '250.000' }, 'amt', { per: '100.00', amt: '250.00' }],
   ['its percentage follows', { fee1: '1,000', amt: '250' }, 'amt', { per: '25.00', amt: '250' }],
   ['a fee changes no concession', { fee1: '900', amt: '250' }, 'fee1', undefined],
