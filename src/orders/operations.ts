@@ -265,7 +265,7 @@ export const orders = {
     otherwise: null,
   }),
   /** `getDcById` and `del-dc` are the names that earlier pages use. */
-  getDcById: read<SavedChallan | null, { invoiceId: number }>('getDcById_desk', { otherwise: null }),
+  getDcById: read<SavedChallan | null, { invoiceId: number }>('getDcById_desk', { isNeeded: ({ invoiceId }) => Boolean(invoiceId), otherwise: null }),
   'del-dc': write<Accepted, { invoiceId: number }>('deleteDc_desk', { answer: () => ({ success: true }), otherwise: refused }),
   markDCDeleted: write<Accepted, { invoiceId: number }>('markDCDeleted_desk', {
     done: succeeded,
