@@ -1,6 +1,6 @@
 // Whom an advance is from or for: a customer, a supplier or an expense, or an employee. Each kind of advance has a box of its own.
 import type { FoundParty } from '../../masters/operations.ts'
-import { employeeChoices } from '../../masters/rules/employee.ts'
+import { employeeChoices, sharedNames } from '../../masters/rules/employee.ts'
 import { besideName } from '../../masters/rules/party.ts'
 import { ask, must, type Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -32,12 +32,16 @@ function fill(select: string, first: string, parties: { id: number; name: string
   const options = parties.map(({ id, name }) => html`<option value="${id}"${id === chosen && html` selected`}>${name}</option>`)
   list.innerHTML = html`<option value="">${first}</option>${options}`.text
 }
-const fillCustomers = (customers: readonly FoundParty[]) =>
+/** Fills the list of customers. Phone and town follow a name that several have. */
+function fillCustomers(customers: readonly FoundParty[]) {
+  const shared = sharedNames(customers.map(({ cus_name }) => ({ emp_name: cus_name })))
+  const nameOf = (party: FoundParty) => [party.cus_name, shared.has(party.cus_name) && besideName(party)].filter(Boolean).join(' · ')
   fill(
     '#cus_id',
     'Select Customer',
-    customers.map(party => ({ id: party.id, name: [party.cus_name, besideName(party)].filter(Boolean).join(' · ') })),
+    customers.map(party => ({ id: party.id, name: nameOf(party) })),
   )
+}
 
 /** Fills the lists of customers and employees. */
 async function fillLists() {
