@@ -50,6 +50,23 @@ const tellSuspense =
     return reply
   }
 
+/**
+ * Deletes the bank accounts that the record of an organisation leaves out, where other programs save it: they send all accounts, without ids. An account with the
+ * same number keeps its id, for documents name it.
+ */
+const withItsBanks =
+  (usual: Answer): Answer =>
+  async (request, at) => {
+    const { org_id, banks, deletedBankIds } = request.data
+    if (deletedBankIds || !Array.isArray(banks)) return usual(request, at)
+    const left = await at.db.find('org_bank', { org_id: Number(org_id) || 0, del_flag: 0 })
+    const kept = banks.map((bank: Request) => {
+      const place = left.findIndex(({ id, org_acc_no }) => (bank.id ? id === bank.id : org_acc_no === bank.org_acc_no))
+      return { ...bank, id: place < 0 ? undefined : left.splice(place, 1)[0]!.id }
+    })
+    return usual({ ...request, data: { ...request.data, banks: kept, deletedBankIds: left.map(({ id }) => id) } }, at)
+  }
+
 /** Refuses to change the discount of a bill among the expenses: it follows the bill. */
 const keepDiscount =
   (usual: Answer): Answer =>
@@ -289,6 +306,8 @@ export const entered: Differently = {
   saveDebtorPayment_desk: payment('sale', 'acc_id', 'cus_id'),
   savePurchasePayment_desk: payment('purchase', 'exp_id', 'cus_id'),
   saveCreditorPayment_desk: payment('expense', 'exp_id', 'per_id'),
+
+  updateOrganisation_desk: withItsBanks,
 
   addContra_desk: () => contraEntries(false).addContra_desk,
   updateContra_desk: () => contraEntries(false).updateContra_desk,

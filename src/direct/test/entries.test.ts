@@ -456,6 +456,15 @@ test('in the second profile all bills are numbered in one series, and a party’
     ['MT', '2'],
     ['MT', '2'],
   ])
+  const accounts = async (...numbers: string[]) => {
+    await ask('updateOrganisation', { org_id: 1, banks: numbers.map(org_acc_no => ({ org_acc_no })) })
+    return (await db.find('org_bank', { org_id: 1, del_flag: 0 })).map(({ id, org_acc_no }) => `${id}: ${org_acc_no}`)
+  }
+  expect([await accounts('47', '48'), await accounts('47', '49')]).toEqual([
+    ['1: 47', '2: 48'],
+    ['1: 47', '3: 49'],
+  ])
+  await expect(accounts('49')).rejects.toThrow('used in sales')
 })
 
 test('answers about production say what became of the bags, and ratios include the stock', async () => {
