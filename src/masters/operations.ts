@@ -278,15 +278,15 @@ export interface AssetRecord {
   sgst: number | null
 }
 /** Returns an asset as servers were promised it: its rate and amount are texts, and what wasn't chosen or entered is empty. */
-const assetTexts = (asset: AssetRecord): AssetRecord => ({
-  ...asset,
-  ...Object.fromEntries(
-    Object.entries(asset).flatMap(([name, value]) => {
-      if (name === 'dep_rate') return [[name, String(value)]]
-      if (name === 'item_amount') return [[name, value ? Number(value).toFixed(2) : '']]
-      return name === 'block_sub_mas_id' || name === 'tax_id' ? [[name, value || '']] : []
-    }),
-  ),
+const assetTexts = ({ block_id, block_sub_mas_id, item_name, dep_rate, item_amount, tax_id, cgst, sgst }: AssetRecord) => ({
+  block_id,
+  block_sub_mas_id: block_sub_mas_id || '',
+  item_name,
+  dep_rate: String(dep_rate ?? ''),
+  item_amount: item_amount ? Number(item_amount).toFixed(2) : '',
+  tax_id: tax_id || '',
+  cgst,
+  sgst,
 })
 export interface SavedAsset {
   id: number
@@ -489,7 +489,7 @@ export const masters = {
     otherwise: refusedOrLost,
   }),
   updateBlockSub: write<Accepted, AssetRecord>('updateBlockSub_desk', {
-    send: assetTexts,
+    send: asset => ({ id: asset.id, ...assetTexts(asset) }),
     done: unrefused,
     answer: accepted,
     otherwise: refusedOrLost,
