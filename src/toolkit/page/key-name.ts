@@ -9,7 +9,8 @@ export function keyName({ ctrlKey, metaKey, altKey, shiftKey, key: typed, code }
   const key = (altKey || ctrlKey) && typed.length === 1 && typed > '~' ? (/^(?:Key|Digit)(.)$/.exec(code)?.[1] ?? typed) : typed
   const name = key.length === 1 ? key.toUpperCase() : key
   const shift = shiftKey && (key.length > 1 || /[a-z]/i.test(key))
-  return `${ctrlKey || metaKey ? 'Ctrl+' : ''}${altKey ? 'Alt+' : ''}${shift ? 'Shift+' : ''}${name === ' ' ? 'Space' : name}`
+  const system = ctrlKey && metaKey // Windows or macOS has these keys
+  return `${system ? 'Meta+' : ''}${ctrlKey || metaKey ? 'Ctrl+' : ''}${altKey ? 'Alt+' : ''}${shift ? 'Shift+' : ''}${name === ' ' ? 'Space' : name}`
 }
 
 const faces: Record<string, string> = {
