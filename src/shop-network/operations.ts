@@ -77,8 +77,10 @@ export const offlineOrders = {
 export const shopNetwork = {
   /** Asks the cloud itself about the Shop Server, never the Shop Server. */
   shopStatus: read<CloudWord | null>('shopStatus_desk', { direct: true, done: both, otherwise: null }),
-  /** Asks the cloud at once. Pages get a notice of each change without asking. */
-  remoteState: local<ShopServer | null>('read', null),
+  /**
+   * Asks the cloud at once. Pages get a notice of each change without asking. `data` is null when the company has no Shop Server, or this PC saves through it.
+   */
+  remoteState: local<Told<ShopServer | null>>('read', refused),
 
   chip: local<Standing | null>('read', null),
   status: local<Told<Standing>>('read', refused),

@@ -106,10 +106,9 @@ export function openShopNetwork(host: Host, unfinished: Unfinished, origins: Ori
   }
 
   const work: WorkOf<typeof shopNetwork> = {
-    /** Returns null when the company has no Shop Server, or this PC saves through it. */
     async remoteState() {
       await remote.lookAnew()
-      return config.role().mode === 'server' || standing.isNear() ? null : standing.remote()
+      return { success: true, data: config.role().mode === 'server' || standing.isNear() ? null : standing.remote() }
     },
 
     chip,
