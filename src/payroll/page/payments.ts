@@ -72,7 +72,7 @@ export function wagePayments({
 }) {
   const record = ({ emp_id }: WagesDue) => `pay:${emp_id}`
   let rows: readonly WagesDue[] = []
-  let shared = sharedNames(rows)
+  let shared: ReadonlySet<string> = new Set()
   /** The day whose wages are listed. While the next day is being read, `date` already holds that one. */
   let dayOf = ''
   let cursor: GridCursor
@@ -162,7 +162,7 @@ export function wagePayments({
     if (!(await list.read(answer, { orNone: day !== dayOf }))) return
     rows = await answer
     readAt = Date.now()
-    shared = sharedNames(rows)
+    shared = sharedNames(rows.map(({ emp_name }) => emp_name))
     dayOf = day
     // Ticks stay only on employees who can be paid for this day, too.
     for (const [row] of ticks.typed()) if (!rows.some(other => record(other) === record(row) && open(other) > 0)) ticks.clear(row)

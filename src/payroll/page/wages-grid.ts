@@ -164,7 +164,7 @@ export function wagesGrid({
   loaded: () => unknown
 }) {
   let lines: readonly Line[] = []
-  let shared = sharedNames(lines)
+  let shared: ReadonlySet<string> = new Set()
   let isWhole = true
   let readAt = Date.now()
   const saveButton = () => the<HTMLButtonElement>('#savePayrollBtn')
@@ -229,7 +229,7 @@ export function wagesGrid({
   function place(rows: readonly Line[], isAgain = false) {
     if (!isAgain) boxes.clear()
     lines = rows
-    shared = sharedNames(rows)
+    shared = sharedNames(rows.map(({ emp_name }) => emp_name))
     list.show(rows, { anew: !isAgain })
     tell()
   }

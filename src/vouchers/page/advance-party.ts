@@ -34,7 +34,7 @@ function fill(select: string, first: string, parties: { id: number; name: string
 }
 /** Fills the list of customers. Phone and town follow a name that several have. */
 function fillCustomers(customers: readonly FoundParty[]) {
-  const shared = sharedNames(customers.map(({ cus_name }) => ({ emp_name: cus_name })))
+  const shared = sharedNames(customers.map(({ cus_name }) => cus_name))
   const nameOf = (party: FoundParty) => [party.cus_name, shared.has(party.cus_name) && besideName(party)].filter(Boolean).join(' · ')
   fill(
     '#cus_id',

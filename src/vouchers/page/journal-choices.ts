@@ -40,7 +40,7 @@ function readLately<Row>(name: string, read: () => Promise<Row[]>) {
 /** Reads the employees. Where the server sends bare names, and several are the same, the phone numbers follow them. */
 async function readEmployees() {
   const people = (await must('jvEmployees')).map(({ id, name }) => ({ id, emp_name: name, phone: '' }))
-  if (sharedNames(people).size === 0) return employeeChoices(people)
+  if (sharedNames(people.map(({ emp_name }) => emp_name)).size === 0) return employeeChoices(people)
   const phones = new Map((await ask('getEmployees_master')).map(({ id, phone }) => [id, phone]))
   return employeeChoices(people.map(one => ({ ...one, phone: phones.get(one.id) ?? '' })))
 }
