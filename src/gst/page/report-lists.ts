@@ -183,8 +183,8 @@ function seriesEntries(series: readonly DocIssuedSeries[]): Entry<DocIssuedSerie
   return [...series, ...(series.length > 1 ? [new Line<DocIssuedSeries>('sum', 'Total', () => sums)] : [])]
 }
 const head = <Row>(text: string, depth = 0) => new Line<Row>('head', text, undefined, depth)
-/** The columns' names once more, above a second list in the same table. */
-const seriesHeads = new Line<DocIssuedSeries>('head', 'SL No From', () => Object.fromEntries(seriesColumns.slice(1).map(({ name, head }) => [name, head])), 1)
+/** The columns' names once more, above a second list in the same table. At depth 2 a line isn't indented: each name stands above its column. */
+const seriesHeads = new Line<DocIssuedSeries>('head', 'SL No From', () => Object.fromEntries(seriesColumns.slice(1).map(({ name, head }) => [name, head])), 2)
 
 // ---- all lists of the page
 
