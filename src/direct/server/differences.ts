@@ -323,8 +323,8 @@ const entries = changed<Lines & Request>((data, { args }) => ({
 
 /** Makes an answer whose lines have the wording of these companies. The opening balance stays as it is, except for the fields in `opening`. */
 const worded = (wordingOf: (db: Database, rows: readonly PartyLine[]) => Wording | Promise<Wording>, named: object = {}, opening: object = {}) =>
-  changed<Record<'debitRows' | 'creditRows', PartyLine[]>>(async (data, { args }, db, at) => {
-    const began = bringsDown(at) ? '' : args.from || '' // the day of lines without one of their own
+  changed<Record<'debitRows' | 'creditRows', PartyLine[]>>(async (data, { args }, db, { profile }) => {
+    const bareDay = profile === 'second' ? '' : args.from || '' // for lines without a day of their own
     const lines = async (rows: PartyLine[]) => {
       const wording = await wordingOf(
         db,
@@ -334,7 +334,7 @@ const worded = (wordingOf: (db: Database, rows: readonly PartyLine[]) => Wording
       const isResult = ({ details }: PartyLine) => details === 'Profit Transfer' || details === 'Loss Transfer'
       // Last year's profit or loss comes last, on the page too: that puts entries without a time of their own below all others.
       const [others, results] = [own.filter(row => !isResult(row)), own.filter(isResult)]
-      return dated([...others, ...results.map(({ sort_date, source, ...row }) => row)] as Lines['debitRows'], began)
+      return dated([...others, ...results.map(({ sort_date, source, ...row }) => row)] as Lines['debitRows'], bareDay)
     }
     return { ...data, ...named, debitRows: await lines(data.debitRows), creditRows: await lines(data.creditRows) }
   })
