@@ -102,7 +102,7 @@ export const eway = {
   'save-einvoice-details': aside<Accepted, { invoiceId: number; irn: string; ack_no: string; ack_date: string; pdf: string; qr: string }>(
     'saveEinvoiceDetails',
     {
-      done: whole.done,
+      done: both,
       answer: () => ({ success: true }),
       otherwise: refused,
     },
