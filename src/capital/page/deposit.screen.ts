@@ -152,6 +152,7 @@ const page = voucherPage<SavedDeposit, Deposit>({
         ? { title: 'Cannot Update', text: taken('Update'), hint: "Withdrawal taken — can't change" }
         : { title: 'Cannot Delete', text: taken('Delete'), hint: "Withdrawal taken — can't delete" }
       : undefined,
+  keepsEditing: true,
   load: () => must('getDeposits'),
   read: async id => (await must('getDeposits')).find(row => row.id === id) ?? null,
   async save(deposit) {

@@ -190,6 +190,7 @@ const page = voucherPage<SavedDepositWithdrawal, DepositWithdrawal>({
     ],
     record: ({ id }) => `deposit-withdrawal:${id}`,
   },
+  keepsEditing: true,
   load: () => must('getDepositWithdrawals'),
   read: id => must('getDepositWithdrawalById', id),
   save: withdrawal => saveEntry('depositWithdrawal', withdrawal, select('deposit_id').selectedOptions[0]?.text ?? ''),

@@ -235,6 +235,7 @@ const page = voucherPage<SavedWithdrawal, Withdrawal>({
     ],
     record: ({ id }) => `withdrawal:${id}`,
   },
+  keepsEditing: true,
   load: () => must('getWithdrawals'),
   read: id => must('getWithdrawalById', id),
   save: withdrawal => saveEntry('withdrawal', withdrawal, withdrawal.owner_name),
