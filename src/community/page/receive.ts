@@ -61,7 +61,10 @@ export async function updateEntry(opened: Opened, direction: Direction, id: numb
   const filled = await fill(opened, given, true)
   if (!filled) return
   if (filled.isCertain) {
-    void ui.toast(`Updating this ${bill.side.words.title} entry with your supplier's changes…`, 'info')
+    // Each save begins by removing notes. A later entry on this page isn't from the partner.
+    bill.beforeSave.on(
+      () => void (bill.now.origins.sharedBill && ui.toast(`Updating this ${bill.side.words.title} entry with your supplier's changes…`, 'info')),
+    )
     return saveAlone(opened, filled.split)
   }
   if (filled.isWhole) void showCard(given, { label: filled.isReady ? 'Ready to save' : 'Review the update before saving', says: filled.says })
