@@ -109,7 +109,7 @@ export function party(data: InvoiceData, meta: PrintMeta, words: Words): Markup 
   const { roll_no, father_name, class_name, gst_num, state_name, state_code } = data.customer
   return html`<div><div><b>${words.party}:</b> <span class="party">${name}</span></div>
 ${billsFees(meta.org) && [roll_no && html`<div>Roll No: ${roll_no}</div>`, father_name && html`<div>Father: ${father_name}</div>`, class_name && html`<div>Class: ${class_name}</div>`]}
-<div>Phone: ${phone}</div><div>${addr}</div><div>${showsGst(data, meta) && html`GST: ${gst_num} &nbsp; `}State: ${state_name}${state_code !== undefined && ` (${state_code})`}</div></div>`
+<div>Phone: ${phone}</div><div>${addr}</div><div>${showsGst(data, meta) && html`GST: ${gst_num} &nbsp; `}State: ${state_name}${!returnTypes.has(data.docType) && html` (${state_code})`}</div></div>`
 }
 
 /** Returns where the goods go, and the vehicle and driver that bring them. */
