@@ -265,6 +265,7 @@ export async function reviewBill({ bill, enterParty, enterOrBuyProduct }: Opened
   form.addEventListener('submit', event => {
     event.preventDefault()
     isFilled = true
+    Object.assign(the<HTMLButtonElement>('.btn-primary', modal), { disabled: true, textContent: 'Filling…' })
     closeModal(modal)
   })
   const removeKeys = keepsAlt(modal)
