@@ -84,7 +84,7 @@ export interface CreditorSettlement extends Partial<Received>, Entered, PartyNam
   type: 'purchase' | 'expense' | 'provision'
   mode: 'cash' | 'bank'
   amount: number
-  payments: { acc_id: number; per_id: number; amount: number }[]
+  payments: { acc_id: number; per_id?: number; amount: number }[]
   discounts?: { acc_id: number; amount: number }[]
   group_id: number | null
 }

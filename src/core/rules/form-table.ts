@@ -2616,7 +2616,7 @@ export const records: Record<string, string> = {
   CreditorPayment: 'exp_id number, per_id number, cus_id number, in_credit number, discount? number, group_id number?, in_cash number, in_bank number, entry_date day, org_bank_id number, bank_ref_no? text?, remarks? text?, party_name? text',
   CreditorSettlement: 'cus_id_par number, type text, mode text, amount number, payments [CreditorSettlement.payments], discounts? [CreditorSettlement.discounts], group_id number?, in_cash? number, in_bank? number, entry_date day, org_bank_id number, bank_ref_no? text?, remarks? text?, party_name? text',
   'CreditorSettlement.discounts': 'acc_id number, amount number',
-  'CreditorSettlement.payments': 'acc_id number, per_id number, amount number',
+  'CreditorSettlement.payments': 'acc_id number, per_id? number, amount number',
   CustomerCard: 'cus_phone text?, cus_address text?, gst_number text?, state? text?, roll_no text?, class_name text?, open? number, open_until? text',
   CustomerFacts: 'outstanding number, pending_bills number, unposted? number, last_sale CustomerFacts.last_sale?, last_visit day?',
   'CustomerFacts.last_sale': 'date day, amount number',

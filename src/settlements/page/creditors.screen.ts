@@ -72,12 +72,13 @@ function terms(type: CreditorSettlement['type'] | 'payable', pay: (payment: Cred
     },
     async payMany({ cus_id, payments, discounts, in_cash, in_bank, ...settlement }) {
       if (type === 'payable') return { success: false }
+      const head = isPurchase ? !settlement.group_id && { per_id: 0 } : { per_id: cus_id } // a corrected payment for purchases names none
       const { success, message } = await ask('saveCreditorFullSettlement', {
         cus_id_par: cus_id,
         type,
         ...settlement,
         ...(in_cash && in_bank && { in_cash, in_bank }),
-        payments: payments.map(payment => ({ ...payment, per_id: isPurchase ? 0 : cus_id })),
+        payments: payments.map(payment => ({ ...payment, ...head })),
         ...(isPurchase && { discounts }),
       })
       return { success, why: message }
