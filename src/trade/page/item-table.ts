@@ -51,7 +51,9 @@ export function showItemTable(bill: Bill) {
   function fillBox(box: HTMLInputElement, value: string) {
     const isHere = box === document.activeElement
     if (isHere && box.value !== box.defaultValue) return
-    box.defaultValue = box.value = value
+    const isTypedZero = value === '' && box.value !== '' && Number(box.value) === 0 // it stays: an emptied box shows that it counts as 0
+    if (!isTypedZero) box.value = value
+    box.defaultValue = box.value
     if (isHere) box.select()
   }
 
