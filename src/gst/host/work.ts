@@ -74,7 +74,7 @@ export const gstWork = ({ desktop }: Host, documents: Documents, ask: ReturnType
       const dir = await desktop.chooseFolder(title)
       if (!dir) return { canceled: true }
       const saved: string[] = []
-      for (const { name, text = '' } of files) {
+      for (const { name = '', text = '' } of files) {
         const own = fileName(basename(name.replaceAll('\\', '/')) || 'file.txt')
         await replaceFile(join(dir, own), write(text))
         saved.push(own)
