@@ -14,7 +14,7 @@ import type { Paper } from '../operations.ts'
 import { findProducts, findSupplier, linesToFill, type Review, shelfOf } from '../rules/review.ts'
 import type { ScannedBill } from '../rules/scans.ts'
 import { bytesOf, photographOf } from './paper.ts'
-import { reviewBill } from './scan-review.ts'
+import { reviewBill, type TickedHead } from './scan-review.ts'
 import { showScanning } from './scanning.ts'
 
 const LONGEST_SIDE = 2000
@@ -54,7 +54,7 @@ export async function scanBill(opened: Opened) {
 
   const isAsset = bill.now.salesType === 1
   const view = showScanning(url, fileBox.file()?.name)
-  let review: Review | undefined
+  let review: Review
   try {
     const reading = read(url)
     const shelf = isAsset ? undefined : Promise.resolve(bill.lookUp(() => bill.catalogue.products)).then(products => inPieces(shelfOf(products))) // while the service reads
@@ -71,8 +71,8 @@ export async function scanBill(opened: Opened) {
   } finally {
     await view.close()
   }
-  const filled = await reviewBill(opened, review)
-  if (filled) await fill(opened, review, filled)
+  const finish = await reviewBill(opened, review, head => fill(opened, review, head))
+  finish?.()
 }
 
 const linesOf = async ({ items }: ScannedBill, shelf: Parameters<typeof findProducts>[0] | undefined): Promise<Review['lines']> =>
@@ -82,9 +82,12 @@ const linesOf = async ({ items }: ScannedBill, shelf: Parameters<typeof findProd
 
 const among = <Row extends Party | Product>(rows: readonly Row[], wanted: Row | undefined) => wanted && rows.find(({ id }) => id === wanted.id)
 
-/** Puts the checked bill onto the page. Number and date are undefined when the user has unticked them, and then stay as they are on the page. */
-async function fill({ bill }: Opened, review: Review, { number, date }: { number?: string; date?: string }) {
-  if (bill.isSaving || bill.isClosed) return ui.toast('Not filled', 'warning', 'The purchase is being saved.')
+/**
+ * Puts the checked bill onto the page. An unticked number or date stays as it is there. Returns a function that enters the date and tells the user: call it once
+ * the review has closed.
+ */
+async function fill({ bill }: Opened, review: Review, { number, date }: TickedHead): Promise<() => void> {
+  if (bill.isSaving || bill.isClosed) return () => ui.toast('Not filled', 'warning', 'The purchase is being saved.')
   let added = 0
   await fillBill(bill, kinds.scannedBill, {
     find: ({ customers }) => ({ party: among(customers, review.supplier), isWhole: true }),
@@ -99,11 +102,13 @@ async function fill({ bill }: Opened, review: Review, { number, date }: { number
       return { lines, changes: number === undefined ? {} : { number } }
     },
   })
-  if (date) typeDate(date)
-  const skipped = review.lines.filter(({ product }) => !product).length
-  const left = skipped > 0 && html` <b class="warn">${skipped} skipped</b> — add them manually.`
-  ui.toast('Filled from invoice', 'success', html`${added} item(s) added.${left} <br>Please check qty, price and totals before saving.`, 3000)
-  focusQuietly(the(bill.view.product))
+  return () => {
+    if (date) typeDate(date)
+    const skipped = review.lines.filter(({ product }) => !product).length
+    const left = skipped > 0 && html` <b class="warn">${skipped} skipped</b> — add them manually.`
+    ui.toast('Filled from invoice', 'success', html`${added} item(s) added.${left} <br>Please check qty, price and totals before saving.`, 3000)
+    focusQuietly(the(bill.view.product))
+  }
 }
 
 /** Enters the date as a user does, so that the page corrects an impossible one and says so. */

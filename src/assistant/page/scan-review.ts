@@ -94,11 +94,21 @@ function tickedText(modal: HTMLElement, id: string) {
   return () => (tick.checked && box.value.trim() !== '' ? box.value.trim() : undefined)
 }
 
+/** The bill's number and date, each undefined when the user has unticked it. */
+export interface TickedHead {
+  number?: string
+  date?: string
+}
+
 /**
- * Lets the user check what was read from a bill, and writes the corrections into `review`. Returns the bill's `number` and `date`, each undefined if it was
- * unticked. Returns undefined when the user cancels.
+ * Lets the user check what was read from a bill, and writes the corrections into `review`. `fill` must then fill the purchase; the review closes after that.
+ * Returns what `fill` has returned; undefined when the user cancels.
  */
-export async function reviewBill({ bill, enterParty, enterOrBuyProduct }: Opened, review: Review) {
+export async function reviewBill<Filled>(
+  { bill, enterParty, enterOrBuyProduct }: Opened,
+  review: Review,
+  fill: (head: TickedHead) => Promise<Filled>,
+): Promise<Filled | undefined> {
   const { data, lines, isAsset } = review
   const paper = fileBox.value()
   const isPicture = /^data:image/i.test(paper)
@@ -261,12 +271,17 @@ export async function reviewBill({ bill, enterParty, enterOrBuyProduct }: Opened
   showSupplier()
   for (const place of rows.keys()) showLine(place)
   the('.scan-thumb', modal).addEventListener('click', () => void apart(() => fileBox.preview('view=FitH'))) // with the viewer's own buttons: small print is enlarged
-  let isFilled = false
-  form.addEventListener('submit', event => {
+  let filled: Filled | undefined
+  form.addEventListener('submit', async event => {
     event.preventDefault()
-    isFilled = true
     Object.assign(the<HTMLButtonElement>('.btn-primary', modal), { disabled: true, textContent: 'Filling…' })
-    closeModal(modal)
+    form.inert = true
+    try {
+      filled = await fill({ number: number(), date: date() })
+      closeModal(modal)
+    } finally {
+      form.inert = false // after a failure, the user closes the review
+    }
   })
   const removeKeys = keepsAlt(modal)
   const closed = openModal(modal)
@@ -277,7 +292,6 @@ export async function reviewBill({ bill, enterParty, enterOrBuyProduct }: Opened
   }
   await closed
   removeKeys()
-  const filled = isFilled ? { number: number(), date: date() } : undefined
   modal.remove()
   return filled
 }
