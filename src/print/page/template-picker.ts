@@ -47,7 +47,7 @@ export async function chooseInvoiceTemplate(): Promise<void> {
       the<HTMLButtonElement>('.swal2-cancel', popup).disabled = false // the user may go on meanwhile
       const { success } = await ask('saveTemplateSetting', chosen)
       save.textContent = 'Save'
-      if (success) ui.toast(`✓ Invoice template changed to ${templateOf(chosen).name}`)
+      if (success) ui.toast(`Invoice template changed to ${templateOf(chosen).name}`)
       else ui.toast('Could not save the template. Please try again.', 'error')
       return success
     },
