@@ -297,7 +297,7 @@ choose('partners', true)
 
 async function readProfile() {
   try {
-    const { opt_in, org_name, gstin, phone } = await must('communitySync')
+    const { opt_in, org_name, gstin, phone } = await ui.busy('One moment…', () => must('communitySync'))
     optIn.checked = opt_in === 1
     showOptIn()
     the('#profileLine').textContent = org_name ? [`You: ${org_name}`, gstin, phone].filter(Boolean).join(' · ') : ''
