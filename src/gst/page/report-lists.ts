@@ -183,6 +183,8 @@ function seriesEntries(series: readonly DocIssuedSeries[]): Entry<DocIssuedSerie
   return [...series, ...(series.length > 1 ? [new Line<DocIssuedSeries>('sum', 'Total', () => sums)] : [])]
 }
 const head = <Row>(text: string, depth = 0) => new Line<Row>('head', text, undefined, depth)
+/** An empty row between two parts of a sheet. */
+const gap = new Line('sum', '')
 /** The columns' names once more, above a second list in the same table. At depth 2 a line isn't indented: each name stands above its column. */
 const seriesHeads = new Line<DocIssuedSeries>('head', 'SL No From', () => Object.fromEntries(seriesColumns.slice(1).map(({ name, head }) => [name, head])), 2)
 
@@ -247,7 +249,7 @@ export const sheetLists = {
         number: false,
         async read(ask) {
           const issued = await ask('sheet3')
-          return [head('Documents Issued'), ...seriesEntries(issuedRows(issued)), head('Sales Return'), seriesHeads, issued.salesReturn]
+          return [head('Documents Issued'), ...seriesEntries(issuedRows(issued)), gap, head('Sales Return'), seriesHeads, issued.salesReturn]
         },
       }),
   },
@@ -259,12 +261,13 @@ export const sheetLists = {
         number: false,
         async read(ask) {
           const [sales, returns] = await Promise.all([ask('hsnSummary'), ask('salesReturnHsn')])
-          return hsnBlocks(sales.rows, returns.rows).flatMap(({ title, sections }) => [
+          return hsnBlocks(sales.rows, returns.rows).flatMap(({ title, sections }, place) => [
             head<HsnReportRow>(title),
             ...sections.flatMap(({ title, rows, totals }) => [
               head<HsnReportRow>(title, 1),
               ...rows,
               new Line<HsnReportRow>('sum', `${title} Total`, () => hsnSums(totals), 1),
+              ...(place < 2 ? [gap] : []), // the last block stands alone
             ]),
           ])
         },
