@@ -233,10 +233,13 @@ export interface SavedWarrantyReturn {
 
 const unsaved = { done: ({ success }: ApiReply) => success === true, otherwise: refusedOrLost }
 const saves = { ...unsaved, answer: (reply: ApiReply): ReturnSaved => ({ ...reply, success: true }) }
-const billed = { done: unrefused, otherwise: null }
+/** Returns what is asked of the server: a bill's id alone asks for that bill. */
+const asked = <Which extends object>(which: Which | number) => (typeof which === 'number' ? { invoiceId: which, customerId: 0 } : which)
+const billed = { done: unrefused, send: asked<WhichBills>, otherwise: null }
 /** Some servers send an empty return for a bill that has none: the answer is null then. */
 const saved = {
   done: unrefused,
+  send: asked<WhichReturn>,
   answer({ data }: TellsReturn<object>): SavedReturn | null {
     const mas = data ? [data.mas].flat() : []
     return data && mas.length > 0 ? { ...data, mas } : null
@@ -252,8 +255,8 @@ export const returns = {
 
   /** Lists all sales bills. Booking looks through this list, too. */
   getInvoiceList: read<ReturnableBill[], void, { data: (ReturnableBill & { inv_date: Day; del_flag: number })[] }>('getInvoiceList_desk', { otherwise: [] }),
-  getInvoiceForSalesReturn: read<ForReturn | null, WhichBills, { data: ForReturn<BookedLine> | null }>('getInvoiceForSalesReturn_desk', billed),
-  getExistingSalesReturn: read<SavedReturn | null, WhichReturn, TellsReturn<OfSales>>('getExistingSalesReturn_desk', saved),
+  getInvoiceForSalesReturn: read<ForReturn | null, WhichBills | number, { data: ForReturn<BookedLine> | null }>('getInvoiceForSalesReturn_desk', billed),
+  getExistingSalesReturn: read<SavedReturn | null, WhichReturn | number, TellsReturn<OfSales>>('getExistingSalesReturn_desk', saved),
   saveSalesReturnMasSub: write<ReturnSaved, ReturnRecord, TellsSaved<OfSales>>('saveSalesReturn_desk', {
     ...saves,
     send: data => ({ data }),
@@ -262,8 +265,8 @@ export const returns = {
   getAllSalesReturns: read<ReturnRow[], void, TellsReturns<OfSales>>('getAllSalesReturns_desk', { done: unrefused, otherwise: [] }),
 
   getpurInvoiceList: read<ReturnableBill[], void, { data: (ReturnableBill & { cus_name: string })[] }>('getPurchaseInvoiceList', { otherwise: [] }),
-  getInvoiceForpurchaseReturn: read<ForReturn | null, WhichBills, { data: ForReturn<BookedLine> | null }>('getInvoiceForPurchaseReturn', billed),
-  getExistingpurchaseReturn: read<SavedReturn | null, WhichReturn, TellsReturn<OfPurchases>>('getExistingPurchaseReturn', saved),
+  getInvoiceForpurchaseReturn: read<ForReturn | null, WhichBills | number, { data: ForReturn<BookedLine> | null }>('getInvoiceForPurchaseReturn', billed),
+  getExistingpurchaseReturn: read<SavedReturn | null, WhichReturn | number, TellsReturn<OfPurchases>>('getExistingPurchaseReturn', saved),
   savepurchaseReturnMasSub: write<ReturnSaved, ReturnRecord, TellsSaved<OfPurchases>>('savePurchaseReturnMasSub', saves),
   savepurchaseReturnAcc: write<Accepted, RefundRecord>('savePurchaseReturnAcc', { ...unsaved, answer: accepted }),
   getAllPurchaseReturns: read<ReturnRow[], void, TellsReturns<OfPurchases>>('getAllPurchaseReturns_desk', { otherwise: [] }),

@@ -316,8 +316,8 @@ export interface Endpoints {
   getEmployees: Args<'getEmployees_master'>
   getEmployees_desk: Args<'getEmployees'>
   getEwayData: { invoiceId: Args<'get-eway-company'> } | { invoiceId: Args<'generate-eway-json'> }
-  getExistingPurchaseReturn: Args<'getExistingpurchaseReturn'>
-  getExistingSalesReturn_desk: Args<'getExistingSalesReturn'>
+  getExistingPurchaseReturn: Unknown
+  getExistingSalesReturn_desk: Unknown
   getExpenseById_desk: { id: Args<'getExpenseById'> }
   getExpenseFullSettlementGroupData_desk: Args<'getExpenseFullSettlementGroupData'>
   getExpenseImportList_desk: Args<'getExpenseImportList'>
@@ -360,8 +360,8 @@ export interface Endpoints {
   getInvestors_desk: Args<'getInvestors'>
   getInvoiceById_desk: Args<'getInvoiceById'>
   getInvoiceById_edu_desk: Args<'getInvoiceById_edu'>
-  getInvoiceForPurchaseReturn: Args<'getInvoiceForpurchaseReturn'>
-  getInvoiceForSalesReturn_desk: Args<'getInvoiceForSalesReturn'>
+  getInvoiceForPurchaseReturn: Unknown
+  getInvoiceForSalesReturn_desk: Unknown
   getInvoiceForWarrantyReturn_desk: Args<'getInvoiceForWarrantyReturn'>
   getInvoiceList_desk: Args<'getInvoiceList'>
   getInvoiceProducts_desk: { invoiceId: Args<'getInvoiceProducts'> }
