@@ -8,8 +8,8 @@ const beginning = 'products:first'
 /** How many products a list shows before the user scrolls. */
 const rows = 100
 
-/** Returns the first 100 products of this PC's last copy, without pictures; none when there is no copy yet. */
-export const firstProducts = async () => ((await ask('get-cached-data', beginning)) ?? []) as Product[]
+/** Returns the first 100 products of this PC's last copy, without pictures; none when there is no copy yet, or when it is damaged. */
+export const firstProducts = async () => ((await ask('get-cached-data', beginning).catch(() => null)) ?? []) as Product[]
 
 function keepFirst(products: Product[]) {
   const data = products.slice(0, rows).map(product => ({ ...product, prod_img: null })) // pictures are large, and no list shows them
