@@ -1,9 +1,9 @@
 // Packs what the host answers for its way to a page. The browser's pipe is slow for large texts, and breaks at some 100 MB: those are compressed, and the
 // page unpacks them.
 import { promisify } from 'node:util'
-import { gzip, type ZlibOptions } from 'node:zlib'
+import { gunzip, gzip, type ZlibOptions } from 'node:zlib'
 import type { Outcome } from '../rules/operations.ts'
-import { packed } from '../rules/travel.ts'
+import { packed, unpacked } from '../rules/travel.ts'
 
 const LARGE = 20_000
 const squeeze = promisify<string, ZlibOptions, Buffer>(gzip)
@@ -17,6 +17,9 @@ export class Parcel {
 
 /** Packs and compresses an answer, to be sent to a page or kept on this PC as it is. */
 export const parcelOf = async (answer: unknown) => new Parcel(await squeezed(packed({ answer })))
+
+/** Returns the answer that is packed in a parcel. Throws when its bytes are damaged. */
+export const contentOf = async ({ bytes }: Parcel) => unpacked(String(await promisify(gunzip)(bytes))).answer
 
 /** Packs an outcome for its way to the page: a small one as text, a large one compressed. */
 export async function parcel(outcome: Outcome): Promise<string | Buffer> {
