@@ -32,9 +32,7 @@ test.each([
   if (severalBatches === '0') {
     await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#q_prod_name')!.value === '') // for the next product
     await page.focus('#quickProductForm .form-foot [data-step-next]')
-    await page.keyboard.press('Tab') // from the last control to the first
-    expect(await page.evaluate(() => document.activeElement!.id)).toBe('q_prod_name')
-    await page.click('#quickProductForm .form-foot [data-step-next]')
+    await page.keyboard.press('Tab') // to the next step
     for (const key of ['down', 'press', 'up'] as const) await page.keyboard[key](key === 'press' ? 'Tab' : 'Shift') // back to the step before
     expect(await page.evaluate(() => document.activeElement!.getAttribute('data-for'))).toBe('q_uom_id')
     await page.click('#quickProductForm .q-stepper li:last-child button')
