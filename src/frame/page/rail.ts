@@ -13,7 +13,7 @@ function moving() {
   const popup = topModal()
   return html`<h2>Moving</h2>${[
     ['Next / Prev Field', 'Tab / Shift+Tab'],
-    ['Navigate List / Grid', '↑ ↓'],
+    [document.body.dataset.moves ?? 'Navigate List / Grid', '↑ ↓'],
     ['Select / Activate', 'Enter'],
     ...(!popup || popup.querySelector('[data-bs-dismiss]') ? [['Close', 'Esc']] : []), // some pop-ups can't be closed
   ].map(([label, key]) => html`<div class="sc-row moving"><span>${label}</span><b>${key}</b></div>`)}`
