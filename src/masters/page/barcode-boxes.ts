@@ -154,10 +154,7 @@ export function barcodePart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line'>, 
     },
     /** Returns the barcode on labels that were printed before the batch was saved; empty without any. The saved batch may have got another one. */
     codeOnLabels: () => codeOnLabels,
-    /**
-     * Returns the barcode to send. An automatic one is sent only for a saved batch, because some servers give barcodes only to new batches. Those get theirs
-     * from the server, so that two users never get the same.
-     */
-    toSave: () => ({ barcode_type: chosen(), barcode: (isPreview && !isSaved) || box('barcode').value === fetching ? '' : box('barcode').value.trim() }),
+    /** Returns the barcode to send. For a new batch with an automatic one the server may give another: two users can have the same on their screens. */
+    toSave: () => ({ barcode_type: chosen(), barcode: box('barcode').value === fetching ? '' : box('barcode').value.trim() }),
   }
 }
