@@ -233,8 +233,8 @@ export interface SavedWarrantyReturn {
 
 const unsaved = { done: ({ success }: ApiReply) => success === true, otherwise: refusedOrLost }
 const saves = { ...unsaved, answer: (reply: ApiReply): ReturnSaved => ({ ...reply, success: true }) }
-/** Returns what is asked of the server: a bill's id alone asks for that bill. */
-const asked = <Which extends object>(which: Which | number) => (typeof which === 'number' ? { invoiceId: which, customerId: 0 } : which)
+/** Returns what is asked of the server: a bill's id alone asks for that bill. Some pages send the id as a text. */
+const asked = <Which extends object>(which: Which | number) => (typeof which === 'object' ? which : { invoiceId: Number(which), customerId: 0 })
 const billed = { done: unrefused, send: asked<WhichBills>, otherwise: null }
 /** Some servers send an empty return for a bill that has none: the answer is null then. */
 const saved = {

@@ -59,7 +59,7 @@ test('a receipt finds its customer by the bill; a bill has one return, which gro
   const nextYear = { per_id: party, isCustomer: 1, categ: 0, from: '2027-04-01', to: '2028-03-31' }
   expect(await ask('getParticularTransactionslnewcus', nextYear)).toMatchObject({ debitRows: [], creditRows: [], opening: 500 })
 
-  const { saved, items } = await ask('getInvoiceForSalesReturn', bill)
+  const { saved, items } = await ask('getInvoiceForSalesReturn', String(bill))
   expect([saved.sub[0].qty, items[0].returned_qty]).toEqual([2, 2])
   expect([await back(5), await back(5), await back(5, saved.mas[0].id)]).toEqual([25, 25, 25])
   expect([(await db.query('SELECT id FROM sales_return_mas WHERE del_flag = 0')).length, await disagreements(db)]).toEqual([1, []])
