@@ -278,11 +278,12 @@ export async function reviewBill<Filled>(
     form.inert = true
     try {
       filled = await fill({ number: number(), date: date() })
-      closeModal(modal)
     } finally {
       form.inert = false // after a failure, the user closes the review
     }
+    closeModal(modal)
   })
+  modal.addEventListener('hide.bs.modal', event => form.inert && event.preventDefault()) // Esc would lose the date and the last note
   const removeKeys = keepsAlt(modal)
   const closed = openModal(modal)
   const open = review.supplier && review.supplierHow !== 'suggest' ? rows.find((_row, place) => !lines[place]!.product) : undefined
