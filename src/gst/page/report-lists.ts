@@ -267,7 +267,7 @@ export const sheetLists = {
               head<HsnReportRow>(title, 1),
               ...rows,
               new Line<HsnReportRow>('sum', `${title} Total`, () => hsnSums(totals), 1),
-              ...(place < 2 ? [gap] : []), // the last block stands alone
+              ...(place < 2 ? [gap] : []), // the last block has none
             ]),
           ])
         },
