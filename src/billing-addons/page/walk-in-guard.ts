@@ -84,17 +84,29 @@ export function guardWalkIn(bill: SaleBill, payment: PaymentPopup, enterParty: E
     }
   }
 
-  payment.whenOverpaid(async ({ id }, extra) => {
+  /** Returns the customer to whom the bill has moved; undefined when it stays as it is. `id`: of the saved bill, 0 when there is none. */
+  async function move(id: number, extra: number, select: (party: Party) => unknown = party => bill.setParty(party, { keepsLines: true })) {
     const party = await target(extra)
     if (!party) return
-    const { success, message } = await ui.busy('Saving…', () => ask('reassignWalkinInvoice', { inv_id: id, new_cus_id: party.id }))
-    if (!success) {
-      await ui.alert('Could not move the bill', message || 'Please try again.', 'error')
-      return
+    if (id) {
+      const { success, message } = await ui.busy('Saving…', () => ask('reassignWalkinInvoice', { inv_id: id, new_cus_id: party.id }))
+      if (!success) {
+        await ui.alert('Could not move the bill', message || 'Please try again.', 'error')
+        return
+      }
     }
-    await bill.setParty(party, { keepsLines: true }) // what is saved stays as it is
+    await select(party) // what is saved stays as it is
     bill.change({ found: '' }) // the saved bill was changed here, not on another PC
     return party
+  }
+
+  payment.whenOverpaid(({ id }, extra) => move(id, extra))
+  publish({
+    WalkinAdvanceGuard: {
+      WALKIN_ID: walkIn,
+      /** For add-ons of other makers. Returns true when the bill now belongs to a real customer. */
+      resolve: async ({ extra, invId, selectCustomer }: { extra: number; invId?: number | string; selectCustomer?: (party: Party) => unknown }) =>
+        (await move(Number(invId) || 0, Number(extra), selectCustomer)) !== undefined,
+    },
   })
-  publish({ WalkinAdvanceGuard: { WALKIN_ID: walkIn } })
 }
