@@ -80,7 +80,7 @@ export function nilStep<Own extends { nil?: NilFound }>(
       const { label, isNilConfirmed } = now
       const { nil } = now.own
       const more = nil && page.beside.table(now)
-      const next = isNilConfirmed ? 'go on to the next step.' : 'let Nivra look for entries of the period, then confirm.'
+      const next = isNilConfirmed ? 'go on to the next step.' : nil ? 'confirm it with the tick.' : 'let Nivra look for entries of the period, then confirm.'
       const ahead = isNilConfirmed ? 'next' : !nil || nil.is === 'unknown' ? 'act' : 'none'
       if (!nil) return { head: `Was there nothing in ${label}?`, says: 'A Nil return says that there was nothing to report.', next, ahead }
       if (nil.is === 'wrong') return { head: `${label} is no Nil return`, look: 'bad', says: nil.says, more, next: 'switch to Regular at the top.', ahead }
