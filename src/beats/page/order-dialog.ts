@@ -53,6 +53,7 @@ function fitTotals(note: string) {
   for (const box of document.querySelectorAll<HTMLElement>('#fieldOrder .bill-notes > :is(.off, .why)')) box.hidden = true
   const names = { '[for=specialNote]': 'Order note', '.rounds > span': 'Round Off', '.grand > span': 'Order Total' }
   for (const [label, name] of Object.entries(names)) the(`#fieldOrder ${label}`).textContent = name
+  the('#billTotals').prepend(the('#billTotals .less')) // the discount, then what is left
   Object.assign(the('#specialNote'), { placeholder: 'Delivery instructions, scheme, etc.', maxLength: 2000 })
   the('#amountInWords').insertAdjacentHTML('beforebegin', html`<p class="muted">${note}</p>`.text)
 }
