@@ -6,7 +6,7 @@ import { statements } from '../../server/statements.ts'
 import { addDays } from '../../toolkit/rules/calendar.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
-import { headLines, shownDate } from './ledgers.ts'
+import { formatDateLocal, headLines, partsForOthers, shownDate } from './ledgers.ts'
 
 const spanOf = ({ from, to }: Request) => ({ from: String(from || '0000-01-01'), to: String(to || '9999-12-31') })
 
@@ -104,8 +104,8 @@ export const more: Subsystem = {
         ),
       ),
     async getParticularTransactions({ per_id, ...period }, { db }) {
-      const { debit, credit } = await headLines(db, per_id || 0, spanOf(period))
-      const untimed = (rows: typeof debit) => rows.map(({ sort_date, ...row }) => ({ ...row, date: shownDate(sort_date) }))
+      const { debit, credit } = await headLines(db, per_id || 0, spanOf(period), partsForOthers)
+      const untimed = (rows: typeof debit) => rows.map(({ sort_date, ...row }) => ({ ...row, date: formatDateLocal(sort_date) }))
       return done({ debitRows: untimed(debit), creditRows: untimed(credit) })
     },
   },

@@ -262,7 +262,11 @@ test.skipIf(!inject('mariadb'))('a database of other programs opens with all its
       { topProducts: { labels: ['Steel Plate'], values: [22] }, expenseTrend: { labels: ['Wed 10-Jun', 'Tue 05-May', 'Thu 30-Apr'] } },
     ],
     ['getCustomerLedger', { cus_id: 1, ...year }, { creditRows: [{ particulars: 'By Cash Received', amount: 342 }, { ref: 'RP/26-27/3' }], creditTotal: 378 }],
-    ['getParticularTransactions', { per_id: 13, ...year }, { debitRows: [{ particulars: 'To Sales', amount: 200 }], creditRows: [{ amount: 1000 }] }],
+    [
+      'getParticularTransactions',
+      { per_id: 13, ...year },
+      { debitRows: [{ date: expect.stringMatching(/^\d\d-\w+-2026$/), particulars: 'To Sales', amount: 200 }], creditRows: [{ amount: 1000 }] },
+    ],
     ['getSalesReport', { fromDate: year.from, toDate: year.to }, [{ gst_group: 'Scrap Plate', total_qty: 7, total_amount: 690 }]],
   ]
   for (const [name, args, answer] of answers) expect({ [name]: await ask(name, args) }).toMatchObject({ [name]: answer })
