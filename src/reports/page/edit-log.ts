@@ -62,8 +62,8 @@ export function editLog(leave: (to: 'trail' | 'screen') => unknown) {
     empty: 'No versions recorded for this record yet. Changes are recorded from now on.',
     notRead: 'Unable to load edit log',
   })
-  document.querySelector('#logView [data-file=pdf] .key')?.remove() // here the key compares versions
   const differences = versionDifferences(about)
+  for (const key of document.querySelectorAll(':is(#logView, #diffView) [data-file=pdf] .key')) key.remove() // Alt+D compares versions
   const compare = (older: number, newer: number) => {
     if (!versions[newer]) return
     turn('diff')
@@ -142,6 +142,7 @@ export function editLog(leave: (to: 'trail' | 'screen') => unknown) {
         else if (version) withPrevious(version)
       },
     },
+    { key: 'Alt+D', keeps: /^Alt\+D$/, when: inDiff, act() {} }, // pressed once more, it makes no PDF
   ])
   return { open, isOpen: () => view !== 'trail' }
 }
