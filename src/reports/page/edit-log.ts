@@ -60,7 +60,7 @@ export function editLog(leave: (to: 'trail' | 'screen') => unknown) {
     record: keyOf,
     grows: true,
     empty: 'No versions recorded for this record yet. Changes are recorded from now on.',
-    notRead: 'Unable to load edit log',
+    notRead: '', // the server's reason is enough
   })
   const differences = versionDifferences(about)
   for (const key of document.querySelectorAll(':is(#logView, #diffView) [data-file=pdf] .key')) key.remove() // Alt+D compares versions
@@ -96,7 +96,7 @@ export function editLog(leave: (to: 'trail' | 'screen') => unknown) {
           throw error
         }),
     answer => {
-      if (answer instanceof Unanswered) return log.showUnread(answer.message)
+      if (answer instanceof Unanswered) return log.showUnread(answer.message || 'Unable to load edit log')
       versions = answer.versions ?? []
       for (const title of document.querySelectorAll('[data-title]')) title.textContent = answer.title
       log.show(versions.toReversed(), { anew: true })
