@@ -84,7 +84,7 @@ const sheets = sheetImport<EmployeeLine>({
     }
   },
   async save(lines) {
-    const rows = lines.map(({ employee }) => ({ ...employee, error: '' })) // clouds know these rows with their faults
+    const rows = lines.map(({ employee }) => ({ ...employee, error: '' })) // other makers' clouds expect this field
     const { success, message } = await ui.busy('Please wait...', () => ask('bulkInsertEmployees', rows))
     return success ? undefined : { title: 'Not saved', text: message || 'Nothing of the workbook was taken.' }
   },
