@@ -496,6 +496,7 @@ export interface Endpoints {
   getStockProductDetail: Args<'productMoves'>
   getStockReportNew_desk: { from: Args<'getStockReportNew'>['from']; to: Args<'getStockReportNew'>['to']; loc: Args<'getStockReportNew'>['loc'] }
   getStockReport_desk: Args<'getStockReport'>
+  getStockRowsByDate_desk: Unknown
   getStockTransferById_desk: { id: Args<'getStockTransferById'> }
   getStockTransferEwayData_desk: { id: Args<'get-stock-transfer-eway-data'>['stkTransId'] }
   getStockTransferProducts_desk: Args<'getStockTransferProducts'>
@@ -866,6 +867,7 @@ export interface Endpoints {
   updateReserveFundTrans_desk: Args<'updateReserveFundTrans'>
   updateStickyNote_desk: { data: Args<'updateStickyNote'> }
   updateStickyTaskStatus_desk: Args<'updateStickyTaskStatus'>
+  updateStockAmount_desk: { data: Args<'updateStockAmount'> }
   updateStockTransferVehicle_desk: Args<'update-stock-transfer-vehicle'>
   updateWithdrawal_desk: { data: Args<'updateWithdrawal'> }
   updatepurchaseAccDet_desk: { data: Args<'updatepurchaseAccDet'> }

@@ -10,12 +10,12 @@ import type { Split } from '../books/money.ts'
 import { nextNumber } from '../books/numbers.ts'
 import { bearsTax, unitCost } from '../books/purchase-cost.ts'
 import { billSettledBy } from '../books/settled-by.ts'
-import { bookStock, piecesThen, stockMoves, unbookStock } from '../books/stock.ts'
+import { bookStock, endOf, piecesThen, stockMoves, unbookStock } from '../books/stock.ts'
 import { student, walkIn } from '../masters/rules/party.ts'
 import { stockRows } from '../purchase/rules/stock-rows.ts'
 import { financialYear, startYear, today } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
-import { done, isSettled, type Request, type Subsystem } from './answers.ts'
+import { done, isSettled, type Request, refuse, type Subsystem } from './answers.ts'
 import { onTheWay } from './eway.ts'
 import { ownFields, withBatch } from './products.ts'
 import { bookedTaxes } from './reports.ts'
@@ -194,6 +194,16 @@ export const purchase: Subsystem = {
       await unbookStock(db, 'purchase', 'doc = ? AND prod_id = ?', pur_id, Number(prod_id))
       return done()
     },
+    getStockRowsByDate_desk: async ({ date, prodId }, { db }) =>
+      done(
+        await db.query(
+          `SELECT id, doc AS pur_id, prod_id, qty, cost AS stock_amt, moment AS stock_date FROM ${stockMoves} m WHERE kind = 'purchase' AND prod_id = ? AND moment >= ? AND moment < ?`,
+          Number(prodId),
+          date,
+          endOf(date),
+        ),
+      ),
+    updateStockAmount_desk: async () => refuse('What goods have cost is worked out from their purchase'),
 
     getpurchaseAccMasByInvoice_desk: async ({ inv_id }, { db }) => done(asSent(await accountsOf(db, 'purchase', inv_id))),
     getpurAccMasById_desk: async ({ accMasId }, { db }) => done(asSent(await findAccounts(db, 'purchase', accMasId))),

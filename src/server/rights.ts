@@ -370,6 +370,8 @@ export const rights: Record<Exclude<Endpoint, `${HrRequest}_desk`>, Right> = {
   updateBlockMasAmount_desk: 'purchaseorder',
   saveStockRowpurchase_desk: 'purchaseorder',
   deleteStockRowpurchase_desk: 'purchaseorder',
+  getStockRowsByDate_desk: 'purchaseorder',
+  updateStockAmount_desk: 'purchaseorder',
   insertpurchaseAccMas_desk: 'purchaseorder',
   insertpurchaseAccDet_desk: 'purchaseorder',
   updatepurchaseAccMas_desk: 'purchaseorder',
