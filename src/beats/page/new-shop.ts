@@ -76,7 +76,7 @@ export function newShop(day: DayState): () => Promise<unknown> {
   })
   for (const [name, longest] of Object.entries({ cus_name: 225, cus_addr: 225, cus_city: 100, cus_email: 255 }))
     the<HTMLInputElement>(`#shop_${name}`).maxLength = longest
-  the('#shop_cus_phone').inputMode = 'numeric'
+  for (const name of ['phone', 'pin']) the(`#shop_cus_${name}`).inputMode = 'numeric'
   the('#shop_cus_pan').dataset.panGuard = ''
   publish({
     /** For add-ons of other makers that fill the form: sets the tax type by a GSTIN. */
