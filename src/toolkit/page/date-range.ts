@@ -1,5 +1,5 @@
 // Keeps a From date from being after its To date. The two boxes are found by their ids and names: `txFrom` and `txTo`, `from_date` and `to_date`. A To box
-// with `data-follows` moves along when From passes it.
+// with `data-follows` moves along when From passes it, and its form refuses an earlier date.
 import { type Day, isDay, nearest, slashedDay } from '../rules/calendar.ts'
 import { isDateBox, setLimit } from './date-picker.ts'
 import { enterValue } from './dom.ts'
@@ -65,8 +65,9 @@ function limit(box: HTMLInputElement, end: 'min' | 'max', other: string) {
   setLimit(box, end, day)
 }
 
-const limitFrom = ({ from, to }: Pair) => limit(from, 'max', 'follows' in to.dataset ? '' : to.value)
-const limitTo = ({ from, to }: Pair) => limit(to, 'min', from.value)
+const follows = ({ to }: Pair) => 'follows' in to.dataset
+const limitFrom = (pair: Pair) => limit(pair.from, 'max', follows(pair) ? '' : pair.to.value)
+const limitTo = (pair: Pair) => limit(pair.to, 'min', follows(pair) ? '' : pair.from.value)
 function limitBoth(pair: Pair) {
   limitFrom(pair)
   limitTo(pair)
@@ -80,9 +81,8 @@ function keepOrder(box: HTMLInputElement, pair: Pair) {
   const { from, to } = pair
   let refused = false
   if (from.value !== '' && to.value !== '' && from.value > to.value) {
-    if (box === from && 'follows' in to.dataset) {
-      enterValue(to, from.value)
-      limitBoth(pair)
+    if (follows(pair)) {
+      if (box === from) enterValue(to, from.value)
       return false
     }
     const [other, words] = box === from ? [to.value, 'From date cannot be after To date'] : [from.value, 'To date cannot be before From date']
@@ -105,7 +105,7 @@ const forPairs =
 
 /**
  * Prevents a From date after its To date, in pairs of boxes such as `from_date` and `to_date`. The box that the user leaves gets its former date again, with a
- * note. A To box with `data-follows` gets the From date instead. Every screen runs this already.
+ * note. A To box with `data-follows` gets the From date instead, and keeps an earlier date, which its form must refuse. Every screen runs this already.
  */
 export function installDateRange() {
   const leave = forPairs(keepOrder)

@@ -84,3 +84,15 @@ test('each calendar ends where the other box begins, within the limits of the pa
   for (let part = 0; part < 3; part++) await page.keyboard.press('Backspace').then(() => page.keyboard.press('ArrowRight'))
   expect(await limits()).toEqual(['2026-05-31', '', '', '', ''])
 })
+
+test('a To date that follows From keeps an earlier date, which its form refuses', async () => {
+  const { boxes, leave, type, said } = await openRange(
+    '<input type="date" id="from_date" value="2026-04-01"><input type="date" id="to_date" value="2026-04-01" data-follows>',
+  )
+  await type('#from_date', '10042026')
+  await leave()
+  expect(await boxes()).toEqual(['2026-04-10', '2026-04-10'])
+  await type('#to_date', '05042026')
+  await leave()
+  expect([await boxes(), await said()]).toEqual([['2026-04-10', '2026-04-05'], []])
+})
