@@ -12,6 +12,11 @@ await openTradePage(feeBill, {
   actions: html`<button type="button" class="btn btn-quiet" id="printInvoiceBtn" disabled>Print</button>`,
   start(bill) {
     the('#invoiceNo').tabIndex = 0 // Shift+Tab leads to it from the date
+    // Tab leads from the date past the student, with whom the cursor began.
+    const newStudent = the('#addQuickCustomerBtn')
+    newStudent.addEventListener('focus', ({ relatedTarget }) => {
+      if (newStudent.matches(':focus-visible') && relatedTarget === the('#invoiceDate')) the('#productSearch').focus()
+    })
     showAssetSwitch(bill as never, { goods: 'Revenue', assets: 'Capital', ofGoods: 'Revenue Sale', ofAssets: 'Capital Sale' })
     showPartSale(bill)
     offerEDocuments(bill)
