@@ -149,7 +149,7 @@ const barcodePlace = ({ barcode }: Pick<Product, 'barcode'>) =>
 /** Returns the columns of the Product Master's list, those that the company uses. */
 export const productColumns = ({ barcodes, gst, education, noSellingPrice }: ProductFacts): Column<Product>[] => [
   ...(barcodes ? [{ name: 'barcode', head: 'Barcode', show: barcodePlace, wide: true as const }] : []),
-  { name: 'prod_code', head: 'Code', show: ({ prod_code }) => ifAny(prod_code) },
+  { name: 'prod_code', head: 'Code', show: ({ prod_code }) => ifAny(prod_code), ...(!barcodes && { wide: true as const }) },
   { name: 'prod_name', head: 'Product', wide: true },
   ...(gst ? [{ name: 'hsn_code', head: 'HSN' }] : []),
   ...(education ? [] : [{ name: 'uom', head: 'UOM' }]),

@@ -25,8 +25,7 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
   const totalOf = (column: Column<Row>, sum: number) => column.total?.(sum) ?? (column.kind === 'amount' ? writesAmount(sum) : grouped(sum))
   const classes = new Map(shown.map(column => [column, classesOf(column)]))
   /** The column below which the rows say when their record was made. */
-  const created =
-    title && !ownCreated ? (columns.find(({ kind }) => kind === 'date') ?? columns.find(({ fileOnly, kind, show }) => !fileOnly && !kind && !show)) : undefined
+  const created = title && !ownCreated ? (columns.find(({ kind }) => kind === 'date') ?? columns.find(({ fileOnly, kind }) => !fileOnly && !kind)) : undefined
   /** The column that says who made a record. Below a party's name there is more room for that than below a day. */
   const makers = created?.kind === 'date' ? shown.find(({ party }) => party) : undefined
   /** How many columns there are before those of the list: the one for "#". */
