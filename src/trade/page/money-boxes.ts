@@ -51,8 +51,6 @@ export function moneyBoxes<W extends Way>(ids: Record<W, string>, before?: Marku
   /** The amount in a box, in whole paise. */
   const amount = (way: W) => roundMoney(Number(box(way).value) || 0)
   const isEmpty = () => names.every(way => box(way).value.trim() === '')
-  /** True when only the box for this way has an amount. */
-  const isAllBy = (way: W) => names.every(other => (amount(other) !== 0) === (other === way))
 
   return {
     names,
@@ -68,11 +66,8 @@ export function moneyBoxes<W extends Way>(ids: Record<W, string>, before?: Marku
     tick(chosen?: W) {
       for (const way of names) tick(way).checked = way === chosen
     },
-    /** Hides the ticks while the amounts say something else than they. */
-    showTicks: () =>
-      box(names[0]!)
-        .closest('.pay-ways')!
-        .classList.toggle('by-tick', isEmpty() || names.every(way => !tick(way).checked || isAllBy(way))),
+    /** Shows the ticks only while all boxes are empty. */
+    showTicks: () => box(names[0]!).closest('.pay-ways')!.classList.toggle('by-tick', isEmpty()),
     /** Lets keys and buttons work, once the markup is on the page. */
     placed({ isUsed, fill }: Used<W>) {
       const fillWhole = (way: W) => {
@@ -83,7 +78,7 @@ export function moneyBoxes<W extends Way>(ids: Record<W, string>, before?: Marku
       for (const way of names) {
         const { name, key } = ways[way]
         if (!key) continue
-        tick(way).addEventListener('click', () => (marks || !isEmpty()) && fillWhole(way))
+        if (marks) tick(way).addEventListener('click', () => fillWhole(way))
         the(`[data-pay-fill=${way}]`, the(`#${way}Way`)).addEventListener('click', () => fillWhole(way))
         const row: KeyRow = { key, layer: 'payment', when: isUsed, act: () => void fillWhole(way) }
         addKeys([row, { ...row, label: `All ${name}`, when: () => isUsed() && rendered(box(way)) }])
