@@ -1,6 +1,7 @@
 // While the company's Shop Server is away, the Sales page keeps its bills on this PC, and makes invoices of them once it is back.
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { salesPage } from '../../billing/page/sales-page.ts'
+import { ask } from '../../toolkit/page/ask.ts'
 import { atEnd } from '../../toolkit/page/lifetime.ts'
 import { followNotice, latestNotice } from '../../toolkit/page/notices.ts'
 import { publish } from '../../toolkit/page/publish.ts'
@@ -79,6 +80,9 @@ salesPage.on(({ bill, payment }) => {
   bill.whenChanged(draw)
   followNotice('shopServer', draw)
   followNotice('offlineOrders', draw)
+  // Elsewhere the cloud is asked once a minute. Here it must show without delay when the Shop Server is back.
+  const asking = setInterval(() => latestNotice('shopServer') && void ask('remoteState'), 20_000)
+  atEnd(() => clearInterval(asking))
 
   // Shows what was received beside the boxes for the payment.
   payment.whenChanged((_now, place) => {
