@@ -26,19 +26,24 @@ export function installLastPrices(bill: Bill, isOn: boolean) {
   let known: { id: number; prices: Prices } | undefined
   let asked: { id: number; answer: Promise<Prices> } | undefined
 
-  /** Reads a customer's last prices once. After a failure they are asked for again with the next line. */
+  /** Reads a customer's last prices once. After a failure he counts as having none, until those of another customer are asked for. */
   async function pricesOf(id: number) {
     if (known?.id === id) return known.prices
-    if (asked?.id !== id)
-      asked = { id, answer: must('getPartyLastPrices', { cus_id: id, exclude_bill_id: bill.now.savedId ?? 0 }).then(({ prices }) => prices) }
-    const { answer } = asked
-    try {
-      const prices = await answer
-      known = { id, prices }
-      return prices
-    } finally {
-      if (asked?.answer === answer) asked = undefined
+    if (asked?.id !== id) {
+      const read = must('getPartyLastPrices', { cus_id: id, exclude_bill_id: bill.now.savedId ?? 0 })
+      const failed = (error: unknown): Prices => {
+        console.error(error)
+        return {}
+      }
+      asked = { id, answer: read.then(({ prices }) => prices, failed) }
     }
+    const { answer } = asked
+    const prices = await answer
+    if (asked?.answer === answer) {
+      known = { id, prices }
+      asked = undefined
+    }
+    return prices
   }
 
   /** The GST rate of the line's product. In an estimate the line itself has none. */
@@ -67,10 +72,13 @@ export function installLastPrices(bill: Bill, isOn: boolean) {
   /** Reads the customer's last prices and gives them to the lines that wait for them. */
   async function settle() {
     const { party } = bill.now
-    if (!party || isWalkIn(party)) return
-    const prices = await pricesOf(party.id).catch(console.error)
+    if (!party || isWalkIn(party)) {
+      known = asked = undefined
+      return
+    }
+    const prices = await pricesOf(party.id)
     await new Promise(done => setTimeout(done)) // the lines take the prices of the customer's type first
-    if (!prices || bill.now.party !== party) return
+    if (bill.now.party !== party) return
     const lines = bill.now.lines.map(line => atOwn(line, own => (own.customerPrice?.awaits && hasGivenPrice(own) ? priced(own, prices) : own)))
     if (lines.every((line, place) => line === bill.now.lines[place])) return
     const before = bill.now.lines

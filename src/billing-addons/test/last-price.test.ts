@@ -64,7 +64,7 @@ test('the usual price of a line is also that of another type of customer', () =>
   expect([hasGivenPrice(forWholesaler), hasGivenPrice({ ...forWholesaler, discPercentage: 5 })]).toEqual([true, false])
 })
 
-test('a customer gets the last price that he paid, if its request failed with the next line; a price that is typed meanwhile stays', async () => {
+test('if the last prices can’t be read, they are asked for when the customer is chosen anew, not with each line; a price that is typed meanwhile stays', async () => {
   const till = await openTill('home')
   const { page, cloud, db, origin } = till
   const paid = { 8: 21, 3: 700, 7: 90 } // for the salt, the rice and the dal
@@ -79,7 +79,10 @@ test('a customer gets the last price that he paid, if its request failed with th
   await till.setCell(1, 'prod_price', 850)
   await till.add('Tata Salt', 1)
   expect(await price(2)).not.toBe('21.00')
-  cloud.behave()
+  expect(cloud.log.filter(({ endpoint }) => endpoint === 'getPartyLastPrices_desk')).toHaveLength(1)
+  cloud.misbehave('getPartyLastPrices_desk', 'slow', 1)
+  await till.party('Walk')
+  await till.party('Kaveri')
   await till.add('Chana Dal', 1)
   await expect.poll(() => price(3)).toBe('90.00')
   await page.keyboard.type('85') // the cursor was in this box before the price changed
