@@ -59,10 +59,11 @@ function footOf(section: Section, rows: readonly SectionRow[]) {
   const first = section.columns.findIndex(({ name }) => name in sums)
   const cell = (column: SectionColumn) =>
     html`<td class="amount ${isSpare(section, column) && 'spare'}">${column.name in sums && sumText(sums[column.name]!, column.kind === 'count')}</td>`
-  // Each spare column needs a cell of its own, which a narrow window can hide.
-  const spares = section.columns.slice(0, first).filter(column => isSpare(section, column))
-  const total = html`<td colspan="${first - spares.length}" class="total">${countedText('Total', count, section.counted?.word)}</td>`
-  return html`<tr>${total}${spares.map(cell)}${section.columns.slice(first).map(cell)}</tr>`
+  const label = countedText('Total', count, section.counted?.word)
+  const spares = section.columns.slice(0, first).filter(column => isSpare(section, column)).length
+  // A narrow window hides the spare columns: there another label stands, across fewer.
+  const total = html`<td colspan="${first}" class="total ${spares > 0 && 'spare'}">${label}</td>${spares > 0 && html`<td colspan="${first - spares}" class="total narrow">${label}</td>`}`
+  return html`<tr>${total}${section.columns.slice(first).map(cell)}</tr>`
 }
 
 /** Draws the whole page for one section of GSTR-1, and reads its rows. `screen`: the name of the section's page. */
