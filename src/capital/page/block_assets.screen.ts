@@ -42,6 +42,7 @@ const page = recordPage<SavedAsset, AssetRecord>({
   read: id => must('getBlockSubById', id),
   async save(asset, isNew) {
     const { success, message } = await ask(isNew ? 'insertBlockSub' : 'updateBlockSub', asset)
+    if (!success) page.openList() // the form keeps what was typed
     return success || (message ? `Operation failed: ${message}` : '')
   },
   saved(_asset, isNew) {
