@@ -158,7 +158,7 @@ function titleRows(sheet: Sheet): WorkbookRow[] {
     ...address.map((text, place) => line(text, place === address.length - 1 ? below : {})),
     line(title, { size: 13, bold: true }, 20),
     ...(period === undefined ? [] : [line(period)]),
-    line(''),
+    line('', {}, 17), // without height, an empty row of a single column loses its edges
   ]
 }
 
