@@ -1,4 +1,5 @@
 // Enters advances, money that is paid before there is a bill: from customers, to suppliers, towards expenses and to employees.
+import { the } from '../../toolkit/page/dom.ts'
 import { focusFlow, goOn } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -27,6 +28,7 @@ await advancePage({
     markup: html`${part.markup}${part.account}`,
     placed() {
       part.placed()
+      the<HTMLInputElement>('#adv_amt').required = true
       part.boxes.box('cash').placeholder = 'Cash Amount'
       const last = part.boxes.box('bank')
       last.placeholder = 'Bank Amount'

@@ -71,11 +71,12 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
   ...options
 }: VoucherPageOptions<Row, Entry, Whole>) {
   const { form } = options.ids
+  const { writesAmount = spacedRupees } = options.list
   const hasDate = async () => !lacksDate || dateBox(date).value !== '' || tellFault({ at: dateBox(date), ...lacksDate })
   const byDay = (dayOf: NonNullable<typeof days>) => (rows: readonly Row[]) =>
     inGroups(rows, dayOf, day => ({
       text: shown =>
-        html`${formatDisplayDate(day)} - <b>Total: ${spacedRupees(shown.reduce((sum, row) => sum + amount!(row), 0))}</b> <span class="muted">${counted(shown.length, 'entry', 'entries')}</span>`,
+        html`${formatDisplayDate(day)} - <b>Total: ${writesAmount(shown.reduce((sum, row) => sum + amount!(row), 0))}</b> <span class="muted">${counted(shown.length, 'entry', 'entries')}</span>`,
       cells: () => ({}),
     }))
   /** The open entry as it was read, until this page saves it. */
@@ -90,7 +91,7 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
   }
   const page = recordPage<Row, Entry>({
     ...(options as unknown as RecordPageOptions<Row, Entry>),
-    list: { writesAmount: spacedRupees, ...options.list },
+    list: { ...options.list, writesAmount },
     texts: { saving: 'Please wait...', deleting: 'Please wait...', ...options.texts },
     form: {
       ...(options.form as unknown as Editor<Row, Entry>),

@@ -30,7 +30,7 @@ test('an advance is entered, corrected and deleted, and the ledgers follow each 
   await press(page, 'Enter')
   await page.select('#org_bank_id', '2')
   await page.locator('#saveBtn').click()
-  await isShown('₹ 1,500.00')
+  await isShown('₹1,500.00')
   expect(await saved()).toEqual({ adv_amt: 1500, in_cash: 1000, in_bank: 500 })
   expect(await disagreements(db)).toEqual([])
 
@@ -39,7 +39,7 @@ test('an advance is entered, corrected and deleted, and the ledgers follow each 
   await page.waitForFunction(() => document.querySelector('#saveBtn')!.textContent === 'Update Advance')
   await page.locator('#adv_amt').fill('1200')
   await press(page, 'Control+s')
-  await isShown('₹ 1,200.00')
+  await isShown('₹1,200.00')
   expect(await saved()).toEqual({ adv_amt: 1200, in_cash: 0, in_bank: 1200 })
   expect(await disagreements(db)).toEqual([])
 
@@ -54,13 +54,13 @@ test('an advance is entered, corrected and deleted, and the ledgers follow each 
   await edit()
   await page.locator('#adv_amt').fill('1300')
   await page.locator('#saveBtn').click()
-  await isShown('₹ 1,300.00')
+  await isShown('₹1,300.00')
   expect(await saved()).toEqual({ adv_amt: 1300, in_cash: 1300, in_bank: 0 }) // it was received in cash, and still is
   expect(await disagreements(db)).toEqual([])
 
   await page.locator('#list [data-action=delete]').click()
   await page.locator('.swal2-confirm').click()
-  await page.waitForFunction(() => !document.querySelector('#list')!.textContent!.includes('₹ 1,300.00'))
+  await page.waitForFunction(() => !document.querySelector('#list')!.textContent!.includes('₹1,300.00'))
   expect(await disagreements(db)).toEqual([])
 })
 
