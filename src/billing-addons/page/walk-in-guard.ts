@@ -85,7 +85,7 @@ export function guardWalkIn(bill: SaleBill, payment: PaymentPopup, enterParty: E
   }
 
   /** Returns the customer to whom the bill has moved; undefined when it stays as it is. `id`: of the saved bill, 0 when there is none. */
-  async function move(id: number, extra: number, select: (party: Party) => unknown = party => bill.setParty(party, { keepsLines: true })) {
+  async function move(id: number, extra: number, select: (party: Party, how: { keepsLines: boolean }) => unknown = bill.setParty) {
     const party = await target(extra)
     if (!party) return
     if (id) {
@@ -95,7 +95,7 @@ export function guardWalkIn(bill: SaleBill, payment: PaymentPopup, enterParty: E
         return
       }
     }
-    await select(party) // what is saved stays as it is
+    await select(party, { keepsLines: id > 0 }) // what is saved stays as it is
     bill.change({ found: '' }) // the saved bill was changed here, not on another PC
     return party
   }
