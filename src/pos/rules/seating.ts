@@ -135,7 +135,7 @@ export function openSeating(ways: Ways) {
   async function leave(target: string): Promise<boolean> {
     const desk = ways.desk()
     if (!desk.seat || desk.isSaved || hasGuests(desk) || (desk.lines === 0 && !desk.holdKey && !desk.seat.soSync)) return true
-    if (!desk.isChanged && desk.lines === 0) {
+    if (!desk.isChanged) {
       await ways.drop()
       return true
     }

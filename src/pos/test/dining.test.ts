@@ -255,7 +255,6 @@ test('the order on the screen follows changes elsewhere: a new name of its table
 
   await page.keyboard.press('F3')
   await tapOn('G4')
-  await answer('Close without saving')
   await page.locator('.waiters ::-p-text(Open for QR)').click()
   await answer('OK')
   const [visit] = await db.query<{ table_id: number; pin: string }>('SELECT * FROM table_visit_mas')

@@ -100,7 +100,7 @@ test.each<[string, number, Partial<DiningFloor>, Partial<Desk>, object, string[]
     ['T1-A is not saved', 'held', 'order of T2-A', 'opened 2/1', 'bill'],
   ],
   ['another table, and the bill stays', 2, two, unsaved, {}, ['T1-A is not saved']],
-  ['another table from an order that nobody changed', 2, {}, { ...opened, isChanged: false }, {}, ['T1-A is not saved']],
+  ['another table from an order that nobody changed', 2, {}, { ...opened, isChanged: false }, {}, ['dropped', 'at T2-A (Ravi)', 'bill']],
   [
     'another table from an order that lost its items',
     2,
