@@ -81,7 +81,7 @@ async function open({ title = 'Menu & Widget Permissions', subtitle = '', loadPe
   modal.className = 'modal access'
   modal.tabIndex = -1
   modal.innerHTML =
-    html`<div class="modal-dialog modal-dialog-scrollable"><div class="modal-content"><div class="modal-header"><div><h2 class="modal-title">${title}</h2><span class="muted">${subtitle}</span></div>
+    html`<div class="modal-dialog modal-dialog-centered modal-dialog-scrollable"><div class="modal-content"><div class="modal-header"><div><h2 class="modal-title">${title}</h2><span class="muted">${subtitle}</span></div>
 <button type="button" class="btn-close" title="Close (Esc)" data-bs-dismiss="modal"></button></div><div class="modal-body"></div>
 <div class="modal-footer"><span role="status"></span><button type="button" class="btn btn-primary" disabled>${saveLabel}</button></div></div></div>`.text
   document.body.append(modal)
