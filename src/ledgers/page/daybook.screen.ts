@@ -198,7 +198,10 @@ async function restore({ type, user, search, page: at, row }: State['daybook']) 
   }
   the<HTMLInputElement>('#searchInput').value = search
   await page.load()
-  const entry = recordsOf(page.list.found())[(at - 1) * rowsAPage + row]
+  const entries = recordsOf(page.list.found())
+  const shown = Math.min(at, Math.ceil(entries.length / rowsAPage)) // the last page may be gone meanwhile
+  if (shown > 1) page.goToPage(shown)
+  const entry = entries[(shown - 1) * rowsAPage + row]
   if (entry) page.cursor.markRow(recordOf(entry))
 }
 publish({ goToDayBookPage: page.goToPage })
