@@ -7,16 +7,17 @@ import { namesOf } from '../../books/statements.ts'
 import { isDay } from '../../toolkit/rules/calendar.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 
-/** Returns a day as "Wed Apr 01 2026"; empty when there is none. */
-export const shownDate = (day: string) =>
-  day ? new Date(`${day.slice(0, 10)}T00:00:00Z`).toUTCString().replace(/^(\w+), (\d+) (\w+) (\d+).*/, '$1 $3 $2 $4') : ''
+/** Returns a function that writes a day, with or without a time, by `write`. Any other text, such as one that was typed by hand, comes back as it is. */
+const dayWriter = (write: (day: Date) => string) => (at?: string | null) => {
+  const day = at?.slice(0, 10)
+  return isDay(day) ? write(new Date(day)) : (at ?? '')
+}
+/** Writes a day as "Wed Apr 01 2026". */
+export const shownDate = dayWriter(day => day.toUTCString().replace(/^(\w+), (\d+) (\w+) (\d+).*/, '$1 $3 $2 $4'))
 
 const british = new Intl.DateTimeFormat('en-GB', { day: '2-digit', month: 'short', year: 'numeric', timeZone: 'UTC' })
-/** Returns a day, with or without a time, as "05-Apr-2025". Any other text, such as one that was typed by hand, is returned as it is. */
-export function formatDateLocal(at?: string | null) {
-  const day = at?.slice(0, 10)
-  return isDay(day) ? british.format(new Date(day)).replaceAll(' ', '-') : (at ?? '')
-}
+/** Writes a day as "05-Apr-2025". */
+export const formatDateLocal = dayWriter(day => british.format(day).replaceAll(' ', '-'))
 
 /** Returns what an account of money is called, by its id: "Cash in hand". Any other is "Acc:" with its id. */
 export const nameFromCashBank = (account: unknown) => (account === heads.cash ? 'Cash in hand' : account === heads.bank ? 'Cash at bank' : `Acc:${account}`)

@@ -11,10 +11,7 @@ import { formatDateLocal, headLines, partsForOthers, shownDate } from './ledgers
 const spanOf = ({ from, to }: Request) => ({ from: String(from || '0000-01-01'), to: String(to || '9999-12-31') })
 
 /** Returns a day as "Fri 22-Aug". */
-const dayLabel = (day: string) => {
-  const [weekday, month, date] = shownDate(day).split(' ')
-  return `${weekday} ${date}-${month}`
-}
+const dayLabel = (day: string) => shownDate(day).replace(/^(\w+) (\w+) (\d+) \d+$/, '$1 $3-$2')
 async function series(db: Database, sql: string, label = (name: string) => name) {
   const rows = await db.query<{ label: string; value: number }>(sql)
   return { labels: rows.map(row => label(row.label)), values: rows.map(({ value }) => roundMoney(value)) }
