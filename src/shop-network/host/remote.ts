@@ -4,7 +4,7 @@ import type { ShopServer } from '../../toolkit/rules/notices.ts'
 import { answerOf } from '../../toolkit/rules/operations.ts'
 import { shopNetwork } from '../operations.ts'
 
-/** How soon the cloud is asked again about a Shop Server, or when it didn't answer. Until then what was last known holds. The Sales page asks more often. */
+/** How soon the cloud is asked again when the company has a Shop Server, or when there was no answer. The Sales page asks more often. */
 const AGAIN_MS = 60_000
 /** How soon the cloud is asked again about a company without a Shop Server. */
 const NONE_MS = 30 * 60_000
