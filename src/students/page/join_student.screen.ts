@@ -58,7 +58,7 @@ const rowOf = (student: PlannedStudent, at: number) => {
       fee,
       line,
     ) => html`<div class="fee-line" data-line="${line}"><input class="form-control" data-box="product" autocomplete="off" data-inr-skip aria-label="Fee" placeholder="Fee" value="${fee.product_name}">
-      <input class="form-control amount" data-box="amount" inputmode="decimal" autocomplete="off" aria-label="Amount" placeholder="0" value="${shown(fee.amount)}">
+      <span><input class="form-control amount" data-box="amount" inputmode="decimal" autocomplete="off" aria-label="Amount" placeholder="0" value="${shown(fee.amount)}"></span>
       <button type="button" class="icon-row" data-does="drop" tabindex="-1" title="Remove this fee"><i class="bi bi-x-lg"></i></button>
       ${line === student.fees.length - 1 && html`<button type="button" class="icon-row add-fee" data-does="add" title="Add a fee">+ <span>Add Product</span></button>`}</div>`,
   )}</td>
