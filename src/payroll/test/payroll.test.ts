@@ -267,6 +267,7 @@ test('on a PC whose clock is three days ahead, no wages of days to come are fill
   await page.waitForSelector('#bulkPaid')
   await page.keyboard.press('C')
   await page.waitForSelector('.say-toast ::-p-text(Bulk Paid by Cash)')
+  await page.waitForSelector('[data-rk="pay:1"] [data-action=edit]:focus') // the box that ticked all can't keep the cursor
   putClock(0)
   expect(await db.query('SELECT DISTINCT payroll_date FROM payroll_fill')).toEqual([{ payroll_date: day }])
   expect(await db.query('SELECT SUBSTR(entry_date, 1, 10) AS day FROM money_group ORDER BY id DESC LIMIT 1')).toEqual([{ day }])
