@@ -78,7 +78,7 @@ export function showPartSale(bill: SaleBill) {
     const typed = await ui.form({ title: line.prod_name, content, read: popup => ({ worth: valueIn(the('#partValue', popup)) }), yes: 'Save', no: 'Cancel' })
     if (typed) bill.changeLine(line, { part: typed.worth > 0 ? 1 : 0, part_wdv: typed.worth })
   }
-  bill.lineTools.splice(-1, 0, {
+  bill.addLineTool({
     name: 'part',
     icon: 'bi-pie-chart',
     says: ({ part, part_wdv }) => (part === 1 ? `Part WDV: ₹${money(part_wdv)}` : 'Sell only a part'),

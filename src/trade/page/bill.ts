@@ -144,6 +144,10 @@ export function openBill<Own extends object, Sent>(
         bought: side.buys,
       }),
     change: state.change as (changes: Partial<BillState & Own>) => void,
+    /** Adds a button beside the products, before the one that removes a line. */
+    addLineTool(tool: LineTool): void {
+      bill.lineTools.splice(-1, 0, tool)
+    },
     /** Calls a function after each change, with the bill's state after and before it. */
     whenChanged: state.whenChanged,
     setCatalogue: catalogue.set,

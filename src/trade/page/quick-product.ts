@@ -144,7 +144,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
   }
   const editLine = async (index: number) => bill.now.lines[index] && edit(bill.now.lines[index].id)
 
-  bill.lineTools.splice(-1, 0, {
+  bill.addLineTool({
     name: 'edit',
     icon: 'bi-pencil',
     says: () => 'Edit this product',

@@ -39,7 +39,7 @@ export function showQuickService(bill: Bill, productBox: ProductBox) {
     useControl(the(bill.view.product))
   }
 
-  bill.lineTools.splice(-1, 0, {
+  bill.addLineTool({
     name: 'edit-service',
     icon: 'bi-pencil',
     says: () => 'Edit Service',

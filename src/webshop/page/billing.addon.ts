@@ -69,7 +69,7 @@ tradePage.on(({ bill }) => {
     if (on && bill.now.lines.some(isSoldThere)) bill.change({ lines: bill.now.lines.map(line => ({ ...line })) }) // they show it
   })
   addElement(popup)
-  bill.lineTools.splice(-1, 0, {
+  bill.addLineTool({
     name: 'store',
     icon: 'bi-shop',
     fits: line => isKnownOn && isSoldThere(line),
