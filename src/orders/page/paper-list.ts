@@ -42,9 +42,9 @@ interface Printed<Saved> {
   read: (id: number) => Promise<Saved | null>
   /** True when the prices of the document include GST. `usual`: whether the company's prices do. */
   pricesIncludeGst: (saved: Saved, usual: boolean) => boolean
-  /** The message when there is no such document any more. */
+  /** The message when the server doesn't give the document. */
   gone: string
-  /** The message when the document can't be read. */
+  /** The message when something else can't be read that the paper needs, such as the customer. */
   failed: string
   /** Set for a school's proformas. */
   fees?: true

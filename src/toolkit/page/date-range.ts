@@ -122,6 +122,7 @@ export function installDateRange() {
   // Enter often starts the report: the range is put right before anyone sees the key. Right behind more characters than a date has, it ends a scanned code,
   // which leaves the box again.
   let typedAt = 0
+  /** How many characters have come without a pause. */
   let atOnce = 0
   const note = ({ key, timeStamp }: KeyboardEvent) => {
     if (key?.length !== 1) return

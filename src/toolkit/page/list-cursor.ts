@@ -196,7 +196,7 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     if (row?.isConnected) point(row) // a button of the row may have removed it
   })
 
-  // The keys also go on from the row to whose button Tab has led.
+  // When Tab has led to a row's button, the keys go on from that row.
   list.body.addEventListener('focusin', ({ target }) => {
     const row = (target as Element).closest<HTMLElement>('tr[data-place]:not(.current)')
     if (row && (target as Element).matches('.btn-row')) point(row)

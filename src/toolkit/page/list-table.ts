@@ -77,7 +77,7 @@ export interface ListTableOptions<Row> {
   unfound?: string
   /** Shown while the list is read for the first time. A function, where that text changes. */
   loading?: string | (() => string)
-  /** Shown before the reason when the list can't be read. */
+  /** Shown before the reason when the list can't be read. Empty: the reason stands alone. */
   notRead?: string
   /** The list has no pages and grows. A number says how many rows are built first, where rows take long to build. */
   grows?: boolean | number

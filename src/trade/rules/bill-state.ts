@@ -6,6 +6,7 @@ import type { BillingItem } from './line.ts'
 import type { Origins } from './origins.ts'
 
 export interface BillState {
+  /** The customer or supplier. On an order its id is 0 while the search box has another text: then nothing can be added or saved. */
   party: Party | null
   /** The customer's type for this bill alone; null: the party's own. */
   customerType: number | null
