@@ -19,7 +19,7 @@ import { showScanning } from './scanning.ts'
 
 const LONGEST_SIDE = 2000
 
-/** Tells the user that the bill wasn't read, and why. */
+/** Tells the user that the bill wasn't read or the purchase wasn't filled, and why. */
 export const failed = (message = '') => ui.alert('AI Scan failed', message || 'Please try again.', 'error')
 
 /** Returns the attached bill as it is sent: a photograph no larger than needed, a PDF as it is. */

@@ -102,7 +102,7 @@ export interface TickedHead {
 
 /**
  * Lets the user check what was read from a bill, and writes the corrections into `review`. `fill` must then fill the purchase; the review closes after that.
- * Returns what `fill` has returned; undefined when the user cancels.
+ * Returns what `fill` has returned, and fails as it does; undefined when the user cancels.
  */
 export async function reviewBill<Filled>(
   { bill, enterParty, enterOrBuyProduct }: Opened,
@@ -271,16 +271,14 @@ export async function reviewBill<Filled>(
   showSupplier()
   for (const place of rows.keys()) showLine(place)
   the('.scan-thumb', modal).addEventListener('click', () => void apart(() => fileBox.preview('view=FitH'))) // with the viewer's own buttons: small print is enlarged
-  let filled: Filled | undefined
+  let filled: Promise<Filled> | undefined
   form.addEventListener('submit', async event => {
     event.preventDefault()
     Object.assign(the<HTMLButtonElement>('.btn-primary', modal), { disabled: true, textContent: 'Filling…' })
     form.inert = true
-    try {
-      filled = await fill({ number: number(), date: date() })
-    } finally {
-      form.inert = false // after a failure, the user closes the review
-    }
+    filled = fill({ number: number(), date: date() })
+    await filled.catch(() => {}) // the caller gets the failure below
+    form.inert = false
     closeModal(modal)
   })
   modal.addEventListener('hide.bs.modal', event => form.inert && event.preventDefault()) // Esc would lose the date and the last note
