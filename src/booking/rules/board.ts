@@ -22,10 +22,9 @@ export function roomsFor({ rooms }: Pick<Board, 'rooms'>, { typed, state, floor 
   const holds = ({ room_no, room_type, floor_name, booking }: BoardRoom) =>
     [room_no, room_type, floor_name, booking?.cus_name, booking?.cus_phone, booking?.book_no].some(part => part?.toLowerCase().includes(text))
   const found = rooms.filter(room => (!state || room.state === state) && (!floor || room.floor_name === floor) && (!text || holds(room)))
-  return floorsOf({ rooms }).flatMap(([name]) => {
-    const there = found.filter(({ floor_name }) => floor_name === name)
-    return there.length > 0 ? [[name, there] as const] : []
-  })
+  return floorsOf({ rooms })
+    .map(([name]) => [name, found.filter(({ floor_name }) => floor_name === name)] as const)
+    .filter(([, there]) => there.length > 0)
 }
 
 /**
