@@ -26,7 +26,7 @@ export function installLastPrices(bill: Bill, isOn: boolean) {
   let known: { id: number; prices: Prices } | undefined
   let asked: { id: number; answer: Promise<Prices> } | undefined
 
-  /** Reads a customer's last prices once. After a failure he counts as having none, until those of another customer are asked for. */
+  /** Reads a customer's last prices once. After a failure he counts as having none, until he is chosen anew after somebody else. */
   async function pricesOf(id: number) {
     if (known?.id === id) return known.prices
     if (asked?.id !== id) {
