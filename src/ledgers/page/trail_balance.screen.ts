@@ -96,7 +96,7 @@ const load = latest(
     ui.toast('The trial balance could not be read', 'error', fault)
   },
   () => {
-    for (const button of files) button.disabled ||= shown !== undefined
+    for (const button of files) button.disabled ||= shown !== undefined // during the first read, they say that there is nothing to export
     shown = undefined
     list.wait()
   },

@@ -151,7 +151,7 @@ const load = latest(
     showResult(answer.result)
   },
   () => {
-    for (const button of files) button.disabled = shown.sectionBS !== undefined
+    for (const button of files) button.disabled ||= shown.sectionBS !== undefined // during the first read, they say that there is nothing to export
     for (const view of Object.values(views)) view.showText('Loading…')
     the('.earned').textContent = ''
   },
