@@ -2,6 +2,7 @@
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
+import { Refusal } from '../../toolkit/rules/operations.ts'
 import type { InvoiceData, Template } from './document.ts'
 import { picture, printedPage } from './pieces.ts'
 import { orgAddress, printOrgGstin, resolveWalkinAwareCustomerFields, showsGst } from './print-meta.ts'
@@ -47,7 +48,7 @@ export function taxRows({ items, customer, docType }: Pick<InvoiceData, 'items' 
 
 /** Draws a challan or invoice in the earlier layout, with original and duplicate side by side. */
 export const oldCopies: Template = (data, meta) => {
-  if (!data.invoiceDate) throw new Error('A challan or invoice needs a date')
+  if (!data.invoiceDate) throw new Refusal('A challan or invoice needs a date')
   const { org, bank } = meta
   const { totals, customer, docType } = data
   const { title, number } = wordsOf(data, meta)
