@@ -8,7 +8,7 @@ import type { Editor } from '../../toolkit/page/record-page.ts'
 import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { compareMoney, money, spacedRupees } from '../../toolkit/rules/inr.ts'
+import { compareMoney, money } from '../../toolkit/rules/inr.ts'
 import type { Advance, AdvanceRow, MoneySplit } from '../operations.ts'
 import { type AdvanceType, advanceTypeOf, advanceTypes, useNote, whyFixed } from '../rules/advance.ts'
 import { advanceParty } from './advance-party.ts'
@@ -97,15 +97,7 @@ function chooseGuest() {
  * Builds the page of advances. At first it shows the kind of advances that belongs to the ledger head `wanted`. Resolves when the list is read. If the address
  * names an advance, that advance is open then.
  */
-export async function advancePage({
-  wanted,
-  types = allTypes,
-  offered,
-  money: part,
-  writesAmount = spacedRupees,
-  serverDecides,
-  deletesAtOnce,
-}: AdvanceProfile) {
+export async function advancePage({ wanted, types = allTypes, offered, money: part, writesAmount, serverDecides, deletesAtOnce }: AdvanceProfile) {
   const party = advanceParty(advanceTypeOf(wanted))
   const markup = html`<div class="voucher-body"><div class="voucher-boxes"><section class="voucher-part">
     ${party.markup}
