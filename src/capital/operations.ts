@@ -293,7 +293,7 @@ const oldAnswer = (message: string) => ({
 })
 
 const deposited = { ...written, send: (sent: Deposit) => idTexts(sent, /^deposit_type$/) }
-const ofWithdrawal = /^(owner|id)$|_id$/
+const withdrawalIds = /^(owner|id)$|_id$/
 const takenBack = { ...written, send: (sent: DepositWithdrawal) => idTexts(sent, /id$/) }
 
 export const capital = {
@@ -318,9 +318,9 @@ export const capital = {
   }),
   addWithdrawal: write<Accepted, SentWithdrawal>('addWithdrawal_desk', {
     ...written,
-    send: ({ id: _none, ...data }) => ({ data: idTexts(data, ofWithdrawal) }),
+    send: ({ id: _none, ...data }) => ({ data: idTexts(data, withdrawalIds) }),
   }),
-  updateWithdrawal: write<Accepted, SentWithdrawal>('updateWithdrawal_desk', { ...written, send: data => ({ data: idTexts(data, ofWithdrawal) }) }),
+  updateWithdrawal: write<Accepted, SentWithdrawal>('updateWithdrawal_desk', { ...written, send: data => ({ data: idTexts(data, withdrawalIds) }) }),
   deleteWithdrawal: write<Accepted, number>('deleteWithdrawal_desk', { ...written, send: byId }),
   reduceBlockAmount: write<boolean, { block_name: string; amount: number }>('reduceBlockAmount_desk', {
     send: data => ({ data }),

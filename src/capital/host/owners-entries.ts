@@ -41,7 +41,7 @@ const asSent = ({ id, invest_withdrawal_id, in_cash, in_bank, interest, org_bank
   bank_ref_no,
 })
 
-/** Returns the row so that it takes a withdrawal as pages have it. */
+/** Returns the operation `row`, but it takes a withdrawal with the names that pages use. */
 const renaming = ({ isNeeded: _always, ...row }: typeof capital.addWithdrawal) => ({ ...row, send: (entry: Withdrawal) => row.send(asSent(entry)) })
 
 const kinds: { [Kind in OwnersKind]: SavedKind<OwnersEntries[Kind]> } = {

@@ -261,13 +261,13 @@ export const sheetLists = {
         number: false,
         async read(ask) {
           const [sales, returns] = await Promise.all([ask('hsnSummary'), ask('salesReturnHsn')])
-          return hsnBlocks(sales.rows, returns.rows).flatMap(({ title, sections }, place) => [
+          return hsnBlocks(sales.rows, returns.rows).flatMap(({ tag, title, sections }) => [
             head<HsnReportRow>(title),
             ...sections.flatMap(({ title, rows, totals }) => [
               head<HsnReportRow>(title, 1),
               ...rows,
               new Line<HsnReportRow>('sum', `${title} Total`, () => hsnSums(totals), 1),
-              ...(place < 2 ? [gap] : []), // the last block has none
+              ...(tag === 'Overall' ? [] : [gap]),
             ]),
           ])
         },

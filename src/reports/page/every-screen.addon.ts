@@ -7,11 +7,11 @@ import { hasEditLog } from '../rules/audit.ts'
 
 /** True in a window with Nivra's menu: only there can the edit log open. */
 const isHere = document.querySelector('#sidebarMenu') !== null
-/** These records have the key only when the address names them, not when they were opened from their list. */
-const fromAddress = /^(advance|investment|other-income):/
+/** The records whose edit log opens only when the address names them: after it, a record that was opened from its list would be gone from the form. */
+const namedOnly = /^(advance|investment|other-income):/
 const own = () => {
   const record = keyOfOpenRecord()
-  if (!record || (fromAddress.test(record) && !new URLSearchParams(location.search).has('edit'))) return
+  if (!record || (namedOnly.test(record) && !new URLSearchParams(location.search).has('edit'))) return
   return hasEditLog(record) && mayOpen('audit_trail') ? record : undefined
 }
 if (isHere)

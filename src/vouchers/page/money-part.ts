@@ -54,6 +54,7 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
     const before = boxes.typed()
     const { parts, isCut } = withRest(rest, way, before, due())
     // An empty box that gets no amount stays empty. Where there are only cash and bank, the other one always says what it holds.
+    // If they needn't share the whole amount, it says 0 while it holds nothing.
     const changes = (other: W) => (other === way ? isCut : parts[other] !== before[other] || boxes.names.length === 2)
     for (const other of boxes.names.filter(changes)) boxes.box(other).value = rest.alone && !before[other] && !parts[other] ? '0' : restText(parts[other] ?? 0)
     boxes.tick(due() > 0 ? boxes.names.find(other => compareMoney(parts[other] ?? 0, due()) === 0) : undefined)
