@@ -56,4 +56,4 @@ const page = recordPage<SavedAsset, AssetRecord>({
       : undefined,
   remove: async ({ id }) => doneOrWhy(await ask('deleteBlockSub', id)),
 })
-await beginEntries({ reload: page.reload, openNamed: () => page.openNamed() }) // nobody has asked for the password yet
+await beginEntries({ reload: page.reload, openNamed: () => page.openNamed() }) // this asks for the password, as no screen that leads here has done so
