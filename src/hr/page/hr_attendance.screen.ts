@@ -14,7 +14,7 @@ import { hoursAndMinutes, monthLabel, timeOfDay } from '../rules/words.ts'
 import './cards.css'
 import { correctionForm } from './correction-form.ts'
 import { readFirst } from './first-read.ts'
-import { boot, can } from './harlo.ts'
+import { boot, can, departmentChoices } from './harlo.ts'
 import { bulkMark, markForm, mayMark } from './mark-form.ts'
 import { ownMonth } from './own-month.ts'
 import { columnsOf, decisions, personColumn, statusColumn } from './requests.ts'
@@ -27,9 +27,7 @@ const now = rightDay
 
 /** The boxes above a list, which filter it by department and by text. */
 const filters = (dept: string | undefined) =>
-  html`<select class="form-select" aria-label="Department" data-no-search="true" data-no-unsaved><option value="">All departments</option>${boot.departments.map(
-    ({ id, dept_name }) => html`<option value="${id}"${String(id) === dept && html` selected`}>${dept_name}</option>`,
-  )}</select>
+  html`<select class="form-select" aria-label="Department" data-no-search="true" data-no-unsaved>${departmentChoices(dept)}</select>
     <input type="search" class="form-control list-search" placeholder="Filter…" aria-label="Filter" autocomplete="off" data-kbd-autofocus>`
 
 const byDepartment = (into: HTMLElement) => {

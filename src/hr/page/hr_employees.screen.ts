@@ -9,7 +9,7 @@ import { type HrEmployee, isWorking, statOf } from '../rules/boot.ts'
 import { pill } from '../rules/tones.ts'
 import { dayText } from '../rules/words.ts'
 import { editEmployee } from './employee-form.ts'
-import { boot, can } from './harlo.ts'
+import { boot, can, departmentChoices } from './harlo.ts'
 import { offerChecklist } from './hire.ts'
 import { openEmployee, whenStaffChanges } from './profile.ts'
 import { openingList } from './rows.ts'
@@ -97,9 +97,7 @@ async function draw(at: At) {
   tools.innerHTML =
     html`<span class="files head-tools">${cards && html`<button type="button" class="btn btn-quiet" id="export" title="From the list">Export</button>`}</span>${can('hr') && html`<button type="button" class="btn btn-quiet" id="import" title="NIVRA Masters → Employee (bulk Excel import)">NIVRA import</button><button type="button" class="btn btn-primary" id="addEmployee" data-kbd="new">Add employee</button>`}`.text
   into.innerHTML =
-    html`<div class="hr-filters"><select class="form-select" id="dept" aria-label="Department" data-no-search="true" data-no-unsaved><option value="">All departments</option>${boot.departments.map(
-      ({ id, dept_name }) => html`<option value="${id}"${String(id) === view.dept && html` selected`}>${dept_name}</option>`,
-    )}</select>
+    html`<div class="hr-filters"><select class="form-select" id="dept" aria-label="Department" data-no-search="true" data-no-unsaved>${departmentChoices(view.dept)}</select>
     <input type="search" class="form-control list-search" id="staffFilter" placeholder="Filter list…" aria-label="Filter list" autocomplete="off" data-kbd-autofocus>
     <span class="switch"><button type="button" class="icon-btn ${!cards && 'active'}" title="List" data-view=""><i class="bi bi-list-ul"></i></button><button type="button" class="icon-btn ${cards && 'active'}" title="Cards" data-view="cards"><i class="bi bi-grid"></i></button></span></div>
     <div id="staff" class="${!cards && 'fills'}"></div>`.text

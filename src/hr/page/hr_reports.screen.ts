@@ -11,7 +11,7 @@ import { askedIn, isReport, type Replies, type ReportAsked, type ReportName, rep
 import { dayText, monthLabel } from '../rules/words.ts'
 import { barChart, card, figuresOf, pairChart } from './cards.ts'
 import { readFirst } from './first-read.ts'
-import { boot, can } from './harlo.ts'
+import { boot, can, departmentChoices } from './harlo.ts'
 import { savePdf } from './papers.ts'
 import { type At, hrScreen } from './screen.ts'
 import { whenSet } from './when-set.ts'
@@ -92,9 +92,7 @@ function boxesFor(name: ReportName, asked: ReportAsked): Record<string, ReportFi
     ...(asks.includes('range') && { from: dated('from', 'From'), to: dated('to', 'To') }),
     ...(asks.includes('dept_id') && {
       dept_id: box(
-        html`<select class="form-select" id="dept" aria-label="Department" data-no-search="true"><option value="">All departments</option>${boot.departments.map(
-          ({ id, dept_name }) => html`<option value="${id}"${String(id) === asked.dept_id && html` selected`}>${dept_name}</option>`,
-        )}</select>`,
+        html`<select class="form-select" id="dept" aria-label="Department" data-no-search="true">${departmentChoices(asked.dept_id)}</select>`,
         'dept',
         set('dept'),
         asked.dept_id,
