@@ -84,7 +84,7 @@ const nextBought =
     return next ? done(String(next)) : usual(request, at)
   }
 
-/** The reference that is answered for a corrected bill or purchase, in place of the one that it keeps. */
+/** The answer to a corrected bill or purchase has this text in place of its reference. In the books it keeps its reference. */
 const corrected = { respNum: '(updated)' }
 
 /** Saves a new purchase with the number that `nextBought` offers, unless the user has typed another one. */

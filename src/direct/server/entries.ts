@@ -104,7 +104,7 @@ const oneReturn =
   (usual: Answer): Answer =>
   async (request, at) => {
     const asked = (part ? request[part] : request) as SentReturn & { inv_id: string }
-    // A line that names no bill is of the return's only one.
+    // A return of one bill may name it once, in `inv_id`, instead of on each line.
     const sent = { ...asked, items: asked.items.map(line => ({ ...line, invoice_id: line.invoice_id || Number(asked.inv_id) })) }
     const save = (record: SentReturn) => usual(part ? { ...request, [part]: record } : record, at)
     const bills = new Set(sent.items.map(({ invoice_id }) => invoice_id))

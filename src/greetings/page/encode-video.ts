@@ -108,9 +108,9 @@ export async function encodeVideo({ video, layers }: VideoJob, report: (part: nu
   if (!track || !how || !(await track.canDecode())) throw new Error('This video can’t be read picture by picture')
   const [start, end] = [await track.getFirstTimestamp(), await track.computeDuration()]
   const total = Math.max(1, Math.round((end - start) * RATE))
-  // Players turn pictures by quarters only. An angle such as 45° counts as none.
+  // Players turn pictures only by quarter turns. Any other angle, such as 45°, counts as none.
   const [across, down] = await track.getTransformationMatrix()
-  const isTurned = Math.round((Math.atan2(down, across) * 180) / Math.PI) % 90 === 0
+  const isByQuarters = Math.round((Math.atan2(down, across) * 180) / Math.PI) % 90 === 0
 
   const output = new Output({ format: new Mp4OutputFormat({ fastStart: 'in-memory' }), target: new BufferTarget() })
   const pictures = new VideoSampleSource(how)
@@ -129,7 +129,7 @@ export async function encodeVideo({ video, layers }: VideoJob, report: (part: nu
   async function fill(shown: VideoSample, until: number) {
     if (made < total && made / RATE < until - 1e-6) {
       const { squarePixelWidth: width, squarePixelHeight: height } = shown
-      const rotation = isTurned ? shown.rotation : 0
+      const rotation = isByQuarters ? shown.rotation : 0
       const picture = shown.toCanvasImageSource()
       const image = picture instanceof VideoFrame ? await copied(picture) : picture
       draw(brush, { image, width, height, rotation, time: Math.max(0, shown.timestamp - start) })
