@@ -68,12 +68,11 @@ export function beatEditor(form: HTMLFormElement, office: Office, { opened, clos
     const text = 'The beat will show as Unassigned in the schedule. Save anyway?'
     if (isUnassigned(beat) && !(await ui.ask({ title: 'No salesman assigned', text, yes: 'Save', no: 'Cancel' }))) return
     isTried = true
-    const answer = await ui.busy('Saving beat...', async () => {
-      const now = id ? await ask('beatGet', { id }) : undefined
-      return now === null
-        ? { success: false, message: 'The beat could not be read' }
-        : ask('beatSave', { ...beat, customers: visits.customerIds(now?.customers ?? []) })
+    const saving = ui.busy('Saving beat...', async () => {
+      const now = id ? await must('beatGet', { id }) : undefined
+      return ask('beatSave', { ...beat, customers: visits.customerIds(now?.customers ?? []) })
     })
+    const answer = await readOrTold(saving)
     if (!answer.success) return ui.alert('Not done', answer.message, 'error')
     ui.toast('Beat saved')
     close(true)
@@ -94,7 +93,7 @@ export function beatEditor(form: HTMLFormElement, office: Office, { opened, clos
   return {
     async open(beatId = 0) {
       if (meta.customers.length === 0) await ui.alert('No customers yet', 'Add customers in Customer / Supplier master first.', 'info')
-      const saved = beatId ? await ui.busy('Loading beat...', () => readOrTold(must('beatGet', { id: beatId }))) : undefined
+      const saved = beatId ? await readOrTold(ui.busy('Loading beat...', () => must('beatGet', { id: beatId }))) : undefined
       id = beatId
       const only = salesmen.length === 1 ? salesmen[0]!.id : 0
       const { beat_name = '', area = '', remarks = '', salesman_id = only, frequency = weekly, active_stat = 1 } = saved?.beat ?? {}

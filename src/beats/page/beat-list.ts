@@ -38,7 +38,7 @@ export function beatList(into: HTMLElement, office: Office) {
   }
 
   async function view({ id, beat_name }: BeatRow) {
-    const { customers } = (await ui.busy('Loading beat...', () => readOrTold(must('beatGet', { id }))))!
+    const { customers } = (await readOrTold(ui.busy('Loading beat...', () => must('beatGet', { id }))))!
     const listed = html`<ol class="beat-customers">${customers.map(({ cus_name, cus_city }) => html`<li><b>${cus_name}</b> ${cus_city}</li>`)}</ol>`
     return ui.alert(beat_name, customers.length > 0 ? listed : 'No customers', 'info')
   }
