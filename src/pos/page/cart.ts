@@ -108,13 +108,17 @@ export function showCart(bill: SaleBill, { toSearch }: { toSearch: () => unknown
 
   const placeOf = (element: Element) => Number(element.closest<HTMLElement>('[data-place]')!.dataset.place)
 
+  let leaving: Promise<unknown> | undefined
+  bill.late.on(async () => void (await leaving)) // nobody pays for a dish that slides out
+  /** Slides these rows out. `takeOff` then removes their lines from the bill, and a save waits for that. */
+  const leave = (rows: Iterable<Element>, takeOff: () => unknown) => (leaving = slideOut(rows).then(takeOff))
+
   const remove = once(async (place: number) => {
     const line = bill.now.lines[place]!
     const text = html`Are you sure you want to remove <b>${line.prod_name}</b> from this bill?`
     if (!(await ui.ask({ title: 'Remove this item?', text, yes: '🗑 Yes, remove', no: 'No', loses: true }))) return toSearch()
     const now = () => bill.placeOf(line) // other lines may have been added or removed meanwhile
-    if (now() >= 0) await slideOut([body.children[now()]!])
-    if (now() >= 0) bill.removeLine(now())
+    if (now() >= 0) await leave([body.children[now()]!], () => now() >= 0 && bill.removeLine(now()))
     toSearch()
   })
 
@@ -151,5 +155,6 @@ export function showCart(bill: SaleBill, { toSearch }: { toSearch: () => unknown
     setDiscountPercent: sums.setDiscountPercent,
     /** Returns the table rows of the lines. */
     rows: () => [...body.children],
+    leave,
   }
 }

@@ -102,8 +102,11 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
     }
     toSearch()
     const cleared = bill.now.lines
-    await keysWaitFor(slideOut(cart.rows()))
-    bill.change({ lines: bill.now.lines.filter(line => !cleared.includes(line)) }) // a dish can be added meanwhile
+    const takeOff = () => {
+      const places = cleared.map(bill.placeOf) // a dish can have been added meanwhile, and a price can have changed
+      bill.change({ lines: bill.now.lines.filter((_line, place) => !places.includes(place)) })
+    }
+    await keysWaitFor(cart.leave(cart.rows(), takeOff))
     held.forget()
   }
 
