@@ -205,12 +205,12 @@ const followWith = (origins: OriginTable) => async (cloud: UserCloud, record: Sa
   const pur_id = id!
   const before = own.stood ?? (await cloud.must(purchase.getOldpurchaseQty, pur_id))
   const { written, gone } = stockChanges(bill.stock, before)
-  const isNew = ({ prod_id }: { prod_id: number }) => Number(!before.some(row => row.prod_id === prod_id))
+  const isNew = ({ prod_id }: { prod_id: number }) => !before.some(row => row.prod_id === prod_id)
   const failed: string[] = []
   const steps = [
     ...written.map(row => ({ prod_id: row.prod_id, send: () => cloud.send(purchase.saveStockRowpurchase, { pur_id, ...row }) })),
     ...gone.map(prod_id => ({ prod_id, send: () => cloud.send(purchase.deleteStockRowpurchase, { pur_id, prod_id }) })),
-  ].sort((a, b) => isNew(a) - isNew(b) || a.prod_id - b.prod_id) // first the products that the purchase had before
+  ].sort((a, b) => Number(isNew(a)) - Number(isNew(b)) || a.prod_id - b.prod_id) // first the products that the purchase had before
   /** Writes one product after the other, as companies' clouds expect. Once a write gets no answer, the rest isn't tried: the user would wait for each. */
   async function bookStock() {
     let reply: ApiReply = { status: 200 }
