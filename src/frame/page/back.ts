@@ -1,9 +1,11 @@
 // Makes Ctrl+Left go back to the page that was left through the menu.
 import { addKeys } from '../../toolkit/page/keys.ts'
 
-/** Fields of the window's session storage: `left` is the page on which a menu entry was last clicked, `back` the page that Ctrl+Left opens. */
-const left = 'lastPageHref'
-const back = 'prevPage'
+/**
+ * Fields of the window's session storage. `lastPage…` is the page on which a menu entry was last clicked, `prev…` the page that Ctrl+Left opens: its address
+ * and its key.
+ */
+const kept = sessionStorage as Storage & Partial<Record<'lastPageHref' | 'lastPageKey' | 'prevPage' | 'prevKey', string>>
 
 function here() {
   const query = new URLSearchParams(location.search)
@@ -12,20 +14,25 @@ function here() {
 }
 
 function goBack() {
-  const address = sessionStorage.getItem(back)
-  if (!address) return history.back()
-  location.assign(`${address}${address.includes('?') ? '&' : '?'}backKey=1`)
+  const { prevPage, prevKey = '' } = kept
+  if (!prevPage) return history.back()
+  location.assign(`${prevPage}${prevPage.includes('?') ? '&' : '?'}backKey=${encodeURIComponent(prevKey)}`)
 }
 
 /** Makes Ctrl+Left open the page that the user has left through the menu. Without such a page, the key works as the browser's Back button. */
 export function installBack() {
-  const cameBack = new URLSearchParams(location.search).get('backKey')
-  const from = sessionStorage.getItem(left)
-  // The way back is used up only now: a user who was asked about unsaved entries may have stayed.
-  if (cameBack) sessionStorage.removeItem(back)
-  else if (from) sessionStorage.setItem(back, from)
+  /** The page's key in this window. An address with a key says that the user came back to the page. */
+  const key = (kept[`pagekey_${location.pathname}`] ??= btoa(`${Date.now()}${Math.random()}`).slice(0, 8))
+  if (new URLSearchParams(location.search).get('backKey')) {
+    // The way back is used up only now: a user who was asked about unsaved entries may have stayed.
+    delete kept.prevPage
+    delete kept.prevKey
+  } else if (kept.lastPageHref) {
+    kept.prevPage = kept.lastPageHref
+    kept.prevKey = kept.lastPageKey ?? ''
+  }
   document.addEventListener('click', event => {
-    if ((event.target as Element).closest('.frame a, .side-menu a')) sessionStorage.setItem(left, here())
+    if ((event.target as Element).closest('.frame a, .side-menu a')) Object.assign(kept, { lastPageHref: here(), lastPageKey: key })
   })
   addKeys(['Ctrl+ArrowLeft', 'Ctrl+Shift+ArrowLeft'].map(key => ({ key, layer: 'frame', act: goBack })))
 }

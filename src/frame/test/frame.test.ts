@@ -32,7 +32,7 @@ test('the menu shows what the user’s rights allow, and works by keys', async (
   await page.keyboard.down('Control')
   await Promise.all([page.waitForNavigation(), page.keyboard.press('ArrowLeft')])
   await page.keyboard.up('Control')
-  expect(page.url()).toMatch(/\/home\?backKey=1$/)
+  expect(page.url()).toMatch(/\/home\?backKey=\w{8}$/)
 })
 
 test('a click into another box closes the side menu and puts the cursor there', async () => {
