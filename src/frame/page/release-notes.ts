@@ -62,8 +62,8 @@ function showDetails(note: ReleaseNote | undefined) {
   if (!page) return
   popup.showDetail(html`<i class="bi bi-box-arrow-up-right"></i> Release Details`)
   the('#releaseIframeView').innerHTML =
-    html`<iframe id="releaseIframe" title="Release Details" src="${page.address}"${page.isHere && html` allow="loopback-network"`}
-sandbox="allow-scripts allow-same-origin allow-forms allow-popups allow-popups-to-escape-sandbox"></iframe>`.text
+    html`<iframe id="releaseIframe" title="Release Details" src="${page.address}" allow="fullscreen${page.isHere && '; loopback-network'}"
+sandbox="allow-scripts allow-same-origin allow-forms allow-modals allow-downloads allow-popups allow-popups-to-escape-sandbox"></iframe>`.text
 }
 
 function press({ target }: Event) {

@@ -7,6 +7,9 @@ export const isNews = (notes: ReleaseNote[], lastSeen: string | null) => notes[0
 
 const isHere = (address: string) => /^https?:\/\/(localhost|127\.0\.0\.1|\[::1\])(:\d+)?(\/|$)/i.test(address)
 
-/** Returns the address of a note's details: an https page, or a page of this PC (`isHere`). Undefined for any other address, such as a script. */
+/**
+ * Returns the address of a note's details: a web page, or a page of this PC (`isHere`). Undefined for any other address, such as a script. Web pages are asked
+ * for by https, for the browser shows no others inside Nivra.
+ */
 export const detailsPage = ({ ridrect_url: address }: Pick<ReleaseNote, 'ridrect_url'>) =>
-  address && (isHere(address) || /^https:\/\//i.test(address)) ? { address, isHere: isHere(address) } : undefined
+  address && /^https?:\/\//i.test(address) ? { address: isHere(address) ? address : address.replace(/^http:/i, 'https:'), isHere: isHere(address) } : undefined

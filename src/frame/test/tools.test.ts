@@ -149,14 +149,17 @@ test('What’s New lights up until it is read, and a release’s page opens in i
 })
 
 test.each([
-  ['https://nivra.example/1.html', true],
-  ['http://127.0.0.1:8080/1.html', true],
-  ['http://nivra.example/1.html', false],
-  ['http://localhost@evil.example/', false],
-  ['javascript:alert(1)', false],
-  ['file:///etc/passwd', false],
-  [null, false],
-])('the details page %s opens: %s', (ridrect_url, opens) => expect(detailsPage({ ridrect_url }) !== undefined).toBe(opens))
+  ['https://nivra.example/1.html', 'https://nivra.example/1.html', false],
+  ['http://nivra.example/1.html', 'https://nivra.example/1.html', false],
+  ['http://127.0.0.1:8080/1.html', 'http://127.0.0.1:8080/1.html', true],
+  ['http://localhost@evil.example/', 'https://localhost@evil.example/', false],
+  ['javascript:alert(1)', undefined, undefined],
+  ['file:///etc/passwd', undefined, undefined],
+  [null, undefined, undefined],
+])('the details page %s opens as %s, on this PC: %s', (ridrect_url, address, isHere) => {
+  const page = detailsPage({ ridrect_url })
+  expect([page?.address, page?.isHere]).toEqual([address, isHere])
+})
 
 test('a release note is new when its id is above the last one seen on this PC', () => {
   const notes = [{ id: 42 }] as ReleaseNote[]
