@@ -1,5 +1,4 @@
 // The pop-up in which a party is added or changed, without leaving the document that needs it.
-import { askLater } from '../../frame/page/title-bar.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { addElement, enterValue, the } from '../../toolkit/page/dom.ts'
 import { tellFault } from '../../toolkit/page/fault.ts'
@@ -60,8 +59,6 @@ export interface SavedParty {
 
 /** The first boxes, in their order. Those of students are hidden for others. */
 const usualOrder: (keyof Party)[] = ['cus_name', 'roll_no', 'class_id', 'batch_id', 'father_name', 'cus_phone', 'cus_email', 'cus_pan', 'gst_num']
-
-void askLater('getStates') // read ahead, so that the pop-up opens at once
 
 const usualIds = { modal: 'customerQuickModal', form: 'quickCustomerForm', prefix: 'q_' }
 
