@@ -186,6 +186,7 @@ async function removeName<Row extends NameRow, Rows>(master: NameMaster<Row, Row
   const title = asks ? { title: asks, about: name(row) } : { title: `Delete "${name(row)}"?` }
   if (!(await ui.ask({ ...title, text: loses(row), yes: master.update ? 'Yes, delete' : 'Yes, Delete', no: 'Cancel', loses: true }))) return false
   const change = {
+    id: row.id,
     send: () => master.remove(row.id),
     refused: master.says?.notDeleted ?? usual.notDeleted,
     told: doneText(master, 'deleted'),
@@ -261,7 +262,9 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
     form.hidden = !searches && !names.mayManage()
     list.show(names.rows())
     tellHint()
-    const line = savedId && lineOf(savedId)
+    if (!savedId) return
+    for (const box of list.body.querySelectorAll<HTMLInputElement>('[data-edit]')) box.value = box.defaultValue // a row that is still being changed begins anew
+    const line = lineOf(savedId)
     if (!line) return
     line.classList.add('fresh')
     line.addEventListener('animationend', () => line.classList.remove('fresh'), { once: true }) // so that the next change marks it again
