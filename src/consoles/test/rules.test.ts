@@ -30,7 +30,7 @@ test('a company’s figures are there, missing, or on their way', () => {
     isLoss: true,
     year: '2026-27',
   })
-  expect([resultOf({ has_fy: false }).help, resultOf('failed').help]).toEqual(['No active financial year', 'Profit: not available'])
+  expect([resultOf({ has_fy: false, profit: 0 }).help, resultOf('failed').help]).toEqual(['No active financial year', 'Profit: not available'])
 })
 
 test('averages of spoken bills leave out talk that never became a bill', () => {
