@@ -55,7 +55,11 @@ export function showKeyList() {
   if (!layer) {
     layer = document.body.appendChild(document.createElement('div'))
     layer.id = 'kbnav-overlay'
-    layer.addEventListener('mousedown', event => event.target === layer && hideKeyList())
+    layer.addEventListener('mousedown', event => {
+      if (event.target !== layer) return
+      event.preventDefault() // the cursor stays where it is put back
+      hideKeyList()
+    })
   }
   if (!isShown()) cameFrom = document.activeElement
   layer.innerHTML = html`<section tabindex="-1" role="dialog" aria-label="Keyboard shortcuts">
