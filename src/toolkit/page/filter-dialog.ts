@@ -432,7 +432,8 @@ function changed({ target }: Event) {
 
 const controls = (which = 'select, input, button') =>
   [...dialog!.querySelectorAll<HTMLElement>(which)].filter(control => control.checkVisibility({ visibilityProperty: true }))
-const typedInto = 'select, input:not([type=checkbox])'
+/** The boxes of the conditions, through which Enter leads. */
+const conditionBoxes = () => controls('.tf-row select, .tf-row input')
 
 function step(by: 1 | -1) {
   const all = controls().filter(({ tabIndex }) => tabIndex >= 0)
@@ -443,7 +444,7 @@ function step(by: 1 | -1) {
 function enter() {
   const now = document.activeElement as HTMLElement
   if (now instanceof HTMLButtonElement) return now.click()
-  const all = controls(typedInto).filter(control => !['list', 'note', 'with'].includes(control.dataset.does!))
+  const all = conditionBoxes()
   const next = all[all.indexOf(now) + 1]
   next && all.includes(now) ? next.focus() : apply()
 }
@@ -459,7 +460,7 @@ const acts: Record<string, () => unknown> = {
     const panel = the('.tf-config', dialog)
     if (kind === 'details' || panel.hidden) return close()
     panel.hidden = true
-    controls(typedInto)[0]!.focus()
+    conditionBoxes()[0]!.focus()
   },
   F12: configure,
   'Alt+F12': toAdvanced,
@@ -470,7 +471,7 @@ const acts: Record<string, () => unknown> = {
   Tab: () => step(1),
   'Shift+Tab': () => step(-1),
 }
-const back = () => void (controls(typedInto)[0] ?? controls()[0])?.focus()
+const back = () => void (conditionBoxes()[0] ?? controls()[0])?.focus()
 const keys: KeyRow[] = [
   {
     key: '*',
