@@ -142,9 +142,13 @@ function dropZeros({ target: box }: Event) {
   if (isAmountBox(box) && (wasNumber(box) || onlyAmounts.has(box)) && /^-?0\d/.test(box.value)) box.value = box.value.replace(/^(-?)0+(?=\d)/, '$1')
 }
 
-/** Lets Backspace behind a comma, and Delete in front of one, delete the digit beyond it. */
+/** On these screens Backspace behind a comma only moves the cursor in front of it, and Delete in front of a comma does nothing. */
+const keepsDigits = new Set(
+  'expense other_income contra deposit investment withdrawal deposit_withdrawal services product other_receivables'.split(' ') as (string | undefined)[],
+)
+/** Elsewhere, lets Backspace behind a comma, and Delete in front of one, delete the digit beyond it. */
 function stepOverComma({ target: box, inputType }: InputEvent) {
-  if (!isAmountBox(box) || hasSelection(box)) return
+  if (!isAmountBox(box) || hasSelection(box) || keepsDigits.has(document.body.dataset.screen)) return
   const caret = caretIn(box)
   if (inputType === 'deleteContentBackward' && boxText(box)[caret - 1] === ',') putCaret(box, caret - 1)
   if (inputType === 'deleteContentForward' && boxText(box)[caret] === ',') putCaret(box, caret + 1)
