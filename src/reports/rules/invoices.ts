@@ -24,6 +24,7 @@ export const invoiceColumns: Column<InvoiceReportRow>[] = [
     name: 'inv_date',
     head: 'Invoice Date',
     kind: 'date',
+    time: ({ created_at }) => created_at,
     second({ created_at }) {
       const created = created_at && createdText(created_at)
       return created && `Created: ${created}`

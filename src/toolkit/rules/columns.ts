@@ -17,6 +17,8 @@ export interface Column<Row> {
   show?: (row: Row) => string | Markup
   /** The cell in words, for filters and files, where `show` draws a picture or a badge. */
   words?: (row: Row) => string
+  /** When a row was made, for a date column that shows it: the rows of one day are sorted by it. */
+  time?: (row: Row) => string | null | undefined
   /** A pale second line in the cell. */
   second?: (row: Row) => string | null | undefined
   /** Summed below the list; prices and rates are not. The `main` sum is what the user came for. */

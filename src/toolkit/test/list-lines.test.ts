@@ -59,6 +59,12 @@ test.each<[string, Column<{ is: string | number | null }>, (string | number | nu
   ],
   ['amounts may come as text', { name: 'is', head: '', kind: 'amount' }, ['175300.00', 12.5, '-200'], ['-200', 12.5, '175300.00']],
   ['days', { name: 'is', head: '', kind: 'date' }, ['2026-11-07', '2026-10-30'], ['2026-10-30', '2026-11-07']],
+  [
+    'rows of one day by their time',
+    { name: 'is', head: '', kind: 'date', value: ({ is }) => is && '2026-11-07', time: ({ is }) => String(is) },
+    ['10:30', '09:15'],
+    ['09:15', '10:30'],
+  ],
 ])('a column is sorted in both directions, with blanks last: %s', (_, column, given, wanted) => {
   const sort = (down: boolean) =>
     sorted(
