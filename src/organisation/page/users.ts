@@ -171,6 +171,9 @@ export const usersPane: Pane = {
 
   begin(user_type) {
     for (const [id, place] of Object.entries(agreedIds)) the(place).id = id
+    const tab = the('#usrSubNavBtn')
+    tab.before(Object.assign(document.createElement('span'), { id: 'usrSubNavItem' })) // the tab's entry, by which add-ons hide it
+    the('#usrSubNavItem').append(tab)
     form = userForm(load)
     the('#usrPermCard').hidden = !permitters.includes(user_type)
     the('#usrPermBtn').addEventListener('click', () => void openPermissions())
