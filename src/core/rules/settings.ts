@@ -87,7 +87,13 @@ const rows = {
     label: 'Send Email',
     about: 'A new bill goes by mail to customers with an e-mail address.',
   },
-  send_pdf: { kind: 'switch', sentAs: 'sendPdf' },
+  send_pdf: {
+    kind: 'switch',
+    sentAs: 'sendPdf',
+    section: 'whatsapp',
+    label: 'Send PDF',
+    about: 'Your company’s cloud sends bills as a PDF, where it offers that.',
+  },
 
   use_invoice_terms: {
     kind: 'switch',

@@ -127,8 +127,7 @@ const keptIn = (record: Values, name: SettingName) => heldOf(record, name) || (s
 async function save() {
   const entered = collect()
   const { data } = await must('getSettings')
-  const sent = [...offered, 'send_pdf'] as const // servers expect this one too, though it has no control here
-  const record: Values = Object.fromEntries(sent.map(name => [name, entered[name] === before![name] ? keptIn(data, name) : entered[name]]))
+  const record: Values = Object.fromEntries(offered.map(name => [name, entered[name] === before![name] ? keptIn(data, name) : entered[name]]))
   const { success, message } = await ask('saveSettings', record)
   if (!success) throw new Unanswered(message || 'The server refused them')
   localStorage.setItem(settingsSavedAt, String(Date.now())) // makes screens that keep a setting read it again

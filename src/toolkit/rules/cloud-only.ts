@@ -21,6 +21,7 @@ const rows = {
   taxpayers: { asks: /^gstSearchTaxpayer/ },
   dishPhotos: { asks: /^(menuImageStatus|menuPhoto|refreshMenuPhotos)/ },
   greetings: { pages: ['customer_events'], switches: ['events_greetings_enabled'], asks: /^event_/ },
+  billFiles: { switches: ['send_pdf'] },
   lessons: { asks: /^tutorial_/ },
   shopServer: { asks: /^shop(?!Status)/ },
   /** Registration, and the consoles from which many companies are opened. */
