@@ -56,7 +56,7 @@ export function resultOf(known: Known): Cell & { isLoss?: boolean; year?: string
   if (!known) return { label: 'Net Profit', help: 'Profit' }
   const { profit, fy_from, fy_to, has_fy } = known === 'failed' ? ({} as Summary) : known
   const year = fy_from && fy_to ? `${yearIn(fy_from)}-${yearIn(fy_to).slice(2)}` : undefined
-  if (!isThere(profit) || has_fy === false)
+  if (!isThere(profit) || (profit === 0 && has_fy === false))
     return { label: 'Net Profit', text: '₹ —', help: has_fy === false ? 'No active financial year' : 'Profit: not available', year }
   const isLoss = profit < 0
   const label = isLoss ? 'Net Loss' : 'Net Profit'
