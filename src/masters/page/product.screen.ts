@@ -12,6 +12,7 @@ import { publish } from '../../toolkit/page/publish.ts'
 import { type RecordPage, recordPage } from '../../toolkit/page/record-page.ts'
 import type { ListPane } from '../../toolkit/page/record-tabs.ts'
 import { refreshFieldAutocomplete } from '../../toolkit/page/remembered-values.ts'
+import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Batch, Product, ProductToSave, SavedProduct } from '../operations.ts'
@@ -158,10 +159,13 @@ productMaster.begins({ products: () => everything, reload: page.reload, addTool:
 const ready = form.begin()
 const first = keep(await firstProducts())
 if (first.length > 0) page.showRecords(first) // an empty copy doesn't mean that there are no products
-await ready
 
-try {
+async function showAll() {
+  await ready
   page.showRecords(keep(await allProducts(fresh => page.showRecords(keep(fresh)))))
+}
+try {
+  await (first.length > 0 ? showAll() : keysWaitFor(ui.busy('Please wait...', showAll)))
 } catch (error) {
   if (!(error instanceof Unanswered)) throw error
   await page.reload()
