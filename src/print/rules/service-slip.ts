@@ -98,7 +98,7 @@ function slip(meta: PrintMeta, number: string, { title, details, body, done, say
     html`<div class="box">${banner(meta, title)}
 <table class="details">${details.map(([left, right]) => html`<tr><td>${left}</td><td>${right}</td></tr>`)}</table>${body}
 <div class="foot"><div>${done} By: ${billedBy(meta)}<br>${says}</div>
-<div>${org_name ? `For ${org_name}` : blank}<br><br>${picture(org_signature, 'signature') || html`<br><br>`}Authorised Signature</div></div></div>`,
+<div>For ${org_name}<br><br>${picture(org_signature, 'signature') || html`<br><br>`}Authorised Signature</div></div></div>`,
   )
 }
 

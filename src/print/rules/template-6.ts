@@ -12,7 +12,6 @@ import {
   isCompositionOrg,
   isCompositionSaleDoc,
   isOrgPrintHidden,
-  orgAddress,
   printOrgGstin,
   resolveWalkinAwareCustomerFields,
   shownFields,
@@ -75,7 +74,7 @@ function columnsOf(data: InvoiceData, meta: PrintMeta): PrintedColumn[] {
 
 function letterhead({ org }: PrintMeta) {
   if (isOrgPrintHidden(org)) return html`<header></header>`
-  return html`<header>${picture(org.org_logo, 'logo')}<div><b>${org.org_name}</b><br>${orgAddress(org)}<br>Tel: ${org.org_phone}
+  return html`<header>${picture(org.org_logo, 'logo')}<div><b>${org.org_name}</b><br>${org.org_addr}<br>Tel: ${org.org_phone}
 ${isCompositionOrg(org) && html`<br>GSTIN: ${printOrgGstin(org)}`}</div></header>`
 }
 
