@@ -8,14 +8,14 @@ import type { Printer } from '../../shell/desktop/printers.ts'
 /** True for a printer that makes files, not paper. */
 export const isVirtualPrinterName = (name: string) => /pdf|xps|onenote|fax/i.test(name)
 
-/** How long the list of printers' names is good: new printers are rarer than a change in their state. */
+/** How long a printer that was chosen for good counts as installed, so that its bills don't wait for a new list. */
 const NAMES_MS = 2 * 60_000
 const READY_MS = 3000
 const AGAIN_MS = 700
 
 export type BillPrinter = ReturnType<typeof openBillPrinter>
 
-/** Returns functions for this PC's bill printer. `target` returns the printer's name. The others may ask the user for another printer. */
+/** Returns functions for this PC's bill printer. `resolveBillPrinter` returns the printer's name. The others may ask the user for another printer. */
 export function openBillPrinter({ folder, printers, windows }: Pick<Host, 'folder' | 'printers' | 'windows'>) {
   const file = jsonFile<{ printerName: string }>(join(folder, 'bill-printer-config.json'), ({ printerName }) => typeof printerName === 'string')
   const getSavedBillPrinterName = () => file.read()?.printerName ?? ''
@@ -24,16 +24,17 @@ export function openBillPrinter({ folder, printers, windows }: Pick<Host, 'folde
   const realPrinters = async (streams: boolean, age?: number) =>
     ((await printers.list(age)) ?? []).filter(({ name, takesOnlyStreams }) => !isVirtualPrinterName(name) && (streams || !takesOnlyStreams))
 
-  function resolveBillPrinter(real: Printer[]) {
+  /** Returns the bill printer's name, ready or not; undefined when the user must choose one. `streams`: queues without a driver count, too. */
+  async function resolveBillPrinter(streams: boolean) {
     const saved = getSavedBillPrinterName()
-    const chosen = real.find(({ name }) => name === saved) ?? real.find(({ isDefault }) => isDefault) ?? (real.length === 1 ? real[0] : undefined)
+    const isSaved = ({ name }: Printer) => name === saved
+    const known = await realPrinters(streams, NAMES_MS)
+    if (known.some(isSaved)) return saved
+    const now = await realPrinters(streams) // the system's default printer may have changed
+    const real = now.length > 0 ? now : known // a busy system doesn't answer in time
+    const chosen = real.find(isSaved) ?? real.find(({ isDefault }) => isDefault) ?? (real.length === 1 ? real[0] : undefined)
     return chosen?.name
   }
-  /**
-   * Returns the bill printer's name, ready or not. If none is found, the list is read anew: a printer may have been plugged in just now. `streams`: queues
-   * without a driver count, too.
-   */
-  const target = async (streams: boolean) => resolveBillPrinter(await realPrinters(streams, NAMES_MS)) ?? resolveBillPrinter(await realPrinters(streams))
 
   /** True when the printer is ready, or the system can't say: then printing is simply tried. */
   const billPrinterReadyNow = async (name: string, age?: number) => {
@@ -69,17 +70,17 @@ export function openBillPrinter({ folder, printers, windows }: Pick<Host, 'folde
 
   /**
    * Returns a printer that is ready, or the one that the user picks; undefined without one. A printer that was chosen for good is trusted, whatever it reports.
-   * `streams`: as for `target`.
+   * `streams`: as for `resolveBillPrinter`.
    */
   async function pickReadyBillPrinter(streams = false) {
-    const name = await target(streams)
+    const name = await resolveBillPrinter(streams)
     if (name && (name === getSavedBillPrinterName() || (await waitBillPrinterReady(name)))) return name
     return chooseBillPrinter(streams, name)
   }
 
   return {
     pickReadyBillPrinter,
-    target,
+    resolveBillPrinter,
     /**
      * Prints and returns the printer's name. If that fails, the user may pick another printer. Undefined when nothing was printed, for example because the user
      * wants the PDF.

@@ -36,7 +36,7 @@ interface Wanted {
  */
 export function openSlips({ hidden, ...host }: Host, documents: Documents, docStamp: DocStamp) {
   const { printers } = host
-  const { pickReadyBillPrinter, target } = openBillPrinter(host)
+  const { pickReadyBillPrinter, resolveBillPrinter } = openBillPrinter(host)
   const streamOf = openSlipStreams(hidden)
 
   /**
@@ -92,7 +92,7 @@ export function openSlips({ hidden, ...host }: Host, documents: Documents, docSt
     docStamp.setHint({ type: 'NOW' })
     const roll = rollOf(settings.paperSize)
     const rows = kotRows(request, await docStamp.currentStampText())
-    const printer = settings.preview ? undefined : request.printerName?.trim() || (await target(settings.printerMode !== 'gdi'))
+    const printer = settings.preview ? undefined : request.printerName?.trim() || (await resolveBillPrinter(settings.printerMode !== 'gdi'))
     const html = slipHtml(rows, { ...roll, font: settings.font, title: `KOT #${request.kotNo}`, size: roll.paper < 70 ? 12 : 14 })
     if (printer) {
       const slip: Slip = { rows, sheet: ticketSheet(roll), styling: 'changes' }
@@ -118,7 +118,7 @@ export function openSlips({ hidden, ...host }: Host, documents: Documents, docSt
     /** Gets the bill printer ready while the bill is still being made. */
     async warm({ printerMode }: PrintSettings) {
       printers.warm() // on Windows what takes the job needs seconds to begin, and so does the question which printer it is
-      printers.warm(await target(printerMode !== 'gdi'))
+      printers.warm(await resolveBillPrinter(printerMode !== 'gdi'))
     },
   }
 }

@@ -3,8 +3,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Host } from '../../core/host/host.ts'
-import type { Printer } from '../../shell/desktop/printers.ts'
+import { openPrinters, type Printer } from '../../shell/desktop/printers.ts'
 import { recordedPrinters } from '../../shell/desktop/recorded.ts'
+import type { Spooler } from '../../shell/desktop/spoolers.ts'
 import { openBillPrinter } from '../host/bill-printer.ts'
 
 const printer = (name: string, { isDefault = false, isReady = true } = {}): Printer => ({ name, isDefault, isReady })
@@ -76,4 +77,17 @@ test('a printer that wakes up in time is used without a question; if it does not
   const { at, asked, kept } = await slept
   expect([at, asked]).toEqual(['Store', [{ printers: ['Counter', 'Store'], failed: 'Counter', preselect: 'Counter' }]])
   expect(kept()).toEqual({ printerName: 'Store' })
+})
+
+test('the next bill goes to the new default printer, a moment after it was changed in the system', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const [one, other] = [printer('Counter', { isDefault: true }), printer('Store')]
+  const printers = openPrinters({ list: async () => [{ ...one }, { ...other }] } as Spooler)
+  const { printDirectWithFallback } = openBillPrinter({ folder: join(tmpdir(), 'none'), printers, windows: {} as Host['windows'] })
+  expect(await printDirectWithFallback(async () => true)).toBe('Counter')
+  one.isDefault = false
+  other.isDefault = true
+  vi.advanceTimersByTime(20_000)
+  expect(await printDirectWithFallback(async () => true)).toBe('Store')
 })
