@@ -51,7 +51,8 @@ export function openLabels({ folder, printers, hidden, windows }: Host, document
     async show(pages: LabelPages): Promise<LabelReply> {
       const html = needPages(pages)
       const size = sizeOf(pages)
-      const picture = await hidden.dots.page(html, size.width, { threshold: 130, edge: 0 })
+      const filled = `${html}<style>body { min-height: ${size.height}mm }</style>` // a page that its labels don't fill isn't stretched
+      const picture = await hidden.dots.page(filled, size.width, { threshold: 130, edge: 0 })
       const count = html.split('class="label-row"').length - 1 || 1
       const band = Math.round((picture.width * size.height) / size.width)
       /** Each row is cut where it begins: whole bands would drift away from the labels, row by row. */
