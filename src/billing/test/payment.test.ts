@@ -66,7 +66,7 @@ test('an advance is used, used less after a correction, and given back when the 
 
   await till.reopen()
   await till.generate()
-  expect(await till.page.$eval('#cashBefore', label => label.textContent)).toBe('Previously: ₹ 20.00')
+  expect(await till.page.$eval('#oldCashLabel', label => label.textContent)).toBe('Previously: ₹ 20.00')
   await till.page.waitForSelector('#advanceApply', { visible: true })
   await till.pay({ advance: 10, bank: 30 })
   expect(await money(till)).toMatchObject([{ in_cash: 0, in_bank: 30, in_credit: total - 40, adv_inv_amt: 10 }])

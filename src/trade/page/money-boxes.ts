@@ -46,7 +46,7 @@ export function moneyBoxes<W extends Way>(ids: Record<W, string>, before?: Marku
       }</div>
       <input class="form-control amount" id="${ids[way]}" inputmode="decimal" autocomplete="off" data-allow-blank data-inr-amt>
       ${key && html`<button type="button" class="pay-fill" data-pay-fill="${way}" tabindex="-1">Whole amount <b>${key}</b></button>`}
-      <div class="pay-before" id="${way}Before" hidden></div></div>`
+      <div class="pay-before" id="old${name}Label" hidden></div></div>`
   }
   /** The amount in a box, in whole paise. */
   const amount = (way: W) => roundMoney(Number(box(way).value) || 0)

@@ -115,8 +115,9 @@ function showBefore(old: Partial<OldInvoiceDetails>) {
   const { in_cash, in_bank } = receivedBefore(old)
   const before = { cash: in_cash, bank: in_bank, credit: old_det?.in_credit ?? 0 }
   for (const way of boxes.names) {
-    the(`#${way}Before`).hidden = !old_det
-    the(`#${way}Before`).textContent = `Previously: ₹ ${before[way].toFixed(2)}`
+    const label = the(`#${way}Way .pay-before`)
+    label.hidden = !old_det
+    label.textContent = `Previously: ₹ ${before[way].toFixed(2)}`
   }
 }
 
