@@ -238,7 +238,7 @@ test('a filter of entries by date sums them without the balance brought down', a
   await page.waitForSelector('.tf-dialog')
   await page.select('.tf-row [data-does=field]', 'date')
   await page.select('.tf-row [data-does=op]', 'this_fy')
-  await press(page, 'Enter')
+  await page.focus('.tf-row [data-does=op]')
   await press(page, 'Enter')
   await page.waitForFunction(says => document.querySelector('.tf-bar')?.textContent?.includes(says), {}, `Debit: ₹${debit}`)
 })
