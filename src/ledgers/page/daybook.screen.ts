@@ -118,8 +118,13 @@ const page = reportPage<DayBookEntry, DayBookFilter>({
   filters: {
     from: dayFilter({ id: 'fromDate', label: 'From', begins: left?.from ?? now }),
     to: dayFilter({ id: 'toDate', label: 'to', begins: left?.to ?? now }),
-    type: choiceFilter({ id: 'typeFilter', says: 'Type', choices: [['ALL', 'All types'], ...dayBookTypes.map((type): Choice => [type, typeName(type)])] }),
-    user: choiceFilter({ id: 'userFilter', says: 'User', choices: [['ALL', 'All Users']], added: users }),
+    type: choiceFilter({
+      id: 'typeFilter',
+      says: 'Type',
+      searched: true,
+      choices: [['ALL', 'All types'], ...dayBookTypes.map((type): Choice => [type, typeName(type)])],
+    }),
+    user: choiceFilter({ id: 'userFilter', says: 'User', searched: true, choices: [['ALL', 'All Users']], added: users }),
   },
   async read(filter) {
     asked = filter
