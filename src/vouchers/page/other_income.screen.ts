@@ -102,7 +102,7 @@ const form: Editor<OtherIncome> = {
       id: 'incomeSuggestions',
       rows: typesFor,
       text: ({ income_name }) => income_name,
-      line: ({ id, income_name }) => (id ? html`${income_name}` : html`Add "${income_name}" as new income type`),
+      line: ({ id, income_name }) => (id ? html`${income_name}` : html`Add "${income_name.replace(/[&<>"']/g, '')}" as new income type`),
       isOffer: ({ id }) => id === 0,
       pick(row, leaving) {
         if (!row.id) return manageTypes(row.income_name)
