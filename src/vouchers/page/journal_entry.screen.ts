@@ -5,7 +5,7 @@ import { tellFault } from '../../toolkit/page/fault.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import type { Editor } from '../../toolkit/page/record-page.ts'
-import { ui } from '../../toolkit/page/ui.ts'
+import { isTyping, ui } from '../../toolkit/page/ui.ts'
 import { financialYear, isDay, startYear, today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
@@ -177,6 +177,18 @@ addKeys([
   { key: 'Alt+R', label: 'Remove line', when: () => !the('#createJv').hidden, act: lines.removeLine },
   { key: 'Delete', when: () => !the('#listJv').hidden && !isInBox(), act: '#listJv tr.current [data-action=delete]' },
 ])
+/** Resolves with true after so many milliseconds. */
+const passed = (ms: number) => new Promise<boolean>(late => setTimeout(late, ms, true))
+const ledgers = lines.load().then(
+  () => false,
+  () => false, // the user is told why
+)
+// On a slow line the user reads what the page waits for, unless he is typing already.
+if ((await Promise.race([ledgers, passed(400)])) && !isTyping()) {
+  ;(document.activeElement as HTMLElement).blur() // the list opens only when the cursor comes anew
+  await ui.busy('Loading ledgers...', () => Promise.race([ledgers, passed(10_000)]))
+  lines.focus()
+}
 const year = await asked
 period.placed(isDay(year.from_dt?.slice(0, 10)) ? year.from_dt!.slice(0, 10) : financialYear(startYear(today(new Date()))).from)
 await page.reload()
