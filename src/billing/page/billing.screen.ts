@@ -18,6 +18,7 @@ await openTradePage(sale, {
     showPartSale(bill)
     publishState(bill, {
       salesType: 'salesType',
+      lastGeneratedInvoiceId: 'savedId',
       billTempCusPrType: 'customerType',
       __estimateMode: 'estimate',
       existingDCId: 'challanId',
