@@ -224,7 +224,6 @@ const rows = {
 
   // Not the company's to choose.
   business_type: { kind: 'text' },
-  ecom_integration_enabled: { kind: 'switch' },
 } satisfies Record<string, Setting>
 
 export type SettingName = keyof typeof rows

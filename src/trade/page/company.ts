@@ -19,7 +19,6 @@ const ownSettings = [
   'e_way_bill_enabled',
   'e_invoice_enabled',
   'party_last_price_enabled',
-  'ecom_integration_enabled',
 ] as const
 
 export interface Company {

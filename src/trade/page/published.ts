@@ -28,7 +28,7 @@ export function publishState<Own extends object>(bill: Bill<Own>, names: Record<
 }
 
 /** Puts the bill on the window for other makers' add-ons. */
-export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox, { product, settings }: Pick<Company, 'product' | 'settings'>) {
+export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox, { product }: Pick<Company, 'product'>) {
   const ofCatalogue = (name: keyof Catalogue): PropertyDescriptor => ({
     get: () => bill.catalogue[name],
     set: list => bill.setCatalogue({ ...bill.catalogue, [name]: list }),
@@ -63,7 +63,6 @@ export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox
   const lookAgain = () => bill.change({ lines: bill.now.lines.map(line => ({ ...line })) })
   publish({
     __showMrpInSearch: bill.facts.showMrp,
-    __ecomIntegrationEnabled: settings.ecom_integration_enabled,
     __extraFieldsEnabled: product.namedByIdentity,
     __hideSellingPriceForMrp: product.noSellingPrice,
     __defaultUomId: product.usualUnit,

@@ -66,6 +66,7 @@ tradePage.on(({ bill }) => {
   let isKnownOn = false
   void isOn.then(on => {
     isKnownOn = on
+    publish({ __ecomIntegrationEnabled: on })
     if (on && bill.now.lines.some(isSoldThere)) bill.change({ lines: bill.now.lines.map(line => ({ ...line })) }) // they show it
   })
   addElement(popup)
