@@ -1,5 +1,6 @@
 // Reads the accounts behind a row that adds up many, such as the customers behind "Sundry Debtors".
 import { must } from '../../toolkit/page/ask.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { BankBalance, LedgerTransactions, Period } from '../operations.ts'
 import { byCounterparty, closingOf, heldWithin } from '../rules/entries.ts'
 import type { LedgerRef } from '../rules/ledger-kinds.ts'
@@ -18,15 +19,19 @@ export interface Member {
 /** How many ledgers are read at the same time. */
 const atOnce = 6
 
-/** Returns the people whom a ledger's entries name, such as employees with an advance. Each has figures for the period. Undefined when there is nobody. */
+/**
+ * Returns the people whom a ledger's entries name, such as employees with an advance. Each has figures for the period; what was brought forward counts as debit
+ * or credit, for only ledgers have an opening balance. Undefined when there is nobody.
+ */
 export async function namedMembers(ledger: LedgerRef, period: Period) {
   const first = firstDay(await must('getFinancialYears'))
   const since = { ...period, from: first && first < period.from ? first : period.from } // an opening balance names nobody
   const members = byCounterparty(await readLedger(ledger, since)).flatMap(([name, held]): Member[] => {
     const account = heldWithin(held, period)
-    const { opening = 0, debit, credit } = account
-    const member = { ledger: { id: 0, name, held, within: { ledger, period: since } }, opening, debit, credit, closing: closingOf(account) }
-    return opening || debit || credit ? [member] : []
+    const { opening = 0 } = account
+    const [debit, credit] = [roundMoney(account.debit + Math.max(opening, 0)), roundMoney(account.credit + Math.max(-opening, 0))]
+    const member = { ledger: { id: 0, name, held, within: { ledger, period: since } }, opening: 0, debit, credit, closing: closingOf(account) }
+    return debit || credit ? [member] : []
   })
   return members.length > 0 ? members : undefined
 }

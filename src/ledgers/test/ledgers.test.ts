@@ -279,7 +279,7 @@ test('Debtors lists its customers by name, and their balances add up to that of 
   await shown(page, 'Coimbatore Agro Mills')
   await page.$eval('#sectionBsGroupBreakdownFrom', (box, day) => ((box as HTMLInputElement).value = day), today(new Date()))
   await page.$eval('#sectionBsGroupBreakdownFrom', box => box.dispatchEvent(new Event('change', { bubbles: true })))
-  await page.waitForFunction(() => document.querySelector('#sectionBsGroupBreakdown tbody tr td:nth-child(2)')?.textContent === '15,000.00 Dr')
+  await page.waitForFunction(() => document.querySelector('#sectionBsGroupBreakdown tbody tr')?.textContent?.includes('0.00 Dr15,000.0015,000.00 Dr'))
   expect(await text(page, '#sectionBsGroupBreakdown tbody .name')).toContain('Coimbatore Agro Mills')
 })
 
