@@ -123,7 +123,8 @@ export function entriesPage({ screen, addsUpReturns, state, periodChosen, back }
     hidden => {
       const { account, lines } = shown!
       const gone = new Set(hidden)
-      sheet.change({ rows: lines.filter(line => !gone.has(line)), foot: footRows(account!, hidden) })
+      // With all lines hidden the list stays empty, and doesn't say that there are no transactions.
+      sheet.change({ rows: lines.filter(line => !gone.has(line)), none: gone.size > 0 ? '' : undefined, foot: footRows(account!, hidden) })
     },
   )
 
