@@ -77,11 +77,18 @@ function hideKeyList() {
 /** Shows the list of all keys that work on the screen, or hides it. */
 export const toggleKeyList = () => (isShown() ? hideKeyList() : showKeyList())
 
+let closing: Event | undefined
+/** True for a key that has just closed the list. Actions that change what the list covered leave it out. */
+export const hasClosedKeyList = (event: Event) => event === closing
+
 /** Handles keys while the list is open: Alt and a key closes the list and does what it says, a key without Alt scrolls the list. */
 function whileShown(event: KeyboardEvent) {
   if (event.key === 'Escape') return hideKeyList()
   if (!event.altKey) return toFocus
-  if (event.key !== 'Alt' && keyName(event) !== 'Alt+K') hideKeyList()
+  if (event.key !== 'Alt' && keyName(event) !== 'Alt+K') {
+    closing = event
+    hideKeyList()
+  }
   return false
 }
 /** Makes keys work while the list of keys is open: Esc closes it, Alt and a letter closes it and does what the list says. */

@@ -1,4 +1,5 @@
 // Lets the user select lines of a ledger and hide them.
+import { hasClosedKeyList } from '../../frame/page/key-list.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Line } from '../rules/entries.ts'
@@ -77,14 +78,16 @@ export function addLineHiding(sheet: ReturnType<typeof ledgerSheet<Line>>, allLi
 
   const inBox = () => document.activeElement?.matches('input, textarea, select, [contenteditable]') ?? false
   const inList = () => !inBox() && allLines().length > 0
+  /** The list of keys covers the lines: a key that closes it doesn't hide or show any. */
+  const unlessCovered = (act: () => unknown) => (event: Event) => !hasClosedKeyList(event) && act()
   sheet.keys([
     { key: 'Ctrl+Enter', label: 'Select line', group: 'Row', act: () => inList() && select() },
     { key: 'Space', when: inList, act: select },
     { key: 'ArrowUp', when: () => inList() && !currentRow(), act: toLast },
     { key: 'Escape', when: () => !inBox() && picked.size > 0, act: unpick },
-    { key: 'Alt+R', label: 'Hide selected', group: 'Row', act: hide },
-    { key: 'Alt+U', label: 'Unhide last', group: 'Row', act: () => unhide(1) },
-    { key: 'Alt+S', label: 'Unhide all', group: 'Row', act: () => unhide(groups.length) },
+    { key: 'Alt+R', label: 'Hide selected', group: 'Row', act: unlessCovered(hide) },
+    { key: 'Alt+U', label: 'Unhide last', group: 'Row', act: unlessCovered(() => unhide(1)) },
+    { key: 'Alt+S', label: 'Unhide all', group: 'Row', act: unlessCovered(() => unhide(groups.length)) },
   ])
   // A press with Ctrl selects a line, and doesn't open it.
   the('.ledger-list', sheet.element).addEventListener(
