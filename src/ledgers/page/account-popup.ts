@@ -77,6 +77,7 @@ async function toggleBill(row: HTMLElement) {
   if (bill.success === false || !row.isConnected) return
   fold() // another press may have been faster
   row.insertAdjacentHTML('afterend', billRow(bill, invs_type === 2).text)
+  row.nextElementSibling!.scrollIntoView({ block: 'nearest' }) // the lists are at their end
 }
 
 function draw({ debit, credit, total, says }: Book) {
