@@ -58,7 +58,9 @@ export const valueLabels = (text: (value: number) => string): Plugin => ({
   afterDatasetsDraw(chart) {
     const { ctx } = chart
     ctx.save()
-    const isTight = chart.width < 40 * (chart.data.labels?.length ?? 0) // the values of neighbouring bars would touch
+    const [first] = chart.getDatasetMeta(0).data
+    const isThinRing = first instanceof ArcElement && first.outerRadius - first.innerRadius < 30
+    const isTight = isThinRing || chart.width < 40 * (chart.data.labels?.length ?? 0) // the values of neighbouring bars would touch
     const size = isTight ? 9 : 11
     ctx.font = `600 ${size}px ${Chart.defaults.font.family}`
     ctx.textAlign = 'center'
