@@ -85,7 +85,7 @@ function draw({ debit, credit, total, says }: Book) {
   for (const [side, lines] of Object.entries({ debit, credit }))
     the(`#${side}Side tbody`, popup).innerHTML = html`${lines.map((line, place) => entryRow(line, side, place))}`.text
   the('.title .second', popup).textContent = says
-  for (const sum of popup!.querySelectorAll('.book-totals b')) sum.textContent = form.write(total)
+  for (const sum of popup!.querySelectorAll('.book-totals b')) sum.textContent = shown ? form.write(total) : ''
   for (const side of popup!.querySelectorAll('.book section')) side.scrollTop = form.fromTop ? 0 : side.scrollHeight
 }
 
@@ -125,6 +125,6 @@ export async function openAccount(ledger: LedgerRef, period: Period, separator =
   the('h1', modal).textContent = titleOf(ledger)
   draw(empty)
   const closed = openModal(modal)
-  await load(ledger, period, separator)
+  await ui.busy('Please wait...', () => load(ledger, period, separator))
   await closed
 }
