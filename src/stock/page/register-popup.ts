@@ -59,14 +59,13 @@ export async function openRegister(product: RegisterProduct, { loc, company, ...
     const { rows, total } = movementsOf(product, columns, view)
     const sums = Object.fromEntries(columns.map(column => [column, moved(column, total.mv[column])]))
     const opening = html`<span class="badge-soft">Opening</span>`
-    const [first, last] = view === 'invoice' ? [shortDay(period.from), ''] : [html`${shortDay(period.from)} ${opening}`, 'Total']
     /** Bill by bill, the names of the first and last line stand below "Bill No". */
     const named = (doc: string | Markup) => view === 'invoice' && { doc }
     return [
-      new Line('sum', first, () => ({ ...named(opening), op: blankZero(total.op), cl: closing(total.op) })),
+      new Line('sum', shortDay(period.from), () => ({ ...named(opening), op: blankZero(total.op), cl: closing(total.op) })),
       ...rows.map((row, place) => ({ ...row, place })),
       ...(rows.length === 0 ? [new Line<Placed>('sum', 'No bills in this period')] : []),
-      new Line('sum', last, () => ({ ...named('Total'), op: quantity(total.op), ...sums, cl: closing(total.cl) })),
+      new Line('sum', view === 'invoice' ? '' : 'Total', () => ({ ...named('Total'), op: quantity(total.op), ...sums, cl: closing(total.cl) })),
     ]
   }
   const files = stockFiles(() => ({
