@@ -59,7 +59,11 @@ export const stockWork = ({ cloud }: Host, documents: Documents, unfinished: Unf
     },
     async stockReportNewSavePdf({ document, fileName }) {
       const proposal = { name: `${fileName}.pdf`, kind: 'PDF', title: 'Save Stock Report', folder: downloads }
-      const filePath = await documents.save(proposal, async file => (await pdfOf(document))(file))
+      const filePath = await documents.save(
+        proposal,
+        async file => (await pdfOf(document))(file),
+        async () => true,
+      )
       return filePath ? { success: true, filePath } : { success: false, canceled: true }
     },
     stockReportNewSharePdf: async ({ document, fileName }) => documents.shareFile(`${fileName}.pdf`, await pdfOf(document)),
