@@ -60,7 +60,8 @@ export function refundPopup() {
   }
   function fill(way: 'cash' | 'bank' | 'credit') {
     if (way === 'credit' && !now.hasAccount) return false
-    for (const name of boxes.names) boxes.box(name).value = name === way ? now.total.toFixed(2) : '0'
+    for (const name of ['cash', 'bank'] as const) boxes.box(name).value = name === way ? now.total.toFixed(2) : '0'
+    fillCredit()
   }
   const isUsed = () => isOpen(modal.id) && !document.querySelector('.swal2-container')
 
