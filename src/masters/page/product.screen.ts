@@ -158,17 +158,19 @@ publish({ moveNext: goOn }) // runs after a remembered value was chosen
 productMaster.begins({ products: () => everything, reload: page.reload, addTool: page.addTool })
 const ready = form.begin()
 const first = keep(await firstProducts())
-if (first.length > 0) page.showRecords(first) // an empty copy doesn't mean that there are no products
-
-async function showAll() {
+if (first.length > 0) {
+  page.showRecords(first)
   await ready
-  page.showRecords(keep(await allProducts(fresh => page.showRecords(keep(fresh)))))
-}
-try {
-  await (first.length > 0 ? showAll() : keysWaitFor(ui.busy('Please wait...', showAll)))
-} catch (error) {
-  if (!(error instanceof Unanswered)) throw error
-  await page.reload()
+  try {
+    page.showRecords(keep(await allProducts(fresh => page.showRecords(keep(fresh)))))
+  } catch (error) {
+    if (!(error instanceof Unanswered)) throw error
+    await page.reload()
+  }
+} else {
+  // An empty copy doesn't mean that there are no products. The user waits for them, but a silent server doesn't keep him from all else.
+  const late = new Promise(done => setTimeout(done, 10_000))
+  await keysWaitFor(ui.busy('Please wait...', () => Promise.race([Promise.all([ready, page.reload()]), late])))
 }
 addKeys([
   {
