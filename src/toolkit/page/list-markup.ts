@@ -123,7 +123,10 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
     /** The heads of the groups that have begun before the place `from` and go on there. */
     headsAbove: (view: ListView<Row>, from: number) => headsAbove(view.visible, from).map(line => lineRow(line, from, view)),
     /** A text across all columns, in place of the rows. */
-    nothing: (text: string | Markup): KeptRow => ['nothing', html`<tr class="nothing">${across(shown.length + Number(hasActions), text)}</tr>`],
+    nothing: (text: string | Markup): KeptRow => [
+      'nothing',
+      html`<tr class="nothing"><td colspan="${before + shown.length + Number(hasActions)}">${text}</td></tr>`,
+    ],
     /** The pager, and the sums of all pages under their columns. `below`: a line below the sums. */
     foot({ count, sums, visible, numberAt, folds }: ListView<Row>, { first, end, page, pages, isLong }: BuiltPart, below: Markup | undefined) {
       /** A report with pages that is shown whole, because it is sorted or filtered: it is one page. */
