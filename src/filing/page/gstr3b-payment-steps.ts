@@ -52,7 +52,7 @@ const summaryOf = (page: FilingPage<OwnOfGstr3b>, final: boolean) => async (visi
 /** How the sales differ from the saved tables, and what to do about it; false when they don't. */
 const saveAgain = (now: Gstr3bVisit) =>
   sinceSaved(now) &&
-  html`<span class="warn">${sinceSaved(now)} To take it in, fill the tables from Nivra and save again${
+  html`<span class="warn">${sinceSaved(now)} To take it in, clear the tables, fill them from Nivra and save again${
     spanOf(now) === 'month' && endsQuarter(monthOf(now.period)) && ': who files by the quarter chooses that at the top before'
   }.</span>`
 

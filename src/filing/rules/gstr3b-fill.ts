@@ -10,7 +10,6 @@ import {
   type Gstr3bForm,
   type Gstr3bPayload,
   headings,
-  type Place,
   type PlaceList,
   pathOf,
   placeLists,
@@ -21,16 +20,13 @@ import {
 
 type Values = Partial<Record<Column, number>>
 
-/**
- * Writes values into the boxes of a row, and returns how many boxes it has changed. Values from the books only go into boxes that are empty or were filled from
- * the books.
- */
+/** Writes values into the boxes of a row, and returns how many boxes it has filled. Values from the books only go into empty boxes. */
 function fill(form: Gstr3bForm, path: string, values: Values, source: Source) {
   let filled = 0
   for (const [column, value] of Object.entries(values)) {
     const box = `${path}.${column}`
     const held = form.boxes[box]
-    const isKept = source === 'nivra' && ((held !== 0 && form.from[box] !== 'nivra') || held === roundMoney(value))
+    const isKept = source === 'nivra' && (held !== 0 || roundMoney(value) === 0)
     if (held === undefined || isKept) continue
     form.boxes[box] = roundMoney(value)
     form.from[box] = source
@@ -113,13 +109,11 @@ export function soldIn(file: Gstr1Return) {
   }
 }
 
-/** Writes the sales from the books into the form, and returns how many values have changed. Values that were typed or came from the portal stay. */
+/** Writes the sales from the books into the form where it is empty, and returns how many values were filled. */
 export function fillSales(form: Gstr3bForm, { taxed, free, places }: ReturnType<typeof soldIn>) {
   const filled = fill(form, 'osup_det', taxed, 'nivra') + fill(form, 'osup_nil_exmp', { txval: free }, 'nivra')
-  const unreg: Place[] = places.map(place => ({ ...place, from: { txval: 'nivra', iamt: 'nivra' } }))
-  const isKept = form.unreg.some(({ from }) => from.txval !== 'nivra' || from.iamt !== 'nivra') || JSON.stringify(unreg) === JSON.stringify(form.unreg)
-  if (isKept) return filled
-  form.unreg = unreg
+  if (form.unreg.length > 0) return filled
+  form.unreg = places.map(place => ({ ...place, from: { txval: 'nivra', iamt: 'nivra' } }))
   return filled + places.length
 }
 
@@ -139,8 +133,8 @@ export function salesDifferences({ sup_details: { osup_det, osup_zero, osup_nil_
 }
 
 /**
- * Writes the credit of a GSTR-2B (`itc`) and its purchases with reverse charge (`reverse`) into the form. Returns how many values have changed. Values that
- * were typed or came from the portal stay.
+ * Writes the credit of a GSTR-2B (`itc`) and its purchases with reverse charge (`reverse`) into the form where it is empty. Returns how many values were
+ * filled.
  */
 export function fillCredit(form: Gstr3bForm, { itc, reverse }: Pick<ReturnType<typeof creditOf>, 'itc' | 'reverse'>) {
   const rows = Object.entries(itc).map(([type, taxes]) => fill(form, `itc_avl.${type}`, taxes, 'nivra'))
@@ -156,5 +150,5 @@ export function boughtIn(rows: readonly GstInputRow[]): { taxes: Taxes; count: n
   const sum = (tax: 'igst' | 'cgst' | 'sgst') => roundMoney(bought.reduce((all, row) => all + row[tax], 0))
   return { taxes: { iamt: sum('igst'), camt: sum('cgst'), samt: sum('sgst'), csamt: 0 }, count: bought.length }
 }
-/** Writes the tax on purchases into the form as credit, and returns how many values have changed. Values that were typed or came from the portal stay. */
+/** Writes the tax on purchases into the form as credit where it is empty, and returns how many values were filled. */
 export const fillBought = (form: Gstr3bForm, taxes: Taxes) => fill(form, 'itc_avl.OTH', taxes, 'nivra')

@@ -70,7 +70,7 @@ test('the portal’s values replace those in the form, whichever names they have
   expect([fillFromPortal(form, null), fillFromPortal(form, { message: 'Not ready' })]).toEqual([0, 0])
 })
 
-test('filling again after a correction changes amounts from the books, and none that were typed', () => {
+test('filling again from the books keeps every amount and place of supply that is there, and fills what was emptied', () => {
   const form = emptyForm()
   const sold = (txval: number, camt: number, pos: string) => ({
     taxed: { txval, iamt: 0, camt, samt: 9, csamt: 0 },
@@ -79,11 +79,9 @@ test('filling again after a correction changes amounts from the books, and none 
     any: true,
   })
   expect(fillSales(form, sold(100, 9, '32'))).toBe(4)
-  expect(fillSales(form, sold(100, 9, '32'))).toBe(0)
-  form.boxes['osup_det.camt'] = 8
-  delete form.from['osup_det.camt']
-  expect(fillSales(form, sold(50, 4.5, '33'))).toBe(2)
-  expect([form.boxes['osup_det.txval'], form.boxes['osup_det.camt'], form.unreg.map(({ pos }) => pos)]).toEqual([50, 8, ['33']])
+  form.boxes['osup_det.camt'] = 0
+  expect(fillSales(form, sold(50, 4.5, '33'))).toBe(1)
+  expect([form.boxes['osup_det.txval'], form.boxes['osup_det.camt'], form.unreg.map(({ pos }) => pos)]).toEqual([100, 4.5, ['32']])
 })
 
 test('the credit of a GSTR-2B is split by its kind, without blocked credit and less credit notes; reverse charge is owed in any case', () => {
