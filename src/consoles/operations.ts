@@ -117,7 +117,7 @@ export const consoles = {
   /** Opens a company that was just created, for its first setup. */
   supportSetupNewOrg: opening,
 
-  ownerClientSummary: read<Reply<Summary>, string, { data: Required<Summary> }>('owner_summary', {
+  ownerClientSummary: read<Reply<Summary>, string, { data: Summary }>('owner_summary', {
     ...wholeReply('owner'),
     send: secure_code => ({ secure_code }),
   }),
