@@ -25,6 +25,16 @@ export const paperAsBill = (saved: SavedPaper, id: number, inclusive: boolean): 
   cus_pr_type: null,
 })
 
+/** Returns the bill without the taxes and totals that it was saved with, to be worked out anew for a company that has no GSTIN any more. */
+export const withoutTaxes = (bill: SavedInvoice): SavedInvoice => ({
+  ...bill,
+  tot_amt: 0,
+  tot_cgst: 0,
+  tot_sgst: 0,
+  grand_tot_amt: 0,
+  items: bill.items.map(line => ({ ...line, tot_price: null, tot_cgst: 0, tot_sgst: 0 })),
+})
+
 /** True when the server has sent the party's record, and the names and amounts of all lines. */
 export const isFullySent = ({ customer, items }: SavedPaper) => Boolean(customer) && items.every(({ tot_price, prod_name }) => tot_price != null && prod_name)
 

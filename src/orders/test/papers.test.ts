@@ -1,8 +1,10 @@
 import { expect, test, vi } from 'vitest'
+import { saleFromSaved } from '../../billing/rules/saved-sale.ts'
 import { openTill } from '../../billing/test/till.ts'
 import type { InvoiceData } from '../../print/rules/document.ts'
 import { press } from '../../test/press.ts'
-import { isFullySent } from '../rules/saved-paper.ts'
+import { savedTotals } from '../../trade/rules/saved-bill.ts'
+import { isFullySent, paperAsBill, withoutTaxes } from '../rules/saved-paper.ts'
 
 /** A counter with a bill on the screen, and the papers that it prints. */
 async function openCounter() {
@@ -151,4 +153,13 @@ test('a saved paper without names, amounts or its customer needs the company’s
   const saved = { customer: { id: 1 }, items } as unknown as Parameters<typeof isFullySent>[0]
   const [{ prod_name, ...unnamed }] = saved.items as [(typeof saved.items)[number]]
   expect([isFullySent(saved), isFullySent({ ...saved, customer: null }), isFullySent({ ...saved, items: [unnamed] })]).toEqual([true, false, false])
+})
+
+test('a challan is printed without tax when the company has lost its GSTIN since', () => {
+  const items = [{ prod_id: 1, qty: 2, price: 118, tot_price: 200, tot_cgst: 18, tot_sgst: 18, tax_percent: 18 }]
+  const saved = { items, tot_amt: 200, tot_cgst: 18, tot_sgst: 18, grand_tot_amt: 236 } as unknown as Parameters<typeof paperAsBill>[0]
+  const bill = withoutTaxes(paperAsBill(saved, 1, true))
+  const { lines } = saleFromSaved(bill, undefined, true)
+  expect(lines).toMatchObject([{ amount: 236, cgstAmount: 0, sgstAmount: 0 }])
+  expect(savedTotals(bill, lines)).toMatchObject({ subtotal: 236, tax: 0, rounded: 236 })
 })
