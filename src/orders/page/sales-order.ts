@@ -60,7 +60,7 @@ export const salesOrder: Side<OrderState, OrderRecord, SavedBill & { order: Save
   columns(bill) {
     const { qty, free, mrp, priceAfter, price, percent, discount, amount } = columnsOf(bill)
     return [
-      ...orderedColumns(bill),
+      ...orderedColumns(bill).map(({ isTax: _, ...column }) => column), // the GST column stays for a company without GST, and shows dashes
       { ...qty, below: line => stockOf(bill, line) },
       ...(hasFree(bill.now) ? [free] : []),
       mrp,
