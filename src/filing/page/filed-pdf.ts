@@ -39,9 +39,11 @@ document.addEventListener('click', ({ target }) => {
 const boxes = { name: 'signName', desig: 'signDesig' } as const
 const boxOf = (id: string) => document.getElementById(id) as HTMLInputElement | null
 
+/** Where the boxes' texts are kept: under the GSTIN that the page shows now. */
+let key = ''
 /** Fills the empty boxes for the signatory's name and designation. This PC remembers the last texts for each GSTIN. */
 export function initSignatory(gstin: string) {
-  const key = `gstSignatory_${gstin}`
+  key = `gstSignatory_${gstin}`
   let kept: Record<string, unknown> = {}
   try {
     kept = JSON.parse(localStorage.getItem(key) ?? '{}') ?? {}
