@@ -55,7 +55,7 @@ export function stockTab<Row, More extends string = never>(options: StockTab<Row
     words: row => name(row).toLowerCase(),
     look: options.look,
     empty: 'No products yet',
-    grows: true,
+    grows: 150,
   })
   boxes.attachTo(list)
 

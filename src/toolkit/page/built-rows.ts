@@ -4,7 +4,7 @@ import { readCreated } from './created-lines.ts'
 import { the } from './dom.ts'
 import { type KeptRow, keptRows } from './kept-rows.ts'
 
-/** How many rows a long list builds at once. */
+/** How many rows a long list builds at once, unless it asks for more. */
 const rowsAtOnce = 50
 /** With more rows than these, a list with pages prints only the page on show, and says which rows these are: all of them would keep the user waiting. */
 const mostPrinted = 5000
@@ -51,7 +51,7 @@ interface BuiltRowsOptions {
   rowsAt: (from: number, to: number) => KeptRow[]
   /** Draws what the top of a page repeats, when the page begins at the place `from`. */
   repeated: (from: number) => KeptRow[]
-  /** How many rows a long list builds first. */
+  /** How many rows a long list builds first. With more than 50, also how many it adds each time. */
   atFirst?: number
   /** Called with the rows that are new or have changed. */
   built?: (rows: HTMLElement[]) => void
@@ -84,7 +84,7 @@ export function builtRows({ into, rowsAt, repeated, atFirst = rowsAtOnce, built,
 
   /** The last row of a long list. It comes into view before the user gets there, and more rows are built above it. */
   const more = Object.assign(document.createElement('tr'), { className: 'more', innerHTML: '<td>Loading more…</td>' })
-  const nearEnd = new IntersectionObserver(([more]) => more!.isIntersecting && build(rowsAtOnce), { root: scroll, rootMargin: '400px' })
+  const nearEnd = new IntersectionObserver(([more]) => more!.isIntersecting && build(Math.max(atFirst, rowsAtOnce)), { root: scroll, rootMargin: '400px' })
   function removeMore() {
     nearEnd.disconnect()
     more.remove()

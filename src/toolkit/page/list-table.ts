@@ -79,7 +79,7 @@ export interface ListTableOptions<Row> {
   loading?: string | (() => string)
   /** Shown before the reason when the list can't be read. Empty: the reason stands alone. */
   notRead?: string
-  /** The list has no pages and grows. A number says how many rows are built first, where rows take long to build. */
+  /** The list has no pages and grows. A number says how many rows are built first; more than 50 are also added at a time. */
   grows?: boolean | number
   /** How many records a page has, where it isn't 20. The top of such a page repeats the heads of the groups that go on there. */
   perPage?: number
