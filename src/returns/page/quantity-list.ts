@@ -93,11 +93,11 @@ export function quantityList({ columns: columnsOf, take }: ReturnPart, words: Re
       const shown = columns.filter(({ name }) => isTaxed || !['tax', 'hsn'].includes(name))
       if (shown.length !== list.columns().length) list.setColumns(shown)
     },
-    /** Fills the list with a return. Lines with a saved quantity are first, or the user would search forty bills for them. */
+    /** Fills the list with a return. When new goods join a saved one, its lines are first: the user looks at both, and would search forty bills for them. */
     show(shown: OpenReturn) {
       open = shown
       elsewhere = partly(open.returned)
-      const rows = open.saved ? [...open.chosen(), ...open.lines.filter(({ return_qty }) => return_qty === 0)] : open.lines
+      const rows = open.joined ? [...open.chosen(), ...open.lines.filter(({ return_qty }) => return_qty === 0)] : open.lines
       boxes.clear()
       list.show(rows, { anew: true, empty: open.customer && (elsewhere || 'No items') })
     },

@@ -341,7 +341,7 @@ test('a customer’s goods are returned and refunded; the return is found in its
   const { grandTotal, roundingDifference } = copies[0]!.totals
   expect({ ...copies[1], totals: { ...copies[1]!.totals, grandTotal, roundingDifference } }).toEqual(copies[0])
 
-  await page.focus('#returnTableBody input')
+  await page.focus('#returnTableBody input[value="2"]')
   await page.keyboard.type('1')
   await press(page, 'Alt+g')
   await page.waitForSelector('#retCash:focus')
