@@ -22,7 +22,7 @@ export const warrantyPaper = ({ mas, customer, items }: SavedWarrantyReturn): Wa
   wr_no: mas.id,
   invoiceNo: mas.inv_num,
   invoiceDate: mas.waranty_date,
-  customer,
+  customer: customer ?? { cus_name: '', gst_num: '', tax_type: 0 }, // some servers have forgotten the supplier
   items: items.map(({ brand_name, model_name, prod_name, variant, barcode, qty, price, tot_price: amount }, place) => ({
     sno: place + 1,
     brand_name,
