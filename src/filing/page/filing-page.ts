@@ -81,8 +81,8 @@ export async function openFiling<Own>(profile: Profile<Own>) {
     call,
     way,
     now: () => now,
-    take(visit, { session, filed, history }) {
-      connection.become(session)
+    take(visit, { success, session, filed, history }) {
+      connection.become(success ? session : undefined)
       if (filed?.created_at) visit.filed = filed // some servers send an empty list for none
       if (visit === now) log.show(history ?? (visit.isRead ? [] : undefined))
     },
