@@ -35,7 +35,9 @@ export const purchaseMoney: Money = {
   },
   words: {
     beyond: (amount, isWalkIn) =>
-      html`⚠️ Extra amount detected. ₹<b>${amount.toFixed(2)}</b><br>${isWalkIn ? `${noAdvance}.` : html`This will be booked as <b>Supplier Advance</b>.`}`,
+      html`<span id="purAdvanceWarning"><span id="purAdvanceMsg">⚠️ Extra amount detected. ₹<b id="purAdvanceAmt">${amount.toFixed(2)}</b><br>${
+        isWalkIn ? `${noAdvance}.` : html`This will be booked as <b>Supplier Advance</b>.`
+      }</span></span>`,
     isMeant: (_cleared, kept) => ({
       text: html`₹${kept.toFixed(2)} more than the bill total will be added to the supplier's advance. Do you want to continue?`,
       yes: 'Yes, Continue',
