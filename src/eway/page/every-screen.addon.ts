@@ -1,5 +1,7 @@
 import { publish } from '../../toolkit/page/publish.ts'
 
 publish({
-  showEwayError: async (message?: string, options?: { title?: string }) => (await import('./refused.ts')).showEwayError(message, options),
+  // Page scripts pass on what a server has answered: a refusal without a reason may have null.
+  showEwayError: async (message?: string | null, options?: { title?: string } | null) =>
+    (await import('./refused.ts')).showEwayError(message ?? undefined, options ?? undefined),
 })
