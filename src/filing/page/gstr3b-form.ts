@@ -33,25 +33,27 @@ type Sales = Awaited<ReturnType<Reader['sales']>>
 type Credit = Awaited<ReturnType<Reader['credit']>>
 
 /** Fills empty boxes with what could be read of the books. Returns how many values were filled. */
-const fillFromBooks = (form: Gstr3bForm, sales: Sales, credit: Credit) =>
-  ('why' in sales ? 0 : fillSales(form, sales)) + ('why' in credit ? 0 : 'itc' in credit ? fillCredit(form, credit) : fillBought(form, credit.taxes))
+const fillFromBooks = (form: Gstr3bForm, sales: Sales, credit?: Credit) =>
+  ('why' in sales ? 0 : fillSales(form, sales)) + (!credit || 'why' in credit ? 0 : 'itc' in credit ? fillCredit(form, credit) : fillBought(form, credit.taxes))
 
 /** Warns of credit that may be claimed twice: an amended document has its whole tax, also what was claimed before. */
 const amendedSaid = (amended: number) =>
   amended > 0 &&
   html`<li class="warn">Amended documents (${amended}) count with their whole tax. If you have claimed the earlier ones, get the values from the GST portal instead.</li>`
 
-/** Where sales and credit were read, or why they couldn't be. `span`: "month" or "quarter". */
-const sourcesSaid = (sales: Sales, credit: Credit, span: string) =>
+/** Where sales and credit were read, or why they couldn't be. `span`: "month" or "quarter". `keepsCredit`: the tables have credit from the other source. */
+const sourcesSaid = (sales: Sales, credit: Credit, span: string, keepsCredit: boolean) =>
   html`<ul>${[
     'why' in sales
       ? html`<li class="bad">Sales could not be read: ${sales.why}</li>`
       : html`<li>${sales.any ? '3.1(a) and 3.2 from your sales in Nivra (same as GSTR-1).' : `No sales found in Nivra for this ${span}.`}</li>`,
     'why' in credit
       ? html`<li class="bad">${credit.what} could not be read: ${credit.why}</li>`
-      : 'itc' in credit
-        ? html`<li>ITC (Table 4A) and reverse charge (3.1(d)) from your saved <b>GSTR-2B</b> (${credit.count} document(s)).</li>${amendedSaid(credit.amended)}`
-        : html`<li class="warn">${credit.unread ? html`<b>GSTR-2B could not be read</b> (${credit.unread})` : html`<b>GSTR-2B not downloaded</b> for this ${span}`} — ITC 4(A)(5) taken from ${credit.count} purchase / expense document(s) in Nivra. <a href="/gstr2b_download">Download GSTR-2B</a> for the correct ITC.</li>`,
+      : keepsCredit
+        ? html`<li class="warn">ITC (Table 4A) and reverse charge (3.1(d)) stay as they were filled before, from your ${'itc' in credit ? 'purchases' : 'GSTR-2B'}. To take them from your ${'itc' in credit ? 'saved GSTR-2B' : 'purchases'}, clear the tables and fill them again.</li>`
+        : 'itc' in credit
+          ? html`<li>ITC (Table 4A) and reverse charge (3.1(d)) from your saved <b>GSTR-2B</b> (${credit.count} document(s)).</li>${amendedSaid(credit.amended)}`
+          : html`<li class="warn">${credit.unread ? html`<b>GSTR-2B could not be read</b> (${credit.unread})` : html`<b>GSTR-2B not downloaded</b> for this ${span}`} — ITC 4(A)(5) taken from ${credit.count} purchase / expense document(s) in Nivra. <a href="/gstr2b_download">Download GSTR-2B</a> for the correct ITC.</li>`,
   ]}</ul>`
 
 /** Draws the tables of GSTR-3B into `place`, for the user to fill in. `checkedPayload` returns the data to send. Call `noteSaved` when the portal has them. */
@@ -66,6 +68,8 @@ export function openGstr3bForm(
   /** Counts the months that were opened: what was read for an earlier one fills nothing. */
   let months = 0
   const reader = monthReader({ call, month })
+  /** Whether the credit in the tables was taken from a GSTR-2B ("itc") or from purchases ("taxes"). */
+  let creditFrom: 'itc' | 'taxes' | undefined
 
   place.innerHTML = html`<div class="gstr3b grid" data-no-unsaved>
   <div class="fill-tools"><button type="button" class="btn btn-quiet" id="btnAutoLiab">Get values from GST portal <span class="key">ALT+G</span></button><button type="button" class="btn btn-quiet" id="btnFillNivra">Fill from Nivra + GSTR-2B <span class="key">ALT+F</span></button><button type="button" class="btn btn-quiet" id="btnClearForm">Clear</button></div>
@@ -115,12 +119,16 @@ export function openGstr3bForm(
     const turn = months
     const [sales, credit] = await Promise.all([reader.sales(), reader.credit()])
     if (turn !== months) return
-    const filled = boxes.fill(form => fillFromBooks(form, sales, credit))
-    const list = sourcesSaid(sales, credit, spanOf(month()))
+    const source = 'why' in credit ? creditFrom : 'itc' in credit ? 'itc' : 'taxes'
+    // Credit from both would claim the same tax twice.
+    const keepsCredit = source !== creditFrom && Object.entries(boxes.form.from).some(([box, from]) => from === 'nivra' && box.startsWith('itc_avl.'))
+    if (!keepsCredit) creditFrom = source
+    const filled = boxes.fill(form => fillFromBooks(form, sales, keepsCredit ? undefined : credit))
+    const list = sourcesSaid(sales, credit, spanOf(month()), keepsCredit)
     if ('why' in sales && 'why' in credit) return says('bad', html`Nothing could be read, and nothing was filled.${list}`)
     entered()
     says('good', html`<b>${filled}</b> value(s) filled from Nivra (blue); boxes that already had a value were kept.${list}`)
-    whenFilled('taxes' in credit)
+    whenFilled(creditFrom === 'taxes')
   }
 
   async function clear() {
@@ -130,7 +138,7 @@ export function openGstr3bForm(
   }
   function reset() {
     isPrepared = isOpen = false
-    answer = undefined
+    answer = creditFrom = undefined
     months++
     says('', '')
     boxes.reset()

@@ -54,3 +54,14 @@ test('the tables are filled from the books and typed over; the user is told what
   expect([sent.sup_details.osup_det.txval, sent.inter_sup.comp_details]).toEqual([500, [{ pos: '07', txval: 10, iamt: 0 }]])
   expect(await state()).toBe('true')
 })
+
+test('credit that was filled from purchases isn’t claimed once more from a GSTR-2B that came later', async () => {
+  const monthBefore = today(new Date(new Date().setDate(0))).slice(0, 7)
+  const { page, cloud } = await openScreen(`gstr3b-form?month=${monthBefore}`)
+  await page.click('#btnFillNivra')
+  await page.waitForSelector('#prepMsg ::-p-text(GSTR-2B not downloaded)')
+  cloud.misbehave('gstr2bSaved_desk', { success: true, data: { docdata: { isd: [{ ctin: 'B', doclist: [{ igst: 500 }] }] } } })
+  await page.click('#btnFillNivra')
+  await page.waitForSelector('#prepMsg ::-p-text(clear the tables and fill them again)')
+  expect(await page.$eval('[data-path="itc_avl.ISD.iamt"]', box => Number((box as HTMLInputElement).value))).toBe(0)
+})
