@@ -85,7 +85,10 @@ export function orderFromSaved(saved: SavedPurchaseOrder, bill: SavedBill, catal
   }
   return {
     ...opened,
-    lines: opened.lines.map((line, place) => (opened.gone.includes(place) ? ofGone(line, place) : line)),
+    lines: opened.lines.map((line, place) => ({
+      ...(opened.gone.includes(place) ? ofGone(line, place) : line),
+      discPercentage: saved.items[place]!.disc_percentage, // 0 where only the rupees were agreed
+    })),
     party: { ...party, tax_type: saved.tax_type },
     expected: saved.exp_date_str ?? '',
     status: saved.po_status,
