@@ -1,6 +1,7 @@
 // Runs the menu of every page: the row of groups under the title bar, and the side menu (Alt+M).
 import type { MenuAccessRow } from '../../core/operations.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
+import { rendered } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -9,7 +10,6 @@ import { menuAccess } from '../rules/menu-access.ts'
 import { showNote } from './faults.ts'
 import { myPages } from './my-pages.ts'
 import { readAfterScreen } from './network.ts'
-import { register } from './standard-keys.ts'
 
 const SCROLL = 220
 const entries = () => document.querySelectorAll<HTMLAnchorElement>('[data-menu]')
@@ -113,6 +113,10 @@ function installScrolling() {
   new ResizeObserver(() => bar.parentElement!.classList.toggle('scrolls', bar.scrollWidth > bar.clientWidth)).observe(bar)
 }
 
+let toggleByKey: (() => void) | undefined
+/** Returns the function that opens or closes the side menu. Undefined without a menu, as on a PC that only serves as a counter. */
+export const menuToggle = () => (toggleByKey && rendered(the('#menuBtn')) ? toggleByKey : undefined)
+
 function installSideMenu() {
   const menu = the('#sidebarMenu')
   const button = the('#menuBtn')
@@ -141,11 +145,10 @@ function installSideMenu() {
     const toggle = target.closest('.sidebar-toggle')
     if (toggle) openGroup(toggle, toggle.getAttribute('aria-expanded') !== 'true')
   })
-  const toggleByKey = () => {
+  toggleByKey = () => {
     if (!isOpen()) cameFrom = document.activeElement as HTMLElement
     show(!isOpen())
   }
-  register({ menu: toggleByKey })
   addKeys([
     { key: 'ArrowDown', layer: 'popup', when: isOpen, act: () => step(menu, 1) },
     { key: 'ArrowUp', layer: 'popup', when: isOpen, act: () => step(menu, -1) },

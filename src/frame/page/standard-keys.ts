@@ -9,6 +9,7 @@ import { topModal } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { screenAt } from '../../toolkit/rules/screens.ts'
 import { showKeyList, toggleKeyList } from './key-list.ts'
+import { menuToggle } from './menu.ts'
 
 interface Action {
   key: string
@@ -105,7 +106,7 @@ const actions = {
   item: { key: 'I', label: 'Item', says: 'Choose the item, product or invoice', places: pickers('product', 'item', 'invoice') },
   add: { key: 'A', label: 'Add', says: 'Add the line or party being entered', places: ['#addBtn', '#addItemBtn'] },
   removeRow: { key: 'R', label: 'Remove line', says: 'Remove the line that has the cursor', seek: removeOfLine },
-  menu: { key: 'M', label: 'Side Menu', says: 'Open or close the side menu', group: 'Everywhere' },
+  menu: { key: 'M', label: 'Side Menu', says: 'Open or close the side menu', group: 'Everywhere', seek: menuToggle },
   home: { key: 'H', label: 'Home', says: 'Open the home screen', group: 'Everywhere', seek: () => (isBuilt('home') ? () => go('home') : undefined) },
   help: { key: 'K', label: 'All Shortcuts', says: 'Show or hide this list', group: 'Everywhere', seek: () => toggleKeyList },
 } satisfies Record<string, Action>

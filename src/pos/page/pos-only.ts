@@ -1,6 +1,5 @@
 // The switch "POS Only" in the title bar, for a PC that is only a counter: Nivra opens with the Sales page then, without Home and menus.
 import { the } from '../../toolkit/page/dom.ts'
-import { addKeys } from '../../toolkit/page/keys.ts'
 import { latestNotice } from '../../toolkit/page/notices.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -48,5 +47,4 @@ export function offerPosOnly() {
   const button = the<HTMLButtonElement>('#posOnlyBtn')
   button.addEventListener('click', () => flip(button))
   show(button)
-  addKeys([{ key: 'Alt+M', layer: 'popup', when: () => !home && posOnly.on(), act: () => {} }]) // the key for the side menu does nothing
 }

@@ -545,6 +545,8 @@ test('with "POS Only" the PC opens with the counter, without menus, until that i
   await page.waitForSelector('.dish')
   const menus = () => page.$eval('.modern-navbar', menu => menu.checkVisibility())
   expect(await menus()).toBe(false)
+  await press(page, 'Alt+m')
+  expect(await page.$eval('#sidebarMenu', menu => (menu as HTMLElement).inert)).toBe(true)
   await page.click('#posOnlyBtn')
   expect(await menus()).toBe(true)
   await page.evaluate(() => localStorage.setItem('nivra_pos_mode', '1'))
