@@ -11,6 +11,8 @@ import type { Command } from './command.ts'
 export interface Watched {
   /** Returns the command that starts the program; called before each start. */
   command(): Promise<Command & { folder?: string }>
+  /** What notes call the program. */
+  name: string
   /** The file that gets what the program writes. */
   log: string
   note(text: string): void
@@ -50,7 +52,7 @@ async function until(isSo: () => boolean, limit: number) {
 }
 
 /** Returns functions that run a program beside Nivra. If it dies between `start` and `stop`, it is started again. Call `endFormer` before the first `start`. */
-export function supervise({ command, log, note, isReady, patience, mend, failure, end, rest, pidFile, isOwn }: Watched) {
+export function supervise({ command, name, log, note, isReady, patience, mend, failure, end, rest, pidFile, isOwn }: Watched) {
   let child: ChildProcess | undefined
   let isUp = false
   /** True from `start` to `stop`: a program that dies meanwhile is started again. */
@@ -72,7 +74,7 @@ export function supervise({ command, log, note, isReady, patience, mend, failure
     child = own
     own.on('error', error => note(error.message))
     own.on('exit', code => {
-      note(`exited ${code}`)
+      note(`${name} exited ${code}`)
       if (child !== own) return
       const died = isUp
       child = undefined
@@ -138,7 +140,7 @@ export function supervise({ command, log, note, isReady, patience, mend, failure
     async endFormer() {
       const pid = existsSync(pidFile) && !child ? Number(readFileSync(pidFile, 'utf8')) : 0
       if (!pid || !isThere(pid) || !(await isOwn(pid).catch(() => false))) return
-      note(`ending ${pid}, which was left running`)
+      note(`ending ${name} ${pid}, which was left running`)
       const gone = () => until(() => !isThere(pid), END_MS)
       if ((await isAsked()) && (await gone())) return
       process.kill(pid, 'SIGTERM')

@@ -18,6 +18,7 @@ function aProgram(script = '', more: Partial<Watched> = {}) {
       program: process.execPath,
       args: ['-e', `${script}; require('fs').writeFileSync(process.argv[1], ''); setInterval(() => {}, 1000)`, ready],
     }),
+    name: 'it',
     log: join(folder, 'log'),
     note: text => void notes.push(text),
     isReady: async () => existsSync(ready),

@@ -126,8 +126,9 @@ export function databaseServer({ files, port, system, rootPw, settings, isOwn }:
 
   const server = supervise({
     command: async () => ({ program: tool('server'), args: [`--defaults-file=${files.myIni}`, ...(system.exe ? ['--console'] : [])] }),
+    name: 'mysqld',
     log: join(files.logs, 'db.log'),
-    note: text => logLine(files, 'db', `mysqld ${text}`),
+    note: text => logLine(files, 'db', text),
     isReady: () => takesRoot().catch(() => false),
     patience: START_MS,
     async mend(said) {

@@ -82,8 +82,9 @@ export async function openParts({ config, system, version }: Around) {
         env: Object.fromEntries(Object.entries(env).flatMap(([name, value]) => (value === undefined ? [] : [[name, String(value)]]))),
       }
     },
+    name: 'API',
     log: join(files.logs, 'api.log'),
-    note: text => logLine(files, 'api', `API ${text}`),
+    note: text => logLine(files, 'api', text),
     isReady: async () => !['starting', undefined].includes((await status())?.phase),
     patience: patience.program,
     failure: () => 'The Shop Server program did not start. See logs\\api.log in the Shop Server folder.',
