@@ -51,14 +51,14 @@ export function openOwnServer(around: Around): OwnServer {
   /** True once the user is being logged off, which Windows may say several times. */
   let isLeaving = false
 
-  /** The last step and text in the log. Only its percentage changes many times. */
+  /** The last line in the log: a download reports each part that arrives, mostly with the same words. */
   let logged = ''
   function report(step: string, pct: number, msg: string) {
     progress = { ...progress, step, pct: Math.round(pct), msg }
-    const now = `${step} ${msg}`
+    const now = `${step} ${progress.pct}% ${msg}`
     if (!parts || now === logged) return
     logged = now
-    logLine(parts.files, 'setup', `${step} ${progress.pct}% ${msg}`)
+    logLine(parts.files, 'setup', now)
   }
 
   const wantsHandover = () => {
