@@ -32,7 +32,7 @@ export function runningMark(running: boolean, status: ServerStatus | null): Mark
 /** Returns a text and its colour: whether this PC is connected to the Shop Server, can't reach it, or uses the cloud by choice. */
 export function linkMark({ usingCloud, reachable, error }: Extract<Standing, { mode: 'sub' }>): Mark {
   if (usingCloud && reachable) return { tone: 'warn', text: 'Using the cloud (by choice)' }
-  const why = error && error !== 'not reachable' ? ` (${error})` : ''
+  const why = error ? ` (${error})` : ''
   return reachable ? { tone: 'good', text: 'Connected' } : { tone: 'bad', text: `Not reachable${why}` }
 }
 
