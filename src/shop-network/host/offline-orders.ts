@@ -18,7 +18,7 @@ interface Store {
   seq: Record<string, number>
   orders: OfflineOrder[]
 }
-const isStore = ({ orders, seq = {} }: Partial<Store>) => Array.isArray(orders) && typeof seq === 'object'
+const isStore = ({ orders = [], seq = {} }: Partial<Store>) => Array.isArray(orders) && typeof seq === 'object'
 
 type Around = Pick<Host, 'folder' | 'session' | 'tell'> & { cloud: Pick<Host['cloud'], 'login' | 'userApi'>; windows: Pick<Host['windows'], 'warn'> }
 
