@@ -40,7 +40,7 @@ async function bodyOf(incoming: IncomingMessage) {
     }
   }
   try {
-    return (JSON.parse(text) ?? {}) as { code?: unknown; name?: unknown }
+    return (JSON.parse(text) || {}) as { code?: unknown; name?: unknown }
   } catch {
     return {}
   }
