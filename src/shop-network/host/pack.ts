@@ -155,7 +155,7 @@ export function openPack({ files, system, free }: Around) {
       if (installed().files[name] !== sha256 || !existsSync(target)) {
         mkdirSync(files.downloads, { recursive: true })
         await fetchWhole(`${from}${encodeURIComponent(version)}/${encodeURIComponent(name)}`, download, String(sha256), signal, read =>
-          report((done + read) / total, `Downloading ${name} (${Math.round(read / MB)} MB)…`),
+          report(Math.min(1, (done + read) / total), `Downloading ${name} (${Math.round(read / MB)} MB)…`),
         )
         report((done + bytesOf(file)) / total, `Installing ${name}…`)
         signal?.throwIfAborted()
