@@ -63,6 +63,8 @@ test('a student has the same ledger in each month’s file, also when his namesa
   await db.update('cus_mas', { id: cus_id }, { cus_name: 'Ananya Rao', cus_cat: 3 })
   const ledgers = async () => Object.keys(importTally(buildEnvelope(await tallyDocuments(db, { fromDate: day, toDate: day, sales: 'all' })).xml).balances)
   expect(await ledgers()).toContain(`Ananya Rao (${cus_id})`)
+  await db.update('cus_mas', { id: cus_id }, { gst_num: '29AAACA1111A1Z5' })
+  expect(await ledgers()).toContain('Ananya Rao (29AAACA1111A1Z5)')
 })
 
 test('a block of assets with the name of a party or of cash has a ledger of its own', () => {
