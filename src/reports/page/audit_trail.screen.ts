@@ -75,7 +75,7 @@ const list = listTable<AuditEntry>({
   look: ({ lvl }) => lvl === 'step' && 'step',
   grows: true,
   empty: 'No activity recorded for these filters.',
-  notRead: 'Unable to load audit trail',
+  notRead: '', // the server's own words say it
 })
 const cursor = listCursor(list, { active: inTrail, open: { label: 'Open Edit Log', act: open } })
 
@@ -111,7 +111,7 @@ function arrived(answer: AuditTrail | Unanswered, wanted: AuditFor) {
     the('#auditSummary').textContent = ''
     more.hidden = true
     list.show([]) // what stood there was for other filters, or isn't all
-    return list.showUnread(answer.message)
+    return list.showUnread(answer.message || 'Unable to load audit trail')
   }
   asked = wanted
   entries = wanted.page === 1 ? answer.rows : [...entries, ...answer.rows]

@@ -105,7 +105,7 @@ test('an auditor finds the changes of a contra, sees two versions side by side, 
   await page.waitForSelector('#trailView:not([hidden])')
   cloud.misbehave('getAuditTrail_desk', 'refuse')
   await press(page, 'Alt+G')
-  await page.waitForSelector('#auditList ::-p-text(Unable to load audit trail)') // instead of entries that other filters have found
+  await page.waitForSelector('#auditList ::-p-text(The server refused this request)') // instead of entries that other filters have found
 
   await page.goto(`${origin}/contra?edit=1`)
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#contra_desc')!.value !== '')
