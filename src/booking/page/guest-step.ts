@@ -143,9 +143,11 @@ export function guestStep(wizard: Stepped, { desk, view, openFacilities, openAdv
       edit(id === 'roomRate' && !input(id).value ? { rate: room()?.rate_day ?? 0 } : changed(input(id).value))
       if (id === 'roomRate') shownRoom.showRate()
     })
-  input('roomRate').addEventListener('blur', () => {
-    if (wizard.isOpen) input('roomRate').value ||= String(wizard.now.rate)
-  })
+  // A left box shows what counts: 1 where somebody has typed 0 adults.
+  for (const id of ['roomRate', 'adults', 'children'] as const)
+    input(id).addEventListener('blur', () => {
+      if (wizard.isOpen) input(id).value = String(wizard.now[id === 'roomRate' ? 'rate' : id])
+    })
 
   const ticks = the('#facilityTicks')
   ticks.addEventListener('change', ({ target }) => {
