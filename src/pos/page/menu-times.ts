@@ -28,7 +28,7 @@ export function menuTimes(root: HTMLElement) {
     const cursor = boxes().indexOf(document.activeElement as HTMLInputElement)
     rows.innerHTML = html`${shown.map(
       ({ start_time, end_time }, place) =>
-        html`<div><input class="form-control" type="time" aria-label="Start" value="${start_time}"> to <input class="form-control" type="time" aria-label="End" value="${end_time}">${
+        html`<div><label>Start <input class="form-control" type="time" value="${start_time}"></label><label>End <input class="form-control" type="time" value="${end_time}"></label>${
           shown.length > 1 &&
           html`<button type="button" class="icon-row remove given" data-remove="${place}" title="Remove this time"><i class="bi bi-x-lg"></i></button>`
         }${place === shown.length - 1 && shown.length < mostSlots && html`<button type="button" class="icon-row given" data-add title="Add one more time"><i class="bi bi-plus-lg"></i></button>`}</div>`,

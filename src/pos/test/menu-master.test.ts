@@ -53,7 +53,7 @@ test('the details of a dish can be entered with keys alone; the picture of a cat
   await press(page, 'Alt+s')
   await said(page, 'Check the menu time')
   await press(page, 'Enter')
-  await page.$eval('#dishTimes input:last-of-type', box => void ((box as HTMLInputElement).value = '15:00'))
+  await page.$eval('#dishTimes label:last-of-type input', box => void ((box as HTMLInputElement).value = '15:00'))
   await press(page, 'Alt+s')
   await said(page, 'Menu details saved')
   const [dish] = await cloud.books('NIVRA3').query("SELECT d.* FROM menu_detail_mas d JOIN prod_mas p ON p.id = d.prod_id WHERE p.prod_name = 'Hakka Noodles'")
