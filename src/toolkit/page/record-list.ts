@@ -116,7 +116,7 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
   const reload = () => list.read(options.read())
   /** Tells why the server refused. The list is read again: it shows what stands in the way, or that only the answer got lost. */
   function refused(title: string, why: string) {
-    void reload()
+    void Promise.all([reload(), options.changed?.()])
     return ui.alert(title, why)
   }
 
@@ -173,7 +173,12 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
       return now === undefined ? undefined : options.save(now, editing)
     })
     if (answer === undefined) return
-    if (answer !== true) return refused('Not Saved', answer)
+    if (answer !== true) {
+      // A form in a pop-up is emptied: when only the answer got lost, the list has the record already. The longer form on a page keeps what was typed.
+      if (modal) closeModal(modal)
+      else if (named) open()
+      return refused('Not Saved', answer)
+    }
     open()
     if (search) search.value = '' // it would hide a new record, and one with a new name
     tellDone(isNew ? 'Added' : 'Updated')
