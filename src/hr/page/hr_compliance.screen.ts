@@ -14,7 +14,8 @@ import { pill } from '../rules/tones.ts'
 import { dayText, monthLabel } from '../rules/words.ts'
 import { card, figureList } from './cards.ts'
 import { editEmployee } from './employee-form.ts'
-import { employee, refreshBoot } from './harlo.ts'
+import { employee } from './harlo.ts'
+import { openEmployee } from './profile.ts'
 import { personColumn } from './requests.ts'
 import { openingList } from './rows.ts'
 import { type At, hrScreen } from './screen.ts'
@@ -78,8 +79,8 @@ async function drawOverview(at: At) {
     opens: 'Edit',
     open: once(async ({ emp_id }) => {
       if (!(await editEmployee(emp_id))) return
-      await refreshBoot()
       await screen.reload()
+      await openEmployee(emp_id)
     }),
     empty: 'All complete ✔',
   }).show(missing)
