@@ -7,8 +7,8 @@ export type HearingMode = 'live' | 'normal' | 'offline'
 
 export interface FromEar {
   /**
-   * Takes a sentence. A refused promise is one that could not be heard: its message is shown, and "Sorry, please say that again." is said. An empty text is
-   * nothing.
+   * Takes a sentence. A refused promise is one that could not be heard: its error's message is shown and said aloud. The error's `cause`, if it has one, is the
+   * text that is said instead. An empty text is nothing.
    */
   heard(text: string | Promise<string>): Promise<void>
   /** Somebody speaks now. */

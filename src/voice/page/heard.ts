@@ -49,7 +49,7 @@ export function heard(said: string | Promise<string>, parse: Parse) {
   return enqueue(async () => {
     try {
       const words = await text
-      if (words instanceof Error) fail(words.message || 'Could not hear that — please say it again', sorry)
+      if (words instanceof Error) fail(words.message || 'Could not hear that — please say it again', words.cause as string | undefined)
       else await handle(words.trim(), parse)
     } catch (error) {
       console.error(error)

@@ -14,6 +14,7 @@ const longestWaitMs = 15_000
 const silenceMs = 700
 const unheard = 'Could not hear that — please say it again'
 const lateWords = 'The voice service took too long — please say it again.'
+const notHeard = (message: string) => new Error(message, { cause: 'Sorry, please say that again.' })
 
 /** Runs where the browser handles sound. It gathers a tenth of a second, and plays nothing. */
 const capture = `registerProcessor('vb-capture', class extends AudioWorkletProcessor {
@@ -113,7 +114,7 @@ export async function hearLive(page: FromEar, stream: MediaStream, end: AbortSig
   /** Gives a sentence its place as soon as it ends: a later one whose text comes first waits for it. */
   function wait(id: string) {
     void page.heard(new Promise((done, fail) => awaited.set(id, { done, fail })))
-    setTimeout(() => settle(id, sentence => sentence.fail(new Error(lateWords))), longestWaitMs)
+    setTimeout(() => settle(id, sentence => sentence.fail(notHeard(lateWords))), longestWaitMs)
   }
   function settle(id: string, how: (sentence: Awaited) => void) {
     const sentence = awaited.get(id)
@@ -143,7 +144,7 @@ export async function hearLive(page: FromEar, stream: MediaStream, end: AbortSig
       case 'completed':
         return settle(event.id, ({ done }) => done(event.text)) || void page.heard(event.text)
       case 'failed':
-        return settle(event.id, ({ fail }) => fail(new Error(event.message || unheard)))
+        return settle(event.id, ({ fail }) => fail(notHeard(event.message || unheard)))
       case 'error':
         return console.error('Live hearing', event.message)
       case 'closed':
@@ -161,7 +162,7 @@ export async function hearLive(page: FromEar, stream: MediaStream, end: AbortSig
     isOpen = false
     if (speaking) wait(speaking)
     isSpeaking()
-    for (const id of [...awaited.keys()]) settle(id, ({ fail }) => fail(new Error(unheard)))
+    for (const id of [...awaited.keys()]) settle(id, ({ fail }) => fail(notHeard(unheard)))
     for (let tries = 1; tries <= mostTries; tries++) {
       page.status('Reconnecting…')
       await new Promise(done => setTimeout(done, tryAgainMs * tries))
