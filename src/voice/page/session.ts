@@ -128,7 +128,7 @@ export function openSession(ear: Ear, button: HTMLElement) {
     showOn()
     if (why !== 'blocked') return fail(error.message)
     const place = /mac/i.test(navigator.userAgent)
-      ? 'System Settings → Privacy & Security → Microphone → turn on NIVRA, or the browser that shows it'
+      ? 'System Settings → Privacy & Security → Microphone → turn on NIVRA'
       : 'Windows Settings → Privacy & security → Microphone → allow desktop apps'
     fail(`Microphone is blocked — ${place}, then click 🎤 again`, 'Please allow the microphone.')
     const settings = html`<div class="vb-options few"><button type="button" tabindex="-1">⚙ Open Microphone Settings</button></div>`
