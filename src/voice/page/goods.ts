@@ -101,9 +101,9 @@ const soldAs = (name: string, record: Parameters<typeof soldBy>[0]) => ({ name, 
 async function addProduct({ id, name, record }: Item<'product'>, command: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   const now = desk()
   const { bill } = now
-  if (!bill.now.party) return fail('Select a customer first — say "customer <name>" or "walk-in customer"', 'Select a customer first')
+  if (!bill.now.party) return fail('Select a customer first — say "customer <name>" or "walk-in customer"')
   const qty = isService(record) ? 1 : quantityAfter(command, soldAs(name, record))
-  if (qty === undefined) return fail(`${name} not added — ${notSoldSo(command)}`, `${name} not added`)
+  if (qty === undefined) return fail(`${name} not added — ${notSoldSo(command)}`)
   const { asks, ...surely } = command
   if (asks) {
     const add = async (other?: Partial<VoiceCommand>) => {
@@ -117,9 +117,8 @@ async function addProduct({ id, name, record }: Item<'product'>, command: VoiceC
 
   function done(place: number | undefined, why = '') {
     const line = place === undefined ? undefined : bill.now.lines[place]
-    if (!line) return why !== 'told' && fail([`${name} not added`, why].filter(Boolean).join(' — '), `${name} not added`)
+    if (!line) return why !== 'told' && fail([`${name} not added`, why].filter(Boolean).join(' — '))
     now.keep(was)
-    now.last = line
     now.addedAt = Date.now()
     now.isTouched = true
     names.count('product', id)
@@ -127,6 +126,7 @@ async function addProduct({ id, name, record }: Item<'product'>, command: VoiceC
     ok(`${name} × ${figure(qty)} added${isJoined ? ` (now ${figure(line.qty)})` : ''}`, `${name}, ${figure(qty)}`)
     for (const change of ['price', 'mrp', 'free_qty', 'discount_percent', 'discount_amount', 'serial'] as const)
       if (command[change] !== undefined) changes[change]!(line, command)
+    touched(line)
   }
   const first = await untilAsked(added)
   if ('ended' in first) return done(first.ended)
@@ -159,7 +159,6 @@ function setCell(
   if (cell === 'locked') return fail(locked)
   if (cell === 'missing') return fail(`${nameOf(line)} can't be changed on this row`)
   edit()
-  touched(line)
   ok(`${nameOf(line)}: ${says}`)
 }
 
@@ -193,7 +192,6 @@ const changes: Partial<Record<keyof VoiceCommand, Change>> = {
     const place = placeOf(line)
     if (place < 0) return
     bill.putLine(place, { ...bill.now.lines[place]!, serial_num: serial! })
-    touched(line)
     ok(`${nameOf(line)}: serial ${serial}`)
   },
 }
@@ -274,6 +272,7 @@ export function changeLines(command: Spoken, rest: VoiceCommand[] = [], doRest: 
     if (command[said] === undefined && missing) fail(missing)
     else changes[said]!(line, { ...command, free_qty: command.free_qty ?? 0 })
   }
+  touched(lines.at(-1)!) // also when it could not be changed: what is said next is about it
 }
 
 /**

@@ -185,6 +185,8 @@ test('Who types meanwhile loses nothing; sentences act as they were spoken, and 
     ['Toor Dal 1 kg', '2'],
     ['Bru Instant Coffee 100 g', '5'],
   ])
+  expect(await say('toor dal free 1')).toEqual(["⚠ Toor Dal 1 kg can't be changed on this row"])
+  expect(await say('quantity 2')).toEqual(['✔ Toor Dal 1 kg: qty 2'])
   expect(await say('namak ka daam tees')).toEqual(['✔ Tata Salt 1 kg: price ₹30'])
   expect(await page.evaluate(() => [document.activeElement?.id, (document.activeElement as HTMLInputElement).value])).toEqual(['productSearch', 'moong'])
 
