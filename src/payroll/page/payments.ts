@@ -164,8 +164,8 @@ export function wagePayments({
     readAt = Date.now()
     shared = sharedNames(rows.map(({ emp_name }) => emp_name))
     dayOf = day
-    // Ticks stay only on employees who can be paid for this day, too.
-    for (const [row] of ticks.typed()) if (!rows.some(other => record(other) === record(row) && open(other) > 0)) ticks.clear(row)
+    // Ticks stay only on employees who can be paid for this day, too. An emptied date has no list to compare with: the next day has.
+    if (day) for (const [row] of ticks.typed()) if (!rows.some(other => record(other) === record(row) && open(other) > 0)) ticks.clear(row)
     list.show(rows, { empty: day ? `No payroll saved for ${slashedDay(day)}` : 'Select a payroll date to view payments' })
     tell()
     shown()
