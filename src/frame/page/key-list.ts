@@ -1,7 +1,7 @@
 // Shows the key list (Alt+K): every key that works on the screen, from the table of keys.
 import { keyName, shownKey } from '../../toolkit/page/key-name.ts'
 import { addKeys, type KeyRow, type Layer, labelledKeys, toFocus, usableTarget } from '../../toolkit/page/keys.ts'
-import { html } from '../../toolkit/rules/html.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
 
 const line = (keys: string, says: string, works = true) => html`<tr class="${!works && 'off'}"><td>${keys}</td><td>${says}</td></tr>`
 const parting = html`<tr class="parting"><td>—</td><td>—</td></tr>`
@@ -12,6 +12,9 @@ const moving = [
   line('Esc', 'Close an open dropdown / dialog · cancel'),
   line('↑ / ↓', 'Move through an open dropdown list (only)'),
 ]
+
+const lineOf = (row: KeyRow) =>
+  line((!row.says && row.face) || shownKey(row.key).replaceAll('+', ' + '), row.says ?? row.label!, usableTarget(row) !== undefined)
 
 const digit = ({ key }: KeyRow) => (/\+\d$/.test(key) ? Number(key.at(-1)) : 10)
 const isTool = ({ key }: KeyRow) => key.startsWith('Alt+Shift+')
@@ -38,11 +41,7 @@ function sections() {
   // Payment boxes use Ctrl+F too: such a key is in both sections, and grey where it has no effect.
   const groups = [filter, listed('popup', 'payment'), listed('screen'), listed('frame', 'standard')]
   const parts = [...groups.map(rows => rows.filter(row => !isTool(row))), groups.flat().filter(isTool)]
-  const lines = parts.map(rows =>
-    rows
-      .toSorted((a, b) => digit(a) - digit(b))
-      .map(row => line((!row.says && row.face) || shownKey(row.key).replaceAll('+', ' + '), row.says ?? row.label!, usableTarget(row) !== undefined)),
-  )
+  const lines = parts.map(rows => rows.toSorted((a, b) => digit(a) - digit(b)).map(lineOf))
   return [moving, ...lines].filter(part => part.length > 0)
 }
 
@@ -50,8 +49,7 @@ let layer: HTMLElement | undefined
 let cameFrom: Element | null = null
 const isShown = () => layer?.style.display === 'flex'
 
-/** Shows the list of all keys that work on the screen. If it is open, it is drawn again. */
-export function showKeyList() {
+function show(parts: readonly (readonly Markup[])[], icon?: Markup) {
   if (!layer) {
     layer = document.body.appendChild(document.createElement('div'))
     layer.id = 'kbnav-overlay'
@@ -63,11 +61,16 @@ export function showKeyList() {
   }
   if (!isShown()) cameFrom = document.activeElement
   layer.innerHTML = html`<section tabindex="-1" role="dialog" aria-label="Keyboard shortcuts">
-    <header><h2>Keyboard shortcuts</h2><span>Alt + K to close</span></header>
-    <table>${sections().map((part, at) => [at > 0 && parting, part])}</table></section>`.text
+    <header><h2>${icon}Keyboard shortcuts</h2><span>Alt + K to close</span></header>
+    <table>${parts.map((part, at) => [at > 0 && parting, part])}</table></section>`.text
   layer.style.display = 'flex'
   layer.querySelector('section')!.focus() // so that the arrow keys scroll it
 }
+
+/** Shows the list of all keys that work on the screen. If it is open, it is drawn again. */
+export const showKeyList = () => show(sections())
+/** Shows only these keys, in this order. */
+export const showKeys = (rows: readonly KeyRow[]) => show([rows.map(lineOf)], html`<i class="bi bi-keyboard"></i> `)
 
 function hideKeyList() {
   layer!.style.display = 'none'

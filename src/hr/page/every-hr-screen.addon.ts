@@ -1,9 +1,9 @@
 // Runs the frame around every page of HR: navigation, keys, the search for employees, and notifications.
-import { showKeyList } from '../../frame/page/key-list.ts'
+import { showKeys } from '../../frame/page/key-list.ts'
 import { remembered, roomy } from '../../frame/rules/hr-frame.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
-import { addKeys } from '../../toolkit/page/keys.ts'
+import { addKeys, type KeyRow } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { followNotice } from '../../toolkit/page/notices.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
@@ -21,7 +21,7 @@ import { installTips } from './tips.ts'
 
 const noPopup = () => topModal() === undefined
 const entries = [...document.querySelectorAll<HTMLAnchorElement>('.hr-nav a')]
-addKeys([
+const hrKeys: KeyRow[] = [
   ...entries.flatMap(entry => {
     const name = entry.pathname.slice(1) as ScreenName
     const { title, hr } = screens[name]
@@ -32,9 +32,10 @@ addKeys([
   { key: 'Ctrl+Enter', layer: 'frame', says: 'Save the open form', when: () => false, act: () => false }, // each form has its own; this row is for the list of keys
   { key: 'Escape', layer: 'frame', says: 'Close popup', act: () => false }, // and so has each pop-up
   { key: 'Alt+Q', layer: 'frame', says: 'Back to NIVRA', act: () => go('home') },
-  { key: 'F1', layer: 'frame', says: 'This help', act: showKeyList },
-])
-the('#btnHelp').addEventListener('click', showKeyList)
+  { key: 'F1', layer: 'frame', says: 'This help', act: () => showKeys(hrKeys) },
+]
+addKeys(hrKeys)
+the('#btnHelp').addEventListener('click', () => showKeys(hrKeys))
 document.querySelector('.hr-nav .active')?.scrollIntoView({ block: 'nearest' })
 
 function fold(folded: boolean) {
