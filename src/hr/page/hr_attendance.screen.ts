@@ -247,7 +247,11 @@ async function drawCorrections({ into, tools }: At) {
     number: false,
     grows: true,
     ownCreated: true,
-    columns: [personColumn, ...columnsOf('correction').map(column => ({ ...column, head: corrected[column.name] ?? column.head })), statusColumn()],
+    columns: [
+      personColumn,
+      ...columnsOf('correction').map(column => ({ ...column, head: corrected[column.name] ?? column.head })),
+      { ...statusColumn<Correction>(), second: ({ approver_remarks }) => approver_remarks },
+    ],
     actions: decisions('correction', () => read()),
     empty: 'No correction requests',
   })
