@@ -252,7 +252,8 @@ async function drawCorrections({ into, tools }: At) {
       ...columnsOf('correction').map(column => ({ ...column, head: corrected[column.name] ?? column.head })),
       { ...statusColumn<Correction>(), second: ({ approver_remarks }) => approver_remarks },
     ],
-    actions: decisions('correction', () => read()),
+    // Users decide their own request only in Approvals, and only when nobody else can.
+    actions: decisions('correction', () => read()).map(action => ({ ...action, when: row => row.emp_id !== boot.me?.emp_id && action.when!(row) })),
     empty: 'No correction requests',
   })
   const read = (): Promise<boolean> => list.read(must('harloCorrectionList'))
