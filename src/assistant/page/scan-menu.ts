@@ -16,7 +16,7 @@ import type { MenuItem } from '../rules/scans.ts'
 import { bytesOf, photographOf } from './paper.ts'
 import { photoCredits } from './photo-credits.ts'
 import { rowKeys } from './row-keys.ts'
-import { guardClosing, keepsAlt } from './scanning.ts'
+import { keepsAlt } from './scanning.ts'
 import './scan.css'
 
 const LONGEST_SIDE = 2400
@@ -62,7 +62,6 @@ export async function scanMenu(files: readonly File[], master: ProductMaster, wa
   const body = the('.modal-body', modal)
   const button = the<HTMLButtonElement>('.btn-primary', modal)
   let rows: MenuRow[] = []
-  const work = guardClosing(modal, 'Close without creating?')
   let isClosed = false
 
   const removeKeys = keepsAlt(modal, { saves: true })
@@ -120,7 +119,6 @@ export async function scanMenu(files: readonly File[], master: ProductMaster, wa
 
   body.addEventListener('input', ({ target }) => {
     const box = target as HTMLInputElement
-    work.isChanged = true
     if (box.id === 'menuAll') {
       for (const [place, row] of rows.entries()) {
         if (row.exists || !lines[place]!.isConnected) continue
@@ -145,7 +143,6 @@ export async function scanMenu(files: readonly File[], master: ProductMaster, wa
   body.addEventListener('click', ({ target }) => {
     if (!(target as Element).closest('[data-remove]')) return
     const place = placeOf(target)
-    work.isChanged = true
     rows[place]!.include = false
     const line = lines[place]!
     const near = line.nextElementSibling ?? line.previousElementSibling
@@ -162,16 +159,14 @@ export async function scanMenu(files: readonly File[], master: ProductMaster, wa
   const create = once(async () => {
     const items = toCreate(rows)
     if (items.length === 0) return
-    work.isBusy = button.disabled = true
+    button.disabled = true
     button.innerHTML = '<span class="spinner-border spinner-border-sm"></span> Creating…'
     const category_terms = await Promise.race([terms, new Promise<Record<string, string>>(done => setTimeout(done, TERMS_MS, {}))])
     const answer = await ask('bulkCreateMenuProducts', { items, category_terms })
-    work.isBusy = false
     if (!answer.success) {
       showCount()
       return ui.alert('Could not create', answer.message || 'Something went wrong', 'error')
     }
-    work.isChanged = false
     closeModal(modal)
     await closed
     const { created, skipped, images } = answer.data

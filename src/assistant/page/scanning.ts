@@ -23,25 +23,6 @@ export function keepsAlt(modal: HTMLElement, { saves = false } = {}) {
   return addKeys([{ key: '*', layer: 'popup', keeps: away, when: () => topModal() === modal, act: event => (away.test(keyName(event)) ? undefined : false) }])
 }
 
-/**
- * Keeps a pop-up from being closed by mistake. Returns two switches for the caller to set. While `isBusy` is true, the pop-up can't be closed. While
- * `isChanged` is true, the user is asked first. `title`: the title of that question.
- */
-export function guardClosing(modal: HTMLElement, title: string) {
-  const work = { isChanged: false, isBusy: false }
-  modal.addEventListener('hide.bs.modal', event => {
-    if (!work.isBusy && !work.isChanged) return
-    event.preventDefault()
-    if (work.isBusy) return
-    void ui.ask({ title, text: 'Your changes to this list will be lost.', yes: 'Close', no: 'Go on', loses: true }).then(yes => {
-      if (!yes) return
-      work.isChanged = false
-      closeModal(modal)
-    })
-  })
-  return work
-}
-
 /** Covers the page with the paper that is being read, until `close` is called. `cancelled` resolves when the user presses Cancel. */
 export function showScanning(dataUrl: string, name = 'Invoice.pdf') {
   const isPdf = /^data:application\/pdf/i.test(dataUrl)

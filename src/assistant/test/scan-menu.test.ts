@@ -61,10 +61,6 @@ test('a printed menu becomes products; when the answer gets lost and the user tr
     '3 items found in 2 categories',
   ])
   await page.keyboard.type('Kaapi <b>')
-  await press(page, 'Escape')
-  await page.waitForSelector('::-p-text(Close without creating?)')
-  await press(page, 'Enter')
-  await page.waitForSelector('.swal2-container', { hidden: true })
   await page.click('[data-row="1"] [data-remove]') // the cursor stays in the list
   expect(await page.evaluate(() => (document.activeElement as HTMLInputElement).value)).toBe('Sulaimani')
   await page.click('[data-row="0"] [data-field=price]', { count: 3 })
