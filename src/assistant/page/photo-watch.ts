@@ -1,5 +1,4 @@
 // Shows in a badge how far the search for photos is, while the user goes on working.
-import { corner } from '../../frame/page/corner.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { addElement } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -19,7 +18,7 @@ export function photoWatch(reload: () => Promise<unknown>) {
   let latest = 0
 
   function show(text: string) {
-    badge ??= addElement(html`<div id="menuPhotoPill" role="status" style="bottom: ${corner.photos}px"></div>`)
+    badge ??= addElement(html`<div id="menuPhotoPill" role="status"></div>`)
     badge.textContent = text
   }
   function hide() {
