@@ -85,7 +85,7 @@ async function withForm(id: string, isNew: boolean, open: () => Promise<unknown>
   const shown = new Promise<true>(done =>
     document.addEventListener('shown.bs.modal', ({ target }) => (target as HTMLElement).id === id && done(true), { signal: heard.signal }),
   )
-  const entered = open()
+  const entered = Promise.resolve().then(open) // some forms are open at once: `untilAsked` must listen by then
   desk().entered = entered
   const opened = Promise.race([shown, entered.then(() => false)]).finally(() => heard.abort())
   async function begin(isOpen: boolean) {
@@ -97,6 +97,10 @@ async function withForm(id: string, isNew: boolean, open: () => Promise<unknown>
   }
   const first = await untilAsked(opened, id)
   if ('ended' in first) return (await begin(first.ended)) || (failed && fail(failed))
+  if (failed && topModal()) {
+    fail(failed) // a bill of assets has another form for them
+    return halt
+  }
   fail(wordsOf(first.asks))
   later.after(opened, async isOpen => (await begin(isOpen)) && doRest())
   return halt

@@ -38,6 +38,10 @@ test('Date, discount, modes and keys are ordered by name; what makes a document 
   const till = await openByVoice()
   const { say, question } = till
   expect(await say('f6')).toEqual(['⚠ Add some items first'])
+  await say('sales type') // a bill of assets has another form for them
+  expect(await say('new product')).toEqual(['⚠ Could not open Add Product'])
+  await say('close')
+  await say('sales type')
   expect(await say('good evening')).toEqual(['💬 Good evening! What shall I bill?'])
   await expect.poll(till.aloud).toContain('Good evening! What shall I bill?')
   expect(await say('ನೀನು ಯಾರು')).toEqual([expect.stringContaining('ನಾನು ಜೆವ್ರಾ')])
