@@ -83,8 +83,8 @@ const noise = listed(
 )
 /** True for a text that speech recognition writes when it hears only the room: "thanks for watching". */
 export const isNoise = (said: string) => noise.has(bare(said.replace(/[[\]()♪*]/g, ' ')))
-/** True when nothing but "thank you", "thanks" or "bye" was said. */
-export const isThanks = (said: string) => /^(thank you|thanks|bye)[.!]*$/i.test(said.trim())
+/** True when nothing but thanks or "bye" was said. */
+export const isThanks = (said: string) => /^(thank you(?: so much)?|thanks|bye(?: bye)?)[.!]*$/i.test(said.trim())
 
 /** True for a phrase about time that people say to each other and that orders nothing: "one minute", "wait five minutes". */
 export const isTalk = (said: string) =>
