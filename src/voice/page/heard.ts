@@ -23,7 +23,7 @@ import { names } from './names.ts'
 import { offline } from './offline.ts'
 import { holds } from './page-actions.ts'
 import { goodsIn, questions, type Retry, tellLost } from './questions.ts'
-import { enqueue } from './queue.ts'
+import { enqueue, later } from './queue.ts'
 import { fail, ok, say } from './say.ts'
 import { renewIdle, voice } from './state.ts'
 
@@ -32,6 +32,7 @@ type Parse = (asked: ParseAsked) => Promise<ParseAnswer>
 /** A number alone belongs to the line that was just added. */
 const justAddedMs = 15_000
 const thanksMs = 30_000
+const answerMs = 500
 const sorry = 'Sorry, please say that again.'
 
 function inFlight(change: 1 | -1) {
@@ -74,6 +75,7 @@ async function answerPage(said: string) {
   if (!(await message.answer(given))) return false
   renewIdle()
   ok(given !== 'other' ? answered[given] : holds(now) ? 'Hold only' : now.labels.other!)
+  await later.soon(answerMs) // goods that are said next must not be cleared with the others
   return true
 }
 

@@ -5,12 +5,14 @@ const turn = inTurn()
 /** Runs a job after all that came before it, and ends when it is done. An error is only logged. */
 export const enqueue = (job: () => unknown) => turn(async () => void (await job())).catch(console.error)
 
-let left: { outlivesBill: boolean } | undefined
+let left: { outlivesBill: boolean; action: Promise<unknown> } | undefined
 /** The rest of a sentence that waits for an action of the page to end. A new order drops it. */
 export const later = {
   get isLeft() {
     return left !== undefined
   },
+  /** Ends with the action that the rest waits for, or after `mostMs`. */
+  soon: (mostMs: number) => Promise.race([left?.action, new Promise(done => setTimeout(done, mostMs))]).catch(() => {}),
   drop: () => void (left = undefined),
   billEnds: () => void (left = left?.outlivesBill ? left : undefined),
   /**
@@ -18,7 +20,7 @@ export const later = {
    * the page by then.
    */
   after<Answer>(action: Promise<Answer>, goOn: (answer: Answer) => unknown, { outlivesBill = false } = {}) {
-    const own = { outlivesBill }
+    const own = { outlivesBill, action }
     left = own
     void action.then(
       answer =>
