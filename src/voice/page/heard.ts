@@ -2,6 +2,8 @@
 
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { mode } from '../../pos/page/mode.ts'
+import { usable } from '../../toolkit/page/controls.ts'
+import { the } from '../../toolkit/page/dom.ts'
 import { isOpen, topModal } from '../../toolkit/page/modals.ts'
 import { formOnTop } from '../../toolkit/page/open-form.ts'
 import { message } from '../../toolkit/page/ui.ts'
@@ -208,7 +210,7 @@ function contextNow(): ParseContext {
     pending: questions.text(),
     today: today(now),
     timeOfDay: timeOfDay(now.getHours()),
-    formFields: formText(formOnTop()?.boxes() ?? []),
+    formFields: formText((formOnTop()?.boxes() ?? []).filter(({ id, kind }) => kind === 'choice' || usable(the(`#${id}`)))),
     mode: mode.isOn ? 'POS' : 'standard',
   }
 }
