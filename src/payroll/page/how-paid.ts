@@ -37,10 +37,11 @@ export async function askHowPaid({ amount, employees, day }: { amount: number; e
   const text = html`<div id="bulkPaid">Pay <b>₹ ${money(amount)}</b> in full to <b>${employees}</b> employee${employees > 1 && 's'}<br>
     <small>Payroll date ${slashedDay(day)} · choose how it is paid</small>
     ${
-      hasList &&
-      html`<label class="how-paid">Bank account (for Full by Bank)<select class="form-select" id="bulkBank" data-no-search="true">${banks.map(
-        bank => html`<option value="${bank.id}"${bank === usual && html` selected`}>${accountName(bank)}${isActive(bank) && ' (active)'}</option>`,
-      )}</select></label>`
+      hasList
+        ? html`<label class="how-paid">Bank account (for Full by Bank)<select class="form-select" id="bulkBank" data-no-search="true">${banks.map(
+            bank => html`<option value="${bank.id}"${bank === usual && html` selected`}>${accountName(bank)}${isActive(bank) && ' (active)'}</option>`,
+          )}</select></label>`
+        : html`<br>`
     }
     <small>${isCashOnly ? html`<b>Enter / C</b>` : html`<b>Enter / B</b> = Full by Bank${hasList ? ' (selected account)' : ' (active bank account)'} · <b>C</b>`} = Full by Cash · <b>Esc</b> = Cancel</small></div>`
   document.addEventListener('change', keep)
