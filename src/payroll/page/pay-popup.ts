@@ -5,6 +5,7 @@ import { accountName } from '../../organisation/rules/banks.ts'
 import { payOnePopup } from '../../settlements/page/pay-one.ts'
 import type { TermsForOne } from '../../settlements/page/settlement-popup.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { BankRef } from '../../toolkit/page/bank-ref.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys, toFocus } from '../../toolkit/page/keys.ts'
 import { listPopup } from '../../toolkit/page/list-popup.ts'
@@ -12,6 +13,7 @@ import { topModal } from '../../toolkit/page/modals.ts'
 import { closeModal } from '../../toolkit/page/open-modal.ts'
 import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { watchAttribute } from '../../toolkit/page/watch.ts'
 import { slashedDay } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { compareMoney, money, roundMoney } from '../../toolkit/rules/inr.ts'
@@ -43,6 +45,15 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
     changed,
   )
   const part = (of: string) => the(`#paymentModal ${of}`)
+  part('.box-line').insertAdjacentHTML(
+    'beforeend',
+    html`<div id="payReference"><label for="pay_ref">Bank reference</label><input class="form-control" id="pay_ref" maxlength="255" autocomplete="off" data-inr-skip data-keep-zero></div>`
+      .text,
+  )
+  /** A correction shows the bank's reference in this box. The "+" beside the account changes the same text. */
+  const [bank, reference] = [part('select'), the<HTMLInputElement>('#pay_ref')]
+  reference.addEventListener('input', () => BankRef.set(bank, reference.value))
+  watchAttribute('data-bank-ref', () => void (reference.value = BankRef.get(bank) ?? ''))
   const [save, cancel] = [part('[data-kbd=save]'), part('.modal-footer [data-bs-dismiss]')]
   const arrow = (key: string, from: HTMLElement, act: () => unknown) => ({ key, when: () => document.activeElement === from, act })
   addKeys([
@@ -74,8 +85,9 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
       if (paid <= 0) return ['Enter a cash and/or bank amount']
       if (compareMoney(paid, most) > 0) return ['Amount too high', `Maximum for this payment is ₹ ${money(most)}.`]
     },
-    async payOne({ in_cash, in_bank, org_bank_id, bank_ref_no = '', entry_date: payment_date }) {
+    async payOne({ in_cash, in_bank, org_bank_id, entry_date: payment_date }) {
       const account = org_bank_id || payment.org_bank_id
+      const bank_ref_no = reference.value.trim()
       const { success, message } = await ask('updatePayrollPayment', { id: payment.id, in_cash, in_bank, org_bank_id: account, payment_date, bank_ref_no })
       return { success, why: message || 'Could not update the payment.' }
     },
@@ -86,6 +98,7 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
     const { payment_date: entry_date, in_cash, in_bank, org_bank_id, bank_ref_no, pay_amt, match_stat } = payment
     const saved = { group_id: payment.id, entry_date, in_cash, in_bank, org_bank_id, bank_ref_no: bank_ref_no ?? '' }
     const most = roundMoney(Math.max(pending, 0) + pay_amt)
+    the('#payReference').hidden = false
     return payOne(correcting(payroll_date, payment, most), one(row, most), saved, match_stat === 1)
   }
 
@@ -104,6 +117,7 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
 
   return {
     async pay(row: WagesDue, payroll_date: string) {
+      the('#payReference').hidden = true
       const name = `${row.emp_name} · Payroll ${slashedDay(payroll_date)}`
       await payOne(paying(row, payroll_date), { ...one(row, roundMoney(row.pending)), name })
       closed(row.emp_id, 'pay')
