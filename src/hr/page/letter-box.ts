@@ -29,7 +29,7 @@ export async function writeLetter(templates: readonly Template[], { emp = '', ca
   const tpl_id = tpl || (emp || cand ? String(usual?.id ?? '') : '')
   let issued = 0
   let number = ''
-  /** Template and person that the shown letter was filled in for. */
+  /** Template and person that the shown letter was filled in for, or that were chosen when the user last wrote in it. */
   let filledFor = ''
   let turns = 0
   let filling: Promise<string | undefined> | undefined
@@ -125,6 +125,7 @@ export async function writeLetter(templates: readonly Template[], { emp = '', ca
       body = the('#letterBody', popup)
       // What a template fills in isn't the user's entry.
       the('.letter-box', popup).addEventListener('input', () => void (isTouched = true))
+      body.addEventListener('input', () => void (filledFor = wanted()))
       the('[data-does=preview]', popup).addEventListener('click', () => void preview())
       const others = { emp_id: 'cand_id', cand_id: 'emp_id' } as const
       for (const [name, other] of Object.entries(others) as [keyof typeof others, keyof Writing][])
