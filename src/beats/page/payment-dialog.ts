@@ -8,11 +8,14 @@ import { compareMoney, money, roundMoney } from '../../toolkit/rules/inr.ts'
 import { cash, owedText, payModes } from '../rules/runs.ts'
 import type { Call, DayState } from './day.ts'
 import { dialog } from './dialog.ts'
+import { factsOf } from './shop-panel.ts'
 import { notDone } from './visits.ts'
 
 /** Returns the function that opens the pop-up in which a payment of the shop is entered. */
 export function paymentDialog(day: DayState): (call: Call) => Promise<unknown> {
   let call: Call
+  /** What the customer owes, in rupees. */
+  let owed = 0
   const { modal, box, open } = dialog({
     id: 'collectPayment',
     note: "The office checks and posts this to the customer's account (Amount Pending).",
@@ -28,8 +31,7 @@ export function paymentDialog(day: DayState): (call: Call) => Promise<unknown> {
       const remarks = box('remarks').value
       if (!(amount > 0)) return tellFault({ title: 'Enter the amount', at: box('amount') })
       if (pay_mode !== cash && !ref_no.trim()) return tellFault({ title: 'Enter the reference number', at: box('ref_no') })
-      const { cus_name, outstanding, visit } = call.shop
-      const owed = Math.max(outstanding || 0, 0)
+      const { cus_name, visit } = call.shop
       const text = `Outstanding is ₹${money(owed)}. The extra will be treated as advance when the office posts it. Continue?`
       if (compareMoney(amount, owed) > 0 && !(await ui.ask({ title: 'More than outstanding', text, yes: 'Continue', no: 'Cancel', icon: 'warning' })))
         return box('amount').select()
@@ -46,14 +48,14 @@ export function paymentDialog(day: DayState): (call: Call) => Promise<unknown> {
 
   return (at: Call) => {
     call = at
-    const { cus_name, outstanding } = at.shop
-    const facts = (day.known?.visit ?? day.known?.info)?.facts
-    const owed = owedText(facts)
+    const facts = factsOf(at.shop, day.known)
+    owed = Math.max(facts.outstanding || 0, 0)
+    const more = owedText(facts)
     the('#payOwed', modal).innerHTML =
-      html`Outstanding: <b class="${outstanding > 0 && 'bad'}">₹${money(outstanding)}</b>${owed && ` ${facts!.pending_bills > 0 ? 'in' : '·'} ${owed}`}`.text
+      html`Outstanding: <b class="${owed > 0 && 'bad'}">₹${money(owed)}</b>${more && ` ${facts.pending_bills ? 'in' : '·'} ${more}`}`.text
     for (const name of ['amount', 'ref_no', 'remarks']) box(name).value = ''
     box('pay_mode').value = String(cash)
     fitMode()
-    return open(`Collect Payment — ${cus_name}`)
+    return open(`Collect Payment — ${at.shop.cus_name}`)
   }
 }
