@@ -89,7 +89,7 @@ function buildForm(desk: Desk, view: PhotoViewer, changed: () => void, rates: Ra
   const form = recordForm<RoomBoxes>(
     fields([
       { ...taxField(rates), id: 'room_tax', label: 'GST %', required: true, wide: 3 },
-      { name: 'hsn_code', id: 'room_sac', label: 'SAC code', longest: 8, required: true, wide: 2 },
+      { name: 'hsn_code', id: 'room_sac', label: 'SAC code', required: true, wide: 2 },
     ]),
     {
       prefix: 'r_',

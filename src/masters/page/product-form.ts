@@ -28,7 +28,7 @@ const fields: Field<ProductBoxes>[] = [
   { name: 'model_name', label: 'Model', required: true },
   { name: 'variant', label: 'Variant', required: true },
   { name: 'prod_img', id: 'prod_img_value', label: 'Picture', kind: 'picture', kept: 'whole' },
-  { name: 'hsn_code', label: 'HSN code', required: true, longest: 8, wide: 2 },
+  { name: 'hsn_code', label: 'HSN code', required: true, wide: 2 },
   { name: 'uom_id', label: 'UOM', kind: 'choice', start: 0, required: true, wide: 2 },
   { name: 'tax_id', label: 'Tax', kind: 'choice', start: 0, required: true },
   { name: 'prod_cat', label: 'Kind', kind: 'switch', sides: { labelSale: 'Sale product', labelPurchase: 'Purchase product' } },

@@ -15,7 +15,7 @@ export const taxField = (rates: readonly Tax[]) =>
   ({ name: 'tax_id', label: 'Tax', kind: 'choice', start: 0, required: true, options: ratesFor(rates) }) as const
 /** Returns the fields for HSN, amount and tax of a service. */
 export const taxedFields = (rates: readonly Tax[]): Field<ServiceBoxes>[] => [
-  { name: 'hsn_code', label: 'HSN', required: true, longest: 8, wide: 2 },
+  { name: 'hsn_code', label: 'HSN', required: true, wide: 2 },
   { name: 'amount', id: 'service_amount', label: 'Amount', kind: 'amount', start: null, required: true, wide: 2 },
   taxField(rates),
 ]
