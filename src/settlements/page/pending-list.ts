@@ -38,6 +38,8 @@ export interface PendingScreen {
   partyBoxSearches?: true
   /** The cursor stops at the first and at the last group. */
   stopsAtEnds?: true
+  /** Tab stays on Full Settlement: arrow keys and Esc lead on from there. */
+  tabStays?: true
   /** The total is at the foot of the window. */
   totalLabel: string
   /** For the button that pays a document. */
@@ -93,7 +95,7 @@ function tellUnread(error: unknown) {
  * Builds the page that lists documents which aren't fully paid, such as bills. Call `open` to show a kind of documents. This also opens the saved receipt that
  * the page's address names, if any.
  */
-export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBoxSearches, stopsAtEnds, totalLabel, payLabel, words }: PendingScreen) {
+export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBoxSearches, stopsAtEnds, tabStays, totalLabel, payLabel, words }: PendingScreen) {
   let kind = kinds[0]
   /** What the list has read last; undefined until the kind on show was read for the first time. */
   let listed: { asked: PendingFilter; cards: Card[]; credits: ReturnCredit[]; entries: Entry<OpenEntry>[]; isNarrowed: boolean } | undefined
@@ -201,6 +203,9 @@ export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBo
     },
   })
   the('.report-list').classList.add('pending-list')
+  page.list.body.addEventListener('keydown', event => {
+    if (tabStays && event.key === 'Tab' && (event.target as Element).matches('[data-action=settle]')) event.preventDefault()
+  })
   the<HTMLInputElement>('#customerSearch').addEventListener('input', ({ target }) => void (typed = (target as HTMLInputElement).value.trim().toLowerCase()))
   /** Reads the list again and ends the search. */
   const loadAll = () => {

@@ -10,6 +10,7 @@ export const receivables = {
     ['fee_collect', 'Fees Receivable'],
   ],
   partyWord: 'Customer',
+  tabStays: true,
   totalLabel: 'Total Receivable',
   payLabel: 'Receive',
 } satisfies Partial<PendingScreen>
