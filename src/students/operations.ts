@@ -151,7 +151,7 @@ export const students = {
   getStudentsByBatch: read<Classmate[], ClassAndBatch>('getStudentsByBatch_desk', ofBatch),
   getAllStudents: read<Pick<Student, 'cus_name' | 'roll_no' | 'class_id'>[]>('getAllStudents_desk', listed),
   checkStudentNameDuplicate: read<boolean, { id: number | ''; cus_name: string }>('checkStudentNameDuplicate_desk', { otherwise: false }),
-  bulkImportStudents: write<Accepted, StudentRow[]>('bulkImportStudents_desk', { send: students => withIds({ students }), ...done }),
+  bulkImportStudents: write<Accepted, StudentRow[]>('bulkImportStudents_desk', { send: rows => ({ students: rows }), ...done }),
   downloadStudentTemplate: local<Accepted>('read', refused),
 
   getFeeProducts: read<{ id: number; prod_name: string }[]>('getFeeProducts_desk', listed),
