@@ -95,7 +95,17 @@ function tellUnread(error: unknown) {
  * Builds the page that lists documents which aren't fully paid, such as bills. Call `open` to show a kind of documents. This also opens the saved receipt that
  * the page's address names, if any.
  */
-export function pendingScreen({ kinds, screenTabs = [], partyWord: whom, partyBoxSearches, stopsAtEnds, tabStays, totalLabel, payLabel, words }: PendingScreen) {
+export function pendingScreen({
+  kinds,
+  screenTabs = [],
+  partyWord: whom,
+  partyBoxSearches,
+  stopsAtEnds,
+  tabStays,
+  totalLabel,
+  payLabel,
+  words,
+}: PendingScreen) {
   let kind = kinds[0]
   /** What the list has read last; undefined until the kind on show was read for the first time. */
   let listed: { asked: PendingFilter; cards: Card[]; credits: ReturnCredit[]; entries: Entry<OpenEntry>[]; isNarrowed: boolean } | undefined
