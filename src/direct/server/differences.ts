@@ -431,6 +431,17 @@ const keepPrice =
     return reply
   }
 
+/** Also saves the price that is sent with a product, when the product has only one batch. Otherwise each batch is saved with its own price. */
+const withPrice =
+  (usual: Answer): Answer =>
+  async (request, at) => {
+    const reply = await usual(request, at)
+    const { id, prod_price } = request.product
+    const [batch, other] = await at.db.find('prod_batch', { prod_id: Number(id) || 0, del_flag: 0 })
+    if (reply.success && prod_price !== undefined && batch && !other) await at.db.update('prod_batch', { id: batch.id }, { prod_price })
+    return reply
+  }
+
 /** Sorts a list with the newest first. Only the debts of one party, asked for without a period, stay as they are: a payment settles the oldest first. */
 const newestFirst = changed<{ acc_id?: number; exp_id?: number }[]>((rows, { fd, cus_id }) =>
   fd || !cus_id ? rows.toSorted((one, other) => (other.acc_id ?? other.exp_id ?? 0) - (one.acc_id ?? one.exp_id ?? 0)) : rows,
@@ -470,7 +481,7 @@ export const differently: Differently = {
   saveSettings: usual => (fields, at) => usual(Object.fromEntries(Object.entries(fields).filter(([name]) => !off.includes(name))), at),
 
   addProduct_desk: keepPrice,
-  updateProduct_desk: keepPrice,
+  updateProduct_desk: usual => keepPrice(withPrice(usual)),
   addProductBatch_desk: keepPrice,
   updateProductBatch_desk: keepPrice,
   importProductsExcel_desk: keepPrice,

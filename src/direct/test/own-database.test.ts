@@ -153,6 +153,17 @@ test.skipIf(!inject('mariadb'))(
   },
 )
 
+test('a product’s new price is in the next bill; a product with several batches keeps the price of each', async () => {
+  const { ask, db } = await aCompany({ on: '' })
+  const price = async (prod_price: number) => {
+    await ask('updateProduct', { id: 1, prod_name: 'Saree', cgst: 9, sgst: 9, prod_price })
+    return (await db.query<{ prod_price: number }>('SELECT prod_price FROM prod_batch ORDER BY id')).map(batch => batch.prod_price)
+  }
+  expect([await price(120), (await ask('getBillingData', undefined)).products[0].prod_price]).toEqual([[120], 120])
+  await db.insert('prod_batch', { prod_id: 1, prod_price: 90 })
+  expect(await price(150)).toEqual([120, 90])
+})
+
 test('the closing stock is valued at the latest cost', async () => {
   const { db, ask } = await openOwn({ on: '' }).then(async own => ({ ...own, ...(await own.login()) }))
   const moves: ['entry' | 'use', qty: number, cost: number, day: string][] = [
