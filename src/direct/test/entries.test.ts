@@ -546,6 +546,16 @@ test('bank money from before the first bank account was entered belongs to that 
   await expect(ask('deleteOrgBank', 1)).rejects.toThrow('used in sales')
 })
 
+test('the statements of a financial year stay the same when the year is deleted', async () => {
+  const own = await aCompany({ on: '' })
+  await onCredit(own)
+  const fy = Number(await own.ask('getFYFromDates', ['2026-04-01', '2027-03-31']))
+  const statements = () => Promise.all([own.ask('getTrialBalance', { fy_id: fy, plResult: { profit: 0, loss: 0 } }), own.ask('getBalanceSheet', [fy, 0, 0])])
+  const before = await statements()
+  await own.db.update('fy_mas', { id: fy }, { del_flag: 1 })
+  expect([before[0].length > 1, await statements()]).toEqual([true, before])
+})
+
 test('goods have the same cost whether they were bought or there from the beginning', async () => {
   const { ask, db } = await aCompany({ on: '' })
   const groupOf = async (role: string) => (await db.find('acc_role', { role }))[0]!.group_id
