@@ -19,11 +19,11 @@ export async function tallyDocuments(db: Database, { fromDate, toDate, sales, re
      ORDER BY del_flag, id`,
   )
   // Namesakes, such as two students, keep their ledgers in every file, whoever of them is in it.
-  // The ledgers are told apart by the parties' GSTINs, or by their ids.
-  for (const own of groupsOf(rows, ({ name }) => String(name).trim().toLowerCase()).values())
-    for (const party of own.slice(1)) {
-      const hasOwn = own.filter(({ gstin }) => gstin === party.gstin).length === 1
-      party.ledger = `${party.name} (${(hasOwn && party.gstin) || party.id})`
+  // Each has the GSTIN after its name, or its id when it has no GSTIN or one before it has the same.
+  for (const [, ...others] of groupsOf(rows, ({ name }) => String(name).trim().toLowerCase()).values())
+    for (const party of others) {
+      const isFirst = others.find(({ gstin }) => gstin === party.gstin) === party
+      party.ledger = `${party.name} (${(isFirst && party.gstin) || party.id})`
     }
   const parties = new Map(rows.map(party => [party.id, party]))
   const taken = (documents: TaxedDocument[], sort: unknown) =>

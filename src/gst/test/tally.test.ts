@@ -64,6 +64,7 @@ test('a student has the same ledger in each month’s file, also when his namesa
   const ledgers = async () => Object.keys(importTally(buildEnvelope(await tallyDocuments(db, { fromDate: day, toDate: day, sales: 'all' })).xml).balances)
   expect(await ledgers()).toContain(`Ananya Rao (${cus_id})`)
   await db.update('cus_mas', { id: cus_id }, { gst_num: '29AAACA1111A1Z5' })
+  await db.insert('cus_mas', { id: cus_id + 1000, cus_name: 'Ananya Rao', cus_cat: 3, gst_num: '29AAACA1111A1Z5' }) // one who comes later changes no ledger
   expect(await ledgers()).toContain('Ananya Rao (29AAACA1111A1Z5)')
 })
 
