@@ -29,7 +29,7 @@ const hrKeys: KeyRow[] = [
     return hr!.letter ? [{ key: `Alt+${hr!.letter}`, layer: 'frame' as const, says: title, when: isThere, act: () => go(name) }] : []
   }),
   { key: 'Ctrl+K', layer: 'frame', says: 'Search employees', when: () => noPopup() && can('view'), act: () => the('#gSearch').focus() },
-  { key: 'Ctrl+Enter', layer: 'frame', says: 'Save the open form', when: () => false, act: () => false }, // each form has its own; this row is for the list of keys
+  { key: 'Ctrl+Enter', layer: 'frame', says: 'Save the open form', act: () => false }, // each form has its own; this row is for the list of keys
   { key: 'Escape', layer: 'frame', says: 'Close popup', act: () => false }, // and so has each pop-up
   { key: 'Alt+Q', layer: 'frame', says: 'Back to NIVRA', act: () => go('home') },
   { key: 'F1', layer: 'frame', says: 'This help', act: () => showKeys(hrKeys) },
