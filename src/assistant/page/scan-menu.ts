@@ -162,6 +162,7 @@ export async function scanMenu(files: readonly File[], master: ProductMaster, wa
     button.disabled = true
     button.innerHTML = '<span class="spinner-border spinner-border-sm"></span> Creating…'
     const category_terms = await Promise.race([terms, new Promise<Record<string, string>>(done => setTimeout(done, TERMS_MS, {}))])
+    if (isClosed) return // the user has pressed Cancel while nothing was sent yet
     const answer = await ask('bulkCreateMenuProducts', { items, category_terms })
     if (!answer.success) {
       showCount()
