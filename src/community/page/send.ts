@@ -19,9 +19,10 @@ const quietly = <Answer>(name: string, asked: Promise<Answer>, otherwise: Answer
 export async function communityPushEntry(entry: Entry) {
   const none = { pushed: false }
   if (!isWhole(entry)) return none
-  const { cus_id, direction, source_ref, source_inv_no = '', doc_type = 'invoice', txn_date = null, grand_total, items, totals = null, note = '' } = entry
-  const payload = { items: Array.isArray(items) ? items : [], totals, note }
-  const bill = { cus_id, direction, source_ref, source_inv_no, doc_type, txn_date, grand_total: Number(grand_total) || 0, payload }
+  const { cus_id, direction, source_ref, source_inv_no, doc_type, txn_date, grand_total, items, totals, note } = entry
+  const payload = { items: Array.isArray(items) ? items : [], totals: totals || null, note: note || '' }
+  const head = { source_inv_no: source_inv_no || '', doc_type: doc_type || 'invoice', txn_date: txn_date || null, grand_total: Number(grand_total) || 0 }
+  const bill = { cus_id, direction, source_ref, ...head, payload }
   return quietly('communityPushEntry', ask('communityPush', bill), none)
 }
 
