@@ -99,13 +99,18 @@ function copier() {
 
 /**
  * Returns the video in its frame, with its sound, as an MP4 file. `report` gets the part that is done, from 0 to 1. Throws when the video can't be read, or
- * when `givenUp` was aborted.
+ * when `givenUp` was aborted. `played` may return the pictures where they can't be read from the file.
  */
-export async function encodeVideo({ video, layers }: VideoJob, report: (part: number) => void, givenUp?: AbortSignal): Promise<Blob> {
+export async function encodeVideo(
+  { video, layers }: VideoJob,
+  report: (part: number) => void,
+  givenUp?: AbortSignal,
+  played?: (video: Blob, start: number) => AsyncGenerator<VideoSample, void>,
+): Promise<Blob> {
   using input = new Input({ source: new BlobSource(video), formats: ALL_FORMATS })
   const track = await input.getPrimaryVideoTrack()
   const how = await encoding(layers)
-  if (!track || !how || !(await track.canDecode())) throw new Error('This video can’t be read picture by picture')
+  if (!track || !how || !(played || (await track.canDecode()))) throw new Error('This video can’t be read picture by picture')
   const [start, end] = [await track.getFirstTimestamp(), await track.computeDuration()]
   const total = Math.max(1, Math.round((end - start) * RATE))
   // Players turn pictures only by quarter turns. Any other angle, such as 45°, counts as none.
@@ -146,7 +151,7 @@ export async function encodeVideo({ video, layers }: VideoJob, report: (part: nu
 
   async function drawAll() {
     let shown: VideoSample | undefined
-    for await (const next of new VideoSampleSink(track!).samples()) {
+    for await (const next of played ? played(video, start) : new VideoSampleSink(track!).samples()) {
       if (shown) await fill(shown, next.timestamp - start)
       shown = next
     }

@@ -1,5 +1,5 @@
-// Makes the file of a greeting with a video: in a worker; on the page where that fails; and by recording while it plays where the PC can't make videos
-// otherwise.
+// Makes the file of a greeting with a video: in a worker; on the page where that fails, and there from the player where the file's pictures can't be read; and by
+// recording while it plays where the PC can't make videos otherwise.
 import { ask } from '../../toolkit/page/ask.ts'
 import type { FrameOptions, Greeting, Org, RenderedFrame } from '../operations.ts'
 import { isTallRatio } from '../rules/look.ts'
@@ -7,6 +7,7 @@ import type { Layers } from './compose.ts'
 import { encodeVideo, encoding, type VideoJob } from './encode-video.ts'
 import { aspectRatio } from './frame-view.ts'
 import type { Report } from './making.ts'
+import { playedPictures } from './played-pictures.ts'
 import type { Told } from './video-worker.ts'
 
 export interface Wish {
@@ -111,6 +112,11 @@ function byWorker(job: VideoJob, report: (part: number) => void, givenUp: AbortS
   }).finally(() => worker.terminate())
 }
 
+function byPlayer(job: VideoJob, report: (part: number) => void, givenUp: AbortSignal) {
+  console.error('event video: frame decoder failed, using the player method')
+  return encodeVideo(job, report, givenUp, playedPictures)
+}
+
 /**
  * Returns the file of a greeting's video in its frame. Undefined when `givenUp` was aborted. Throws when this PC can't make the file. `report` gets the
  * progress.
@@ -130,7 +136,7 @@ export async function makeVideo(wish: Wish, report: Report, givenUp: AbortSignal
     const job = { video, layers }
     const tell = (part: number) => report({ about: `Drawing your frame around it… ${Math.round(part * 100)}%`, percent: 25 + 74 * part })
     if (await encoding(layers)) {
-      for (const way of [byWorker, encodeVideo]) {
+      for (const way of [byWorker, encodeVideo, byPlayer]) {
         try {
           const file = await way(job, tell, givenUp)
           report({ about: '', percent: 100 })
@@ -140,7 +146,6 @@ export async function makeVideo(wish: Wish, report: Report, givenUp: AbortSignal
           console.error('greeting video', error)
         }
       }
-      console.error('event video: frame decoder failed, using the player method')
     }
     const { recordVideo } = await import('./record-video.ts')
     return await recordVideo(job, report, givenUp)

@@ -93,15 +93,24 @@ test('a company that wants no greetings is offered none, from the moment on that
   await page.waitForFunction(() => !document.querySelector('#ceOverlay') && document.querySelector<HTMLElement>('#eventsTitlebarBtn')!.hidden)
 })
 
-test('a video is saved whole, with the frame around it and its own sound', async () => {
-  const { page, folder, cloud } = await openScreen('customer_events?id=2')
+test.each([
+  ['a video', true],
+  ['a video whose pictures only the player can read', false],
+])('%s is saved whole, with the frame around it and its own sound', async (_what, canDecode) => {
+  const { page, folder, cloud, origin } = await openScreen('login')
   const { title } = cloud.greetings.all()[1]!
   const said: string[] = []
   page.on('console', message => void said.push(message.text()))
+  if (!canDecode)
+    await page.evaluateOnNewDocument(() => {
+      Object.assign(window, { Worker: undefined })
+      VideoDecoder.isConfigSupported = async config => ({ supported: false, config })
+    })
+  await page.goto(`${origin}/customer_events?id=2`)
   await page.waitForSelector('.greet-stage video')
   await page.click('#greetSave')
   await page.waitForSelector('.say-toast.success', { timeout: 100_000 }) // a busy PC draws a video's pictures slowly
-  expect(said).toEqual([]) // of a worker that failed: the page would have made it all the same
+  if (canDecode) expect(said).toEqual([]) // of a worker that failed: the page would have made it all the same
   const file = readFileSync(join(folder, `${title} Shree Lakshmi Traders.mp4`))
   const input = new Input({ source: new BufferSource(file), formats: ALL_FORMATS })
   const [pictures, sound] = [(await input.getPrimaryVideoTrack())!, (await input.getPrimaryAudioTrack())!]
