@@ -5,6 +5,8 @@ import { documents } from '../../books/documents.ts'
 import { heads } from '../../books/heads.ts'
 import { returnedIn } from '../../books/returns.ts'
 import { type Span, soldLedgers } from '../../books/statements.ts'
+import { stockValueNow } from '../../books/stock-value.ts'
+import { activeYear } from '../../books/years.ts'
 import type { MenuAccessRow } from '../../core/operations.ts'
 import type { PermissionSet } from '../../organisation/operations.ts'
 import { systemHeads } from '../../server/advances.ts'
@@ -130,6 +132,14 @@ const figures = `SELECT ${count('dup_det')} AS dc, ${count('prod_mas', 'prod_cat
   ${sum('adv_amt', 'adv_pay', `per_sub_id = ${heads.advanceReceived}`)} AS adv_received, ${sum('adv_amt', 'adv_pay', `per_sub_id = ${heads.advancePaid}`)} AS adv_paid`
 /** Figures without a tile of their own show when the tile of this other figure does. */
 const beside: Record<string, string> = { dc: 'total_sales', adv_received: 'adv_received_rem', adv_paid: 'adv_paid_rem' }
+
+/** Answers with the value of the stock as it is now. Where other programs have moved goods, the values that were kept are wrong, and are dropped. */
+const closingStock = changed<{ stock?: number }>(async (data, _request, db) => {
+  if (data.stock === undefined) return data
+  const stock = await stockValueNow(db, (await activeYear(db)).to_dt)
+  if (stock !== data.stock) await db.remove('stock_worth', {})
+  return { ...data, stock }
+})
 
 // ---- statements
 
@@ -505,6 +515,7 @@ export const differently: Differently = {
     const own = Object.entries((await at.db.query(figures))[0]!).filter(([name]) => shows(beside[name] ?? name))
     return changed<object>(data => ({ ...data, ...Object.fromEntries(own) }))(usual)(request, at)
   },
+  getClosingStock_desk: closingStock,
   /** Entries may be dated in every financial year that the company has. */
   getActiveFy_desk: changed<object | null>(
     async (year, _request, db) =>
