@@ -124,6 +124,12 @@ const saveSale =
     return { ...reply, data: { ...saved, invNum_pass: inv_num } }
   }
 
+/** Lists all bills until both days of a period are given. */
+const inWholePeriod =
+  (usual: Answer): Answer =>
+  (request, at) =>
+    usual(request.fromDate && request.toDate ? request : { ...request, fromDate: '', toDate: '' }, at)
+
 // ---- Home
 
 const sum = (amount: string, table: string, which: string) => `COALESCE((SELECT SUM(${amount}) FROM ${table} WHERE del_flag = 0 AND ${which}), 0)`
@@ -508,6 +514,8 @@ export const differently: Differently = {
   generateInvoice_desk: saveSale,
   getLastPurchaseInvoiceNumber_desk: nextBought,
   generatepurchase_invoice_desk: saveBought,
+  getInvoiceReport_desk: inWholePeriod,
+  getpurchaseReport_desk: inWholePeriod,
 
   getSalesReport_desk: usual => async (request, at) => ((await sellsPlates(at.db)) ? soldByClass : usual)(request, at),
   getDashboardStats_desk: usual => async (request, at) => {

@@ -484,12 +484,16 @@ test('answers about production say what became of the bags, and ratios include t
   expect(await ask('getStockTurnoverRatio', undefined)).toMatchObject({ openingStock: 0, closingStock: 1200, avgInventory: 600, ratio: -2 })
 })
 
-test('goods that another program has moved count in the closing stock at once', async () => {
+test('goods that another program has moved count in the closing stock at once; a bill list waits for both days of its period', async () => {
   const own = await aCompany({ on: '' })
   const worth = async () => ((await own.cloud.userApi('getClosingStock_desk', {})) as Request).data.stock
   const before = await worth()
   await own.db.insert('stock_use_mas', { prod_id: 1, qty: 5, use_date: `${day} 20:00:00` })
   expect([before, await worth(), await worth()]).toEqual([1800, 1500, 1500])
+
+  await onCredit(own)
+  const listed = async (period: object) => ((await own.ask('getInvoiceReport', period)) as unknown as Request[]).length
+  expect([await listed({ fromDate: '2027-01-01' }), await listed({ fromDate: '2027-01-01', toDate: '2027-01-31' })]).toEqual([1, 0])
 })
 
 test('the gain on one asset and the loss on another are not set off against each other', async () => {
