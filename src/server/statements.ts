@@ -147,7 +147,10 @@ export const statements: Subsystem = {
       const profit = Number(netProfitValue) || 0
       return (await balanceSheet(db, span, { profit, loss: profit > 0 ? 0 : Number(netLossValue) || 0 })).map(inGroup)
     }),
-    getTrialBalance_desk: ofPeriod(async (db, span, { plResult }) => (await trialBalance(db, span, plResult)).map(onOwnSide)),
+    getTrialBalance_desk: ofPeriod(async (db, span, { plResult }) => {
+      const lastYear = plResult && { profit: Number(plResult.profit) || 0, loss: Number(plResult.loss) || 0 }
+      return (await trialBalance(db, span, lastYear)).map(onOwnSide)
+    }),
     async getLedgerBalance_desk({ fromDate, toDate, balances }, { db }) {
       const span = { from: fromDate, to: toDate }
       const parties = await db.query<{ id: number; cus_name: string; cus_cat: number; sales: number; purchases: number }>(withParties, toDate)

@@ -174,12 +174,12 @@ const returnRows = [
 
 /**
  * Returns the trial balance with sales and purchases in full. Returns have rows of their own, and so has what sold assets have lost beside what others gained.
- * Capital and loans don't name their owners and lenders.
+ * Capital and loans don't name their owners and lenders. Reserves have a row only where there are some.
  */
 async function trialRows(usual: Row[], request: Request, db: Database) {
   const span = await yearOf(db, request)
   const returned: Record<number, number> = await back(db, span)
-  const rows: Row[] = [...usual.filter(({ categ }) => categ !== 'gain'), ...(await soldLedgers(db, span)).map(onOwnSide)]
+  const rows: Row[] = [...usual.filter(({ categ, per_amt }) => categ !== 'gain' && per_amt !== 0), ...(await soldLedgers(db, span)).map(onOwnSide)]
   const isHead = (row: Row) => !row.categ && !row.is_block && !row.is_otherincome && !row.is_prepaid && !row.is_stock
   const full = rows.map(row => ({
     ...row,

@@ -102,6 +102,7 @@ test('returns have a row of their own in the trial balance, which opens them alo
   const ledger = await own.ask('getParticularTransactionsl', { per_id: returned!.per_id, ...year })
   expect(ledger).toMatchObject({ debitRows: [{ amount: 300 }], creditRows: [], maxTotal: 300 })
   await takeBack(own, bill, 10, 1)
+  await own.db.update('org_mas', { id: 1 }, { ownership_type: '3' }) // without reserves yet
   expect(await trial()).toMatchObject([{ p_name: 'Chit' }])
 })
 
