@@ -328,7 +328,9 @@ interface Lines {
   debitRows: { date: string; amount: number; sort_date?: string; isBalance?: true }[]
   creditRows: Lines['debitRows']
 }
-const dated = (rows: Lines['debitRows'], from: string) => rows.map(row => ({ ...row, date: shownDate(row.sort_date || from) }))
+/** Returns lines with their days as these companies know them. A balance brought down comes from no table, so it has no `source`. */
+const dated = (rows: Lines['debitRows'], from: string) =>
+  rows.map(row => ({ ...row, date: shownDate(row.sort_date || from), ...(row.isBalance && { source: undefined }) }))
 const total = (rows: Lines['debitRows']) => roundMoney(rows.reduce((sum, { amount }) => sum + amount, 0))
 
 const entries = changed<Lines & Request>((data, { args }) => ({
