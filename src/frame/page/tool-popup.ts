@@ -9,7 +9,7 @@ import { html, type Markup } from '../../toolkit/rules/html.ts'
 import './tool-popup.css'
 
 export interface Tool {
-  /** The id of the pop-up. The ids of its title and its back button begin with `name`: `NAMEModalTitle` and `NAMEBackBtn`. */
+  /** The id of the pop-up. The ids of its title and its buttons begin with `name`: `NAMEModalTitle`, `NAMEBackBtn`, `NAMEClose`. */
   id: string
   name: string
   title: Markup | string
@@ -43,7 +43,7 @@ export function toolPopup({ id, name, title, list, detail, action, stays, keys =
   popup.innerHTML = html`<div class="modal-dialog modal-dialog-scrollable"><div class="modal-content"><div class="modal-header">
 <button type="button" class="btn btn-row" id="${name}BackBtn" title="Back" hidden><i class="bi bi-arrow-left"></i></button>
 <h2 class="modal-title" id="${name}ModalTitle"></h2><div class="tool-action">${action}</div>
-${!stays && html`<button type="button" class="btn-close" data-bs-dismiss="modal" title="Close (Esc)"></button>`}</div>
+${!stays && html`<button type="button" class="btn-close" id="${name}Close" data-bs-dismiss="modal" title="Close (Esc)"></button>`}</div>
 <div class="tool-list">${list}</div>${detail && html`<div class="tool-detail" hidden>${detail}</div>`}</div></div>`.text
   document.body.append(popup)
   keysOf.set(popup, keys)
