@@ -108,7 +108,7 @@ const production = (unfinished: Unfinished) =>
   )
 
 /** Throws a `Refusal` for an entry without a quantity, because the server would save it with 0. */
-export function needQuantity({ qty }: { qty: number }) {
+function needQuantity({ qty }: { qty: number }) {
   if (!(qty > 0)) throw new Refusal('Enter the quantity')
 }
 
