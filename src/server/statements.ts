@@ -130,7 +130,7 @@ export const statements: Subsystem = {
     sendBalanceSheetTallyAlert_desk: () => done(),
     getOwnerType_desk: async (_request, { db }) => done(await ownerType(db)),
     async getFYFromDates_desk({ fromDate }, { db }) {
-      const [year] = await db.query<Year>('SELECT id FROM fy_mas WHERE del_flag = 0 AND ? BETWEEN from_dt AND to_dt', String(fromDate))
+      const [year] = await db.query<Year>('SELECT id FROM fy_mas WHERE ? BETWEEN from_dt AND to_dt ORDER BY del_flag, id', String(fromDate))
       return done(year?.id ?? 0)
     },
 
