@@ -1,7 +1,7 @@
 // Lists what a company with a database of its own is answered otherwise than one with a cloud: a row each, over the same books. Fields that today's screens
 // read stay in each answer.
 import { among, type Database } from '../../books/database.ts'
-import { documents } from '../../books/documents.ts'
+import { CAPITAL, documents } from '../../books/documents.ts'
 import { heads } from '../../books/heads.ts'
 import { returnedIn } from '../../books/returns.ts'
 import { type Span, soldLedgers } from '../../books/statements.ts'
@@ -358,6 +358,22 @@ const worded = (wordingOf: (db: Database, rows: readonly PartyLine[]) => Wording
   })
 const reserves = 'Reserves & Surplus'
 
+/** Lists the profit or loss that the request names as a line of its own, also when the period begins within a year or has no first day. */
+const withResult =
+  (usual: Answer): Answer =>
+  (request, at) => {
+    const { pl } = request.args
+    if (!pl) return usual(request, at)
+    const line = (particulars: string, details: string, amount: number) =>
+      amount > 0 ? [{ date: '', sort_date: '', particulars, details, ref: '', amount }] : []
+    return changed<Lines & Request>(data => {
+      const debitRows = [...data.debitRows, ...line('To Capital', 'Loss Transfer', pl.loss)]
+      const creditRows = [...data.creditRows, ...line('By Capital', 'Profit Transfer', pl.profit)]
+      const [debitTotal, creditTotal] = [total(debitRows), total(creditRows)]
+      return { ...data, debitRows, creditRows, debitTotal, creditTotal, maxTotal: Math.max(debitTotal, creditTotal) }
+    })(usual)({ ...request, args: { ...request.args, pl: { profit: 0, loss: 0 } } }, at)
+  }
+
 /** Returns an account's opening balance, and then each document's entries part by part. With a `per_id` of `returnRows`, only returns. */
 async function headAccount(data: Lines & Request, { args }: Request, db: Database) {
   const returns = returnRows.find(({ per_id }) => per_id === Number(args.per_id))
@@ -551,10 +567,13 @@ export const differently: Differently = {
   getLedgerBalance_desk: withPartyBalances,
 
   ...Object.fromEntries(['orgbnak', 'block', 'employee', 'newstud'].map(kind => [`getParticularTransactionsl${kind}_desk`, entries])),
-  getParticularTransactionslinvest_desk: worded(investmentWording, { per_name: 'Investment', ord_id: null, status: 0 }),
+  getParticularTransactionslinvest_desk: usual => (request, at) => {
+    const isCapital = Number(request.args.per_id) === CAPITAL // no profit belongs to a loan
+    return worded(investmentWording, { per_name: 'Investment', ord_id: null, status: 0 })(isCapital ? withResult(usual) : usual)(request, at)
+  },
   getParticularTransactionslreserve_desk: usual => (request, at) => {
     const named = { per_name: at.profile === 'second' ? 'Investment' : reserves, ord_id: null, status: 0 }
-    return worded(() => row => [{ ...row, particulars: reserves }], named)(usual)(request, at)
+    return worded(() => row => [{ ...row, particulars: reserves }], named)(withResult(usual))(request, at)
   },
   getParticularTransactionslstock_desk: worded(
     () => row => [row],

@@ -446,7 +446,11 @@ test('in the second profile all bills are numbered in one series, and a party’
   const ledger = await ask('getParticularTransactionslnewcus', { per_id: party, isCustomer: 1, categ: 0, from: '2027-01-01', to: '2027-03-31' })
   expect(ledger.debitRows).toMatchObject([{ date: '', particulars: 'To Balance B/D', amount: 1000 }])
   const reserves = { per_id: 0, from: '2027-01-01', to: '2027-03-31', pl: { profit: 400, loss: 0 } }
-  expect(await ask('getParticularTransactionslreserve', reserves)).toMatchObject({ per_name: 'Investment', creditRows: [{ date: '' }] })
+  const result = { date: '', details: 'Profit Transfer', amount: 400 }
+  const { per_name, creditRows } = await ask('getParticularTransactionslreserve', reserves)
+  expect([per_name, creditRows.at(-1)]).toMatchObject(['Investment', result])
+  const capital = await ask('getParticularTransactionslinvest', { ...reserves, per_id: 1, from: '' })
+  expect(capital).toMatchObject({ creditRows: [{ ...result, particulars: 'By Capital' }], creditTotal: 400 })
 
   const organisation = async (sent: object) => {
     await ask('updateOrganisation', { org_id: 1, banks: [], deletedBankIds: [], ...sent })
