@@ -1,6 +1,7 @@
 // Templates 2, 3 and 4: a single copy in a coloured frame. They are offered no more; companies that chose them keep them.
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { Refusal } from '../../toolkit/rules/operations.ts'
 import type { InvoiceData, PrintedLine, PrintMeta, Template } from './document.ts'
 import { lineTable, type PrintedColumn } from './line-table.ts'
 import { compositionDeclarationHtml, picture, printedPage, served } from './pieces.ts'
@@ -86,6 +87,7 @@ const page = (data: InvoiceData, meta: PrintMeta, style: Markup, body: Markup) =
   printedPage(`${called(data, meta).title} ${data.invoiceNo}`, html`${shared}${style}`, body)
 
 export const invoiceTemplate2: Template = (data, meta) => {
+  if (!data.invoiceDate) throw new Refusal('An invoice needs a date')
   const lines = data.items.length
   const base = size(lines, 14, [8, 12], [15, 10])
   const { title, number, party } = called(data, meta)
