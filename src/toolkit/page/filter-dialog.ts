@@ -280,7 +280,11 @@ export function openFilterDialog(wanted: FilterDialogKind, conditions?: Conditio
     backdrop.innerHTML = '<div class="tf-dialog" role="dialog" aria-modal="true" aria-labelledby="tf-title" data-no-unsaved></div>'
     filterRoot().append(backdrop)
     dialog = the('.tf-dialog', backdrop)
-    backdrop.addEventListener('mousedown', event => event.target === backdrop && close())
+    backdrop.addEventListener('mousedown', event => {
+      if (event.target !== backdrop) return
+      event.preventDefault() // the cursor stays where it is put back
+      close()
+    })
     dialog.addEventListener('click', pressed)
     dialog.addEventListener('change', changed)
     removeKeys = addKeys(keys)
