@@ -29,6 +29,7 @@ export function openReturn({ figures, taxNeedsGstin }: ReturnProfile, { loaded, 
   const lines = withSaved(returnLines(loaded?.items ?? [], isUntaxed ? () => false : undefined), saved?.sub ?? [], figures)
   /** The lines with a quantity, kept apart so that a long list isn't searched at every key. */
   const going = new Set(lines.filter(({ return_qty }) => return_qty > 0))
+  let hasQuantities = going.size > 0
   return {
     customer,
     lines,
@@ -44,10 +45,13 @@ export function openReturn({ figures, taxNeedsGstin }: ReturnProfile, { loaded, 
     draft: crypto.randomUUID(),
     /** Changes how much of a line comes back. */
     setQuantity(line: ReturnLine, quantity: number) {
+      hasQuantities = true
       Object.assign(line, figures.amountsOf(line, quantity))
       if (quantity > 0) going.add(line)
       else going.delete(line)
     },
+    /** True once a quantity was typed or saved, be it 0. */
+    hasQuantities: () => hasQuantities,
     /** Returns the lines of which something comes back, in the order of the bills. */
     chosen: () => lines.filter(line => going.has(line)),
     /** Adds up the chosen lines. */

@@ -64,7 +64,7 @@ export interface ReturnProfile {
     early: { title: string; text: string; unchosen?: string }
     /** The error when more is typed than the `most` that can go back. */
     most: (most: string) => readonly [title: string, text: string]
-    /** The amount of each tax while nothing comes back: on the `empty` page, and once the goods of bills are `listed`. */
+    /** The amount of each tax until a quantity is typed: on the `empty` page, and once the goods of bills are `listed`. */
     noTax: Record<'empty' | 'listed', '0' | '0.00'>
     /** What the list says until a bill is chosen. */
     unlisted: 'Select invoice' | 'No items'

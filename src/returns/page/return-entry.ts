@@ -53,7 +53,7 @@ function showTotals(open: OpenReturn, isTaxed: boolean, { noTax }: ReturnProfile
     ['IGST', tot_igst, isBetween],
   ] as const) {
     the(`#${tax.toLowerCase()}Chip`).hidden = !isOwn || !isTaxed
-    the(`#total${tax}`).textContent = isOwn && totals.rounded > 0 ? money(amount) : noTax[isOwn && open.customer ? 'listed' : 'empty']
+    the(`#total${tax}`).textContent = isOwn && open.hasQuantities() ? money(amount) : noTax[isOwn && open.customer ? 'listed' : 'empty']
   }
   the('#grandTotal').textContent = money(totals.rounded)
 }
