@@ -4,18 +4,7 @@ import { formats, sheetFormat, sheetNamed } from '../../print/rules/report-docum
 import { dashedDay, dateTimeText } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { SectionReply } from '../operations.ts'
-import {
-  cellText,
-  countedText,
-  figureOf,
-  isFigure,
-  type Section,
-  type SectionColumn,
-  type SectionRow,
-  sectionTotals,
-  spannedCells,
-  sumText,
-} from './sections.ts'
+import { cellText, countedText, isFigure, type Section, type SectionColumn, type SectionRow, sectionTotals, spannedCells, sumText } from './sections.ts'
 
 /** A section's rows with the company and the period. */
 export type Answered = SectionReply<SectionRow>
@@ -27,17 +16,16 @@ const about = ({ org: { org_addr, org_gst } }: Answered) =>
   (org_addr || org_gst) && html`${org_addr && html`${org_addr}<br>`}${org_gst && `GSTIN - ${org_gst}`}`
 
 /** The last line of a table: `says` up to the first column with a sum, then each sum under its column. */
-function lastLine({ columns }: Section, sums: Record<string, number>, says: string, cell: (text: string, span: number, sum?: number) => Markup) {
+function lastLine({ columns }: Section, sums: Record<string, number>, says: string, cell: (text: string, span: number) => Markup) {
   const [, ...others] = spannedCells(columns, name => name in sums)
   const first = columns.findIndex(({ name }) => name in sums)
   const isCount = (name: string) => columns.find(column => column.name === name)!.kind === 'count'
-  return html`${cell(says, first)}${others.map(({ name, span }) => cell(name ? sumText(sums[name]!, isCount(name)) : '', span, name && !isCount(name) ? sums[name] : undefined))}`
+  return html`${cell(says, first)}${others.map(({ name, span }) => cell(name ? sumText(sums[name]!, isCount(name)) : '', span))}`
 }
 
 // ---- for spreadsheet programs
 
-/** The attributes that tell a spreadsheet program an amount, for it doesn't read Indian commas. */
-const asAmount = (value: number) => sheetFormat(formats.amount, value).marks
+/** Codes stay as they are: without this format, 04059020 would lose its first digit. Amounts have no format, and show the commas that are written here. */
 const asText = sheetFormat(formats.text)
 
 const sheetStyle = html`
@@ -81,13 +69,11 @@ ${
 ${answer.rows.map(
   row =>
     html`<tr class="row">${columns.map(column => {
-      const isText = !isFigure(column) // amounts may be read as numbers, codes not
-      const text = cellText(column, row)
-      const isAmount = text !== '' && (column.kind === 'amount' || column.kind === 'quantity')
-      return html`<td class="${column.wraps && 'wraps'}"${isText && asText.marks}${isAmount && asAmount(figureOf(row, column.name))} style="text-align: ${alignOf(column)}${isText && html`; ${asText.style}`}">${text}</td>`
+      const isText = !isFigure(column)
+      return html`<td class="${column.wraps && 'wraps'}"${isText && asText.marks} style="text-align: ${alignOf(column)}${isText && html`; ${asText.style}`}">${cellText(column, row)}</td>`
     })}</tr>\n`,
 )}
-<tr class="last">${lastLine(section, sums, countedText('GRAND TOTAL', count, counted?.word), (text, span, sum) => html`<td colspan="${span}"${sum !== undefined && asAmount(sum)}>${text}</td>`)}</tr>
+<tr class="last">${lastLine(section, sums, countedText('GRAND TOTAL', count, counted?.word), (text, span) => html`<td colspan="${span}">${text}</td>`)}</tr>
 ${wide('made', `Generated On: ${dateTimeText(now)}`)}</table></body></html>`
 }
 
