@@ -43,6 +43,7 @@ test('each style has its own lines; the selling price replaces a missing MRP, bu
   const chosen = (data: object) => labelLook(settingsOf({ data }))
   expect(chosen({ barcode_two_per_row_enabled: '2', barcode_simple_format_enabled: '1' })).toMatchObject({ perRow: 2, style: 'simple' })
   expect(chosen({ barcode_labels_per_row: '3', barcode_simple_format_enabled: '1' })).toMatchObject({ perRow: 3, style: 'three' })
+  expect(chosen({ barcode_labels_per_row: '0', barcode_two_per_row_enabled: '2' }).perRow).toBe(2) // as older programs have left it
 })
 
 /** Draws letters that are half as wide as high, on white paper. */
