@@ -4,7 +4,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
 import { monthWeeks, today, weekdays } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { codeLabels, codeMark, inMinutes, minutesColumn, type PunchRow } from '../rules/attendance.ts'
+import { codeLabels, codeMark, hoursColumn, inMinutes, minutesColumn, type PunchRow } from '../rules/attendance.ts'
 import type { Code } from '../rules/days.ts'
 import { dayText, hoursAndMinutes, monthLabel, timeOfDay } from '../rules/words.ts'
 import { figureList, figuresOf } from './cards.ts'
@@ -79,9 +79,9 @@ export async function ownMonth(into: HTMLElement, { ym, emp_id, monthChosen, cha
       { name: 'att_status', head: 'Status', show: ({ att_status }) => codeMark(att_status) },
       { name: 'clock_in', head: 'In', show: ({ clock_in }) => timeOfDay(clock_in) },
       { name: 'clock_out', head: 'Out', show: ({ clock_out }) => timeOfDay(clock_out) },
-      minutesColumn('work_min', 'Worked', hoursAndMinutes),
+      hoursColumn('work_min', 'Worked'),
       minutesColumn('late_min', 'Late', inMinutes),
-      minutesColumn('ot_min', 'OT', hoursAndMinutes),
+      hoursColumn('ot_min', 'OT'),
       emp_id ? { name: 'in_src', head: 'Source', rest: true } : { name: 'remarks', head: 'Remarks', rest: true },
     ],
     empty: 'No punches this month',
