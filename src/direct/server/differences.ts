@@ -4,7 +4,7 @@ import { among, type Database } from '../../books/database.ts'
 import { CAPITAL, documents } from '../../books/documents.ts'
 import { heads } from '../../books/heads.ts'
 import { returnedIn } from '../../books/returns.ts'
-import { type Span, soldLedgers } from '../../books/statements.ts'
+import { isCompany, type Span, soldLedgers } from '../../books/statements.ts'
 import { stockValueNow } from '../../books/stock-value.ts'
 import { activeYear } from '../../books/years.ts'
 import type { MenuAccessRow } from '../../core/operations.ts'
@@ -23,7 +23,7 @@ import { entered } from './entries.ts'
 import { headLines, shownDate } from './ledgers.ts'
 import { sellsPlates, soldByClass } from './more.ts'
 import { hasOwnSeries, nextPurchaseNumber, nextSaleNumber, numberToSave, type Series } from './numbers.ts'
-import { investmentWording, lendersText, prepaidWording, type Wording } from './owners.ts'
+import { investmentWording, lendersOf, prepaidWording, type Wording } from './owners.ts'
 import { balancesBefore, ledgerWithTotals, type PartyLine, partyAccount } from './parties.ts'
 import type { OwnAnswer as Answer, Differently, Own } from './profile.ts'
 
@@ -218,14 +218,37 @@ const kindOf = (row: Row) => (row.is_block ? 1 : row.is_prepaid ? 3 : row.is_sto
 /** The places within their category of lines that aren't accounts, by kind. */
 const places: Record<number, number> = { 1: 1, 3: 11, 6: 1.2 }
 
-/** Returns the balance sheet. Loans name the investors who gave them, except for companies that a code chooses. */
+/** Returns the balance sheet's row of the owners while they have no capital: each is named all the same. Returns nothing for a company, or without owners. */
+async function ownersWithout(db: Database): Promise<Row[]> {
+  const owners = (await isCompany(db)) ? [] : await db.query<{ investor_name: string }>('SELECT investor_name FROM investor_mas WHERE del_flag = 0 ORDER BY id')
+  const p_name = ['Capital', ...owners.map(({ investor_name }) => `${investor_name} - 0`)].join('\n   ')
+  const group = { main_title: 'Balance Sheet', main_head: 'Capital', sub_head: 'Capital', acc_mn_id: 1, sub_id: 0, stat: 0, categary_order: 1 }
+  return owners.length > 0 ? [{ ...group, p_name, per_amt: 0, status: 0, sort_id: 1 }] : []
+}
+
+/**
+ * Returns the balance sheet. Loans from investors have a row that names them, apart from other loans of the same type, except for companies that a code
+ * chooses.
+ */
 async function balanceRows(rows: Row[], request: Request, db: Database, { profile }: Own) {
-  const lenders = profile === 'companies' ? () => '' : await lendersText(db, (await yearOf(db, request)).to)
-  const known = rows.map((row): Row => {
+  const lenders = profile === 'companies' ? () => [] : await lendersOf(db, (await yearOf(db, request)).to)
+  const hasCapital = rows.some(row => kindOf(row) === 2 && row.p_name.split('\n')[0] === 'Capital')
+  const known = [...rows, ...(hasCapital ? [] : await ownersWithout(db))].flatMap((row): Row[] => {
     const is_block = kindOf(row)
     const place = { ...row, is_block, sort_id: places[is_block] ?? row.sort_id }
-    if (is_block === 6) return { ...place, sub_id: 0, main_head: row.p_name, sub_head: row.p_name } // a group of its own
-    return is_block === 2 ? { ...place, p_name: row.p_name + lenders(row.p_name), sort_id: Math.min(Number(row.sort_id), 2) } : place
+    if (is_block === 6) return [{ ...place, sub_id: 0, main_head: row.p_name, sub_head: row.p_name }] // a group of its own
+    if (is_block !== 2) return [place]
+    const loan = { ...place, sort_id: Math.min(Number(row.sort_id), 2) }
+    const named = lenders(row.p_name)
+    if (named.length === 0) return [loan]
+    const p_name = [row.p_name, ...named.map(({ lender, amount }) => `${lender} - ${roundMoney(amount)}`)].join('\n   ')
+    const others = roundMoney(row.per_amt - named.reduce((sum, { amount }) => sum + amount, 0))
+    return others > 0
+      ? [
+          { ...loan, p_name, per_amt: roundMoney(row.per_amt - others) },
+          { ...loan, per_amt: others },
+        ]
+      : [{ ...loan, p_name }]
   })
   return known.sort(inOrderOf(row => [row.is_stock ? undefined : Number(row.is_block), Number(row.stat), Number(row.sub_id), row.ord_id]))
 }

@@ -63,10 +63,10 @@ export async function prepaidWording(db: Database, rows: readonly PartyLine[]): 
 }
 
 /**
- * Returns a function that takes the name of a type of loan, and returns a text with those of its lenders who are investors. Only other programs save loans of
- * investors. Each has a line with what he is owed at the end of the day `to`. The text begins with a line break, or is empty when nothing is owed.
+ * Returns a function that takes the name of a type of loan, and returns its lenders who are investors, with what each is owed at the end of the day `to`. Only
+ * other programs save loans of investors.
  */
-export async function lendersText(db: Database, to: Day) {
+export async function lendersOf(db: Database, to: Day) {
   const before = addDays(to, 1)
   const rows = await db.query<{ type: string; lender: string; amount: number }>(
     `SELECT t.invest_type_name AS type, MIN(TRIM(m.investor_name)) AS lender, SUM(${invested('m')} - COALESCE(w.repaid, 0)) AS amount
@@ -78,6 +78,5 @@ export async function lendersText(db: Database, to: Day) {
     before,
     before,
   )
-  return (type: string) =>
-    rows.flatMap(row => (row.type === type && roundMoney(row.amount) !== 0 ? `\n   ${row.lender} - ${roundMoney(row.amount)}` : [])).join('')
+  return (type: string) => rows.filter(row => row.type === type && roundMoney(row.amount) !== 0)
 }

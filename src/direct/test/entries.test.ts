@@ -342,7 +342,7 @@ test('the opening of an owner stays as it is once money was taken from it, thoug
   expect(await cloud.userApi('deleteOpeningInvest_desk', { op_id: 2 })).toMatchObject({ success: false })
 })
 
-test('the balance sheet shows what is still owed to each lender who is an investor', async () => {
+test('the balance sheet shows what is still owed to each lender who is an investor, and other loans apart', async () => {
   const { db, ask, cloud } = await aCompany({ on: '' })
   const lent = { invest_type: 2, invest_descr: '', in_bank: 0 }
   for (const [investor_name, in_cash, investor_id] of [
@@ -354,8 +354,11 @@ test('the balance sheet shows what is still owed to each lender who is an invest
     await cloud.userApi('addInvestment_desk', { data: { ...lent, invest_date: day, investor_id, investor_name, invest_amt: in_cash, in_cash } })
   await db.insert('withdrawal_mas', { withdraw_date: `${day} 18:00:00`, invest_withdrawal_id: 2, invest_own_id: 1, amt: 320, interest: 20 })
   const fy = Number(await ask('getFYFromDates', ['2026-04-01', '2027-03-31']))
-  const p_name = 'Secured Loans\n   SBI - 700\n   Canara - 200'
-  expect(await ask('getBalanceSheet', [fy, 0, 0])).toContainEqual(expect.objectContaining({ p_name, per_amt: 950, is_block: 2 }))
+  const loans = ((await ask('getBalanceSheet', [fy, 0, 0])) as never as Request[]).filter(({ p_name }) => p_name.startsWith('Secured'))
+  expect(loans.map(({ p_name, per_amt, is_block }) => [p_name, per_amt, is_block])).toEqual([
+    ['Secured Loans\n   SBI - 700\n   Canara - 200', 900, 2],
+    ['Secured Loans', 50, 2],
+  ])
 })
 
 test('the ledgers of stock and reserves are worded as such companies know them', async () => {
