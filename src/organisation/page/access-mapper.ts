@@ -64,7 +64,7 @@ const discard = () =>
 /** Returns the server's answer. A call that fails counts as refused, and so does an answer that lacks one of its lists. */
 async function answerOf(call: Promise<Managed<PermissionSet>>): Promise<Managed<PermissionSet>> {
   try {
-    const answer = await call
+    const answer = (await call) ?? { success: false, message: '' }
     const { types, menus, widgets } = answer.data ?? {}
     return !answer.success || [types, menus, widgets].every(Array.isArray) ? answer : { success: false, message: '' }
   } catch (error) {
