@@ -222,7 +222,7 @@ async function earned(db: Database, span: Span) {
  */
 export async function earnedBefore(db: Database, from: Day, to: Day, lastYear?: NetResult) {
   const all = await years(db, to)
-  const year = all.find(({ from_dt, to_dt }) => from_dt <= to && to <= to_dt)
+  const year = all.findLast(({ from_dt }) => from_dt <= to) // the latest one where the year of `to` isn't added yet: screens take the same
   const previous = year && all.find(({ to_dt }) => to_dt === addDays(year.from_dt, -1))
   if (!lastYear || !previous || previous.to_dt >= from) return earned(db, { to: addDays(from, -1) })
   const older = await earned(db, { to: addDays(previous.from_dt, -1) })

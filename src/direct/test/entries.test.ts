@@ -374,10 +374,11 @@ test('the ledgers of stock and reserves are worded as such companies know them',
   ]
   const began = 'Thu Apr 01 2027'
   expect(shown(await ask('getParticularTransactionslstock', next))).toEqual(['Stock', [began, 'To Balance B/D', 'Opening Stock', 1200]])
-  expect(shown(await ask('getParticularTransactionslreserve', { ...next, pl: { profit: 400, loss: 0 } }))).toEqual([
-    'Reserves & Surplus',
-    [began, 'Reserves & Surplus', 'Profit Transfer', 400],
-  ])
+  for (const to of [next.to, '2028-04-01']) // the second day's year isn't added yet
+    expect(shown(await ask('getParticularTransactionslreserve', { ...next, to, pl: { profit: 400, loss: 0 } }))).toEqual([
+      'Reserves & Surplus',
+      [began, 'Reserves & Surplus', 'Profit Transfer', 400],
+    ])
 })
 
 test('a challan takes the lines of a supplier’s purchases that day; a purchase that is added again replaces its own lines, and a typed challan never changes', async () => {
