@@ -85,20 +85,15 @@ export async function stockLeft(db: Database, day: Day, where: Where = {}): Prom
   return [...left, ...(await oddOnes(db, day, where))]
 }
 
-/** Returns the value of all stock at the end of a day. It is kept until Nivra moves goods. */
+/** Returns the value of all stock at the end of a day. It is kept in `stock_worth` until Nivra moves goods. */
 export async function stockValue(db: Database, day: Day) {
   const [kept] = await db.query<{ value: number }>('SELECT value FROM stock_worth WHERE day = ?', day)
   if (kept) return kept.value
-  const value = await stockValueNow(db, day)
-  await db.insert('stock_worth', { day, value })
-  return value
-}
-
-/** Returns the same value, worked out anew. */
-export async function stockValueNow(db: Database, day: Day) {
   const end = endOf(day)
   const [sum] = await db.query<{ value: number }>(`SELECT COALESCE(SUM(closing_amt), 0) AS value FROM ${plain({})} l`, end, end, end)
-  return roundMoney((await oddOnes(db, day, {})).reduce((total, { closing_amt }) => total + closing_amt, sum!.value))
+  const value = roundMoney((await oddOnes(db, day, {})).reduce((total, { closing_amt }) => total + closing_amt, sum!.value))
+  await db.insert('stock_worth', { day, value })
+  return value
 }
 
 /** Returns the value of all stock at the end of each day. `days`: the oldest first. */

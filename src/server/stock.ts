@@ -63,7 +63,7 @@ export const stock: Subsystem = {
       text: `stk_trans_date moment created_at ${onTheWay.text}`,
     }),
     stk_transfer_det: columns({ entered: true, keeps: { prod_id: 'stock transfers' }, whole: 'stk_trans_id batch_id', money: 'prod_qty stock_amt' }),
-    stock_worth: columns({ entered: true, money: 'value', text: 'day' }),
+    stock_worth: columns({ entered: true, money: 'value', text: 'day moved' }),
     low_stock_mas: columns({ whole: 'prod_id', money: 'min_qty' }),
   },
   indexes: {

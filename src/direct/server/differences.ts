@@ -5,7 +5,7 @@ import { CAPITAL, documents } from '../../books/documents.ts'
 import { heads } from '../../books/heads.ts'
 import { returnedIn } from '../../books/returns.ts'
 import { isCompany, type Span, soldLedgers } from '../../books/statements.ts'
-import { stockValueNow } from '../../books/stock-value.ts'
+import { endOf, movesGoods } from '../../books/stock.ts'
 import { activeYear } from '../../books/years.ts'
 import type { MenuAccessRow } from '../../core/operations.ts'
 import type { PermissionSet } from '../../organisation/operations.ts'
@@ -139,13 +139,25 @@ const figures = `SELECT ${count('dup_det')} AS dc, ${count('prod_mas', 'prod_cat
 /** Figures without a tile of their own show when the tile of this other figure does. */
 const beside: Record<string, string> = { dc: 'total_sales', adv_received: 'adv_received_rem', adv_paid: 'adv_paid_rem' }
 
-/** Answers with the value of the stock as it is now. Where other programs have moved goods, the values that were kept are wrong, and are dropped. */
-const closingStock = changed<{ stock?: number }>(async (data, _request, db) => {
-  if (data.stock === undefined) return data
-  const stock = await stockValueNow(db, (await activeYear(db)).to_dt)
-  if (stock !== data.stock) await db.remove('stock_worth', {})
-  return { ...data, stock }
-})
+/** SQL for a text that differs once goods were moved up to a day's end, which is bound twice. It takes far less time than their value. */
+const moved = `SELECT CONCAT(
+  (SELECT COALESCE(ROUND(SUM(qty * (prod_id + stock_amt)), 2), 0) FROM stock_mas WHERE del_flag = 0 AND stock_date < ?), ' ',
+  (SELECT COALESCE(ROUND(SUM(qty * prod_id), 2), 0) FROM stock_use_mas WHERE del_flag = 0 AND ${movesGoods} AND use_date < ?)) AS moved`
+
+/** Answers the value of the stock. The values that were kept are dropped first when another program has moved goods since. */
+const closingStock =
+  (usual: Answer): Answer =>
+  async (request, at) => {
+    if (!(await tileRights(at.db, at.user)).shows('stock')) return usual(request, at)
+    const { to_dt: day } = await activeYear(at.db)
+    const [now] = await at.db.query<{ moved: string }>(moved, endOf(day), endOf(day))
+    const [kept] = await at.db.find('stock_worth', { day })
+    if (kept?.moved === now!.moved) return usual(request, at)
+    if (kept) await at.db.remove('stock_worth', kept.moved ? {} : { day }) // a statement's value doesn't say what had moved
+    const reply = await usual(request, at)
+    await at.db.update('stock_worth', { day }, now!)
+    return reply
+  }
 
 // ---- statements
 
