@@ -117,16 +117,12 @@ export function entriesPage({ screen, addsUpReturns, state, periodChosen, back }
     const { ledger, period, known, lines } = shown!
     return { ...state(), rowData: { ...ledger, held: undefined }, fromStr: period.from, toStr: period.to, known, row: lines.indexOf(line) }
   }
-  const forgetHidden = addLineHiding(
-    sheet,
-    () => shown?.lines ?? [],
-    hidden => {
-      const { account, lines } = shown!
-      const gone = new Set(hidden)
-      // With all lines hidden the list stays empty, and doesn't say that there are no transactions.
-      sheet.change({ rows: lines.filter(line => !gone.has(line)), none: gone.size > 0 ? '' : undefined, foot: footRows(account!, hidden) })
-    },
-  )
+  const forgetHidden = addLineHiding(sheet, hidden => {
+    const { account, lines } = shown!
+    const gone = new Set(hidden)
+    // With all lines hidden the list stays empty, and doesn't say that there are no transactions.
+    sheet.change({ rows: lines.filter(line => !gone.has(line)), none: gone.size > 0 ? '' : undefined, foot: footRows(account!, hidden) })
+  })
 
   /** `known`: the ledger's balance at the start of a day, where the server may send none. */
   async function open(ledger: LedgerRef, period: Period, known?: KnownBalance) {

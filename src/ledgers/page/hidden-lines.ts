@@ -2,6 +2,7 @@
 import { hasClosedKeyList } from '../../frame/page/key-list.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { recordsOf } from '../../toolkit/rules/list-lines.ts'
 import type { Line } from '../rules/entries.ts'
 import type { ledgerSheet } from './ledger-sheet.ts'
 
@@ -15,8 +16,12 @@ const chipMarkup = (picked: number, hidden: number) =>
  * Lets the user select and hide lines on a ledger's page. `hiddenChanged` gets all hidden lines after each change. Returns the function that forgets all
  * selected and hidden lines. Call it when the page shows another ledger.
  */
-export function addLineHiding(sheet: ReturnType<typeof ledgerSheet<Line>>, allLines: () => readonly Line[], hiddenChanged: (hidden: readonly Line[]) => void) {
+export function addLineHiding(sheet: ReturnType<typeof ledgerSheet<Line>>, hiddenChanged: (hidden: readonly Line[]) => void) {
   const picked = new Set<Line>()
+  /** Returns the lines on show: neither hidden nor left out by a filter. */
+  const shownLines = () => recordsOf(sheet.list.found())
+  /** Returns the selected lines on show. Those that a filter leaves out stay selected, but aren't counted or hidden. */
+  const pickedLines = () => shownLines().filter(line => picked.has(line))
   /** The hidden lines, by the press that hid them: Alt+U shows the last group again. */
   const groups: Line[][] = []
   const chip = document.createElement('div')
@@ -28,10 +33,12 @@ export function addLineHiding(sheet: ReturnType<typeof ledgerSheet<Line>>, allLi
     // A filter can show details below a line. They are hidden with it, and counted.
     const hidden = groups.flat().reduce((count, line) => count + (sheet.list.notes()?.(line).length ? 2 : 1), 0)
     for (const row of sheet.list.body.querySelectorAll<HTMLElement>('tr[data-rk]')) row.classList.toggle('picked', picked.has(sheet.list.rowOf(row)!))
-    chip.hidden = picked.size + hidden === 0
-    chip.innerHTML = chipMarkup(picked.size, hidden).text
+    const { length } = pickedLines()
+    chip.hidden = length + hidden === 0
+    chip.innerHTML = chipMarkup(length, hidden).text
   }
   mark()
+  sheet.list.whenDrawn(() => queueMicrotask(mark)) // a filter has changed which lines are on show
 
   const currentRow = (): HTMLElement | null => sheet.list.body.querySelector('tr.current')
   const current = () => sheet.list.rowOf(currentRow())
@@ -55,10 +62,11 @@ export function addLineHiding(sheet: ReturnType<typeof ledgerSheet<Line>>, allLi
 
   function hide() {
     const line = current()
-    const taken = picked.size > 0 ? allLines().filter(line => picked.has(line)) : line ? [line] : []
+    const selected = pickedLines()
+    const taken = selected.length > 0 ? selected : line ? [line] : []
     if (taken.length === 0) return false
     groups.push(taken)
-    picked.clear()
+    for (const line of taken) picked.delete(line)
     hiddenChanged(groups.flat())
     mark()
     if (line && taken.includes(line)) sheet.cursor.markRow()
@@ -77,14 +85,14 @@ export function addLineHiding(sheet: ReturnType<typeof ledgerSheet<Line>>, allLi
   }
 
   const inBox = () => document.activeElement?.matches('input, textarea, select, [contenteditable]') ?? false
-  const inList = () => !inBox() && allLines().length > 0
+  const inList = () => !inBox() && shownLines().length > 0
   /** The list of keys covers the lines: a key that closes it doesn't hide or show any. */
   const unlessCovered = (act: () => unknown) => (event: Event) => !hasClosedKeyList(event) && act()
   sheet.keys([
     { key: 'Ctrl+Enter', label: 'Select line', group: 'Row', act: () => inList() && select() },
     { key: 'Space', when: inList, act: select },
     { key: 'ArrowUp', when: () => inList() && !currentRow(), act: toLast },
-    { key: 'Escape', when: () => !inBox() && picked.size > 0, act: unpick },
+    { key: 'Escape', when: () => !inBox() && pickedLines().length > 0, act: unpick },
     { key: 'Alt+R', label: 'Hide selected', group: 'Row', act: unlessCovered(hide) },
     { key: 'Alt+U', label: 'Unhide last', group: 'Row', act: unlessCovered(() => unhide(1)) },
     { key: 'Alt+S', label: 'Unhide all', group: 'Row', act: unlessCovered(() => unhide(groups.length)) },

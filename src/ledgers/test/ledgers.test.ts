@@ -172,6 +172,19 @@ test('lines of a ledger can be hidden and shown again, and the totals follow', a
   expect(await foot()).toEqual(after)
   await alt(page, 's')
   expect([await foot(), await count()]).toEqual([before, rows])
+
+  // A selected line that a filter leaves out isn't hidden with the others.
+  await press(page, 'End', 'ArrowUp', 'Space', 'Space')
+  const number = await text(page, '#bsVoucherRegisterBody .picked td:nth-child(4)')
+  await page.keyboard.down('Control')
+  await press(page, 'f')
+  await page.keyboard.up('Control')
+  await page.waitForSelector('.tf-dialog')
+  await page.keyboard.type(number)
+  await press(page, 'Enter')
+  await page.waitForFunction(() => document.querySelector('.hide-chip')!.textContent!.startsWith('1 selected'))
+  await alt(page, 'r')
+  expect(await text(page, '.hide-chip')).toMatch(/^1 hidden/)
 })
 
 test('entries of an earlier choice of days that arrive late aren’t shown when a line is hidden', async () => {
