@@ -111,9 +111,10 @@ export function refundPopup() {
       boxes.box('credit').value = now.hasAccount ? String(now.total) : '0'
       return openModal(modal, { stays: true })
     },
-    /** Fills the boxes with a saved refund, which the return's copy shows. */
+    /** Fills the boxes with a saved refund, which the return's copy shows. The bank account is the active one, whichever the last refund was paid from. */
     fill({ in_cash, in_bank, in_credit, bank_ref_no }: Refund) {
       before = { in_cash, in_bank }
+      void banks.usual().then(active => (bank.value = active))
       for (const [way, amount] of Object.entries({ cash: in_cash, bank: in_bank, credit: in_credit })) boxes.box(way as 'cash').value = String(amount || '')
       if (bank_ref_no === undefined) BankRef.reset(bank)
       else BankRef.set(bank, bank_ref_no)
