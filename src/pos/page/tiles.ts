@@ -74,8 +74,8 @@ export function showProducts(bill: SaleBill, { add, editProduct }: Does) {
       ><i class="bi ${loved.has(id) ? 'bi-heart-fill' : 'bi-heart'}"></i></button>`,
     pick(product) {
       const { qty } = split(box.value)
-      if (box.value) clear()
       if (document.activeElement?.matches('.dish-pick')) box.focus() // picked by a key: the next typed text is a product
+      if (box.value) clear()
       void put(product, qty || 1)
     },
     act: (does, product) => (does === 'edit' ? void guardEditDelete(() => editProduct(product.id)) : love(product.id)),
