@@ -39,7 +39,8 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
     })
     if (!success) throw new NoPrintMeta(`The company's details for this document could not be read: ${message || 'the server refused'}`)
     const meta = data as PrintMeta
-    const org = hideOrgDetailsForPrint(orgOfBill(meta.org, { docType, totals }))
+    // A company that hasn't entered its own name and address yet has no record.
+    const org = hideOrgDetailsForPrint(orgOfBill(meta.org ?? {}, { docType, totals }))
     return { ...meta, bank: isOwed(docType) ? meta.bank : undefined, org, printed_at: new Date().toISOString() }
   }
 
