@@ -43,6 +43,7 @@ export function billChoice({ words, side, bills: readBills, billText, catalogue 
     text: ({ cus_name }) => cus_name,
     line: party => html`${party.cus_name} <small class="muted">${besideName(party)}</small>`,
     key: party => party.id,
+    upLeaves: true,
     get nothing() {
       return areThere ? 'No Match' : words.loading
     },
@@ -59,6 +60,7 @@ export function billChoice({ words, side, bills: readBills, billText, catalogue 
     text: ({ inv_num }) => inv_num,
     line: bill => html`${billText(bill)}`,
     key: bill => bill.id,
+    upLeaves: true,
     nothing: 'No Match',
     eager: true,
     pick(bill) {
