@@ -2,10 +2,10 @@
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { salesPage } from '../../billing/page/sales-page.ts'
 import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
 import { atEnd } from '../../toolkit/page/lifetime.ts'
 import { followNotice, latestNotice } from '../../toolkit/page/notices.ts'
 import { publish } from '../../toolkit/page/publish.ts'
-import { inStrip } from '../../toolkit/page/strip.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { addBillAction } from '../../trade/page/bill-actions.ts'
@@ -53,7 +53,7 @@ salesPage.on(({ bill, payment }) => {
   // ---- what the user sees of it
 
   const chip = Object.assign(document.createElement('button'), { type: 'button', id: 'offlineSoChip', title: 'Offline Sales Orders', tabIndex: -1 })
-  atEnd(() => inStrip(chip, false))
+  the('.bill-actions').before(chip)
   const button = addBillAction({ id: 'offlineOrdersBtn', label: 'Offline Orders', press: openOfflineOrders })
   button.dataset.always = ''
   chip.addEventListener('mousedown', event => event.preventDefault()) // the cursor stays in its box
@@ -71,7 +71,7 @@ salesPage.on(({ bill, payment }) => {
         : ['good', waiting > 0 ? `${waiting} Offline Sales Order${waiting > 1 ? 's' : ''} to convert` : '']
     chip.className = tone
     chip.textContent = `🧾 ${text}`
-    inStrip(chip, text !== '')
+    chip.hidden = text === ''
     button.classList.toggle('idle', text === '')
     if (wasAway && !isOffline && waiting > 0 && !order)
       ui.toast(`Shop Server is back — ${waiting} Offline Sales Order(s) to convert`, 'success', '', 15_000, { label: 'Open', press: openOfflineOrders })
