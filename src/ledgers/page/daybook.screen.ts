@@ -185,6 +185,8 @@ addKeys([
     label: 'Run Report',
     act: readAnew,
   },
+  // ↑ leads from the first row to this button.
+  { key: 'Escape', when: () => document.activeElement?.id === 'searchBtn', act: () => the('#searchBtn').blur() },
 ])
 
 /** The entries on show, in the order of the book, whichever way the list is sorted. */
