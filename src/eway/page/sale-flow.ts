@@ -177,7 +177,10 @@ export function saleFlow(bill: SaleBill, { refresh, hasEway }: { refresh: Refres
   }
 
   return {
-    openVehicle: step(() => eway.openVehicle(id())),
+    openVehicle: step(async () => {
+      await eway.openVehicle(id())
+      void readAgain() // another PC may have registered the bill meanwhile
+    }),
     generate: step(async () => (await isSaved()) && (await eway.generate(id()))),
     register,
     byIrn,
