@@ -13,7 +13,7 @@ export interface NameChange<Rows> {
   at?: Fault['at']
   /** The note after a success. */
   told: string | ((answer: { revived?: boolean }) => string)
-  /** The id of the name that is changed. */
+  /** The id of the name that is changed or deleted. */
   id?: number
   /** The text on the page until the server answers; without it "Saving…". */
   doing?: string
@@ -23,7 +23,7 @@ export type SavedNames<Row extends NameRow, Rows> = ReturnType<typeof savedNames
 
 /**
  * Returns functions for the names of a list that users keep. Call `read` first; then `rows` returns the names. `change` sends a change to the server. `show`:
- * draws the names whenever the server has sent them. It gets the id of the name that was just saved.
+ * draws the names whenever the server has sent them. It gets the id of the name that was just saved or deleted.
  */
 export function savedNames<Row extends NameRow, Rows>(
   master: Pick<NameMaster<Row, Rows>, 'rows' | 'name' | 'searches' | 'read'>,
