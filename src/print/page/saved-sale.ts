@@ -22,8 +22,8 @@ async function savedPayload(invoiceId: number): Promise<{ templateId: string; pa
   if (!owed) return
   const billed = { userId: saved.created_usr ?? 0, customerType: saved.cus_pr_type ?? 0, totals: savedTotals(saved, bill.lines) }
   const payload = printPayload({ ...bill, party: saved.customer }, billed, { terms: await termsOf(settings), ...owed })
-  const cus_pr_type = saved.cus_pr_type || payload.cus_pr_type // the customer may have another type today
-  return { templateId: settings.template_id, payload: { ...payload, ...(cus_pr_type !== undefined && { cus_pr_type }) } }
+  if (saved.cus_pr_type) payload.cus_pr_type = saved.cus_pr_type // the customer may have another type today
+  return { templateId: settings.template_id, payload }
 }
 
 /**
