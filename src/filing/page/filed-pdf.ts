@@ -39,8 +39,14 @@ document.addEventListener('click', ({ target }) => {
 const boxes = { name: 'signName', desig: 'signDesig' } as const
 const boxOf = (id: string) => document.getElementById(id) as HTMLInputElement | null
 
-/** Where the boxes' texts are kept: under the GSTIN that the page shows now. */
+/** The name under which this PC keeps the boxes' texts. It has the GSTIN that the page shows now. */
 let key = ''
+function remember() {
+  const record = Object.fromEntries(Object.entries(boxes).map(([field, id]) => [field, boxOf(id)?.value ?? '']))
+  try {
+    localStorage.setItem(key, JSON.stringify(record))
+  } catch {} // typing works without it
+}
 /** Fills the empty boxes for the signatory's name and designation. This PC remembers the last texts for each GSTIN. */
 export function initSignatory(gstin: string) {
   key = `gstSignatory_${gstin}`
@@ -48,12 +54,6 @@ export function initSignatory(gstin: string) {
   try {
     kept = JSON.parse(localStorage.getItem(key) ?? '{}') ?? {}
   } catch {} // nothing is remembered
-  function remember() {
-    const record = Object.fromEntries(Object.entries(boxes).map(([field, id]) => [field, boxOf(id)?.value ?? '']))
-    try {
-      localStorage.setItem(key, JSON.stringify(record))
-    } catch {} // typing works without it
-  }
   for (const [field, id] of Object.entries(boxes)) {
     const box = boxOf(id)
     if (!box) continue
