@@ -77,7 +77,7 @@ async function answerPage(said: string) {
   if (!(await message.answer(given))) return false
   renewIdle()
   ok(given !== 'other' ? answered[given] : holds(now) ? 'Hold only' : now.labels.other!)
-  await later.soon(answerMs) // goods that are said next must not be cleared with the others
+  await later.actionEnds(answerMs) // "clear all" must not take goods that are said after the answer
   return true
 }
 

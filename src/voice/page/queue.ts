@@ -11,8 +11,8 @@ export const later = {
   get isLeft() {
     return left !== undefined
   },
-  /** Ends with the action that the rest waits for, or after `mostMs`. */
-  soon: (mostMs: number) => Promise.race([left?.action, new Promise(done => setTimeout(done, mostMs))]).catch(() => {}),
+  /** Resolves when the action that the rest waits for has ended, after `mostMs` at the latest. */
+  actionEnds: (mostMs: number) => Promise.race([left?.action, new Promise(done => setTimeout(done, mostMs))]).catch(() => {}),
   drop: () => void (left = undefined),
   billEnds: () => void (left = left?.outlivesBill ? left : undefined),
   /**
