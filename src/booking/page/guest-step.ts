@@ -143,7 +143,7 @@ export function guestStep(wizard: Stepped, { desk, view, openFacilities, openAdv
       edit(id === 'roomRate' && !input(id).value ? { rate: room()?.rate_day ?? 0 } : changed(input(id).value))
       if (id === 'roomRate') shownRoom.showRate()
     })
-  // A left box shows what counts: 1 where somebody has typed 0 adults.
+  // When the cursor leaves a box, the box shows the figure that counts: 1 if somebody has typed 0 adults.
   for (const id of ['roomRate', 'adults', 'children'] as const)
     input(id).addEventListener('blur', () => {
       if (wizard.isOpen) input(id).value = String(wizard.now[id === 'roomRate' ? 'rate' : id])

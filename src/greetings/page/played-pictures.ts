@@ -26,6 +26,7 @@ export async function* playedPictures(video: Blob, start: number): AsyncGenerato
   function take(_now: number, { mediaTime, presentedFrames }: VideoFrameCallbackMetadata) {
     if (isOver) return
     player.requestVideoFrameCallback(take)
+    // A slow PC skips pictures: then the video plays at half its speed, and at last at a quarter.
     if (shown > 0 && presentedFrames > shown + 1 && player.playbackRate > 0.25) player.playbackRate = player.playbackRate > 0.5 ? 0.5 : 0.25
     shown = presentedFrames
     Object.assign(surface, { width: player.videoWidth, height: player.videoHeight })
@@ -35,7 +36,7 @@ export async function* playedPictures(video: Blob, start: number): AsyncGenerato
     wake()
   }
   player.requestVideoFrameCallback(take)
-  player.addEventListener('ended', () => setTimeout(end, 50))
+  player.addEventListener('ended', () => setTimeout(end, 50)) // the last picture may come a moment later
   player.addEventListener('error', () => end(new Error('The video stopped playing')))
 
   try {

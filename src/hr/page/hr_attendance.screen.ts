@@ -263,7 +263,7 @@ async function drawCorrections({ into, tools }: At) {
       ...columnsOf('correction').map(column => ({ ...column, head: corrected[column.name] ?? column.head })),
       { ...statusColumn<Correction>(), second: ({ approver_remarks }) => approver_remarks },
     ],
-    // Users decide their own request only in Approvals, and only when nobody else can.
+    // Users decide their own corrections only in Approvals, and only when nobody else can.
     actions: decisions('correction', () => read()).map(action => ({ ...action, when: row => row.emp_id !== boot.me?.emp_id && action.when!(row) })),
     empty: 'No correction requests',
   })

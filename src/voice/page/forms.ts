@@ -98,7 +98,7 @@ async function withForm(id: string, isNew: boolean, open: () => Promise<unknown>
   const first = await untilAsked(opened, id)
   if ('ended' in first) return (await begin(first.ended)) || (failed && fail(failed))
   if (failed && topModal()) {
-    fail(failed) // a bill of assets has another form for them
+    fail(failed) // another form has opened: on a bill of assets, a new product has a form of its own
     return halt
   }
   fail(wordsOf(first.asks))
