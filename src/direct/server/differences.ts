@@ -153,7 +153,7 @@ const closingStock =
     const [now] = await at.db.query<{ moved: string }>(moved, endOf(day), endOf(day))
     const [kept] = await at.db.find('stock_worth', { day })
     if (kept?.moved === now!.moved) return usual(request, at)
-    if (kept) await at.db.remove('stock_worth', kept.moved ? {} : { day }) // a statement's value doesn't say what had moved
+    if (kept) await at.db.remove('stock_worth', {}) // also where a statement kept the value, for that doesn't say what had moved
     const reply = await usual(request, at)
     await at.db.update('stock_worth', { day }, now!)
     return reply

@@ -6,6 +6,8 @@ import { openSaves } from '../../billing/test/saves.ts'
 import { saveAdvance } from '../../books/advances.ts'
 import { heads } from '../../books/heads.ts'
 import type { Rows } from '../../books/rows.ts'
+import { bookStock } from '../../books/stock.ts'
+import { stockValue } from '../../books/stock-value.ts'
 import type { DayBookRow } from '../../ledgers/operations.ts'
 import { bookTotal, dayBookEntries } from '../../ledgers/rules/day-book.ts'
 import { aPurchase } from '../../purchase/test/a-purchase.ts'
@@ -499,6 +501,13 @@ test('goods that another program has moved count in the closing stock at once; a
   const before = await worth()
   await own.db.insert('stock_use_mas', { prod_id: 1, qty: 5, use_date: `${day} 20:00:00` })
   expect([before, await worth(), await worth()]).toEqual([1800, 1500, 1500])
+
+  // Statements have kept values of two days when goods move again.
+  await bookStock(own.db, 'entry', { prod_id: 1, qty: 5, cost: 60, day })
+  const kept = async () => [await stockValue(own.db, day), await stockValue(own.db, year.to)]
+  expect(await kept()).toEqual([1800, 1800])
+  await own.db.insert('stock_use_mas', { prod_id: 1, qty: 10, use_date: `${day} 21:00:00` })
+  expect([await worth(), await kept()]).toEqual([1200, [1200, 1200]])
 
   await onCredit(own)
   const listed = async (period: object) => ((await own.ask('getInvoiceReport', period)) as unknown as Request[]).length
