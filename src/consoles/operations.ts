@@ -117,7 +117,8 @@ export const consoles = {
   /** Opens a company that was just created, for its first setup. */
   supportSetupNewOrg: opening,
 
-  ownerClientSummary: read<Reply<Summary>, string, { data: Summary }>('owner_summary', {
+  /** A cloud may leave out whether the company has a financial year: then it isn't taken for one without. */
+  ownerClientSummary: read<Reply<Summary>, string, { data: Required<Omit<Summary, 'has_fy'>> & Pick<Summary, 'has_fy'> }>('owner_summary', {
     ...wholeReply('owner'),
     send: secure_code => ({ secure_code }),
   }),
