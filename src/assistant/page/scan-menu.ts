@@ -1,6 +1,7 @@
 // Makes products of the files of a printed menu: they are read, checked by the user, and created together.
 import type { ProductMaster } from '../../masters/page/product-master.ts'
 import { ask } from '../../toolkit/page/ask.ts'
+import { atMost } from '../../toolkit/page/at-most.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -161,7 +162,7 @@ export async function scanMenu(files: readonly File[], master: ProductMaster, wa
     if (items.length === 0) return
     button.disabled = true
     button.innerHTML = '<span class="spinner-border spinner-border-sm"></span> Creating…'
-    const category_terms = await Promise.race([terms, new Promise<Record<string, string>>(done => setTimeout(done, TERMS_MS, {}))])
+    const category_terms = (await atMost(terms, TERMS_MS)) ?? {}
     if (isClosed) return // the user has pressed Cancel while nothing was sent yet
     const answer = await ask('bulkCreateMenuProducts', { items, category_terms })
     if (!answer.success) {

@@ -1,6 +1,7 @@
 // Gives new lines the price that the customer last paid, if the company wants that. What the user types afterwards stays.
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { must } from '../../toolkit/page/ask.ts'
+import { atMost } from '../../toolkit/page/at-most.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Bill } from '../../trade/page/bill.ts'
@@ -115,8 +116,7 @@ export function installLastPrices(bill: Bill, isOn: boolean) {
   bill.late.on(async () => {
     const { lines } = bill.now
     if (!lines.some(line => line.customerPrice?.awaits)) return
-    const late = new Promise(done => setTimeout(done, PATIENCE_MS))
-    if (settling) await ui.busy('Saving…', () => Promise.race([settling, late]))
+    if (settling) await ui.busy('Saving…', () => atMost(settling, PATIENCE_MS))
     bill.change({ lines: bill.now.lines.map(notAwaiting) })
   })
 }

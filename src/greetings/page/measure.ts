@@ -1,4 +1,5 @@
 // Runs in the hidden page of which a greeting's picture is taken. Returns where its parts are, and hides those that move in a video.
+import { atMost } from '../../toolkit/page/at-most.ts'
 import type { Animated, Box, FrameOptions, Measured, MediaRect, Ring } from '../operations.ts'
 import { readGradient } from '../rules/gradient.ts'
 import { look } from '../rules/look.ts'
@@ -18,7 +19,7 @@ const source = (svg: Element) => new XMLSerializer().serializeToString(svg)
 /** Ends when style sheets and pictures are loaded or have failed, or after `LIMIT_MS`. */
 async function ready() {
   const loaded = document.readyState === 'complete' || new Promise(done => addEventListener('load', done))
-  await Promise.race([loaded, new Promise(done => setTimeout(done, LIMIT_MS))])
+  await atMost(loaded, LIMIT_MS)
   await Promise.all([...document.images].map(image => image.naturalWidth > 0 && image.decode().catch(() => {})))
   await document.fonts.ready
 }

@@ -2,6 +2,7 @@
 import { settingsOf } from '../../core/rules/settings.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { atMost } from '../../toolkit/page/at-most.ts'
 import { enterValue, the } from '../../toolkit/page/dom.ts'
 import { goOn } from '../../toolkit/page/focus-flow.ts'
 import { go } from '../../toolkit/page/go.ts'
@@ -169,8 +170,7 @@ if (first.length > 0) {
   }
 } else {
   // An empty copy doesn't mean that there are no products. The user waits for them, but a silent server doesn't keep him from all else.
-  const late = new Promise(done => setTimeout(done, 10_000))
-  await keysWaitFor(ui.busy('Please wait...', () => Promise.race([Promise.all([ready, page.reload()]), late])))
+  await keysWaitFor(ui.busy('Please wait...', () => atMost(Promise.all([ready, page.reload()]), 10_000)))
 }
 addKeys([
   {

@@ -1,5 +1,6 @@
 // Prints a document from any screen: with the company's template, straight to the printer unless this PC shows a preview first.
 import { ask } from '../../toolkit/page/ask.ts'
+import { atMost } from '../../toolkit/page/at-most.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui, userPaused } from '../../toolkit/page/ui.ts'
 import type { PrintReply } from '../operations.ts'
@@ -28,4 +29,4 @@ export const InvoiceDirectPrint = { printInvoice }
 publish({ InvoiceDirectPrint })
 
 /** Resolves when the document is printed, or after a second: a printer may take long, and the user goes on meanwhile. */
-export const printedOrLate = (print: Promise<unknown>) => Promise.race([print, new Promise(done => setTimeout(done, 1000))])
+export const printedOrLate = (print: Promise<unknown>) => atMost(print, 1000)

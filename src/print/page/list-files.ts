@@ -1,4 +1,5 @@
 // Adds the buttons and keys that export a list as a workbook, as a PDF, or as a file for a chat. Under a filter they export what it leaves.
+import { atMost } from '../../toolkit/page/at-most.ts'
 import { createdTexts, readCreated } from '../../toolkit/page/created-lines.ts'
 import { addKeys, pressKey } from '../../toolkit/page/keys.ts'
 import { arrangedLists, filteredLists, filterReady, filterText, isFree, latestFiltered, shownLists, sumsOf } from '../../toolkit/page/list-filter.ts'
@@ -59,7 +60,7 @@ async function exportList(list: AnyList, way: Way) {
   if (count === 0) return ui.toast(isFiltered(list) ? 'No rows match the filter — nothing to export' : 'Nothing to export', 'info')
   const make = async () => {
     const column = list.createdAt()
-    if (column) await Promise.race([readCreated(recordsOf(found).map(list.record)), new Promise(late => setTimeout(late, createdPatience))])
+    if (column) await atMost(readCreated(recordsOf(found).map(list.record)), createdPatience)
     const model = listModel({
       title: list.title,
       columns: list.columns(),

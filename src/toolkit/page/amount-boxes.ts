@@ -4,6 +4,7 @@
 // vanish there. With `data-inr-amt="rupees"` it also takes no minus, no third decimal and no zeros in front. A box with `min="0"` takes no minus.
 import { grouped, plainNumber } from '../rules/inr.ts'
 import { bareAmount, bareRupees, isPlainAmount } from '../rules/read-amount.ts'
+import { screenAt } from '../rules/screens.ts'
 import { boxText, caretIn, hasSelection, placeAfter, putCaret, retype, setBoxText, typeInto } from './retype.ts'
 import { watch, watchAttribute } from './watch.ts'
 
@@ -142,13 +143,9 @@ function dropZeros({ target: box }: Event) {
   if (isAmountBox(box) && (wasNumber(box) || onlyAmounts.has(box)) && /^-?0\d/.test(box.value)) box.value = box.value.replace(/^(-?)0+(?=\d)/, '$1')
 }
 
-/** On these screens Backspace behind a comma only moves the cursor in front of it, and Delete in front of a comma does nothing. */
-const keepsDigits = new Set(
-  'expense other_income contra deposit investment withdrawal deposit_withdrawal services product other_receivables'.split(' ') as (string | undefined)[],
-)
-/** Elsewhere, lets Backspace behind a comma, and Delete in front of one, delete the digit beyond it. */
+/** Lets Backspace behind a comma, and Delete in front of one, delete the digit beyond it, except on pages that stop at commas. */
 function stepOverComma({ target: box, inputType }: InputEvent) {
-  if (!isAmountBox(box) || hasSelection(box) || keepsDigits.has(document.body.dataset.screen)) return
+  if (!isAmountBox(box) || hasSelection(box) || screenAt(document.body.dataset.screen ?? '')?.stopsAtCommas) return
   const caret = caretIn(box)
   if (inputType === 'deleteContentBackward' && boxText(box)[caret - 1] === ',') putCaret(box, caret - 1)
   if (inputType === 'deleteContentForward' && boxText(box)[caret] === ',') putCaret(box, caret + 1)

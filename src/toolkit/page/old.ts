@@ -1,3 +1,5 @@
+import { atMost } from './at-most.ts'
+
 /** True when the page has read something more than a minute ago: another counter may have changed it since. `readAt`: when that was, by `Date.now()`. */
 export const isOld = (readAt: number) => Date.now() - readAt > 60_000
 
@@ -14,7 +16,7 @@ export function sparingly(read: () => Promise<unknown>, pauseMs = 30_000) {
   return () => {
     if (performance.now() - askedAt < pauseMs) return answered
     askedAt = performance.now()
-    answered = Promise.race([read().catch(console.error), new Promise(late => setTimeout(late, PATIENCE_MS))])
+    answered = atMost(read().catch(console.error), PATIENCE_MS)
     return answered
   }
 }

@@ -12,6 +12,7 @@
 // Arrows mark a row, Enter or a press takes it, Esc and leaving the box close the list. However many rows there are, only those in view are drawn.
 import { html, type Markup } from '../rules/html.ts'
 import { wholeFirst } from '../rules/names.ts'
+import { atMost } from './at-most.ts'
 import { comesQuietly } from './controls.ts'
 import { dropList, rowsInView, tallHeight } from './drop-list.ts'
 import { addKeys } from './keys.ts'
@@ -248,7 +249,7 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
       const index = taken()
       if (index >= 0) return take(index)
       if (ahead && (ahead.downs > 0 || !of.free)) {
-        if (!ahead.enter) void keysWaitFor(Promise.race([ahead.shown, new Promise(late => setTimeout(late, patience))])) // they aren't for this box
+        if (!ahead.enter) void keysWaitFor(atMost(ahead.shown, patience)) // they aren't for this box
         return void (ahead.enter = true)
       }
       if (offer.isBegin) close()

@@ -3,6 +3,7 @@
 import { type Settings, settingsOf } from '../../core/rules/settings.ts'
 import { type ProductFacts, productFacts } from '../../masters/rules/product.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
+import { atMost } from '../../toolkit/page/at-most.ts'
 import { known } from '../../toolkit/page/known.ts'
 import { needed } from '../../toolkit/page/needed.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
@@ -76,7 +77,7 @@ export async function readCompany(wait: number, changed: () => void) {
   }
   const first = readAndKeep()
   if (kept === null) await needed(first)
-  const inTime = Promise.race([first.catch(() => {}), new Promise(done => setTimeout(done, wait))])
+  const inTime = atMost(first, wait).catch(() => {})
   const user = wait > 0 ? ask('getLocalUser') : undefined // another one may have logged in; the next bill on a page begins at once
   if (user) await Promise.all([user, inTime])
   const company: Company = JSON.parse(kept!) // these are the server's facts by now, if they came in time

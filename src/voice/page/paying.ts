@@ -1,6 +1,7 @@
 // Generates, pays and saves a bill as the page does it. Each action is awaited; where the page objects or asks, the rest of the sentence and a payment that was
 // noted go on when the user has answered.
 import { isWalkIn } from '../../masters/rules/party.ts'
+import { atMost } from '../../toolkit/page/at-most.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { pressKey } from '../../toolkit/page/keys.ts'
 import { lacks } from '../../toolkit/page/lacks.ts'
@@ -44,7 +45,7 @@ const numberMs = 10_000
 async function numbered({ bill }: Desk) {
   if (!generateButton().disabled || bill.now.number.trim()) return
   const comes = new Promise<void>(done => bill.whenChanged(({ number }) => void (number.trim() && done())))
-  await Promise.race([comes, new Promise(done => setTimeout(done, numberMs))])
+  await atMost(comes, numberMs)
 }
 
 /**

@@ -1,4 +1,5 @@
 // Does one thing at a time: sentences, clicked answers and the rest of sentences, in the order in which they came.
+import { atMost } from '../../toolkit/page/at-most.ts'
 import { inTurn } from '../../toolkit/rules/in-turn.ts'
 
 const turn = inTurn()
@@ -12,7 +13,7 @@ export const later = {
     return left !== undefined
   },
   /** Resolves when the action that the rest waits for has ended, after `mostMs` at the latest. */
-  actionEnds: (mostMs: number) => Promise.race([left?.action, new Promise(done => setTimeout(done, mostMs))]).catch(() => {}),
+  actionEnds: (mostMs: number) => atMost(left?.action, mostMs).catch(() => {}),
   drop: () => void (left = undefined),
   billEnds: () => void (left = left?.outlivesBill ? left : undefined),
   /**

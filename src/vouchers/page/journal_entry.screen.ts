@@ -1,5 +1,6 @@
 // Enters journal vouchers: any number of lines whose debit and credit sides are equal.
 import { ask, must } from '../../toolkit/page/ask.ts'
+import { atMost } from '../../toolkit/page/at-most.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { tellFault } from '../../toolkit/page/fault.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -177,16 +178,14 @@ addKeys([
   { key: 'Alt+R', label: 'Remove line', when: () => !the('#createJv').hidden, act: lines.removeLine },
   { key: 'Delete', when: () => !the('#listJv').hidden && !isInBox(), act: '#listJv tr.current [data-action=delete]' },
 ])
-/** Resolves with true after so many milliseconds. */
-const passed = (ms: number) => new Promise<boolean>(late => setTimeout(late, ms, true))
-const ledgers = lines.load().then(
-  () => false,
-  () => false, // the user is told why
+const loaded = lines.load().then(
+  () => true,
+  () => true, // the user is told why they aren't there
 )
 // On a slow line the user reads what the page waits for, unless he is typing already.
-if ((await Promise.race([ledgers, passed(400)])) && !isTyping()) {
+if (!(await atMost(loaded, 400)) && !isTyping()) {
   ;(document.activeElement as HTMLElement).blur() // the list opens only when the cursor comes anew
-  await ui.busy('Loading ledgers...', () => Promise.race([ledgers, passed(10_000)]))
+  await ui.busy('Loading ledgers...', () => atMost(loaded, 10_000))
   lines.focus()
 }
 const year = await asked
