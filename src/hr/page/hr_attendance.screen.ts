@@ -233,9 +233,7 @@ async function drawMonth({ into, tools, view }: At) {
     if (!cell || !row) return
     const day = dayOf(Number(cell.dataset.day))
     if (day > now()) return ui.toast('That date is in the future', 'info')
-    const { punches } = (await ui.busy('Opening…', () => must('harloMyAttendance', { ym, emp_id: row.emp_id })))!
-    const stored = punches.find(({ att_date }) => att_date === day)
-    if (await markForm(row, day, { ...stored, status: stored?.att_status })) await read()
+    if (await markForm(row, day)) await read()
   })
   await read()
 }

@@ -24,9 +24,13 @@ interface Mark {
   remarks: string
 }
 
-/** Opens the form that sets an employee's attendance on a day. `stored`: the attendance of that day so far. Resolves to true when something was saved. */
+/**
+ * Opens the form that sets an employee's attendance on a day. `stored`: what it starts with; without this, Present and no times. Resolves to true when something
+ * was saved.
+ */
 export async function markForm({ emp_id, emp_name }: Pick<DayRow, 'emp_id' | 'emp_name'>, date: Day, stored: Partial<DayRow> = {}) {
   const { status = '', clock_in, clock_out, force_status = 0, remarks = '', shift_name } = stored
+  let typed: () => Mark
   const saved = await popupForm<Mark>({
     title: `Attendance — ${emp_name}`,
     icon: 'bi-calendar-check',
@@ -41,6 +45,7 @@ export async function markForm({ emp_id, emp_name }: Pick<DayRow, 'emp_id' | 'em
     about: html`<p class="muted">${dayInWords(date)} ${date.slice(0, 4)}${shift_name && ` · ${shift_name}`}</p>`,
     note: html`With in / out times, Harlo works out Present / Half day / Absent, late, early and overtime from the employee's shift.`,
     placed(form) {
+      typed = form.collect
       // A status chosen in spite of times is kept.
       const [keeps, times] = [form.box('force_status') as HTMLInputElement, [form.box('clock_in'), form.box('clock_out')]]
       form.box('status').addEventListener('change', () => void (keeps.checked = times.some(({ value }) => value !== '')))
@@ -48,7 +53,11 @@ export async function markForm({ emp_id, emp_name }: Pick<DayRow, 'emp_id' | 'em
     async now() {
       const { rows } = (await must('harloAttendanceDay', { date, dept_id: '' }))!
       const now = rows.find(row => row.emp_id === emp_id)
-      return now && { clock_in: clock(now.clock_in), clock_out: clock(now.clock_out) } // the employee may have clocked in since
+      if (!now) return
+      // The day may have times that the form doesn't show. They stay, and a status that they wouldn't give is kept in spite of them.
+      const mark = typed()
+      const isKept = now.clock_in && !mark.clock_in && !mark.clock_out && (mark.status !== now.status || now.force_status === 1)
+      return { clock_in: clock(now.clock_in), clock_out: clock(now.clock_out), remarks: now.remarks, ...(isKept && { force_status: 1 }) }
     },
     save: mark => ask('harloAttendanceMark', { emp_id, date, ...mark }),
     saved: 'Attendance saved',

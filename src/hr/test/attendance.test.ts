@@ -45,11 +45,13 @@ test('a manager filters the day’s register to one employee, marks the day by k
   if (!tuesday.startsWith(now.slice(0, 7))) await page.goto(`${page.url().split('?')[0]}?tab=month&ym=${tuesday.slice(0, 7)}`)
   const marked = await page.waitForSelector(`#muster tr ::-p-text(Deepika Poojary)`).then(() => page.$$(`#muster ${cell} .OD`))
   expect(marked.length).toBeGreaterThan(0)
-  // The form starts with what is stored of the day.
+  // The form starts with Present and without times. Saved like this, it changes the status, and the employee's times stay.
   await marked[0]!.click()
-  expect(await page.waitForSelector('.record-popup [name=status]').then(box => box!.evaluate(box => (box as HTMLSelectElement).value))).toBe('OD')
-  await page.keyboard.press('Escape')
+  expect(await page.waitForSelector('.record-popup [name=status]').then(box => box!.evaluate(box => (box as HTMLSelectElement).value))).toBe('P')
+  await press(page, 'Control+Enter')
   await gone(page)
+  const stored = await cloud.books('NIVRA2').query("SELECT status, clock_in FROM harlo_attendance WHERE remarks = 'Trade fair' AND del_flag = 0")
+  expect(stored).toEqual([{ status: 'P', clock_in: expect.stringContaining(tuesday) }])
   cloud.misbehave('harloAttendanceDay_desk', 'refuse')
   await page.click('[data-tab=day]')
   await says(page, 'The list could not be read')
