@@ -42,9 +42,11 @@ const phrases = {
     '(?:nin[gn]al|nee|ni) aa?r(?:aa?nu|a)',
   ),
   hello: whole(
-    `(?:hi|hello|hey|hai|helo|hii)${to('there', 'zevra', 'sir', 'bro', 'ji')}`,
-    `good (?:morning|afternoon|evening|day)${to('zevra', 'sir', 'bro', 'ji')}`,
-    `(?:namaste|namaskar|namaskaa?ra[mn]?|vanakkam|suprabhat|shubh (?:prabhat|sandhya)|ram ram|salaa?m)${to('ji', 'sir', 'zevra')}`,
+    `(?:${[
+      `(?:hi|hello|hey|hai|helo|hii)${to('there', 'zevra', 'sir', 'bro')}`,
+      `good (?:morning|afternoon|evening|day)${to('zevra', 'sir', 'bro')}`,
+      'namaste|namaskar|namaskaa?ra[mn]?|vanakkam|suprabhat|shubh (?:prabhat|sandhya)|ram ram|salaa?m',
+    ].join('|')})${to('ji', 'sir', 'zevra')}`,
   ),
   how: whole(
     `(?:how are you(?: doing)?|how r u|(?:aa?p )?kaise ho|kaise hain|hegg?iddira|hegidira|hegiddiya|chennagiddira|eppa[dt]i irukk?(?:ee|i)n[gk]a|ela unnaru|ela unnav|su[kg]h?amano)${to('zevra', 'sir', 'bro')}`,
@@ -162,10 +164,10 @@ interface Reply {
  * Returns the reply of a `chat` command, to be shown and said. 'elsewhere' when the sentence, `heard`, begins with another person's name. Undefined when there
  * is no reply.
  */
-export function replyTo({ text, lang = 'en-IN', reply_en }: VoiceCommand, heard: string): Reply | 'elsewhere' | undefined {
+export function replyTo({ text, lang = '', reply_en }: VoiceCommand, heard: string): Reply | 'elsewhere' | undefined {
   const isEnglish = heard !== '' && isLatin(heard) && langOf(heard) === 'en'
   const reply: Reply =
-    isEnglish && reply_en && !/^en/i.test(lang) ? { text: reply_en, lang: 'en-IN' } : { text: text || reply_en || '', lang, english: reply_en }
+    isEnglish && reply_en && !/^en/i.test(lang) ? { text: reply_en, lang: 'en-IN' } : { text: text || reply_en || '', lang: lang || 'en-IN', english: reply_en }
   if (!reply.text.trim()) return
   if (heard && !isCalled(heard)) {
     const first = inLatin(heard)

@@ -8,6 +8,7 @@ test('Small talk is answered at once in the language in which it was said, and n
     ['who are you really', undefined],
     ['Good evening sir', 'Good evening!', 'en-IN'],
     ['hello', 'Good afternoon!', 'en-IN'],
+    ['hello there zevra', 'Good afternoon!', 'en-IN'],
     ['good night', 'Bye', 'en-IN'],
     ['ನಮಸ್ಕಾರ', 'Good afternoon!', 'kn-IN'],
     ['ನೀನು ಯಾರು', "I'm Zevra", 'kn-IN'],
