@@ -101,7 +101,9 @@ function sheetOf(report: Report): BeatSheet {
  * several. `text` returns what is typed.
  */
 function customerFilter(customers: readonly BeatCustomer[]) {
-  const labelled = customers.map(customer => ({ ...customer, label: [customer.cus_name, customer.cus_city, phoneOf(customer)].filter(Boolean).join(' · ') }))
+  const labelled = customers
+    .map(customer => ({ ...customer, label: [customer.cus_name, customer.cus_city, phoneOf(customer)].filter(Boolean).join(' · ') }))
+    .sort((one, other) => one.cus_name.localeCompare(other.cus_name))
   const find = nameSearch(
     labelled,
     ({ cus_name }) => cus_name,
