@@ -283,7 +283,7 @@ export async function reviewBill<Filled>(
   })
   modal.addEventListener('hide.bs.modal', event => form.inert && event.preventDefault()) // Esc would lose the date and the last note
   const removeKeys = keepsAlt(modal)
-  const closed = openModal(modal)
+  const closed = openModal(modal, { stays: 'beside' }) // a stray press would lose all corrections
   const open = review.supplier && review.supplierHow !== 'suggest' ? rows.find((_row, place) => !lines[place]!.product) : undefined
   if (open && !isAsset) {
     focusQuietly(the('[data-field=product]', open))

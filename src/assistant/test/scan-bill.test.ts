@@ -59,6 +59,7 @@ test('a photograph fills the purchase; unknown goods and suppliers are entered o
     'Suggested — check',
     'Not matched — skipped',
   ])
+  await page.mouse.click(5, 300) // a press beside the review doesn't close it
   await page.focus('[data-line="0"] [data-field=product]')
   for (const key of ['Enter', 'Enter']) await press(page, key) // takes the product that is there, and leads on
   expect(await page.evaluate(() => document.activeElement!.ariaLabel)).toBe('Qty of Coffee Powder 500 g')

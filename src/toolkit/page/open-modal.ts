@@ -19,15 +19,15 @@ addKeys([{ key: 'Escape', layer: 'last', when: () => topModal() !== undefined &&
 
 /**
  * Opens a pop-up, with the cursor in its first box. Resolves when the pop-up has closed and the cursor is back where it was. `stays`: neither Esc nor a press
- * beside the pop-up closes it.
+ * beside the pop-up closes it; with "beside" Esc does.
  */
-export async function openModal(modal: HTMLElement, { stays = false } = {}) {
+export async function openModal(modal: HTMLElement, { stays = false }: { stays?: boolean | 'beside' } = {}) {
   const before = placeToReturn()
   const closed = new Promise(done => modal.addEventListener('hidden.bs.modal', done, { once: true }))
   if (!modal.classList.contains('show')) {
     // While a pop-up fades, Bootstrap can neither open nor close it.
     modal.classList.remove('fade')
-    Modal.getOrCreateInstance(modal, { backdrop: stays ? 'static' : true, keyboard: !stays }).show()
+    Modal.getOrCreateInstance(modal, { backdrop: stays ? 'static' : true, keyboard: stays !== true }).show()
     ignoreSecondClick()
     const first = [...modal.querySelectorAll<HTMLElement>('input, select, textarea')].find(usable)
     if (first) focusQuietly(first)
