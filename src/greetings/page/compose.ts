@@ -68,7 +68,10 @@ export function frameDrawer({ width, height, rect, back, front, corners, chakra,
   const margin = Math.ceil(blur * 2.5)
   const small = new OffscreenCanvas(SMALL, Math.max(1, Math.round(around.h * scale)))
   const blurred = new OffscreenCanvas(small.width + 2 * margin, small.height + 2 * margin)
-  const [smallBrush, blurBrush] = [small.getContext('2d')!, blurred.getContext('2d')!]
+  /** The glow at its place in the picture. Scaling it up smoothly takes long, so it is kept for the next pictures. */
+  const scaled = new OffscreenCanvas(width, height)
+  const [smallBrush, blurBrush, scaledBrush] = [small.getContext('2d')!, blurred.getContext('2d')!, scaled.getContext('2d')!]
+  scaledBrush.imageSmoothingQuality = 'high'
   let glowsAt = Number.NaN
 
   function drawGlow(brush: Brush, picture: Picture) {
@@ -80,10 +83,12 @@ export function frameDrawer({ width, height, rect, back, front, corners, chakra,
       blurBrush.filter = `blur(${blur.toFixed(2)}px) saturate(${glow.saturation})`
       blurBrush.drawImage(small, margin, margin)
       blurBrush.filter = 'none'
+      scaledBrush.clearRect(0, 0, width, height)
+      scaledBrush.drawImage(blurred, around.x - margin / scale, around.y - margin / scale, blurred.width / scale, blurred.height / scale)
     }
     brush.save()
     brush.globalAlpha = isTall ? 1 : glow.opacity
-    brush.drawImage(blurred, around.x - margin / scale, around.y - margin / scale, blurred.width / scale, blurred.height / scale)
+    brush.drawImage(scaled, 0, 0)
     brush.restore()
   }
 
