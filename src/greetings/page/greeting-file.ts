@@ -170,10 +170,10 @@ export function greetingFile(view: HTMLElement, onShow: () => OnShow | undefined
     renew() {
       find('.greet-shared').hidden = true
       const greeting = onShow()
-      if (!greeting) return making.end()
+      making.makeAhead(greeting && fileOf(greeting))
+      if (!greeting) return
       find('#greetSave').textContent = isVideo(greeting.media) ? '⬇ Download video' : '⬇ Download image'
       void sayWhat(greeting)
-      making.makeAhead(fileOf(greeting))
     },
     /** Drops unfinished files. Call this when the view closes. */
     end() {

@@ -78,11 +78,11 @@ export function fileMaker<File>(show: (progress?: Progress) => void, inBackgroun
       show(job.progress)
       return job.file
     },
-    /** Begins the file in the background, once the user has looked at the greeting for a second. */
-    makeAhead(wanted: Wanted<File>) {
-      if (job?.key === wanted.key) return
+    /** Begins the file in the background, once the user has looked at the greeting for a second. `wanted` is undefined when no greeting is on show. */
+    makeAhead(wanted: Wanted<File> | undefined) {
+      if (wanted && job?.key === wanted.key) return
       giveUp()
-      if (last?.key === wanted.key) return
+      if (!wanted || last?.key === wanted.key) return
       timer = setTimeout(() => !job && begin(wanted, true).catch(() => {}), REST_MS) // who asks for it tries again, and hears why
     },
     /** Forgets the file that is ready: it can't be used any more. */

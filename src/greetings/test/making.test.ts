@@ -42,7 +42,7 @@ test('looking at another greeting ends a file that nobody waits for, but no othe
   await vi.advanceTimersByTimeAsync(1000)
   expect(begun).toEqual(['a', 'b'])
   const file = making.makeNow(wanted('b'))
-  making.makeAhead(wanted('c'))
+  for (const next of [wanted('c'), undefined]) making.makeAhead(next)
   await vi.advanceTimersByTimeAsync(1000)
   ended.b!()
   expect([await file, begun]).toEqual(['b.png', ['a', 'b']])
