@@ -151,10 +151,8 @@ const form: Editor<OtherIncome> = {
       const text = `There is no income type "${name.value.trim()}". Choose one from the list, or add it there.`
       return tellFault({ title: 'Income Type Not Found', text, at: name })
     }
-    // An income of 0 may be typed, but a form without an amount is mostly saved by mistake. A saved 0 is shown as an empty box.
-    const typed = box('other_amt').value.trim()
-    if (!(Number(typed) >= 0) || (typed === '' && editing?.other_amt !== 0))
-      return tellFault({ title: 'Invalid', text: 'Enter valid amount.', at: '#other_amt' })
+    const isAmount = Number(box('other_amt').value) >= 0 // an empty box is an income of 0
+    if (!isAmount) return tellFault({ title: 'Invalid', text: 'Enter valid amount.', at: '#other_amt' })
     if (income.inc_id === OTHERS && !income.inc_descr.trim())
       return tellFault({ title: 'Error', text: 'Description required', icon: 'error', at: '#inc_descr' })
     const fault =

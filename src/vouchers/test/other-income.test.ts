@@ -61,7 +61,7 @@ test('Enter takes the only income type that fits; a type that does not exist sto
   expect(income).toEqual({ income_name: 'Commission' })
 })
 
-test('keys pressed in impatience while an income is being saved neither save nothing as the next one, nor ask for its amount', async () => {
+test('keys pressed in impatience while an income is being saved don’t save an empty one after it, but an income without an amount can be saved', async () => {
   const { page, cloud } = await openScreen('other_income')
   await page.waitForFunction(() => document.activeElement?.id === 'other_date' && document.querySelectorAll('#bankDropdown option').length > 1)
   await page.locator('#other_amt').fill('90')
@@ -73,9 +73,8 @@ test('keys pressed in impatience while an income is being saved neither save not
   expect(await page.$('.swal2-confirm')).toBeNull()
   await page.keyboard.type('x')
   await press(page, 'Alt+s')
-  await page.waitForSelector('.swal2-popup ::-p-text(Enter valid amount.)')
-  await press(page, 'Enter')
-  await page.waitForSelector('#other_amt:focus')
+  await page.waitForFunction(() => document.querySelector('[data-pane=listIncome]')!.textContent!.includes('5 records'))
+  await page.focus('#other_amt')
   await page.keyboard.type('-500')
   await press(page, 'Alt+s')
   await page.waitForSelector('.swal2-popup ::-p-text(Enter valid amount.)')
