@@ -60,6 +60,9 @@ export interface SavedParty {
 /** The first boxes, in their order. Those of students are hidden for others. */
 const usualOrder: (keyof Party)[] = ['cus_name', 'roll_no', 'class_id', 'batch_id', 'father_name', 'cus_phone', 'cus_email', 'cus_pan', 'gst_num']
 
+/** What a company without GST saves of its customers and suppliers, also when they had a state before. */
+const untaxed = { st_id: 0, state_code: '', state_name: '', tax_type: 0 }
+
 const usualIds = { modal: 'customerQuickModal', form: 'quickCustomerForm', prefix: 'q_' }
 
 export type PartyPopup = ReturnType<typeof partyPopup>
@@ -125,7 +128,8 @@ export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => 
 
   /** Saves the party, and returns its name; undefined when it wasn't saved. */
   async function saveNow() {
-    const party = trimmed(form.party())
+    const typed = trimmed(form.party())
+    const party = own || isStudent || (await begun!).gst ? typed : { ...typed, ...untaxed }
     if ((own && !(await own.approved())) || !(await isFilled()) || !(await form.approved(party))) return
     if (own) {
       if (!(await own.save(party))) return
