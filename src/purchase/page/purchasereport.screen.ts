@@ -1,13 +1,13 @@
 // The list of saved purchases, where they are found, corrected, printed and cancelled.
+import { settingsOf } from '../../core/rules/settings.ts'
 import { besideName } from '../../masters/rules/party.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
-import { readSettings } from '../../print/page/bill-settings.ts'
 import { InvoiceDirectPrint } from '../../print/page/direct-print.ts'
 import { offerReportFiles } from '../../print/page/report-files.ts'
 import { shareInvoice } from '../../print/page/share.ts'
 import { templateAside } from '../../print/page/template-aside.ts'
 import type { InvoiceData } from '../../print/rules/document.ts'
-import { must, Unanswered } from '../../toolkit/page/ask.ts'
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { choicesOf } from '../../toolkit/page/needed.ts'
 import { publish } from '../../toolkit/page/publish.ts'
@@ -38,10 +38,10 @@ const withPurchase = (failed: string, act: (invoiceId: number, row: PurchaseRepo
 const withCopy = (failed: string, act: (templateId: string, copy: InvoiceData) => Promise<unknown>) =>
   withPurchase(failed, async (invoiceId, row) => {
     const [saved, settings] = await ui.busy('Preparing purchase invoice...', () =>
-      Promise.all([must('getPurchaseInvoiceForPrint', { invoiceId }), readSettings()]),
+      Promise.all([must('getPurchaseInvoiceForPrint', { invoiceId }), ask('getSettings')]),
     )
     if (!saved) throw new Unanswered('Invoice not found')
-    if (settings) await act(settings.template_id, savedCopy(saved, row))
+    await act(settingsOf(settings).template_id, savedCopy(saved, row)) // the usual template when the settings can't be read
   })
 
 const suppliers = choicesOf('The suppliers', must('getCustomerspurchase'))
