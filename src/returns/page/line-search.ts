@@ -49,8 +49,9 @@ export function lineSearch(
       if (lines().some(stays)) return list.narrow({ stays })
     }
     const here = new Map(lines().map(({ of }) => [of.prod_id, asProduct(of)]))
-    const { search } = productFinder<Found, Batch>({ products: [...here.values()], batches: known.batches })
-    const found = new Set(search(typed).map(product => product.id))
+    const { named, search } = productFinder<Found, Batch>({ products: [...here.values()], batches: known.batches })
+    const byName = named(typed)
+    const found = new Set((byName.length > 0 ? byName : search(typed)).map(product => product.id)) // a barcode counts only where no name fits
     list.narrow({ stays: ({ of }) => found.has(of.prod_id) })
   }
   box.addEventListener('input', () => {
