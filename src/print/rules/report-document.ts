@@ -106,13 +106,14 @@ export const formats = {
   amount: '#,##0.00',
   rupees: '"₹ "#,##0.00',
   signed: '+#,##0.00;-#,##0.00;0.00',
+  lakhs: String.raw`[>=10000000]##\,##\,##\,##0.00;[>=100000]##\,##\,##0.00;#,##0.00`,
   day: 'dd mmm yyyy',
 }
 
 /** Returns a figure as a cell shows it. A spreadsheet program groups the digits itself; `onPaper` they are grouped here. */
 function figureText(figure: number, format: keyof typeof formats, onPaper: boolean) {
   if (format === 'count') return onPaper ? grouped(figure) : figure
-  if (!onPaper) return figure.toFixed(2)
+  if (!onPaper && format !== 'lakhs') return figure.toFixed(2)
   return `${format === 'rupees' ? '₹ ' : format === 'signed' && figure > 0 ? '+' : ''}${money(figure)}`
 }
 
@@ -126,7 +127,7 @@ const rowsOf = ({ columns, rows }: Pick<ReportDocument, 'columns' | 'rows'>, com
       const indent = place === 0 && depth > 0 && html`; padding-left: ${4 + 12 * depth}pt; mso-char-indent-count: ${depth}`
       const taken = day ? sheetFormat(formats.day, daysFrom(sheetStart, day)) : sheetFormat(formats[isText ? 'text' : format], isText ? undefined : text)
       const look = [bad && 'bad', good && 'good', !company && String(text).length <= short && 'short']
-      return html`<td class="${look.filter(Boolean).join(' ')}" colspan="${span}"${taken.marks} style="text-align: ${align}; ${taken.style}${indent}">${
+      return html`<td class="${look.filter(Boolean).join(' ')}" colspan="${span}"${taken.marks}${format === 'lakhs' && html` x:num="${text}"`} style="text-align: ${align}; ${taken.style}${indent}">${
         isText ? text : figureText(text, format, onPaper)
       }</td>`
     })}</tr>`

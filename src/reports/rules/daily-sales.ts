@@ -73,7 +73,7 @@ export const dailyColumns = (range: Range): Column<StaffSales>[] => [
 export function dailyDocument(rows: readonly StaffSales[], range: Range, now: Date, onPaper: boolean): { document: ReportDocument; name: string } {
   const columns = dailyColumns(range)
   function figure(value: number, kind: Column<StaffSales>['kind']) {
-    if (kind === 'amount') return { text: value, format: 'amount' as const }
+    if (kind === 'amount') return { text: value, format: 'lakhs' as const }
     if (onPaper) return quantity(value)
     return Number.isInteger(value) ? { text: value, format: 'count' as const } : value
   }
