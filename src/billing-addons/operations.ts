@@ -1,6 +1,6 @@
 // What the counter can look up beside the open bill: earlier and later bills, and what its customer has bought before.
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { both, read } from '../toolkit/rules/operations.ts'
+import { both, idTexts, read } from '../toolkit/rules/operations.ts'
 import type { Kind, Step } from './rules/adjacent.ts'
 import type { BuyHistory } from './rules/buy-history.ts'
 import type { LastPrice } from './rules/last-price.ts'
@@ -21,7 +21,10 @@ export interface OfCustomer {
 const nothing: BuyHistory = { summary: { bills: 0, last_days_ago: null }, products: [], bills: [] }
 
 export const billingAddons = {
-  getAdjacentInvoice: read<{ id: number } | null, Step & { kind: Kind }>('getAdjacentInvoice_desk', { otherwise: null }),
+  getAdjacentInvoice: read<{ id: number } | null, Step & { kind: Kind }>('getAdjacentInvoice_desk', {
+    send: step => idTexts(step, /^invoiceId$/),
+    otherwise: null,
+  }),
   /** Contacts of earlier walk-in bills, the newest first. */
   getWalkinContacts: read<WalkinContact[]>('getWalkinContacts_desk', { otherwise: [] }),
   /** With `since`, `bills` are all bills from that day on, not only the newest 25. */
