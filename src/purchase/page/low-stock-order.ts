@@ -10,7 +10,7 @@ function takePicks() {
   sessionStorage.removeItem(lowStockOrder)
   try {
     const picks = JSON.parse(left ?? '[]')
-    return Array.isArray(picks) ? picks : []
+    return Array.isArray(picks) ? picks.map(pick => ({ ...pick, prod_id: Number(pick.prod_id), need: Number(pick.need) })) : []
   } catch {
     return []
   }
