@@ -28,7 +28,11 @@ const mayOrder = () => isBuilt('po_order') && mayOpen('po_order')
 function order(chosen: readonly LowProduct[]) {
   if (chosen.length === 0) return
   const wanted = chosen.map(product => ({ prod_id: product.prod_id, prod_name: product.prod_name, need: missing(product) }))
-  sessionStorage.setItem(PREFILL, JSON.stringify(wanted))
+  try {
+    sessionStorage.setItem(PREFILL, JSON.stringify(wanted))
+  } catch (error) {
+    console.error(error) // without room for them, the order begins empty
+  }
   go('po_order', { from: 'lowstock' })
 }
 
