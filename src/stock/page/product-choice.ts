@@ -12,7 +12,7 @@ interface Choosable {
 /**
  * Lets the user choose a product in `box`. `find` must return the products for a typed text, and `text` the words for a product in the list. `chose` is
  * called with the product that the user picks. `onEscape`: what Esc does besides closing the list. `first`: Enter takes the first product if none is marked;
- * otherwise the first one that fits a typed text is marked at once.
+ * otherwise the first one that fits a typed text is marked at once. `id`: the list's element id.
  */
 export function productChoice<P extends Choosable>(
   box: HTMLInputElement,
@@ -23,6 +23,7 @@ export function productChoice<P extends Choosable>(
     chose,
     onEscape,
     first = false,
+    id,
   }: {
     find: (typed: string) => readonly P[]
     text?: (product: P) => string
@@ -30,10 +31,12 @@ export function productChoice<P extends Choosable>(
     chose: (product: P) => unknown
     onEscape?: () => unknown
     first?: boolean
+    id?: string
   },
 ) {
   let chosen: P | undefined
   const list = suggest<P>(box, {
+    id,
     rows: find,
     text: ({ prod_name }) => prod_name,
     line: product => html`${text(product)}`,

@@ -38,7 +38,7 @@ show(html`<div class="page-head"><h1>Stock Transfer</h1>
     <div class="tabs" role="tablist"><a class="tab active" role="tab" href="#createTransfer">New transfer</a><a class="tab" role="tab" href="#historyTransfer">Transfers so far</a></div>
     <div class="head-tools"><button type="button" class="btn btn-primary" id="generateTransferBtn" disabled>Generate Transfer <span class="key">ALT+G</span></button></div><div class="head-tools" id="historyTools" hidden></div></div>
   <div class="filters"><label for="transDate">Date</label><input type="date" class="form-control" id="transDate" value="${today(new Date())}" tabindex="1">
-    <span class="muted">from</span> <b id="fromLocBadge">${placeName(here)}</b> <label for="toLoc">to</label>
+    <span class="muted">from</span> <b class="badge-soft ${here.loc_type !== 'org' && 'info'}" id="fromLocBadge">${placeName(here)}</b> <label for="toLoc">to</label>
     <select class="form-select" id="toLoc" tabindex="2" data-no-search="true"><option value="">Select To *</option>${others.map(place => html`<option value="${place.loc_id}">${placeName(place)}</option>`)}</select></div>
   <div class="filters"><input class="form-control grow" id="productSearchTransfer" placeholder="Product, initials or code" aria-label="Product" tabindex="3">
     <input class="form-control amount" id="qtyInputTransfer" inputmode="decimal" placeholder="Qty" aria-label="Quantity" autocomplete="off" tabindex="4">
@@ -131,6 +131,7 @@ const choice = productChoice<TransferProduct>(search, {
   chose: () => quantity.focus(),
   onEscape: leave,
   first: true,
+  id: 'productDropdownTransfer',
 })
 function leave() {
   leaveBox(document.activeElement)
