@@ -36,7 +36,7 @@ export const stockPane = ({ ids, dateLabel }: Pick<StockTab<never, never>, 'ids'
 
 /**
  * Fills a tab of `stockPane` with a list of products and boxes to type into. Returns functions for the tab. `load` reads the list of the chosen day: call it at
- * the start, and again from `whenDayChanged`. `typedRows` returns what was typed, `saveRows` saves it. `More`: the names of the boxes besides the quantity.
+ * the start, and again from `whenDayChanged`. `filledRows` returns what there is to save, `saveRows` saves it. `More`: the names of the boxes besides the quantity.
  */
 export function stockTab<Row, More extends string = never>(options: StockTab<Row, 'qty' | More>) {
   type Name = 'qty' | More
@@ -83,14 +83,13 @@ export function stockTab<Row, More extends string = never>(options: StockTab<Row
     load,
     day: () => date.value,
     /**
-     * Returns the rows with a typed quantity, in the order of the list: none if the user leaves saved quantities as they are. Otherwise, if there are none, a
+     * Returns the rows with a quantity, in the order of the list: those that were typed, and the saved ones that are being corrected. If there are none, a
      * message asks for a quantity, and the answer is undefined.
      */
-    async typedRows(missing: string) {
-      const places = new Map(list.rows().map((row, place) => [record(row), place]))
-      const typed = boxes.typed().toSorted(([one], [other]) => places.get(record(one))! - places.get(record(other))!)
-      const filled = typed.filter(isFilled)
-      if (filled.length > 0 || (typed.length === 0 && list.rows().some(row => options.corrects(row) !== undefined))) return filled
+    async filledRows(missing: string) {
+      const entered = list.rows().filter(row => boxes.isTyped(row) || options.corrects(row) !== undefined)
+      const filled = entered.map((row): [Row, Record<Name, string>] => [row, boxes.textsOf(row)]).filter(isFilled)
+      if (filled.length > 0) return filled
       await tellFault({ title: 'Enter Quantity', text: html`${missing}${unchanged()}`, at: `#${ids.grid} [data-box=qty]` })
     },
     /** Calls back when another day was chosen. */

@@ -11,7 +11,7 @@ import { plainNumber, roundQuantity } from '../../toolkit/rules/inr.ts'
 import { parseCurrency } from '../../toolkit/rules/read-amount.ts'
 import { replacesOthers } from '../../trade/page/changed-elsewhere.ts'
 import type { StockEntry, UsedProduct } from '../operations.ts'
-import { correctedByOthers, type EntryRow, entryRows, overdrawn, type UnansweredUse, usedInDay } from '../rules/entries.ts'
+import { correctedByOthers, type EntryRow, entryRows, isAsRead, overdrawn, type UnansweredUse, usedInDay } from '../rules/entries.ts'
 import { stockPane, stockTab } from './stock-tab.ts'
 import './stock.css'
 
@@ -59,9 +59,9 @@ const entry = stockTab<EntryRow, 'amt'>({
 })
 
 async function saveEntries() {
-  const typed = await entry.typedRows('Please enter quantity for at least one product')
-  if (!typed) return
-  const unpriced = typed.find(([, { amt }]) => !(number(amt) > 0))?.[0]
+  const filled = await entry.filledRows('Please enter quantity for at least one product')
+  if (!filled) return
+  const unpriced = filled.find(([, { amt }]) => !(number(amt) > 0))?.[0]
   if (unpriced)
     return tellFault({
       title: 'Amount Missing',
@@ -72,11 +72,15 @@ async function saveEntries() {
     const { qty, amt } = entry.boxes.textsOf(row)
     return must('saveStockRow', { id: row.entry?.id ?? null, prod_id: String(row.prod_id), qty: number(qty), amt: number(amt), date: entry.day() })
   }
-  const rows = typed.map(([row]) => row)
+  let rows = filled.map(([row]) => row)
   if (entries) {
     const saved = await ui.busy('Please wait...', () => must('getStockEntriesByDate', entry.day()))
-    const isOthers = ([row, { qty, amt }]: (typeof typed)[number]) => correctedByOthers(row.entry, { qty: number(qty), stock_amt: number(amt) }, saved)
-    if (typed.some(isOthers) && !(await replacesOthers('Stock Entry'))) return
+    const isTyped = (row: EntryRow) => entry.boxes.isTyped(row)
+    const isOthers = ([row, { qty, amt }]: (typeof filled)[number]) =>
+      isTyped(row) && correctedByOthers(row.entry, { qty: number(qty), stock_amt: number(amt) }, saved)
+    if (filled.some(isOthers) && !(await replacesOthers('Stock Entry'))) return
+    // Where the user has typed nothing, another PC's correction stays.
+    rows = rows.filter(row => isTyped(row) || isAsRead(row.entry, saved))
   }
   if (await entry.saveRows(rows, write, 'Stock saved successfully')) entries = undefined
   await (entries ? editEntries() : entry.load())
@@ -121,25 +125,21 @@ const use = stockTab<UsedProduct>({
 })
 
 async function saveUse() {
-  const typed = await use.typedRows('Please enter quantity used')
-  if (!typed) return
+  const filled = await use.filledRows('Please enter quantity used')
+  if (!filled) return
   const date = use.day()
-  const totals = await ui.busy('Please wait...', () =>
-    Promise.all(
-      typed.map(async ([row, { qty }]) => {
-        const [{ total_plate }, saved] = await Promise.all([
-          must('getTotalPlateByProduct', { prod_id: row.id, inv_date: date }),
-          must('getUsedQtyByDateProduct', { prod_id: row.id, date }),
-        ])
-        return {
-          row,
-          saved,
-          ...usedInDay({ typed: number(qty), replacesSaved: whole !== undefined, saved, inStock: total_plate, unanswered: untold.get(row.id) }),
-        }
-      }),
-    ),
-  )
-  const short = totals.filter(overdrawn)
+  const checked = await ui.busy('Please wait...', async () => {
+    const days = []
+    for (const [row, { qty }] of filled) {
+      const { total_plate: inStock } = await must('getTotalPlateByProduct', { prod_id: row.id, inv_date: date })
+      const saved = await must('getUsedQtyByDateProduct', { prod_id: row.id, date })
+      days.push({ row, saved, ...usedInDay({ typed: number(qty), replacesSaved: whole !== undefined, saved, inStock, unanswered: untold.get(row.id) }) })
+    }
+    return days
+  })
+  // Where the user has typed nothing, what another PC has saved meanwhile stays.
+  const totals = checked.filter(({ row, saved, total }) => use.boxes.isTyped(row) || roundQuantity(saved) === roundQuantity(total))
+  const short = totals.filter(day => use.boxes.isTyped(day.row) && overdrawn(day))
   if (short[0])
     return tellFault({
       title: 'Insufficient Stock',

@@ -31,6 +31,10 @@ export function correctedByOthers(was: StockEntry | undefined, mine: Correction,
   return now !== undefined && [was!, mine].every(({ qty, stock_amt }) => qty !== now.qty || stock_amt !== now.stock_amt)
 }
 
+/** True when a saved entry is still as it was read (`was`). */
+export const isAsRead = (was: StockEntry | undefined, saved: readonly StockEntry[]) =>
+  saved.some(({ id, qty, stock_amt }) => id === was?.id && qty === was.qty && stock_amt === was.stock_amt)
+
 const dust = 1e-9
 
 /** A save of the day's use that got no answer: the quantity typed, and what the day's total would be with it. */

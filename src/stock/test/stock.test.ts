@@ -80,11 +80,12 @@ test.each([
   await shows('')
   await page.click('#editBtn')
   await shows('5')
-  await save({ [salt]: 0 }, `Tata Salt 1 kg: still 5${way}`)
-  expect(await page.$eval('.swal2-popup', ({ textContent }) => textContent)).toContain('Please enter quantity')
+  await save({ [salt]: 0 }, `successfullyTata Salt 1 kg: still 5${way}`) // the other product is saved again
   await page.click('.swal2-confirm')
   await page.waitForSelector('.swal2-popup', { hidden: true })
-  await save({ [other]: 2 }, `successfullyTata Salt 1 kg: still 5${way}`)
+  await page.click('#editBtn')
+  await shows('5')
+  await save({ [salt]: 0, [other]: 0 }, 'Please enter quantity')
 })
 
 test("own use is added to what the day has used already, is never more than the stock, and doesn't change the sales", async () => {
