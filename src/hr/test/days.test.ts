@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { addDays, eachDay, monthEnd } from '../../toolkit/rules/calendar.ts'
-import { type DayRow, missing } from '../rules/attendance.ts'
+import { type DayRow, missing, toMark } from '../rules/attendance.ts'
 import { type DayLeave, dayOfPunch, type Entry, judged, leaveDays, momentOf, monthSums, planned, rotated } from '../rules/days.ts'
 
 const hours = { grace_min: 10, early_grace_min: 10, break_min: 60, full_day_min: 480, half_day_min: 240, ot_after_min: 540, color: '' }
@@ -46,6 +46,7 @@ test('at ten past nine in the morning nobody is missing from the night shift, an
   const register = ['21:00:00', '09:00:00', '10:00:00', ''].map(shift_start => ({ shift_start, status: 'NM' }) as DayRow) // what every cloud tells
   expect(missing(register, tuesday, `${tuesday} 09:10:00`).map(({ shift_start }) => shift_start)).toEqual(['09:00:00', '10:00:00', ''])
   expect(missing(register, tuesday, `${addDays(tuesday, 1)} 09:10:00`)).toHaveLength(4)
+  expect(['P', 'H'].map(mark => toMark(mark, register, tuesday, `${tuesday} 09:10:00`).length)).toEqual([3, 4]) // a holiday is the night shift's too
 })
 
 const leave = (half_day: number, is_paid = 1): DayLeave => ({ half_day, is_paid })
