@@ -90,6 +90,8 @@ interface Received extends PartyName {
 export interface FeePayment extends Received {
   acc_id: number
 }
+/** An amount for no bill in particular: the server spreads it over what the student owes. */
+export type FeesOnAccount = Omit<Received, 'group_id'>
 /** An amount spread over several fee bills. Each is named by its number, too. */
 export interface FeeSettlement extends Received {
   mode: 'cash' | 'bank'
@@ -197,7 +199,7 @@ export const fees = {
     }),
     ...paid,
   }),
-  saveFeeFullSettlement: write<FeePaid, FeeSettlement, PaidReply>('saveFeeFullSettlement_desk', {
+  saveFeeFullSettlement: write<FeePaid, FeeSettlement | FeesOnAccount, PaidReply>('saveFeeFullSettlement_desk', {
     ...paid,
     send: sent => idTexts(sent, /^(cus|acc|org_bank)_id$/),
   }),

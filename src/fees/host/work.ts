@@ -38,7 +38,10 @@ export const feesWork = (unfinished: Unfinished, host: Pick<Host, 'cloud' | 'des
   return {
     saveFeeFile: eDocuments(host),
     saveFeePayment: savedReceipt(unfinished, 'feeReceipt', fees.saveFeePayment, { ...receipt, documents: ({ acc_id }) => [acc_id] }),
-    saveFeeFullSettlement: savedReceipt(unfinished, 'feeReceipts', fees.saveFeeFullSettlement, { ...receipt, documents: ({ payments }) => paidOf(payments) }),
+    saveFeeFullSettlement: savedReceipt(unfinished, 'feeReceipts', fees.saveFeeFullSettlement, {
+      ...receipt,
+      documents: asked => ('payments' in asked ? paidOf(asked.payments) : [0]),
+    }),
     saveFeeBill: (bill: SaleToSave, from: Page) =>
       save({ id: bill.bill.invoiceId, draft: bill.draft, asked: bill }, from, (cloud, record) => feeSaves.save(cloud, record, bill)),
     saveFeeAccounts: (payment: SalePayment, from: Page) =>

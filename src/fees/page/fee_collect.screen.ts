@@ -35,8 +35,8 @@ await pendingScreen({
       selected: 'invoices',
       anyDate: true,
       nothing: ['Nothing to settle', 'All invoices already cleared', 'info'],
-      refusesOne(due, paid) {
-        if (compareMoney(paid, due) > 0) return ['Amount Too High!', 'Entered amount cannot be greater than outstanding credit.', 'error']
+      refusesOne(due, paid, _discount, id) {
+        if (id && compareMoney(paid, due) > 0) return ['Amount Too High!', 'Entered amount cannot be greater than outstanding credit.', 'error']
         return paid <= 0 ? ['Enter an amount'] : undefined
       },
       refusesMany: (amount, spread) =>
@@ -48,7 +48,10 @@ await pendingScreen({
             ]
           : undefined,
       async payOne({ id, party, discount: _none, ...payment }) {
-        const { success, error, group_id } = await ask('saveFeePayment', { acc_id: id, cus_id: party, ...payment })
+        const { group_id: _new, ...entered } = payment
+        const { success, error, group_id } = id
+          ? await ask('saveFeePayment', { acc_id: id, cus_id: party, ...payment })
+          : await ask('saveFeeFullSettlement', { cus_id: party, ...entered }) // some servers list what a student owes on no bill
         return { success, why: error, group: group_id }
       },
       async payMany({ discounts: _none, payments: _unnamed, ...settlement }, bills) {

@@ -80,7 +80,7 @@ export function payOnePopup(words: PayOneWords, changed: (takenBackId?: number) 
       terms,
       async whyNot() {
         const noBank = in_bank > 0 || !terms.cashAlone ? await popup.missingBank(in_bank > 0, terms.lacks?.bank) : undefined
-        return noBank ?? (in_cash < 0 || in_bank < 0 || discount < 0 ? ['Invalid Amount'] : terms.refusesOne(due, sum, discount))
+        return noBank ?? (in_cash < 0 || in_bank < 0 || discount < 0 ? ['Invalid Amount'] : terms.refusesOne(due, sum, discount, id))
       },
       extra: roundMoney(sum - due),
       send: () => terms.payOne(payment),

@@ -81,8 +81,8 @@ interface SharedTerms {
 
 /** How a single document of a kind is paid. */
 export interface TermsForOne extends SharedTerms {
-  /** Returns the error when the payment can't be saved. */
-  refusesOne: (due: number, paid: number, discount: number) => Message | undefined
+  /** Returns the error when the payment can't be saved. `id`: the document's id. */
+  refusesOne: (due: number, paid: number, discount: number, id: number) => Message | undefined
   payOne: (payment: OnePayment) => Promise<Outcome>
   /** Reads a saved payment. Without it, a payment can't be taken back by correcting it to 0. */
   savedOne?: (group_id: number, id: number) => Promise<Group<GroupPaymentData>>
