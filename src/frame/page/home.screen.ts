@@ -155,16 +155,10 @@ async function deleteDemoData() {
 }
 
 const tileWithFocus = () => tiles.find(tile => tile.key && element(tile) === document.activeElement)
-let lastWithFocus: Tile | undefined
-the('.tiles').addEventListener('focusin', () => (lastWithFocus = tileWithFocus()))
 
-/** Moves the cursor to the next tile. After a click elsewhere it first returns to the tile that had it. */
+/** Moves the cursor from the tile that has it to the next one. */
 function move(arrow: Arrow) {
   const shown = tiles.filter(tile => tile.key && isAllowed(tile))
-  if (!tileWithFocus()) {
-    const back = shown.find(tile => tile === lastWithFocus) ?? shown[0]
-    return back && element(back).focus()
-  }
   const places = shown.map(tile => {
     const { left, top, width, height } = element(tile).getBoundingClientRect()
     return { x: left + width / 2, y: top + height / 2, width, height }
@@ -180,12 +174,15 @@ const statements: [key: string, label: string, name: ScreenName][] = [
 ]
 const hasSums = () => !topModal() && sums().length > 0
 const withFocus = () => tileWithFocus() !== undefined
-/** Returns the rows for a key that opens a page. The key does nothing else on Home, also while the page can't be opened. */
-const opening = (row: Pick<KeyRow, 'key' | 'label' | 'says' | 'group'>, opensNow: () => boolean, open: () => void): KeyRow[] => [
+/**
+ * Returns the rows for a key that opens a page. The key does nothing else on Home, also while the page can't be opened. `waits` false: a key that is pressed too
+ * early does nothing at all.
+ */
+const opening = (row: Pick<KeyRow, 'key' | 'label' | 'says' | 'group'>, opensNow: () => boolean, open: () => void, waits = true): KeyRow[] => [
   {
     key: row.key,
     act() {
-      if (!topModal()) wanted = { opensNow, open }
+      if (!topModal()) wanted = waits ? { opensNow, open } : undefined
     },
   },
   { ...row, when: () => !topModal() && opensNow(), act: open },
@@ -215,9 +212,10 @@ addKeys([
         { key: `Alt+${tile.key}`, says: tile.label },
         () => opensNow(tile),
         () => open(tile),
+        tile.business === undefined, // only some companies have the others
       ),
     ),
-  ...arrows.map(key => ({ key, when: () => withFocus() || (document.activeElement === document.body && !topModal()), act: () => move(key) })),
+  ...arrows.map(key => ({ key, when: withFocus, act: () => move(key) })),
   { key: 'Enter', when: () => document.activeElement?.matches('.tile') ?? false, act: () => (document.activeElement as HTMLElement).click() },
 ])
 
