@@ -105,11 +105,11 @@ export const valuesOf = (op: Operator) => ways[op].values
 
 const amount = String.raw`(-?[\d,]*\.?\d+)`
 const spoken: [pattern: RegExp, op: NumberOperator][] = [
-  [new RegExp(`^(?:>=|at ?least|min|minimum) *${amount}$`), 'ge'],
-  [new RegExp(`^(?:<=|up ?to|at ?most|max|maximum) *${amount}$`), 'le'],
+  [new RegExp(`^(?:>= *|(?:at ?least|min|minimum) +)${amount}$`), 'ge'],
+  [new RegExp(`^(?:<= *|(?:up ?to|at ?most|max|maximum) +)${amount}$`), 'le'],
   [new RegExp(`^(?:<>|!=) *${amount}$`), 'ne'],
-  [new RegExp(`^(?:>|above|over|more ?than|greater than) *${amount}$`), 'gt'],
-  [new RegExp(`^(?:<|below|under|less ?than) *${amount}$`), 'lt'],
+  [new RegExp(`^(?:> *|(?:above|over|more ?than|greater than) +)${amount}$`), 'gt'],
+  [new RegExp(`^(?:< *|(?:below|under|less ?than) +)${amount}$`), 'lt'],
   [new RegExp(`^= *${amount}$`), 'eq'],
   [new RegExp(`^between +${amount} +(?:and|to|-) +${amount}$`), 'between'],
   [new RegExp(`^${amount} *(?:\\.\\.|to) *${amount}$`), 'between'],
@@ -178,9 +178,10 @@ export function dayRange({ op, v1, v2 }: Condition, today: Day): [from: Day, to:
   return ends[op] ?? null
 }
 
-/** Reads a typed figure: "18%" is 18, "+5" is 5, "1e3" is 1000. Null when it is none. */
+/** Reads a typed figure: "18%" is 18, "500Cr" is 500, "+5" is 5, "1e3" is 1000. Null when it is none. */
 function readFigure(text: string) {
-  const typed = text.replace(/%\s*$/, '')
+  if (!/\d/.test(text)) return null
+  const typed = text.replace(/(%|[dc]r\.?)\s*$/i, '')
   return readAmount(/^\s*[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?\s*$/i.test(typed) ? Number(typed) : typed)
 }
 

@@ -35,6 +35,7 @@ test.each<[Condition, Bill, boolean]>([
   [when('party', 'equals', '500'), { party: '500.00' }, true],
   [when('party', 'equals', '500'), { party: '' }, false],
   [when('party', 'equals', '18'), { party: '18%' }, true],
+  [when('party', 'equals', '500'), { party: '500Cr' }, true],
   [when('party', 'ends', 'STORES'), { party: 'Anand Stores' }, true],
   [when('goods', 'contains', 'salt'), { goods: ['Rice', 'Salt'] }, true],
   [when('goods', 'not_contains', 'salt'), { goods: ['Rice', 'Salt'] }, false],
@@ -44,6 +45,7 @@ test.each<[Condition, Bill, boolean]>([
   [when('', 'contains', '₹1,000.00'), { sum: 1000 }, true],
   [when('', 'contains', '1,000'), { party: 'Advance of 1,000' }, true],
   [when('', 'contains', 'above 1000'), { sum: 900, no: '1500' }, false],
+  [when('', 'contains', 'max500'), { goods: ['Fan Max500'] }, true],
   [when('', 'not_contains', 'cash'), { party: 'Cash sale' }, false],
 ])('whether condition %o matches %o: %s', (condition, bill, holds) => expect(match([condition]).stays(bill)).toBe(holds))
 
