@@ -96,10 +96,7 @@ export function openPrinters(spooler: Spooler = usual()): Printers {
 
   async function ask() {
     const at = Date.now()
-    const printers = await spooler.list().catch(error => {
-      console.error('Printers:', error.message)
-      return null
-    })
+    const printers = await spooler.list().catch(() => null) // printing is tried all the same
     known = { at, printers }
     asking = undefined
     return printers
@@ -109,10 +106,7 @@ export function openPrinters(spooler: Spooler = usual()): Printers {
   function driverOf(printer: string) {
     const kept = drivers.get(printer)
     if (kept && Date.now() - kept.at < DRIVERS_MS) return kept.driver
-    const driver = spooler.driver(printer).catch(error => {
-      console.error(printer, error.message)
-      return undefined
-    })
+    const driver = spooler.driver(printer).catch(() => undefined)
     drivers.set(printer, { at: Date.now(), driver })
     return driver
   }

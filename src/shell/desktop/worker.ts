@@ -106,7 +106,7 @@ export function openWorker({ program, args, env }: Command, { idleMs, readyMs = 
   return {
     ask,
     /** Starts the program ahead of the first question. */
-    warm: () => void ask({ do: 'ready' }, readyMs).catch(error => console.error(program, error.message)),
+    warm: () => void ask({ do: 'ready' }, readyMs).catch(() => {}), // the first question says what is wrong
     /** Stops the program. Another question starts it again. */
     end: () => void running?.kill(),
   }
