@@ -12,8 +12,8 @@ import { journalReference, referenceMarkup } from './journal-reference.ts'
 const rowMarkup = html`<td><input class="side-box" readonly aria-label="Dr or Cr" title="D = Dr, C = Cr, Space toggles"></td>
   <td class="wide"><input class="cell ledger" placeholder="Select ledger"><i class="second"></i></td>
   <td class="wide">${referenceMarkup}</td>
-  <td><input class="cell amount" data-side="1" inputmode="decimal" data-inr-amt autocomplete="off" aria-label="Debit amount"></td>
-  <td><input class="cell amount" data-side="0" inputmode="decimal" data-inr-amt autocomplete="off" aria-label="Credit amount" hidden></td>
+  <td><input class="cell amount" data-side="1" inputmode="decimal" data-inr-amt data-allow-blank autocomplete="off" aria-label="Debit amount"></td>
+  <td><input class="cell amount" data-side="0" inputmode="decimal" data-inr-amt data-allow-blank autocomplete="off" aria-label="Credit amount" hidden></td>
   <td><button type="button" class="icon-row remove" title="Remove line" tabindex="-1"><i class="bi bi-x-lg"></i></button></td>`
 
 export interface LineOptions {
