@@ -94,9 +94,8 @@ export interface OwnMonth {
 export const missing = (rows: readonly DayRow[], day: Day, now: string) =>
   rows.filter(({ status, shift_start }) => status === 'A' || (status === 'NM' && !isAhead(day, shift_start, now)))
 
-/** Returns whom a mark of `day` is for when nobody is ticked: the missing employees, and for a day off also those whose shift is still to come. */
-export const toMark = (mark: string, rows: readonly DayRow[], day: Day, now: string) =>
-  mark === 'WO' || mark === 'H' ? rows.filter(({ status }) => status === 'A' || status === 'NM') : missing(rows, day, now)
+/** Returns the employees whom "Bulk mark" marks when nobody is ticked: all who show as absent or not marked yet, also before their shift begins. */
+export const toMark = (rows: readonly DayRow[]) => rows.filter(({ status }) => status === 'A' || status === 'NM')
 
 /** Returns the rows of `day` in a new order: first the employees who are missing, then everybody else. */
 export const missingFirst = (rows: readonly DayRow[], day: Day, now: string) => [...new Set([...missing(rows, day, now), ...rows])]

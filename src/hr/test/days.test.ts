@@ -42,11 +42,11 @@ test('the hours of a night shift belong to the day on which it began', () => {
   expect(dayOfPunch('2026-12-16 00:30:00', { ...byDay, came: true }, byDay)).toBe(tuesday)
 })
 
-test('at ten past nine in the morning nobody is missing from the night shift, and marking everybody who is missing leaves it out', () => {
+test('at ten past nine in the morning nobody is missing from the night shift, but marking everybody without a mark includes it', () => {
   const register = ['21:00:00', '09:00:00', '10:00:00', ''].map(shift_start => ({ shift_start, status: 'NM' }) as DayRow) // what every cloud tells
   expect(missing(register, tuesday, `${tuesday} 09:10:00`).map(({ shift_start }) => shift_start)).toEqual(['09:00:00', '10:00:00', ''])
   expect(missing(register, tuesday, `${addDays(tuesday, 1)} 09:10:00`)).toHaveLength(4)
-  expect(['P', 'H'].map(mark => toMark(mark, register, tuesday, `${tuesday} 09:10:00`).length)).toEqual([3, 4]) // a holiday is the night shift's too
+  expect(toMark(register)).toHaveLength(4)
 })
 
 const leave = (half_day: number, is_paid = 1): DayLeave => ({ half_day, is_paid })
