@@ -28,7 +28,7 @@ await pendingScreen({
       noun: 'Invoice(s)',
       dateLabel: 'Inv',
       lost: 'Invoice',
-      empty: 'No fees are pending',
+      empty: '',
       file: { title: 'Fee Receivable', fileBase: 'Fee_Receivable', docLabel: 'Receipt No.', partyNoun: ['student', 'students'] },
 
       discount: false,
