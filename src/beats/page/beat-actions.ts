@@ -8,8 +8,9 @@ import type { Point } from '../operations.ts'
 import { nextShop, stateOf } from '../rules/day.ts'
 import { stopsOf } from '../rules/points.ts'
 import type { Call, DayState } from './day.ts'
+import { notDone } from './not-done.ts'
 import { positionNow, sendPositionLater } from './position.ts'
-import { notDone, tellAndReload } from './visits.ts'
+import { tellAndReload } from './visits.ts'
 
 const START_MS = 3000
 

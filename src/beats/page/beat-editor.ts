@@ -10,6 +10,7 @@ import { faultOf, isUnassigned, weekly } from '../rules/beat-form.ts'
 import { frequencies } from '../rules/runs.ts'
 import { beatCustomers, customersMarkup } from './beat-customers.ts'
 import { beatSchedule, scheduleMarkup } from './beat-schedule.ts'
+import { notDone } from './not-done.ts'
 import { type Office, salesmenFor } from './office.ts'
 import { options, readOrTold } from './tab-parts.ts'
 
@@ -73,7 +74,7 @@ export function beatEditor(form: HTMLFormElement, office: Office, { opened, clos
       return ask('beatSave', { ...beat, customers: visits.customerIds(now?.customers ?? []) })
     })
     const answer = await readOrTold(saving)
-    if (!answer.success) return ui.alert('Not done', answer.message, 'error')
+    if (!answer.success) return notDone(answer.message)
     ui.toast('Beat saved')
     close(true)
   })

@@ -10,6 +10,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import type { BeatRow } from '../operations.ts'
 import { scheduleText } from '../rules/runs.ts'
 import { beatEditor } from './beat-editor.ts'
+import { notDone } from './not-done.ts'
 import { badge, type Office, salesmanBox, salesmanName } from './office.ts'
 import { fileTools, readOrTold } from './tab-parts.ts'
 
@@ -48,7 +49,7 @@ export function beatList(into: HTMLElement, office: Office) {
     if (!(await ui.ask({ title: `Delete beat "${beat_name}"?`, text, yes: 'Delete', no: 'Cancel', loses: true }))) return
     const { success, message } = await ui.busy('Deleting...', () => ask('beatDelete', { id }))
     if (success) ui.toast('Beat deleted')
-    else await ui.alert('Not done', message, 'error')
+    else await notDone(message)
     await anew() // without an answer it may be deleted all the same
   }
 

@@ -20,6 +20,7 @@ import { nameSearch } from '../../toolkit/rules/names.ts'
 import type { BeatCustomer, BeatSheet, ReportFilter, ReportKind, VisitCard } from '../operations.ts'
 import { type ReportColumn, type ReportTable, reportTables } from '../rules/report-tables.ts'
 import { placeChip } from '../rules/visit-cards.ts'
+import { notDone } from './not-done.ts'
 import type { Office } from './office.ts'
 import { salesmanBox } from './office.ts'
 import { exportButton, periodBoxes, saveSheet, showButton, totalRow } from './tab-parts.ts'
@@ -180,7 +181,7 @@ export function beatReport(into: HTMLElement, office: Office) {
       .busy('Preparing report...', () => must('beatReport', asked))
       .catch(async error => {
         if (!(error instanceof Unanswered)) throw error
-        await ui.alert('Not done', error.message, 'error')
+        await notDone(error.message)
       })
     if (!rows) return clear()
     shown = { kind, rows, asked, whose: cus_id ? customerBox.text() : '' }

@@ -10,6 +10,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { recordsOf } from '../../toolkit/rules/list-lines.ts'
 import type { CollectionRow } from '../operations.ts'
 import { momentOf, payModes, wordOf } from '../rules/runs.ts'
+import { notDone } from './not-done.ts'
 import { badge, type Office, salesmanBox } from './office.ts'
 import { posting } from './posting.ts'
 import { earlierPendingNote, exportButton, periodBoxes, readOrTold, reasonFor, saveSheet, showButton, stateBox, totalRow } from './tab-parts.ts'
@@ -36,7 +37,7 @@ export function collections(into: HTMLElement, office: Office) {
   /** Changes one row on the server, and reads the list again. */
   async function change(work: () => Promise<{ success: boolean; message?: string }>, done = '') {
     const { success, message } = await ui.busy(wait, work)
-    if (!success) await ui.alert('Not done', message, 'error')
+    if (!success) await notDone(message)
     else if (done) ui.toast(done)
     await changed() // without an answer it may be done all the same
   }
@@ -44,7 +45,7 @@ export function collections(into: HTMLElement, office: Office) {
     const text = 'Only if this receipt is already entered in Amount Pending / Advance. Nothing is saved to the accounts by this.'
     if (!(await ui.ask({ title: 'Mark as posted?', text, yes: 'Mark Posted', no: 'Cancel' }))) return false
     const { success, message } = await ui.busy(wait, () => ask('beatCollectionPosted', { id }))
-    if (!success) await ui.alert('Not done', message, 'error')
+    if (!success) await notDone(message)
     else ui.toast('Marked posted')
     return success
   }

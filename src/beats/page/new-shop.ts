@@ -11,7 +11,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import type { TodaysRun } from '../operations.ts'
 import { readPoint } from '../rules/points.ts'
 import type { DayState } from './day.ts'
-import { notDone } from './visits.ts'
+import { notDone } from './not-done.ts'
 
 /** Returns the function that opens the form for a new customer. The customer is added at the end of the beat on show. Without a beat nothing opens. */
 export function newShop(day: DayState): () => Promise<unknown> {

@@ -8,8 +8,8 @@ import { compareMoney, money, roundMoney } from '../../toolkit/rules/inr.ts'
 import { cash, owedText, payModes } from '../rules/runs.ts'
 import type { Call, DayState } from './day.ts'
 import { dialog } from './dialog.ts'
+import { notDone } from './not-done.ts'
 import { factsOf } from './shop-panel.ts'
-import { notDone } from './visits.ts'
 
 /** Returns the function that opens the pop-up in which a payment of the shop is entered. */
 export function paymentDialog(day: DayState): (call: Call) => Promise<unknown> {

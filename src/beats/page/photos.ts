@@ -6,7 +6,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { fitted } from '../../toolkit/rules/pictures.ts'
 import type { Call, DayState } from './day.ts'
-import { notDone } from './visits.ts'
+import { notDone } from './not-done.ts'
 
 const LARGEST = 25 * 1024 * 1024
 const LONGEST_SIDE = 1600

@@ -8,8 +8,8 @@ import type { Point } from '../operations.ts'
 import { readPoint } from '../rules/points.ts'
 import type { Call, DayState } from './day.ts'
 import { dialog } from './dialog.ts'
+import { notDone } from './not-done.ts'
 import { findPosition, noPosition } from './position.ts'
-import { notDone } from './visits.ts'
 
 const LIMIT_MS = 8000
 /** In metres: a position that is less exact may be in another street. */

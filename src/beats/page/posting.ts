@@ -12,6 +12,7 @@ import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { Claim, CollectionRow } from '../operations.ts'
 import { remarksOf, wrongShares } from '../rules/posting.ts'
 import { cash, payModes } from '../rules/runs.ts'
+import { notDone } from './not-done.ts'
 
 interface Around {
   /** Reads the list and its counts again. */
@@ -118,12 +119,12 @@ export function posting({ changed, markPosted, me }: Around) {
     async open(row: CollectionRow) {
       const taken = await ui.busy('Preparing...', () => ask('beatCollectionClaim', { id: row.id }))
       if (!taken.success) {
-        await ui.alert('Not done', taken.message, 'error')
+        await notDone(taken.message)
         return changed()
       }
       claim = taken.claim
       state = 'taken'
-      await openFor(row).catch(error => ui.alert('Not done', (error as Error).message, 'error'))
+      await openFor(row).catch(error => notDone((error as Error).message))
       if (state === 'taken' || (state === 'refused' && (await isMine(claim)))) await ask('beatCollectionRelease', { id: claim.id })
       await changed()
     },

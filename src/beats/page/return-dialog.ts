@@ -9,8 +9,8 @@ import { html } from '../../toolkit/rules/html.ts'
 import type { BeatProduct } from '../operations.ts'
 import type { Call, DayState } from './day.ts'
 import { dialog } from './dialog.ts'
+import { notDone } from './not-done.ts'
 import { productSearch, productText } from './product-search.ts'
-import { notDone } from './visits.ts'
 
 const reasons = ['Damaged', 'Expired', 'Near expiry', 'Not selling', 'Wrong product', 'Quality complaint', 'Other']
 

@@ -9,6 +9,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { grouped } from '../../toolkit/rules/inr.ts'
 import type { ReturnRequestRow } from '../operations.ts'
 import { wordOf } from '../rules/runs.ts'
+import { notDone } from './not-done.ts'
 import { badge, type Office, salesmanBox } from './office.ts'
 import { earlierPendingNote, fileTools, periodBoxes, readOrTold, reasonFor, showButton, stateBox } from './tab-parts.ts'
 
@@ -26,7 +27,7 @@ export function returnRequests(into: HTMLElement, office: Office) {
   async function set({ id }: ReturnRequestRow, ret_stat: number, note: string | undefined) {
     if (note === undefined) return
     const { success, message } = await ui.busy('Saving...', () => ask('beatReturnSetStatus', { id, ret_stat, proc_note: note }))
-    if (!success) await ui.alert('Not done', message, 'error')
+    if (!success) await notDone(message)
     office.countWaiting()
     await page.load() // without an answer it may be done all the same
   }

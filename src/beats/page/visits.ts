@@ -7,6 +7,7 @@ import { nextShop } from '../rules/day.ts'
 import { cancelledOrder, notAvailable, visited } from '../rules/runs.ts'
 import type { Call, DayState } from './day.ts'
 import { dialog } from './dialog.ts'
+import { notDone } from './not-done.ts'
 import { clockNow, findPosition, positionNow, sendPositionLater, stopLooking } from './position.ts'
 
 const START_MS = 3000
@@ -14,8 +15,6 @@ const END_MS = 2500
 
 const noOrderReasons = ['Stock still available', 'Shop closed', 'Owner not available', 'Payment pending', 'Price issue', 'Will order next visit']
 
-/** Tells the user that something wasn't done, and why. */
-export const notDone = (message?: string) => ui.alert('Not done', message || 'Something went wrong', 'error')
 /** Tells the user that something wasn't done, and why. Then reads the day again: perhaps it was done, and only the server's answer got lost. */
 export async function tellAndReload(day: DayState, message?: string) {
   await notDone(message)

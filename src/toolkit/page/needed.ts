@@ -37,7 +37,7 @@ export async function orTold<Answer>(title: string, reading: Promise<Answer>) {
     return await reading
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
-    void ui.alert(title, error.message, 'error')
+    void ui.alert(title, error.message || 'Something went wrong', 'error')
     throw Object.assign(error, { isTold: true })
   }
 }
