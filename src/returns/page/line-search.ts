@@ -58,9 +58,12 @@ export function lineSearch(
     clearTimeout(waiting)
     waiting = setTimeout(narrow, 150)
   })
+  /** True when the code is a barcode, and not only the number by which the books know a product. */
+  const isLabelled = (code: string) => [...known.products, ...known.batches].some(({ barcode }) => barcode?.trim().toLowerCase() === code.trim().toLowerCase())
   async function find(code: string) {
     await Promise.all([linesRead(), catalogueRead])
-    const product = catalogue.scanned(code)
+    const coded = catalogue.scanned(code)
+    const product = coded && isLabelled(code) ? coded : undefined
     const isHere = product && lines().some(({ of }) => of.prod_id === product.id)
     box.value = isHere ? product.prod_name : ''
     narrow()
