@@ -33,6 +33,8 @@ function hasWordsOf(name: string, other: string) {
   return own.length > 0 && own.every(word => others.includes(word)) && others.every(word => own.includes(word))
 }
 
+const isSameName = (name: string, other: string) => nameKey(name) !== '' && nameKey(name) === nameKey(other)
+
 /** Units of which one is many pieces, or a part of one. */
 const counted = new Set('KGS GMS QTL TON LTR MLT MTR CMS BOX CTN DOZ BDL GRS'.split(' '))
 const unitOf = (unit: string) => (/^c(?:a?se?s?|rates?)\b/i.test(unit) ? 'CTN' : uqcCode(unit))
@@ -42,5 +44,5 @@ export function isOtherUnit(unit: string, own = '') {
   return unit !== '' && own !== '' && one !== other && (counted.has(one) || counted.has(other))
 }
 
-/** True when both names surely mean the same product: they have the same sizes and the same words. */
-export const isSameGoods = (read: string, own: string) => hasSizesOf(own, read) && hasWordsOf(own, read)
+/** True when both names surely mean the same product: they are the same, as "Carton Box", or have the same sizes and the same words. */
+export const isSameGoods = (read: string, own: string) => isSameName(read, own) || (hasSizesOf(own, read) && hasWordsOf(own, read))
