@@ -66,7 +66,7 @@ export async function scanMenu(files: readonly File[], master: ProductMaster, wa
   let isClosed = false
 
   const removeKeys = keepsAlt(modal, { saves: true })
-  const closed = openModal(modal).then(() => {
+  const closed = openModal(modal, { stays: 'beside' }).then(() => {
     isClosed = true
     removeKeys()
     modal.remove()
