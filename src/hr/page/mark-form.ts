@@ -56,7 +56,8 @@ export async function markForm({ emp_id, emp_name }: Pick<DayRow, 'emp_id' | 'em
       if (!now) return
       // The day may have times that the form doesn't show. They stay, and a status that they wouldn't give is kept in spite of them.
       const mark = typed()
-      const isKept = now.clock_in && !mark.clock_in && !mark.clock_out && (mark.status !== now.status || now.force_status === 1)
+      const areHidden = now.clock_in && ![clock_in, clock_out, mark.clock_in, mark.clock_out].some(Boolean)
+      const isKept = areHidden && (mark.status !== now.status || now.force_status === 1)
       return { clock_in: clock(now.clock_in), clock_out: clock(now.clock_out), remarks: now.remarks, ...(isKept && { force_status: 1 }) }
     },
     save: mark => ask('harloAttendanceMark', { emp_id, date, ...mark }),
