@@ -283,7 +283,7 @@ export function movementsDocument(
       ...rows.map(({ date, doc, op, mv, cl }) => ({
         cells: [centred(shortDay(date)), ...(isByBill ? [centred(doc)] : []), count(op, paper), ...moved(mv), count(cl)],
       })),
-      { kind: 'grand', cells: [...(isByBill ? ['', sum] : [sum]), count(total.op, paper), ...moved(total.mv), count(total.cl)] },
+      { kind: 'grand', cells: [...(isByBill ? ['', sum] : [sum]), count(total.op, true), ...moved(total.mv), count(total.cl)] },
     ],
   }
 }

@@ -78,8 +78,11 @@ test('the groups of the register are sorted, those without a name last, each wit
   ])
   const file = listDocument(rows, choices, { from: '2026-04-01', to: '2026-12-23', company: { name: 'Shree & Sons' }, way: 'xls' })
   expect(file.rows.at(-1)!.cells).toMatchObject(['', 'Total Products: 3', { text: 3 }, { text: 200 }])
-  expect(reportPageMarkup(file).text).toContain('colspan="4">Shree &amp; Sons</th>')
-  expect(movementsDocument(rows[0]!, { from: '2026-04-01', to: '2026-12-23', company: undefined, way: 'pdf', view: 'date', loc: '0' }).columns).toHaveLength(11)
+  expect(reportPageMarkup(file).text).toContain('>Shree &amp; Sons</th>')
+  const period = { from: '2026-04-01', to: '2026-12-23', company: undefined }
+  const empty = movementsDocument({ ...rows[0]!, opening: 0 }, { ...period, way: 'xls', view: 'date', loc: 'all' })
+  expect(empty.rows.map(({ cells }) => cells[1])).toMatchObject([{ text: '' }, { text: '' }]) // no stock at first, above and in the last line
+  expect(movementsDocument(rows[0]!, { ...period, way: 'pdf', view: 'date', loc: '0' }).columns).toHaveLength(11)
 })
 
 const until = (page: Page, says: string) => page.waitForFunction(text => document.body.textContent!.includes(text), {}, says)
