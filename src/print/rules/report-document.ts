@@ -68,11 +68,24 @@ h2 { margin: 18px 0 6px; font-size: 14px }
 const bookStyle = html`
 @page { size: A4; margin: 10mm }
 table { table-layout: fixed }
-th, td { padding: 2pt 4pt; border: 0.5pt solid #000; font-family: Arial; font-size: 11pt; vertical-align: middle; white-space: nowrap }
-th.company { font-size: 14pt; font-weight: 700 }
-th.title { border-bottom: 0.5pt solid #000; font-weight: 700 }
-@media print { th, td { font-size: 11px; white-space: normal } th.company { font-size: 14px } }
+th, td { padding: 2pt 6px; border: 1px solid #000; font: 11px Arial; vertical-align: middle }
+th { font-weight: 700 }
+th.company { font-size: 14px; font-weight: 700 }
+th.title { border-bottom: 1px solid #000; font-weight: 700 }
 `
+/** The same for a workbook. There each cell has its whole style, for some spreadsheet programs read no style sheet. */
+const bookCell = 'font-family: Arial; font-size: 11pt; vertical-align: middle; white-space: nowrap; border: 0.5pt solid #000'
+const bookRows: Partial<Record<NonNullable<TableRow['kind']>, string>> = {
+  group: '; background: #eee; font-weight: 700',
+  total: '; font-weight: 700',
+  grand: '; font-weight: 700; border-top: 1.5pt solid #000; border-bottom: 2.25pt double #000',
+}
+const bookHeads = {
+  company: `${bookCell}; text-align: center; border: 0; font-size: 14pt; font-weight: 700`,
+  address: `${bookCell}; text-align: center; border: 0; font-weight: 400`,
+  title: `${bookCell}; text-align: center; border: 0; border-bottom: 0.5pt solid #000; font-weight: 700`,
+  column: `${bookCell}; text-align: center; background: #f2f2f2; font-weight: 700`,
+}
 
 const striped = html`:where(tbody tr:nth-child(even) td) { background: #f6f9f8 }
 `
@@ -124,10 +137,12 @@ const rowsOf = ({ columns, rows }: Pick<ReportDocument, 'columns' | 'rows'>, com
       const { text = '', span = 1, align = columns[at]?.align ?? 'left', format = 'plain', day, bad, good } = cellOf(cell)
       at += span
       const isText = typeof text === 'string' // "=1+1" is no formula, and 0012 not 12
-      const indent = place === 0 && depth > 0 && html`; padding-left: ${4 + 12 * depth}pt; mso-char-indent-count: ${depth}`
+      const left = company && onPaper ? `${6 + 14 * depth}px` : `${4 + 12 * depth}pt`
+      const indent = place === 0 && depth > 0 && html`; padding-left: ${left}; mso-char-indent-count: ${depth}`
+      const book = company && !onPaper && html`${bookCell}${kind && bookRows[kind]}; `
       const taken = day ? sheetFormat(formats.day, daysFrom(sheetStart, day)) : sheetFormat(formats[isText ? 'text' : format], isText ? undefined : text)
       const look = [bad && 'bad', good && 'good', !company && String(text).length <= short && 'short']
-      return html`<td class="${look.filter(Boolean).join(' ')}" colspan="${span}"${taken.marks}${format === 'lakhs' && html` x:num="${text}"`} style="text-align: ${align}; ${taken.style}${indent}">${
+      return html`<td class="${look.filter(Boolean).join(' ')}" colspan="${span}"${taken.marks}${format === 'lakhs' && html` x:num="${text}"`} style="${book}text-align: ${align}; ${taken.style}${indent}">${
         isText ? text : figureText(text, format, onPaper)
       }</td>`
     })}</tr>`
@@ -164,18 +179,22 @@ export const partsPageMarkup = ({ title, below = [], parts }: Pick<ReportDocumen
 /** Returns the report as a page: to be saved as the .xls that spreadsheet programs open or, with `onPaper`, to be printed. */
 export function reportPageMarkup({ title, company, days, darkHead, below: lines = [], sheet, columns, rows }: DrawnReport, onPaper = false): Markup {
   const below = [...(days ? [html`<b>From:</b> ${days.from} &nbsp;<b>To:</b> ${days.to}`] : []), ...lines]
-  const onTop = (text: string | Markup | undefined, look: string) => text && html`<tr><th class="on-top ${look}" colspan="${columns.length}">${text}</th></tr>`
+  const book = (head: keyof typeof bookHeads) => company && !onPaper && html` style="${bookHeads[head]}"`
+  const onTop = (text: string | Markup | undefined, look: string, own?: Markup | false) =>
+    text && html`<tr><th class="on-top ${look}" colspan="${columns.length}"${own}>${text}</th></tr>`
   const heading = company
-    ? html`${onTop(company.name, 'company')}${onTop(company.address, '')}${onTop(title, 'title')}`
+    ? html`${onTop(company.name, 'company', book('company'))}${onTop(company.address, '', book('address'))}${onTop(title, 'title', book('title'))}`
     : !onPaper && html`${onTop(title, 'band')}${below.map(line => onTop(line, ''))}` // in a spreadsheet only rows are as wide as the table
   const whole = columns.reduce((sum, { width = 0 }) => sum + width, 0)
   const widths =
     whole > 0 &&
     html`<colgroup>${columns.map(({ width = 0 }) => html`<col width="${Math.round((width * 4) / 3)}" style="width: ${((100 * width) / whole).toFixed(2)}%">`)}</colgroup>`
-  const heads = html`<thead>${heading}<tr>${columns.map(({ head }) => html`<th>${head}</th>`)}</tr></thead>`
+  const heads = html`<thead>${heading}<tr>${columns.map(({ head }) => html`<th${book('column')}>${head}</th>`)}</tr></thead>`
   return wholePage(
     title,
-    company ? bookStyle : html`${rows[0]?.banded === undefined && striped}${darkHead && dark}${columns.length > upright && wideStyle(columns.length)}`,
+    company
+      ? onPaper && bookStyle
+      : html`${rows[0]?.banded === undefined && striped}${darkHead && dark}${columns.length > upright && wideStyle(columns.length)}`,
     html`${!heading && headingOf(title, below)}
 <table>${widths}${heads}<tbody>${rowsOf({ columns, rows }, company, onPaper)}</tbody></table>`,
     sheet,

@@ -35,7 +35,7 @@ const productionWorkbook = (rows: readonly ProductionReportRow[]): WorkbookSheet
 
 /** Returns the operations of stock that run on this PC: saves that survive a cut, and files of the reports. */
 export const stockWork = ({ cloud }: Host, documents: Documents, unfinished: Unfinished): WorkOf<typeof stock> => {
-  const pdfOf = async (document: ReportDocument) => write(await documents.pdf(reportPageMarkup(document)))
+  const pdfOf = async (document: ReportDocument) => write(await documents.pdf(reportPageMarkup(document, true)))
 
   return {
     ...stockEntries(unfinished),
