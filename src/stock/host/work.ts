@@ -16,6 +16,8 @@ import { stockEntries } from './entries.ts'
 
 const downloads = join(homedir(), 'Downloads')
 
+const unsaved = 'Could not save the file'
+
 const figure = { format: '#,##0' }
 const productionWorkbook = (rows: readonly ProductionReportRow[]): WorkbookSheet => ({
   name: 'Production Report',
@@ -53,7 +55,12 @@ export const stockWork = ({ cloud }: Host, documents: Documents, unfinished: Unf
         folder: downloads,
       }
       const rows = sheet.rows.map(cells => ({ cells: cells.map(value => ({ value })) }))
-      const filePath = await documents.save(proposal, file => writeWorkbook(file, { ...sheet, rows, frozen: 3 }))
+      const filePath = await documents
+        .save(proposal, file => writeWorkbook(file, { ...sheet, rows, frozen: 3 }))
+        .catch(error => {
+          const why = error instanceof Refusal && error.message !== unsaved ? `. ${error.message}` : ''
+          throw new Refusal(`${unsaved}${why}`)
+        })
       return filePath ? { success: true, filePath } : { success: false, canceled: true }
     },
     async stockReportNewSavePdf({ document, fileName }) {
