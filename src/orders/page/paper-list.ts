@@ -1,12 +1,13 @@
 // The lists of challans and proformas, where they are found, opened on the Sales page, printed and deleted.
 import { saleFromSaved } from '../../billing/rules/saved-sale.ts'
+import { settingsOf } from '../../core/rules/settings.ts'
 import type { Party } from '../../masters/operations.ts'
 import { customerFilter } from '../../masters/page/customer-filter.ts'
 import { quotationTermsOf, readSettings, termsOf } from '../../print/page/bill-settings.ts'
 import { InvoiceDirectPrint } from '../../print/page/direct-print.ts'
 import type { InvoiceData } from '../../print/rules/document.ts'
 import { printPayload } from '../../print/rules/print-payload.ts'
-import { must, Unanswered } from '../../toolkit/page/ask.ts'
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { cachedFirst } from '../../toolkit/page/cached-first.ts'
 import { onceForEach } from '../../toolkit/page/once.ts'
 import { dayFilter } from '../../toolkit/page/report-filters.ts'
@@ -66,7 +67,9 @@ export const printAction = <Saved extends SavedPaper>({ docType, read, pricesInc
     async row => {
       try {
         const made = await ui.busy(forcePdf ? 'Generating PDF...' : 'Printing...', async () => {
-          const [saved, settings] = await Promise.all([read(row.id), readSettings()])
+          // Without the settings no challan is printed, but a proforma is made with the first template, and without terms.
+          const readingSettings = docType === 'DC' ? readSettings() : ask('getSettings').then(settingsOf)
+          const [saved, settings] = await Promise.all([read(row.id), readingSettings])
           const payload = saved && settings && (await payloadOf(saved, row, pricesIncludeGst(saved, settings.gstPriceMode), { docType, fees }))
           if (!payload) return { isGone: settings !== null }
           const terms_rtf = await (docType === 'DC' ? termsOf(settings) : quotationTermsOf(settings))
