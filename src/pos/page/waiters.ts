@@ -64,8 +64,7 @@ export function askWaiter(
       const button = panel.querySelector<HTMLButtonElement>('[data-does=usual]')
       if (!button) return
       const isUsual = dining.now.default_desig_id === designation
-      button.disabled = isUsual
-      button.textContent = isUsual ? 'Default' : 'Set Default'
+      button.innerHTML = isUsual ? '<i class="bi bi-check2"></i> Default' : 'Set Default'
     }
 
     let answer: Waiter | null | undefined
