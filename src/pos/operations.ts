@@ -208,7 +208,8 @@ const floor = {
   readQrVisitOrder: ofVisit<{ visit_id: number; pin: string; items: GuestItem[] }, { table_id: number; visit_id: number }>('readQrVisitOrder_desk', read),
   /** Stops guests from ordering while their bill is made, and answers with all that they have ordered. A pause ends by itself if it isn't renewed. */
   pauseQrVisit: ofVisit<{ items: GuestItem[] }, { visit_id: number; pause: 0 | 1 }>('pauseQrVisit_desk'),
-  closeQrVisit: aside<Accepted, { visit_id: number; bill_id: number | null }>('closeQrVisit_desk', {
+  /** `bill_id`: the invoice that ends the visit. Missing when the table is closed without one. */
+  closeQrVisit: aside<Accepted, { visit_id: number; bill_id?: number | null }>('closeQrVisit_desk', {
     patience: 8000,
     done: both,
     answer: accepted,

@@ -3395,7 +3395,7 @@ export const records: Record<string, string> = {
   'checkStudentNameDuplicate()': 'id any, cus_name text',
   'checkWithdrawal.asked': 'invoiceId number',
   'claimPendingSalesReturns()': 'cus_id number, inv_id number',
-  'closeQrVisit()': 'visit_id number, bill_id number?',
+  'closeQrVisit()': 'visit_id number, bill_id? number?',
   'communityDirectory_desk.asked': 'search text',
   'communityLinkCustomer()': 'cus_id number, community_code text?',
   'communityPush_desk.data': 'pushed yes',

@@ -56,7 +56,7 @@ export async function serveGuests(bill: SaleBill, row: PartyRow) {
         ? order
         : order?.data?.items.length
           ? refused('The guests have ordered meanwhile.')
-          : await ask('closeQrVisit', { visit_id: visitId, bill_id: null })
+          : await ask('closeQrVisit', { visit_id: visitId })
     if (!closed.success) await ui.alert('Could not close', closed.message || 'Try again.')
     await dining.load()
     return false
