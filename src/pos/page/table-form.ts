@@ -47,8 +47,8 @@ export function tableForm() {
   let editing: DiningTable | undefined
 
   function draw() {
-    const { table_name, seats, kind, stat } = form.collect()
-    const table = { id: 0, table_name: table_name.trim() || 'T?', seats: seatsOf(seats), kind }
+    const { table_name, kind, stat } = form.collect()
+    const table = { id: 0, table_name: table_name.trim() || 'T?', seats: seatsOf(form.box('seats').value), kind }
     the('#tablePicture').innerHTML = tableCard({ table, state: kinds[kind], classes: stat ? '' : 'off', buttons: html`` }).text
     const extra = extraOf(areaOf(tableMaster.areas, form.box('area').value) ?? {})
     the('#tableExtra').textContent = extra > 0 ? `POS adds ${extraText(extra)} to every item on this floor.` : ''
