@@ -88,7 +88,8 @@ export function openOrderQr({ cloud, desktop }: Pick<Host, 'cloud' | 'desktop'>,
     },
     async writeTableQrPoster({ dir, fileName: name, dataUrl }) {
       const write = picture(dataUrl)
-      if (!dir || dir !== chosen) throw new Refusal('Choose the folder for the posters first')
+      if (!dir) throw new Refusal('Invalid image')
+      if (dir !== chosen) throw new Refusal('Choose the folder for the posters first')
       await replaceFile(join(dir, fileName(basename(win32.basename(name || 'table_qr.png')))), write)
       return { success: true }
     },
