@@ -17,12 +17,13 @@ const catchPaper = () => {
   }
 }
 
-test('a fee document opens as a PDF, also where a printer is ready', async () => {
-  const { page, student, fee, press, printers, desktop } = await openDesk()
+test('a fee document opens as a PDF, also where a printer is ready and the settings can’t be read', async () => {
+  const { page, cloud, student, fee, press, printers, desktop } = await openDesk()
   printers.installed.push({ name: 'Counter', isDefault: true, isReady: true })
   await page.waitForSelector('#customerSearch')
   await student('Meghana Rao')
   await fee('Computer Lab', 400)
+  cloud.misbehave('getSettings', 'refuse')
   await press('F6')
   await expect.poll(() => desktop.asked, { timeout: 10_000 }).toEqual([['open', expect.stringMatching(/Invoice_\d+\.pdf$/)]])
   rmSync(desktop.asked[0]![1] as string)
