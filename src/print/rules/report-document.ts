@@ -117,16 +117,19 @@ export const formats = {
   plain: '0.00',
   count: 'General',
   amount: '#,##0.00',
-  rupees: '"₹ "#,##0.00',
+  rupees: String.raw`[>=10000000]"₹ "##\,##\,##\,##0.00;[>=100000]"₹ "##\,##\,##0.00;"₹ "#,##0.00`,
   signed: '+#,##0.00;-#,##0.00;0.00',
   lakhs: String.raw`[>=10000000]##\,##\,##\,##0.00;[>=100000]##\,##\,##0.00;#,##0.00`,
   day: 'dd mmm yyyy',
 }
 
-/** Returns a figure as a cell shows it. A spreadsheet program groups the digits itself; `onPaper` they are grouped here. */
+/** True for figures that a file has with the commas of the screen. Spreadsheet programs read the number beside the text. */
+const isIndian = (format: keyof typeof formats) => format === 'lakhs' || format === 'rupees'
+
+/** Returns a figure as a cell shows it. A spreadsheet program groups the digits of most figures itself; `onPaper` they are grouped here. */
 function figureText(figure: number, format: keyof typeof formats, onPaper: boolean) {
   if (format === 'count') return onPaper ? grouped(figure) : figure
-  if (!onPaper && format !== 'lakhs') return figure.toFixed(2)
+  if (!onPaper && !isIndian(format)) return figure.toFixed(2)
   return `${format === 'rupees' ? '₹ ' : format === 'signed' && figure > 0 ? '+' : ''}${money(figure)}`
 }
 
@@ -142,7 +145,7 @@ const rowsOf = ({ columns, rows }: Pick<ReportDocument, 'columns' | 'rows'>, com
       const book = company && !onPaper && html`${bookCell}${kind && bookRows[kind]}; `
       const taken = day ? sheetFormat(formats.day, daysFrom(sheetStart, day)) : sheetFormat(formats[isText ? 'text' : format], isText ? undefined : text)
       const look = [bad && 'bad', good && 'good', !company && String(text).length <= short && 'short']
-      return html`<td class="${look.filter(Boolean).join(' ')}" colspan="${span}"${taken.marks}${format === 'lakhs' && html` x:num="${text}"`} style="${book}text-align: ${align}; ${taken.style}${indent}">${
+      return html`<td class="${look.filter(Boolean).join(' ')}" colspan="${span}"${taken.marks}${!isText && isIndian(format) && html` x:num="${text}"`} style="${book}text-align: ${align}; ${taken.style}${indent}">${
         isText ? text : figureText(text, format, onPaper)
       }</td>`
     })}</tr>`

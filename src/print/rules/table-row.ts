@@ -24,8 +24,8 @@ export interface TableCell {
   /** Aligned as its column unless given. */
   align?: Align
   /**
-   * How a number is written. `count`: as it is. `amount`: with commas and two decimals. `rupees`: like `amount`, after "₹". `signed`: like `amount`, with a plus
-   * sign above zero. `lakhs`: like `amount`, but with the commas of the screen in every spreadsheet program: "1,75,300.00". Otherwise only with two decimals.
+   * How a number is written. `count`: as it is. `amount`: with commas and two decimals. `signed`: like `amount`, with a plus sign above zero. `lakhs`: like
+   * `amount`, but with the commas of the screen in every spreadsheet program: "1,75,300.00". `rupees`: like `lakhs`, after "₹". Otherwise only with two decimals.
    */
   format?: 'count' | 'amount' | 'rupees' | 'signed' | 'lakhs'
   /** The day that `text` shows, as in "24 Dec 2026". Spreadsheet programs then sort and filter by it. */
