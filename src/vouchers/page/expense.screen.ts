@@ -226,6 +226,9 @@ async function whyKept(id: number | null, word: 'Update' | 'Delete') {
 }
 
 const period = listPeriodBoxes(() => page.reload())
+/** The expenses in the server's order. Reports keep it, while the list groups them by day. */
+let listed: readonly ExpenseRow[] = []
+let reading: Promise<ExpenseRow[]>
 const page = voucherPage<ExpenseRow, Expense, Expense>({
   title: 'Expense',
   ids: { form: 'expenseForm', create: 'create', save: 'saveBtn', cancel: 'cancelEditBtn' },
@@ -256,7 +259,13 @@ const page = voucherPage<ExpenseRow, Expense, Expense>({
   },
   amount: expenseTotal,
   days: ({ exp_date }) => exp_date,
-  load: () => must('getExpenses', period.now()),
+  async load() {
+    const asked = must('getExpenses', period.now())
+    reading = asked
+    const rows = await asked
+    if (asked === reading) listed = rows // otherwise the user has chosen other days since
+    return rows
+  },
   read: id => must('getExpenseById', id),
   keep: async ({ id }, doing) => (doing === 'delete' ? whyKept(id, 'Delete') : undefined),
   save: expense => saveVoucher({ kind: 'expense', voucher: expense, party: expense.exp_cus_name || expense.exp_descr }),
@@ -266,11 +275,9 @@ const page = voucherPage<ExpenseRow, Expense, Expense>({
 })
 
 period.placed(today(new Date()))
-offerReportFiles(
-  page.lists[0]!,
-  onPaper => ({ document: expenseDocument(page.lists[0]!.rows(), period.now(), onPaper), name: 'Expense_Report' }),
-  the('.head-tools'),
-  { excel: ['Export Failed', ''], pdf: ['PDF Failed', ''] },
-)
+offerReportFiles(page.lists[0]!, onPaper => ({ document: expenseDocument(listed, period.now(), onPaper), name: 'Expense_Report' }), the('.head-tools'), {
+  excel: ['Export Failed', ''],
+  pdf: ['PDF Failed', ''],
+})
 await page.reload()
 await page.openNamed(async open => open())
