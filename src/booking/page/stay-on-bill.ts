@@ -46,6 +46,7 @@ async function billStay(bill: SaleBill, handedOver: StayToBill) {
   if (isClosed(stay)) return ui.alert('Booking already closed', `${stay.book_no} is already checked out or cancelled.`)
   const charges = chargesBeside(stay, beside?.items ?? [])
   const wanted = charges.map(({ prod_id }) => prod_id)
+  say(stay, bill) // the user reads it while he is asked about missing goods
   const { party, missing } = await fillBill(bill as never, kinds.stay, {
     find({ products, customers }) {
       const known = new Set(products.map(({ id }) => id))
