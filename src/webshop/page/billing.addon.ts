@@ -22,6 +22,10 @@ interface StoreLine extends BillingItem {
 const isSoldThere = ({ ecom_stat }: BillingItem) => ecom_stat === 1
 const entered = ({ ecomVariants = [] }: StoreLine) => ecomVariants.reduce((sum, { quantity }) => sum + quantity, 0)
 
+/** True when a saved bill can't be corrected any more. Its save then says why. */
+const isFixed = async (savedId: number | null) =>
+  savedId !== null && (await Promise.all([ask('checkSalesAccAdjusted', savedId), ask('checkSalesReturnExists', savedId)])).some(Boolean)
+
 const popup = html`<div class="modal" id="ecomVariantModal" tabindex="-1" data-saves-page><div class="modal-dialog"><form class="modal-content" autocomplete="off" novalidate>
   <div class="modal-header"><h2 class="modal-title"></h2><button type="button" class="btn-close" data-bs-dismiss="modal" aria-label="Close"></button></div>
   <div class="modal-body"></div>
@@ -87,6 +91,7 @@ tradePage.on(({ bill }) => {
     if (!bill.isSaving || !(await isOn)) return // a challan or proforma takes nothing there
     const missing = storeLines().filter(line => entered(line) === 0)
     if (missing.length > 0) {
+      if (await isFixed(bill.now.savedId)) return // quantities would be entered in vain
       const names = missing.map(({ prod_name }) => prod_name).join(', ')
       throw new NotYet(
         'E-commerce Stock Qty Required',
