@@ -18,8 +18,8 @@ interface Kind {
   isAdded?: true
   /** The server is asked for its products when this PC doesn't know all the goods. */
   needsProducts?: true
-  /** The goods must be in stock, as if they were typed: nothing is reserved for them. */
-  asksStock?: true
+  /** The goods must be in stock, as if they were typed: nothing is reserved for them. "first": only those on a product's first line. */
+  asksStock?: true | 'first'
   /** The kitchen gets no order for the lines: they were served, or never cooked. It gets one for what is added to them later. */
   isServed?: true
   /** Asks whether goods that are short are added all the same. */
@@ -59,7 +59,7 @@ export const kinds = {
   stay: {
     isAdded: true,
     needsProducts: true,
-    asksStock: true,
+    asksStock: 'first',
     isServed: true,
     anyway: left => ({
       title: 'Some lines need attention',
@@ -130,7 +130,7 @@ export async function fillBill<State extends BillState>(bill: Bill, kind: Kind, 
 
   bill.isFilled = true
   const { lines, lost = [], unsold = [], changes } = content()
-  const { there, short } = kind.asksStock ? await inStock(bill, lines) : { there: lines, short: [] }
+  const { there, short } = kind.asksStock ? await inStock(bill, lines, kind.asksStock === 'first') : { there: lines, short: [] }
   const served = (added: BillingItem[]) => (kind.isServed ? added.map(line => ({ ...line, isServed: line.qty + line.free_qty })) : added)
   const replaced = kind.isAdded ? [] : bill.now.lines
   bill.change({ ...changes, lines: [...(kind.isAdded ? bill.now.lines : []), ...served(there)] })
@@ -149,15 +149,19 @@ export async function fillBill<State extends BillState>(bill: Bill, kind: Kind, 
 export const tellNoCustomer = ({ view }: Pick<Bill, 'view'>, text = 'Please select the customer manually before generating the invoice.') =>
   tellFault({ title: 'Customer not found', text, at: view.party })
 
-/** Parts the lines by the stock. When there isn't enough for all lines of a product, none of them is `there`. */
-async function inStock(bill: Bill, lines: BillingItem[]) {
+/**
+ * Parts the lines by the stock. When there isn't enough for all lines of a product, none of them is `there`. `onlyFirst`: there must only be enough for the
+ * first of them.
+ */
+async function inStock(bill: Bill, lines: BillingItem[], onlyFirst: boolean) {
   const wanted = new Map<number, { line: BillingItem; qty: number }>()
   for (const line of lines) wanted.set(line.id, { line, qty: (wanted.get(line.id)?.qty ?? 0) + line.qty + line.free_qty })
   const short = new Map<number, LeftOut>()
   await Promise.all(
     [...wanted].map(async ([id, { line, qty }]) => {
       const available = await availableFor(bill, line)
-      if (qty > available) short.set(id, { name: line.prod_name, qty, why: `out of stock (available ${Math.max(available, 0)})` })
+      const needed = onlyFirst ? lines.find(first => first.id === id)!.qty : qty
+      if (needed > available) short.set(id, { name: line.prod_name, qty, why: `out of stock (available ${Math.max(available, 0)})` })
     }),
   )
   return { there: lines.filter(({ id }) => !short.has(id)), short: [...wanted.keys()].flatMap(id => short.get(id) ?? []) }
