@@ -290,6 +290,7 @@ async function scanned(code: string) {
 }
 whenScanned(productBox, scanned, {
   pace: 40,
+  byEnter: true,
   names: { box: search, isCode: text => /\d/.test(text), scanned, untype: () => enterValue(search, '') },
 })
 

@@ -49,12 +49,12 @@ interface Goods {
 /**
  * Calls `scanned` with each code that a barcode scanner types, wherever the cursor is. The code is removed from the box where it was typed. `search`: the box
  * for goods. `names`: a box for names, with its own `scanned`. `pace`: a scanner needs less than this many milliseconds for each character; without it, less than
- * 80. While a pop-up is open, the user is told that nothing was scanned.
+ * 80. `byEnter`: only an Enter ends a code, so what a quick hand types stays a search. While a pop-up is open, the user is told that nothing was scanned.
  */
 export function whenScanned(
   search: HTMLInputElement | (() => HTMLInputElement),
   scanned: (code: string) => void,
-  { names, goods, pace }: { names?: NameBox; goods?: Goods; pace?: number } = {},
+  { names, goods, pace, byEnter }: { names?: NameBox; goods?: Goods; pace?: number; byEnter?: true } = {},
 ) {
   const searchBox = typeof search === 'function' ? search : () => search
   let burst = noBurst
@@ -95,6 +95,13 @@ export function whenScanned(
     return true
   }
 
+  /** Ends a burst that nothing followed. True when it was a code. */
+  function fellQuiet() {
+    if (!byEnter) return ended(burst.lastAt + quietAfter, enterFollows)
+    burst = noBurst
+    return false
+  }
+
   function resume(at: number) {
     if (burst === noBurst && !isOver(cut, at)) burst = cut
     cut = noBurst
@@ -107,7 +114,7 @@ export function whenScanned(
     if (event.ctrlKey || event.altKey || event.metaKey || key === 'Shift' || key === 'Enter') return
     clearTimeout(quiet)
     resume(timeStamp)
-    if (isOver(burst, timeStamp)) ended(burst.lastAt + quietAfter, enterFollows)
+    if (isOver(burst, timeStamp)) fellQuiet()
     isScannersUntil = 0
     if (key.length > 1 || repeat || !(at === searchBox() || at === names?.box || at.matches(takesCodes))) return void (burst = noBurst) // a person is editing
     if (burst === noBurst || target !== at) {
@@ -117,7 +124,7 @@ export function whenScanned(
     }
     burst = withCharacter(burst, key, timeStamp)
     const now = burst
-    quiet = setTimeout(() => void (cut = ended(timeStamp + quietAfter, enterFollows) ? noBurst : now), quietAfter)
+    quiet = setTimeout(() => void (cut = fellQuiet() ? noBurst : now), quietAfter)
   }
   document.addEventListener('keydown', heard, { capture: true, signal: untilEnd() })
   addKeys([
@@ -125,7 +132,7 @@ export function whenScanned(
       key: '*',
       layer: 'first',
       act({ timeStamp, altKey, ctrlKey }: KeyboardEvent) {
-        if ((altKey || ctrlKey) && isOver(burst, timeStamp)) ended(burst.lastAt + quietAfter, enterFollows) // a busy page hasn't noticed yet
+        if ((altKey || ctrlKey) && isOver(burst, timeStamp)) fellQuiet() // a busy page hasn't noticed yet
         return false
       },
     },
