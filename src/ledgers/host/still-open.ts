@@ -48,7 +48,7 @@ export const stillOpen = {
 
 /** What is owed on the documents that are paid (`own`), and on all of the list. */
 export interface Owed {
-  /** Undefined when a document isn't in the list: credits of the party may cover it. */
+  /** Undefined when a document isn't in the list, as credits of the party may cover it, and for money on account (id 0): the server chooses what that pays. */
   own?: number
   all: number
 }
@@ -57,7 +57,7 @@ const dueOn = (open: readonly Open[]) => sumOf(open.map(({ due }) => due))
 function owedOn(open: readonly Open[], documents: readonly number[]): Owed {
   const paid = open.filter(({ id }) => documents.includes(id))
   const mayBeCovered = paid.length < new Set(documents).size && open.some(({ due }) => due < 0)
-  return { own: mayBeCovered ? undefined : dueOn(paid), all: dueOn(open) }
+  return { own: mayBeCovered || documents.every(id => id === 0) ? undefined : dueOn(paid), all: dueOn(open) }
 }
 
 /**
