@@ -261,7 +261,7 @@ export const vouchers = {
 
   /** Lists customers and students. */
   getCustomersadvance: read<FoundParty[]>('getCustomersadvance_desk', { otherwise: [] }),
-  searchParticularadv: read<Payee[], string>('searchParticularadv_desk', { send: text => ({ text }), otherwise: [] }),
+  searchParticularadv: read<Payee[], string>('searchParticularadv_desk', { isNeeded: text => text.trim() !== '', send: text => ({ text }), otherwise: [] }),
   getAdvances: read<AdvanceRow[], number>('getAdvances_desk', { send: per_sub_id => ({ per_sub_id }), otherwise: [] }),
   getAdvanceById: read<Advance | null, number, Tells<Advance | null, 'emp_id'>>('getAdvanceById_desk', { send: id => ({ id }), otherwise: null }),
   addAdvanceFull: write<Accepted & { insertId?: number }, Advance, { insertId: number }>('addAdvanceFull_desk', {

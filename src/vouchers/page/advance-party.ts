@@ -70,7 +70,7 @@ export function advanceParty(type: AdvanceType) {
       nameBox().addEventListener('input', () => (payee = undefined))
       suggest<Payee>(nameBox(), {
         id: 'advSuggestionsBox',
-        rows: typed => (typed.trim() ? ask('searchParticularadv', typed.trim()) : []),
+        rows: typed => ask('searchParticularadv', typed.trim()),
         text: ({ name }) => name,
         line: ({ name, type }) => html`${name} <small class="muted">${type === 'customer' ? 'Supplier' : 'Expense'}</small>`,
         pick(row) {
