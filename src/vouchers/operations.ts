@@ -255,13 +255,16 @@ const sentIncome = (income: OtherIncome) => ({ data: idTexts(income, /^(id|tax_t
 /** `sent` is the id of a bill, or the day of a salary. Returns the id as it is, and the day without its time. */
 const idOrDay = (sent: string) => (/^-?\d+$/.test(sent) ? sent : dayWritten(sent))
 
+/** The rest of a row that searches by a typed text. */
+const search = { isNeeded: (text: string) => text.trim() !== '', send: (text: string) => ({ text }), otherwise: [] }
+
 export const vouchers = {
   changePerMasAmount: write('changePerMasAmount_desk', { send: (data: BalanceDelta) => ({ data }), answer: accepted, otherwise: refused }),
   saveVoucher: local<VoucherAnswer, VoucherToSave>('write', message => ({ success: false, message })),
 
   /** Lists customers and students. */
   getCustomersadvance: read<FoundParty[]>('getCustomersadvance_desk', { otherwise: [] }),
-  searchParticularadv: read<Payee[], string>('searchParticularadv_desk', { isNeeded: text => text.trim() !== '', send: text => ({ text }), otherwise: [] }),
+  searchParticularadv: read<Payee[], string>('searchParticularadv_desk', search),
   getAdvances: read<AdvanceRow[], number>('getAdvances_desk', { send: per_sub_id => ({ per_sub_id }), otherwise: [] }),
   getAdvanceById: read<Advance | null, number, Tells<Advance | null, 'emp_id'>>('getAdvanceById_desk', { send: id => ({ id }), otherwise: null }),
   addAdvanceFull: write<Accepted & { insertId?: number }, Advance, { insertId: number }>('addAdvanceFull_desk', {
@@ -278,8 +281,8 @@ export const vouchers = {
     done: both,
     otherwise: [],
   }),
-  searchParticular: read<Particular[], string, Tells<Particular[]>>('searchParticular_desk', { send: text => ({ text }), otherwise: [] }),
-  searchSpecial: read<Particular[], string, Tells<Particular[]>>('searchSpecial_desk', { send: text => ({ text }), otherwise: [] }),
+  searchParticular: read<Particular[], string, Tells<Particular[]>>('searchParticular_desk', search),
+  searchSpecial: read<Particular[], string, Tells<Particular[]>>('searchSpecial_desk', search),
   getPerMasForExpense: read<ParticularHead[]>('getPerMasForExpense_desk', { otherwise: [] }),
   getPerMasById: cached<ParticularHead | null, number>('getPerMasById_desk', { send: id => ({ id }), otherwise: null }),
   getExpenses: read<ExpenseRow[], Period, Tells<ExpenseRow[]>>('getExpenses_desk', { otherwise: [] }),

@@ -127,7 +127,7 @@ const form: Editor<Expense> = {
     })
     spentOn = namedBox<Particular>(description, {
       id: 'suggestionsBox',
-      rows: async typed => (typed.trim() ? must('searchParticular', typed.trim()) : []),
+      rows: typed => must('searchParticular', typed.trim()),
       text: ({ name }) => name,
       unknown: showHead,
       async pick({ id, name, type, per_id }, leaving) {
