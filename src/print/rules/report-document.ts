@@ -50,7 +50,7 @@ table { width: 100%; border-collapse: collapse }
 th, td { padding: 6px; border: 1px solid #999 }
 th { background: #f2f2f2 }
 th.on-top { border: 0; background: none; font-weight: 400 }
-th.band { background: #dcebe7; font-size: 18px; font-weight: 700 }
+th.band { border: 1px solid #999; background: #dcebe7; font-size: 18px; font-weight: 700 }
 tr { break-inside: avoid }
 .group td { background: #eee; font-weight: 700 }
 :is(.subtotal, .total, .balance) td { font-weight: 700 }
