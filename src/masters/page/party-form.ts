@@ -167,8 +167,16 @@ export function partyForm({
   const offerStates = () =>
     form.setOptions('st_id', [{ value: '', text: 'Select State' }, ...states.map(({ id, st_name }) => ({ value: id, text: st_name }))], ownState())
 
+  function showGstBoxes() {
+    for (const name of ['gst_num', 'cus_pan'] as const) form.showField(name, gst() || asksGstin)
+    for (const name of ['tax_type', 'st_id'] as const) form.showField(name, gst())
+    if (pupil) form.showField('p_class', gst())
+  }
+
   return {
     ...form,
+    /** True when the company has GST. */
+    gst,
     markup: html`${form.markup}${opening.markup}`,
     placed() {
       opening.placed()
@@ -183,9 +191,7 @@ export function partyForm({
       ;[org, states] = await Promise.all([must('getOrganisation'), mayLackStates ? ask('getStates') : must('getStates')])
       const school = pupil || org.org_type === orgTypes.school
       offerStates()
-      for (const name of ['gst_num', 'cus_pan'] as const) form.showField(name, gst() || asksGstin)
-      for (const name of ['tax_type', 'st_id'] as const) form.showField(name, gst())
-      if (pupil) form.showField('p_class', gst())
+      showGstBoxes()
       if (!supplier && [orgTypes.hotel, orgTypes.restaurant].some(type => type === org.org_type)) {
         const says = 'Rooms and meals have CGST and SGST, wherever the guest lives.'
         form
@@ -224,6 +230,11 @@ export function partyForm({
         if (!pupil) setTaxType(ourState(), stateOf(form.collect())?.st_code) // a student is taught here, wherever his home is
       })
       return { gst: gst(), school }
+    },
+    /** Reads the company again: it may have got its GSTIN since. Without an answer everything stays. */
+    async renew() {
+      org = await must('getOrganisation').catch(() => org)
+      showGstBoxes()
     },
     /** Reads the states again if they could not be read. */
     async completeStates() {

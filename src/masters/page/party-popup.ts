@@ -107,6 +107,7 @@ export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => 
   let begun: ReturnType<typeof form.begin> | undefined
   async function ready() {
     if (begun) await begun.then(form.completeStates)
+    if (begun && onlyBoxes) await form.renew() // not while customers wait at the counter
     begun ??= form.begin({ mayLackStates: true }).catch(error => {
       begun = undefined
       throw error
@@ -129,7 +130,7 @@ export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => 
   /** Saves the party, and returns its name; undefined when it wasn't saved. */
   async function saveNow() {
     const typed = trimmed(form.party())
-    const party = own || (await begun!).gst ? typed : { ...typed, ...untaxed }
+    const party = own || form.gst() ? typed : { ...typed, ...untaxed }
     if ((own && !(await own.approved())) || !(await isFilled()) || !(await form.approved(party))) return
     if (own) {
       if (!(await own.save(party))) return
@@ -211,8 +212,8 @@ export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => 
     /** Opens the pop-up for a new party, and returns the saved one once it has closed. `start`: what is known already. */
     create: (start?: Partial<Party>) =>
       orTold(async () => {
-        const { gst } = await keysWaitFor(ready())
-        return open(undefined, { ...start, ...(!gst && { st_id: 0 }) })
+        await keysWaitFor(ready())
+        return open(undefined, { ...start, ...(!form.gst() && { st_id: 0 }) })
       }),
     /** Opens the pop-up for a saved party, as the server has it now. */
     edit: (id: Party['id']) =>

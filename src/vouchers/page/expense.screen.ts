@@ -25,7 +25,7 @@ const UNMAPPED = 7
 
 const box = (id: string) => the<HTMLInputElement>(`#${id}`)
 const amount = () => Number(box('exp_amt').value) || 0
-const party = partyPart('Supplier')
+const party = partyPart('Supplier', () => tax.renew())
 const tax = taxPart({ beforeTax: amount, inOne: true, changed: () => follow() })
 const total = () => roundMoney(amount() + tax.amounts().cgst + tax.amounts().sgst)
 

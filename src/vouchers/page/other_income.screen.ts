@@ -24,7 +24,7 @@ const OTHERS = 7
 
 const box = (id: string) => the<HTMLInputElement>(`#${id}`)
 const amount = () => Number(box('other_amt').value) || 0
-const party = partyPart('Customer')
+const party = partyPart('Customer', () => tax.renew())
 const tax = taxPart({ beforeTax: amount, inOne: false, changed: () => follow() })
 const total = () => roundMoney(amount() + tax.amounts().cgst + tax.amounts().sgst)
 

@@ -18,8 +18,11 @@ const words = {
 } as const
 const onlyBoxes = ['cus_name', 'cus_phone', 'cus_addr', 'cus_pin', 'cus_city', 'cus_email', 'cus_pan', 'gst_num', 'st_id', 'tax_type'] as const
 
-/** Makes the box for a voucher's party. Call `placed` when its `markup` is on the page. Wait for `known` before you read the `id`. */
-export function partyPart(side: 'Customer' | 'Supplier') {
+/**
+ * Makes the box for a voucher's party. Call `placed` when its `markup` is on the page. Wait for `known` before you read the `id`. `adding`: called when the
+ * user begins a new party.
+ */
+export function partyPart(side: 'Customer' | 'Supplier', adding: () => unknown) {
   let picked = 0
   const box = () => the<HTMLInputElement>('#cus_autocomplete')
   let named: NamedBox
@@ -46,6 +49,7 @@ export function partyPart(side: 'Customer' | 'Supplier') {
         wrap: true,
       })
       async function create() {
+        void adding()
         const saved = await popup.create({ cus_name: picked ? '' : box().value.trim() })
         if (!saved) return box().focus()
         const { party, name } = saved

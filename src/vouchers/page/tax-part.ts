@@ -65,6 +65,12 @@ export function taxPart({ beforeTax, inOne, changed }: { beforeTax: () => number
           changed()
         })
     },
+    /** Shows or hides the boxes when the company has got or lost its GSTIN since. A typed tax stays. */
+    async renew() {
+      await ready
+      const now = await must('getOrganisation').catch(() => undefined)
+      if (now && hasGst(now.org_gst) !== isRegistered && type().value === '') await (ready = begin())
+    },
     /** Shows the GST of a saved entry. Without a tax amount, it shows "No GST", whatever type and rate are saved. */
     async fill({ tax_type, tax_id, cgst, sgst }: { tax_type: number; tax_id: number; cgst: number; sgst: number }) {
       await ready
