@@ -60,7 +60,7 @@ export interface SavedParty {
 /** The first boxes, in their order. Those of students are hidden for others. */
 const usualOrder: (keyof Party)[] = ['cus_name', 'roll_no', 'class_id', 'batch_id', 'father_name', 'cus_phone', 'cus_email', 'cus_pan', 'gst_num']
 
-/** What a company without GST saves of its customers, suppliers and students, also when they had a state before. */
+/** What is saved of a party when the company has no GST, also if the party had a state before; and when the pop-up doesn't ask for a state. */
 const untaxed = { st_id: 0, state_code: '', state_name: '', tax_type: 0 }
 
 const usualIds = { modal: 'customerQuickModal', form: 'quickCustomerForm', prefix: 'q_' }
@@ -130,7 +130,8 @@ export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => 
   /** Saves the party, and returns its name; undefined when it wasn't saved. */
   async function saveNow() {
     const typed = trimmed(form.party())
-    const party = own || form.gst() ? typed : { ...typed, ...untaxed }
+    const isTaxed = form.gst() && (!onlyBoxes || onlyBoxes.includes('st_id'))
+    const party = own || isTaxed ? typed : { ...typed, ...untaxed }
     if ((own && !(await own.approved())) || !(await isFilled()) || !(await form.approved(party))) return
     if (own) {
       if (!(await own.save(party))) return
