@@ -1,6 +1,7 @@
 // A table of what each command needs and does. A handler that has asked something returns `halt`, and does the rest of the sentence itself.
 
 import { mode } from '../../pos/page/mode.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
 import { message } from '../../toolkit/page/ui.ts'
 import type { Action, VoiceCommand } from '../rules/command.ts'
 import { replyTo } from '../rules/talk.ts'
@@ -33,7 +34,8 @@ import { wordsOf } from './until-asked.ts'
 /** Returns why a command can't be done now, or false. */
 type Need = () => string | false
 
-const open: Need = () => isLocked() && locked
+/** After a save the vehicle's pop-up may be open: the next bill comes when that is closed. */
+const open: Need = () => isLocked() && (topModal() ? otherForm : locked)
 const unpaid: Need = () => desk().payment.onShow() !== undefined && 'Payment popup is open — say cash / bank / credit and save, or close it first'
 /** Once that form is saved, its customer is the buyer again. */
 const noCustomerForm: Need = () => isCustomerForm() && otherForm

@@ -1,6 +1,7 @@
 // The bill that voice works on, and what voice knows of it. The next bill gets a new desk, and nothing is carried over.
 import type { OpenedSale } from '../../billing/page/sales-page.ts'
 import type { Party } from '../../masters/operations.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
 import { message } from '../../toolkit/page/ui.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import type { Typed } from '../../trade/rules/money-split.ts'
@@ -85,14 +86,23 @@ export function workOn(opened: OpenedSale) {
   return now
 }
 
-/** Waits until the page shows a bill that can be changed. Ends earlier when the page asks the user something. */
+/** True while a pop-up other than the payment's is open, such as that of the vehicle after the bill was saved. */
+const isInPopup = () => ![undefined, 'accountingModal'].includes(topModal()?.id)
+
+/** Waits until the page shows a bill that can be changed. Ends earlier when the page asks the user something, in a message or a pop-up. */
 export async function untilOpenBill() {
   for (;;) {
     const { bill, ended } = desk()
-    if (!bill.isClosed || (await message.now())) return
-    let stop = () => {}
-    const asks = new Promise<true>(asked => void (stop = message.whenShown(() => asked(true))))
-    const isAsking = await Promise.race([ended, bill.whenReopened(), asks]).finally(stop)
+    if (!bill.isClosed || isInPopup() || (await message.now())) return
+    const heard = new AbortController()
+    const asks = new Promise<true>(asked => {
+      heard.signal.addEventListener(
+        'abort',
+        message.whenShown(() => asked(true)),
+      )
+      document.addEventListener('shown.bs.modal', () => isInPopup() && asked(true), { signal: heard.signal })
+    })
+    const isAsking = await Promise.race([ended, bill.whenReopened(), asks]).finally(() => heard.abort())
     if (isAsking) return
   }
 }

@@ -210,3 +210,18 @@ test('Who types meanwhile loses nothing; sentences act as they were spoken, and 
   await say('help')
   await expect.poll(() => page.$eval('#vbBar', bar => bar.getBoundingClientRect().bottom - innerHeight)).toBeLessThanOrEqual(0)
 })
+
+test('The vehicle’s pop-up, which opens after a save with an e-way bill, is closed by voice', async () => {
+  const till = await openByVoice()
+  const { page, say } = till
+  await till.setting('e_way_bill_enabled', '1')
+  await page.reload()
+  await till.start()
+  await say('customer kaveri, toor dal 2, bank, save with e-way bill')
+  await say('yes')
+  await page.waitForSelector('#vehicleModal.show')
+  expect(await say('tata salt 1')).toEqual(['⚠ Save or close the open form first'])
+  expect((await say('close'))[0]).toBe('✔ Closed')
+  await say('walk-in, tata salt 1')
+  expect(await till.onBill()).toEqual([['Tata Salt 1 kg', '1']])
+})
