@@ -104,7 +104,7 @@ export function openLive(meter: Meter) {
           case 'conversation.item.input_audio_transcription.failed':
             return tell({ type: 'failed', id, message: error || 'Could not hear that' })
           case 'error':
-            console.error('Live hearing: the service reports an error')
+            console.error('Live hearing: the service reports an error:', error ?? code)
             return isStarted ? tell({ type: 'error', message: error ?? '' }) : end(error || 'Live mode error')
         }
       }
