@@ -183,7 +183,7 @@ function fillBox(form: OpenForm, field: string, text: string) {
   if (value === undefined) {
     doubted = voice.actedAt
     form.refuse(box, `"${text}" ${box.kind === 'choice' ? 'is not in the list' : 'was not understood'}`)
-    return fail(`${box.label}: "${text}" ${box.kind === 'choice' ? 'not found in the list' : 'not understood'}`, `${box.label} not found`)
+    return fail(`${box.label}: "${text}" not found in the list`, `${box.label} not found`)
   }
   form.put(box, value, doubted !== voice.actedAt)
   ok(`${box.label}: ${value === true ? 'on' : value === false ? 'off' : dashedDay(value)}`)
