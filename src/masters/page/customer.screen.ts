@@ -5,7 +5,8 @@ import { the } from '../../toolkit/page/dom.ts'
 import { needed } from '../../toolkit/page/needed.ts'
 import { type RecordPage, recordPage } from '../../toolkit/page/record-page.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
-import type { Party } from '../operations.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { Party, PartyToSave } from '../operations.ts'
 import { partyFile } from '../rules/party.ts'
 import { partyForm } from './party-form.ts'
 import { partySheets } from './party-sheets.ts'
@@ -37,6 +38,7 @@ const columns = ({ gst, school }: { gst: boolean; school: boolean }): Column<Par
 const texts = {
   create: 'New party',
   empty: 'Nobody is entered yet',
+  saving: 'Please wait...',
   deleting: 'Deleting customer...',
   notSaved: 'Could not save the customer. Please try again.',
   delete: 'This customer will be deleted',
@@ -44,7 +46,7 @@ const texts = {
   titles: { agree: 'Yes, delete', notDeleted: 'Error' },
 }
 
-const page: RecordPage<Party> = recordPage<Party>({
+const page: RecordPage<Party> = recordPage<Party, PartyToSave>({
   title: 'Customer/Supplier Master',
   sign: 'bi-people',
   ids: {
@@ -70,8 +72,12 @@ const page: RecordPage<Party> = recordPage<Party>({
   list: { columns: columns({ gst: true, school: false }), record: ({ id }) => `party:${id}`, name: ({ cus_name }) => cus_name },
   gate: guardEditDelete,
   load: () => must('getCustomers'),
-  save: async (party, isNew) =>
-    (await (isNew ? ask('addCustomer', { ...party, cus_cat: 0 }) : ask('updateCustomer', party))) || ask('getLastCustomerSaveMessage'),
+  async save(party, isNew) {
+    if (await (isNew ? ask('addCustomer', { ...party, cus_cat: 0 }) : ask('updateCustomer', party))) return true
+    const why = await ask('getLastCustomerSaveMessage')
+    if (!why || party.opening) return why // a refused opening balance has words of its own
+    return { title: 'Not saved', text: html`${texts.notSaved}<br>${why}`, icon: 'error' }
+  },
   keep: async ({ id }, doing) =>
     doing === 'delete' && (await must('deletecusval', id)).delete_val ? { title: 'Not Allowed', text: 'Customer already mapped to accounts' } : undefined,
   remove: async ({ id }) => (await ask('deleteCustomer', id)) || 'The customer could not be deleted',
