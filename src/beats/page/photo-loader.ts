@@ -36,7 +36,8 @@ export function photoLoader(root: HTMLElement, show: (element: HTMLElement, imag
     }
   }
   /** Returns a photo. Undefined when it can't be read; then the next call asks again. */
-  const get = (id: number) =>
+  const get = async (id: number) =>
+    known.get(id) ??
     new Promise<string | undefined>(done => {
       waiting.push({ id, done })
       pump()
