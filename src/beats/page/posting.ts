@@ -94,7 +94,8 @@ export function posting({ changed, markPosted, me }: Around) {
         done: 'Posted to Amount Pending',
         refusesShares: wrongShares,
         async payMany(settlement) {
-          const receipt = { ...settlement, remarks: remarksOf(claim), origins: { collection: { ...origin, org_bank_id: settlement.org_bank_id } } }
+          const bank_ref_no = settlement.mode === 'bank' ? (settlement.bank_ref_no ?? '') : undefined
+          const receipt = { ...settlement, bank_ref_no, remarks: remarksOf(claim), origins: { collection: { ...origin, org_bank_id: settlement.org_bank_id } } }
           const answer = await ui.busy('Posting receipt...', () => ask('saveFullSettlement', receipt))
           if (answer.success) {
             state = 'done'
