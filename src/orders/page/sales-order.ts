@@ -78,7 +78,7 @@ export const salesOrder: Side<OrderState, OrderRecord, SavedBill & { order: Save
   number: 'server',
   previewNumber,
   checksStock: 'always',
-  keptAt: () => ({ godown_id: 0 }),
+  keptAt: ({ savedId }) => ({ godown_id: 0, ...(savedId && { exclude_so_id: savedId }) }),
 
   record: bill => orderRecord(bill.now, bill.totals(), bill.facts.taxed),
   async save({ bill }) {

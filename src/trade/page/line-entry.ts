@@ -68,8 +68,10 @@ const onLines = ({ now }: Bill, { id }: Product) => now.lines.reduce((sum, line)
 export async function availableFor(bill: Bill, product: Product) {
   const { salesType, date } = bill.now
   if (!bill.side.checksStock || salesType !== 0 || !bill.facts.stockChecked || isService(product)) return Number.POSITIVE_INFINITY
-  const { success, total_plate } = await ask('getTotalPlateByProduct', { prod_id: product.id, inv_date: date, ...bill.side.keptAt?.(bill.now) })
+  const place = bill.side.keptAt?.(bill.now)
+  const { success, total_plate } = await ask('getTotalPlateByProduct', { prod_id: product.id, inv_date: date, ...place })
   if (!success && bill.side.checksStock !== 'always') return Number.POSITIVE_INFINITY
-  const stock = success ? total_plate + (bill.now.held.get(product.id) ?? 0) : 0
+  const held = place?.exclude_so_id ? 0 : (bill.now.held.get(product.id) ?? 0) // the server has counted them already
+  const stock = success ? total_plate + held : 0
   return Number((stock - onLines(bill, product)).toFixed(4))
 }

@@ -80,8 +80,11 @@ export interface Side<Own extends object, Sent, Saved extends SavedBill = SavedB
   previewNumber?(bill: Bill<Own, Sent>): void
   /** Goods must be in stock to get onto a line, when the company wants that. `always`: the user can't skip the check. */
   checksStock: boolean | 'always'
-  /** Returns the godown that the document's goods leave, or the saved bill that knows it. Otherwise that is the user's own place. */
-  keptAt?(now: BillState): { godown_id?: number; bill_mas_id?: number }
+  /**
+   * Returns the godown that the document's goods leave, or the saved bill that knows it. Otherwise that is the user's own place. `exclude_so_id`: the saved order
+   * whose reserved goods count as in stock.
+   */
+  keptAt?(now: BillState): { godown_id?: number; bill_mas_id?: number; exclude_so_id?: number }
 
   /** Returns the record that is sent to save the document. */
   record(bill: Bill<Own, Sent>): Sent
