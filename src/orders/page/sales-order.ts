@@ -22,7 +22,7 @@ export type SalesOrder = Bill<OrderState, OrderRecord>
 function previewNumber(bill: SalesOrder) {
   const show = latest(
     () => ask('soNextNumber', { soDate: bill.now.date }),
-    number => bill.now.savedId === null && bill.change({ number: number || 'New' }),
+    number => bill.now.savedId === null && bill.change({ number }),
   )
   bill.whenChanged((now, before) => now.savedId === null && now.date !== before.date && void show())
   void show()
