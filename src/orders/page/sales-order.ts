@@ -56,7 +56,13 @@ export const salesOrder: Side<OrderState, OrderRecord, SavedBill & { order: Save
   card: sale.card,
   cardHasState: true,
 
-  pricing: (now, facts) => ({ ...salePricing(now, facts), taxFree: !facts.taxed, untaxed: !facts.taxed, discountWithinPrice: true }),
+  pricing: (now, facts) => ({
+    ...salePricing(now, facts),
+    mrpPricing: now.inclusive && facts.mrpEnabled, // also on an order that was saved while the company's prices included GST
+    taxFree: !facts.taxed,
+    untaxed: !facts.taxed,
+    discountWithinPrice: true,
+  }),
   columns(bill) {
     const { qty, free, mrp, priceAfter, price, percent, discount, amount } = columnsOf(bill)
     return [
