@@ -11,7 +11,7 @@ import { once } from '../../toolkit/page/once.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { saveFirst } from '../../toolkit/page/unsaved.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { money, roundQuantity } from '../../toolkit/rules/inr.ts'
+import { roundQuantity } from '../../toolkit/rules/inr.ts'
 import { type Bill, openBill } from '../../trade/page/bill.ts'
 import { itemTable, showItemTable } from '../../trade/page/item-table.ts'
 import { showTotals, totalsBlock } from '../../trade/page/totals-block.ts'
@@ -92,12 +92,9 @@ export function orderDialog(day: DayState) {
     fitTotals(priceNote(org_cfg))
     const table = showItemTable(bill)
     showTotals(bill)
-    const fitFigures = () => {
-      the('#subtotalLabel').textContent = 'Taxable' // also where no GST is charged
-      for (const figure of modal.querySelectorAll('#billTotals .amount[id]')) figure.textContent = money(figure.textContent.replaceAll(',', ''))
-    }
-    order.whenChanged(fitFigures)
-    fitFigures()
+    const nameTaxable = () => void (the('#subtotalLabel').textContent = 'Taxable') // also where no GST is charged
+    order.whenChanged(nameTaxable)
+    nameTaxable()
     keepQuantities(order)
     askAgain(order)
     const box = the<HTMLInputElement>(search)
