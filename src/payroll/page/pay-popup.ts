@@ -112,8 +112,21 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
     return true
   }
 
+  const isHistory = () => topModal()?.id === 'payHistoryModal'
   const removes = () => document.querySelector<HTMLElement>('#payHistoryRows .current [data-action=delete]')
-  addKeys([{ key: 'Delete', when: () => topModal()?.id === 'payHistoryModal' && removes() !== null, act: () => removes()!.click() }])
+  const pressed = () => document.activeElement!.closest<HTMLElement>('#payHistoryRows [data-action]')
+  /** Moves from a payment's button to the same one of the payment below or above, or to its "Edit" where that one is locked. */
+  function toBeside(which: 'nextElementSibling' | 'previousElementSibling') {
+    const { dataset, parentElement } = pressed()!
+    const row = parentElement!.closest('tr')![which]
+    const button = row?.querySelector<HTMLElement>(`[data-action=${dataset.action}]:enabled`) ?? row?.querySelector<HTMLElement>('[data-action=edit]')
+    button?.focus()
+  }
+  addKeys([
+    { key: 'Delete', when: () => isHistory() && removes() !== null, act: () => removes()!.click() },
+    { key: 'ArrowDown', when: () => isHistory() && pressed() !== null, act: () => toBeside('nextElementSibling') },
+    { key: 'ArrowUp', when: () => isHistory() && pressed() !== null, act: () => toBeside('previousElementSibling') },
+  ])
 
   return {
     async pay(row: WagesDue, payroll_date: string) {
@@ -186,6 +199,11 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
           },
           open: { label: 'Edit', act: edit },
           begins,
+          opened: async list => {
+            await list.ready()
+            const first = begins ? list.reveal(begins) : undefined
+            ;(first ?? list.body).querySelector<HTMLElement>('[data-action=edit]')?.focus()
+          },
           entries: payments ?? [],
           buttons: payments || why?.isUnknown ? [] : [{ id: 'payHistoryRetry', label: 'Retry', main: true, act: () => (isAnew = true) }],
         })
