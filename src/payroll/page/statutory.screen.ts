@@ -117,7 +117,7 @@ function place(found: readonly Row[], isAgain = false) {
 let lastHead = ''
 let readAt = Date.now()
 const entry = dayEntry<Row[]>({
-  key: () => (date.value && head.value ? `${date.value} ${head.value}` : ''),
+  key: () => (date.value ? `${date.value} ${head.value}` : ''), // a server without heads may have lines all the same
   async read() {
     readAt = Date.now()
     const key = { date: date.value, statutory_id: head.value }
@@ -141,7 +141,8 @@ const entry = dayEntry<Row[]>({
 })
 
 const save = entry.saveHandler(async key => {
-  if (!key) return tellFault(date.value ? { title: 'Select head', at: head } : { title: 'Select date', at: date })
+  if (!key) return tellFault({ title: 'Select date', at: date })
+  if (!head.value) return tellFault({ title: 'Select head', at: head })
   if (isOld(readAt) && !(await ui.busy('Please wait...', entry.load))) return // another PC may have changed lines that the user left as they were
   const asked = { date: date.value, statutory_id: head.value }
   const lines = typed()
