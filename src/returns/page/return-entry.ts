@@ -81,7 +81,8 @@ async function readSaved({ saved: readReturn, lines, words }: ReturnProfile, whi
   const saved = await readReturn(which).catch(unanswered)
   const isOver = saved && isCancelled(saved)
   const { invoiceId = 0, invoiceIds = [invoiceId] } = which
-  const against = saved ? [...new Set([...billsIn(saved), ...more])] : saved === null ? invoiceIds.filter(Boolean) : []
+  const named = invoiceIds.filter(Boolean)
+  const against = saved ? [...new Set([...billsIn(saved), ...named, ...more])] : saved === null ? named : []
   const loaded = against.length > 0 && !isOver ? await lines(whichBills(against)).catch(unanswered) : undefined
   if (loaded) return { loaded, saved: saved ?? undefined }
   await ui.alert(...(isOver ? (['Cancelled', "This warranty return is cancelled and can't be edited."] as const) : words.unread))
