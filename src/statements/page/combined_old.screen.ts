@@ -65,7 +65,7 @@ const load = latest(
 const paper = (content: Markup) => html`<!doctype html><html lang="en"><head><meta charset="utf-8"><title>Accounts Report</title><style>
 body { font: 12px Arial, Helvetica, sans-serif } h1 { text-align: center } table { width: 100%; border-collapse: collapse }
 td { padding: 5px; border: 1px solid #000 } .amount { text-align: right } .across { text-align: center } tr { break-inside: avoid }
-:is(.strong, .profit, .loss) td { font-weight: 700 } section + section { break-before: page }
+:is(.strong, .profit, .loss) td { font-weight: 700 } .profit td { color: #187745 } .loss td { color: #b42318 } section + section { break-before: page }
 </style></head><body><h1>Accounts Report</h1>${content}</body></html>`
 
 the('#excelBtn').addEventListener('click', () => shown && download(oldAccountsCsv(shown.sheet, shown.earned), 'Accounts_Report.csv'))
