@@ -27,16 +27,28 @@ function tableOf(sectionId: string) {
   return asMarkup(copy.outerHTML)
 }
 
-/**
- * Saves the table of a ledger page as a file for Excel ("xls"), or prints it ("pdf"). The ids belong to the elements with the table, its title and its period.
- */
-export async function exportSection(way: 'xls' | 'pdf', sectionId: string, titleId: string, periodId: string) {
+export type Ids = [sectionId: string, titleId: string, periodId: string]
+
+/** Returns title, period and table of a ledger page as they are on show. The ids belong to the elements with the table, its title and its period. */
+export const getLedgerSectionExportPieces = (...[sectionId, titleId, periodId]: Ids) => ({
+  titleText: textOf(titleId) || 'Ledger',
+  periodText: textOf(periodId),
+  tableHtml: tableOf(sectionId).text,
+})
+/** Returns the table of a ledger page as an HTML page of its own, which says when it was made. */
+export const buildLedgerExportHtml = (titleText: string, periodText: string, tableHtml: string) =>
+  sectionPage(titleText, periodText, asMarkup(tableHtml), dateTimeText(new Date())).text
+
+/** Saves the table of a ledger page as a file for Excel ("xls"), or prints it ("pdf"). */
+export async function exportSection(way: 'xls' | 'pdf', ...ids: Ids) {
   const kind = way === 'xls' ? 'Excel' : 'PDF'
   try {
-    const title = textOf(titleId) || 'Ledger'
-    const page = await ui.busy(`Generating ${kind} Report...`, async () => sectionPage(title, textOf(periodId), tableOf(sectionId), dateTimeText(new Date())))
-    if (way === 'xls') download(page.text, sectionFile(title, Date.now()), excel)
-    else await printPage(page)
+    const [title, page] = await ui.busy(`Generating ${kind} Report...`, async () => {
+      const { titleText, periodText, tableHtml } = getLedgerSectionExportPieces(...ids)
+      return [titleText, buildLedgerExportHtml(titleText, periodText, tableHtml)] as const
+    })
+    if (way === 'xls') download(page, sectionFile(title, Date.now()), excel)
+    else await printPage(asMarkup(page))
   } catch (error) {
     console.error(`Ledger section ${kind} export error`, error)
     await ui.alert(way === 'xls' ? 'Export Failed' : 'PDF Export Failed', `Unable to generate ${kind} report`, 'error')
