@@ -495,11 +495,10 @@ export const beats = {
   >('beatOrderSave_desk', {
     done: both,
     answer: ({ data }) => ({ ...data, success: true }),
-    otherwise: (message, reply) => ({
-      success: false,
-      message: whyUnsaved(message, reply),
-      short: (reply.status === 409 && reply.data?.short) || [],
-    }),
+    otherwise(message, reply) {
+      const short = (reply.status === 409 && reply.data?.short) || []
+      return { success: false, message: short.length > 0 ? 'Not enough stock' : whyUnsaved(message, reply), short }
+    },
   }),
   beatOrderGet: read<FieldOrderView | null, { so_mas_id: number }>('beatOrderGet_desk', { done: both, otherwise: null }),
   beatOrderCancel: set<{ so_mas_id: number }>('beatOrderCancel_desk'),
