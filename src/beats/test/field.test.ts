@@ -49,11 +49,13 @@ test('a shop is found by its initials, and one that is being visited counts as v
 })
 
 test('an order taken in a shop is priced by the MRP or by the selling price, GST included', () => {
-  const pricing: Pricing = { inclusive: true, mrpPricing: true, customerType: 1, taxFree: false, discountWithinPrice: true }
+  const pricing: Pricing = { inclusive: true, mrpPricing: true, customerType: 1, taxFree: false, discountWithinPrice: true, percentageCounts: true }
   const product = productOf({ id: 1, prod_name: 'Soap', rate: 90, tax: 18, stock: 4, mrp: 100, dis_sel_price: 80, disc_dis: 5 } as BeatProduct)
   const one = newLine(product, 1, null, pricing)
   const three = editLine(one, 'qty', 3, pricing).line
-  expect([one, three].map(line => line.prod_price * line.qty - line.productDiscount)).toEqual([80, 240])
+  expect([one, three].map(({ productDiscount }) => productDiscount)).toEqual([20, 15]) // the price of 80 isn't the 5 % off that the product also has
+  const third = editLine(one, 'displayPrice', 66.67, pricing).line
+  expect(editLine(third, 'qty', 3, pricing).line.productDiscount).toBe(99.99)
   const plain = newLine({ ...product, prod_price: 59 }, 3, null, { ...pricing, mrpPricing: false })
   expect([plain.amount, plain.cgstAmount, plain.sgstAmount, plain.totalAmount]).toEqual([150, 13.5, 13.5, 177])
 })

@@ -74,6 +74,11 @@ export interface Pricing {
   discountOn?: 'unit' | 'line'
   /** When the price changes, the discount in rupees stays, as far as the price allows it. Otherwise its percentage stays. */
   discountStays?: true
+  /**
+   * When the quantity changes and the discount in percent isn't that in rupees, the one in percent counts. This happens where a product's price for a type of
+   * customer and its discount for them differ. Otherwise the discount in rupees counts.
+   */
+  percentageCounts?: true
   /** What messages call the discount. */
   discount?: string
   /** How amounts are rounded to paise: by `roundMoney`, or as given here. */
@@ -284,7 +289,9 @@ export function editLine(line: BillingItem, cell: LineCell, entered: number, pri
   }
 
   // Worked out from the rounded percentage, ₹10 off a dear product would be another amount for two of them.
-  if (cell === 'qty' && line.qty > 0 && pricing.discountOn !== 'line') return done({ qty: typed, productDiscount: roundMoney(unitDiscount(line) * typed) })
+  const rupeesCount = !pricing.percentageCounts || percentOf(unitDiscount(line), line.prod_price) === line.discPercentage
+  if (cell === 'qty' && line.qty > 0 && pricing.discountOn !== 'line' && rupeesCount)
+    return done({ qty: typed, productDiscount: roundMoney(unitDiscount(line) * typed) })
 
   const isRate = cell === 'prod_price' || (cell === 'mrp' && pricing.mrpPricing)
   const changed = { ...line, [cell]: typed, ...(isRate && atRate(typed, pricing)) }
