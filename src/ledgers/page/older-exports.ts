@@ -1,43 +1,15 @@
 // Makes the older files of the ledger on show. No button leads here: scripts call the published names, and this file loads then.
 import { printPage } from '../../print/page/print-page.ts'
 import { download } from '../../print/page/report-files.ts'
-import { buildWhole } from '../../toolkit/page/built-rows.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { dateTimeText } from '../../toolkit/rules/calendar.ts'
 import { asMarkup } from '../../toolkit/rules/html.ts'
 import type { Period } from '../operations.ts'
-import { type BookSide, bookPaper, bookSheet, sectionFile, sectionPage } from '../rules/older-exports.ts'
+import { type BookSide, bookPaper, bookSheet, sectionFile } from '../rules/older-exports.ts'
+import { buildLedgerExportHtml, getLedgerSectionExportPieces, type Ids } from './older-sections.ts'
 
 const excel = 'application/vnd.ms-excel'
-const textOf = (id: string) => document.getElementById(id)?.textContent ?? ''
-
-/** The first table of a section, without the rows that are hidden now. */
-function tableOf(sectionId: string) {
-  const table = document.querySelector<HTMLTableElement>(`#${CSS.escape(sectionId)} table`)
-  if (!table) return asMarkup('')
-  buildWhole(table.parentElement!)
-  const copy = table.cloneNode(true) as HTMLTableElement
-  const rows = [...copy.rows]
-  for (const [place, row] of [...table.rows].entries()) if (getComputedStyle(row).display === 'none') rows[place]!.remove()
-  for (const cell of copy.querySelectorAll<HTMLElement>('tbody td:not(.amount)')) {
-    cell.setAttribute('sdnum', '1033;0;@') // a name is no formula
-    cell.setAttribute('style', "mso-number-format: '\\@'")
-  }
-  return asMarkup(copy.outerHTML)
-}
-
-export type Ids = [sectionId: string, titleId: string, periodId: string]
-
-/** Returns title, period and table of a ledger page as they are on show. The ids belong to the elements with the table, its title and its period. */
-export const getLedgerSectionExportPieces = (...[sectionId, titleId, periodId]: Ids) => ({
-  titleText: textOf(titleId) || 'Ledger',
-  periodText: textOf(periodId),
-  tableHtml: tableOf(sectionId).text,
-})
-/** Returns the table of a ledger page as an HTML page of its own, which says when it was made. */
-export const buildLedgerExportHtml = (titleText: string, periodText: string, tableHtml: string) =>
-  sectionPage(titleText, periodText, asMarkup(tableHtml), dateTimeText(new Date())).text
 
 /** Saves the table of a ledger page as a file for Excel ("xls"), or prints it ("pdf"). */
 export async function exportSection(way: 'xls' | 'pdf', ...ids: Ids) {
