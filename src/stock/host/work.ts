@@ -58,6 +58,7 @@ export const stockWork = ({ cloud }: Host, documents: Documents, unfinished: Unf
       const filePath = await documents
         .save(proposal, file => writeWorkbook(file, { ...sheet, rows, frozen: 3 }))
         .catch(error => {
+          if (!(error instanceof Refusal)) console.error(unsaved, error)
           const why = error instanceof Refusal && error.message !== unsaved ? `. ${error.message}` : ''
           throw new Refusal(`${unsaved}${why}`)
         })
