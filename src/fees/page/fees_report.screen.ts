@@ -2,6 +2,7 @@
 
 import { saleFromSaved } from '../../billing/rules/saved-sale.ts'
 import { settingsOf } from '../../core/rules/settings.ts'
+import { whenLeftEmpty } from '../../masters/page/customer-filter.ts'
 import { besideName } from '../../masters/rules/party.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { termsOf } from '../../print/page/bill-settings.ts'
@@ -110,4 +111,5 @@ const page = reportPage<FeeReportRow, FeeReportFilter>({
   create: { label: 'New Fee Bill', act: () => go('educationbill') },
 })
 publish({ loadInvoices: page.load })
+whenLeftEmpty(page.load)
 await page.load()

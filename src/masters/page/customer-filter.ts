@@ -1,5 +1,6 @@
 // A filter for reports: a box to choose one customer or student.
 import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
 import { partyFilter } from '../../toolkit/page/report-filters.ts'
 import { besideName } from '../rules/party.ts'
 
@@ -13,3 +14,12 @@ export const customerFilter = (id = 'customerSearch', who: 'Customer' | 'Student
     name: ({ cus_name }) => cus_name,
     beside: found => besideName(found),
   })
+
+/**
+ * Calls `load` shortly after the user has left the search box `#customerSearch` empty: the list then also has what others have entered meanwhile. His next
+ * keys and presses come first, for the list as he saw it.
+ */
+export function whenLeftEmpty(load: () => unknown) {
+  const box = the<HTMLInputElement>('#customerSearch')
+  box.addEventListener('blur', () => box.value.trim() === '' && setTimeout(load, 300))
+}

@@ -1,4 +1,5 @@
 // The list of saved proformas: for sales, or for a school's fees.
+import { whenLeftEmpty } from '../../masters/page/customer-filter.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { templateAside } from '../../print/page/template-aside.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
@@ -81,5 +82,6 @@ export function proformaList({ fees }: { fees?: true } = {}) {
     ],
     create: { label: 'New Proforma', act: () => openBill({}, 'proforma') },
   })
+  whenLeftEmpty(page.load)
   return page.load()
 }
