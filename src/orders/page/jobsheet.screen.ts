@@ -3,7 +3,7 @@ import { type PartyPopup, partyPopup } from '../../masters/page/party-popup.ts'
 import { student } from '../../masters/rules/party.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { leaveBox } from '../../toolkit/page/controls.ts'
-import { show, the } from '../../toolkit/page/dom.ts'
+import { enterValue, show, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { listCursor } from '../../toolkit/page/list-cursor.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
@@ -112,7 +112,7 @@ const offerParties = () =>
     ...parties.map(({ id, cus_name, cus_phone }) => ({ value: id, text: cus_phone ? `${cus_name} — ${cus_phone}` : cus_name })),
   ])
 const partyOf = (cus_id: number) => parties.find(({ id }) => id === cus_id)
-const takePhone = () => void (form.box('mobile_no').value = partyOf(form.collect().cus_id)?.cus_phone ?? '')
+const takePhone = () => enterValue(form.box('mobile_no'), partyOf(form.collect().cus_id)?.cus_phone ?? '')
 
 /** The saved job in the form, as it was opened. */
 let opened: JobSheet | undefined
