@@ -107,7 +107,7 @@ function simple(label: Label, { x, width, height }: Place, { measure, draw }: Pe
     const indent = measure(': ', size, bold)
     const widthOf = (text: string) => measure(text, size, bold)
     // The colon stays with the first word.
-    const lines = wrapped(`:\u00a0${text.replace('₹', '₹ ')}`, most, line => room - (line > 0 ? indent : 0), widthOf)
+    const lines = wrapped(`:\u00a0${bold ? text.replace('₹', '₹ ') : text}`, most, line => room - (line > 0 ? indent : 0), widthOf)
     return {
       key: key!,
       size,
