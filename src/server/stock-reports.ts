@@ -6,12 +6,15 @@ import { stockLeft, type Where } from '../books/stock-value.ts'
 import { today } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
 import { compareMoney } from '../toolkit/rules/inr.ts'
+import { addInitialHits } from '../toolkit/rules/names.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 
 const placeOf = (loc: unknown) => (loc === undefined || loc === null || loc === '' || loc === 'all' ? undefined : Number(loc) || 0)
 const dayOf = (day: unknown) => (day ? String(day) : today(new Date()))
 const nothing = { closing_qty: 0, closing_amt: 0, overflow_qty: 0, overflow_amt: 0, kept_amt: 0 }
 type Worth = typeof nothing
+/** So many products are suggested for a typed text. */
+const MOST_FOUND = 50
 
 /** What is in stock at the end of a day, by product. Products that never moved are missing. */
 const leftById = async (db: Database, { to, loc }: Request, where: Where = {}) =>
@@ -135,15 +138,17 @@ export const stockReports: Subsystem['answers'] = {
 
   async searchProducts({ q }, { db }) {
     const typed = (q ?? '').toLowerCase()
-    return done(
-      await db.query(
-        `SELECT id, prod_name FROM prod_mas p WHERE del_flag = 0 AND ledg_stat = 0 AND (INSTR(LOWER(prod_name), ?) > 0
-           OR EXISTS (SELECT 1 FROM prod_batch b WHERE b.prod_id = p.id AND b.del_flag = 0 AND ? IN (LOWER(b.prod_code), LOWER(b.barcode))))
-         ORDER BY prod_name LIMIT 50`,
-        typed,
-        typed,
-      ),
+    const goods = 'SELECT id, prod_name FROM prod_mas p WHERE del_flag = 0 AND ledg_stat = 0'
+    const found = await db.query<{ id: number; prod_name: string }>(
+      `${goods} AND (INSTR(LOWER(prod_name), ?) > 0
+         OR EXISTS (SELECT 1 FROM prod_batch b WHERE b.prod_id = p.id AND b.del_flag = 0 AND ? IN (LOWER(b.prod_code), LOWER(b.barcode))))
+       ORDER BY prod_name LIMIT ${MOST_FOUND}`,
+      typed,
+      typed,
     )
+    if (found.length === MOST_FOUND) return done(found)
+    const all = await db.query<{ id: number; prod_name: string }>(`${goods} ORDER BY prod_name`)
+    return done(addInitialHits(all, found, ({ prod_name }) => prod_name, typed).slice(0, MOST_FOUND))
   },
   async getProductByBarcode({ barcode }, { db }) {
     const [product] = await db.query(
