@@ -136,9 +136,9 @@ export async function openSection(screen: Section['screen']) {
   )
   the('.filters').insertAdjacentHTML('afterend', '<header id="reportHeader"></header><div id="summaryStrip"></div>')
 
-  /** Returns the work of a button that copies the answer on show. While the list is still being read, the button waits for it. */
+  /** Returns the work of a button that copies the answer on show. While another search is under way, the button waits for it. */
   const copied = (make: (answer: Answered) => unknown) => async () => {
-    await page.list.ready()
+    if (answer) await page.list.ready()
     if (answer?.rows.length) return make(answer)
     await ui.alert('No data to export. Please search first.')
   }
