@@ -24,6 +24,7 @@ import {
   sectionOf,
   sections,
   sectionTotals,
+  spannedCells,
   sumText,
 } from '../rules/sections.ts'
 import './gst.css'
@@ -56,14 +57,22 @@ const headOf = ({ title }: Section, { org, fromDate, toDate }: Answered): Markup
 function footOf(section: Section, rows: readonly SectionRow[]) {
   if (rows.length === 0) return html``
   const { sums, count } = sectionTotals(section, rows)
-  const first = section.columns.findIndex(({ name }) => name in sums)
-  const cell = (column: SectionColumn) =>
-    html`<td class="amount ${isSpare(section, column) && 'spare'}">${column.name in sums && sumText(sums[column.name]!, column.kind === 'count')}</td>`
-  const label = countedText('Total', count, section.counted?.word)
-  const spares = section.columns.slice(0, first).filter(column => isSpare(section, column)).length
-  // A narrow window hides the spare columns: there another label stands, across fewer.
-  const total = html`<td colspan="${first}" class="total ${spares > 0 && 'spare'}">${label}</td>${spares > 0 && html`<td colspan="${first - spares}" class="total narrow">${label}</td>`}`
-  return html`<tr>${total}${section.columns.slice(first).map(cell)}</tr>`
+  /** A cell across columns without sums. A narrow window hides the spare ones: there another cell stands, across fewer. */
+  const across = (columns: SectionColumn[], text: string) => {
+    const spares = columns.filter(column => isSpare(section, column)).length
+    const rest = columns.length - spares
+    return html`<td colspan="${columns.length}" class="total ${spares > 0 && 'spare'}">${text}</td>${
+      spares > 0 && rest > 0 && html`<td colspan="${rest}" class="total narrow">${text}</td>`
+    }`
+  }
+  let place = 0
+  const cells = spannedCells(section.columns, name => name in sums).map(({ name, span }) => {
+    const columns = section.columns.slice(place, place + span)
+    const text = place === 0 ? countedText('Total', count, section.counted?.word) : ''
+    place += span
+    return name ? html`<td class="amount">${sumText(sums[name]!, columns[0]!.kind === 'count')}</td>` : across(columns, text)
+  })
+  return html`<tr>${cells}</tr>`
 }
 
 /** Draws the whole page for one section of GSTR-1, and reads its rows. `screen`: the name of the section's page. */
