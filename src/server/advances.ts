@@ -18,16 +18,16 @@ export const systemHeads = [...Object.values(heads).filter(head => head <= heads
  * further names. Those that contain `text` come last, with the `type` "sub" and the head's id in `per_id`.
  */
 export async function headsLike(db: Database, text: string) {
-  const like = `%${text.toLowerCase()}%`
+  const typed = text.toLowerCase()
   const found = await db.query<{ id: number; name: string }>(
     `SELECT id, p_name AS name FROM per_mas WHERE del_flag = 0 AND id NOT IN ${among(systemHeads)} AND acc_map_id IN ${groupsFor('directExpenses', 'indirectExpenses')}
-     AND LOWER(p_name) LIKE ? ORDER BY p_name`,
-    like,
+     AND INSTR(LOWER(p_name), ?) > 0 ORDER BY p_name`,
+    typed,
   )
   const further = await db.query<{ id: number; name: string; per_id: number }>(
     `SELECT s.id, s.per_sub_name AS name, s.per_id FROM per_sub s JOIN per_mas m ON m.id = s.per_id AND m.del_flag = 0
-     WHERE s.del_flag = 0 AND LOWER(s.per_sub_name) LIKE ? ORDER BY s.per_sub_name`,
-    like,
+     WHERE s.del_flag = 0 AND INSTR(LOWER(s.per_sub_name), ?) > 0 ORDER BY s.per_sub_name`,
+    typed,
   )
   return [...found.map(row => ({ ...row, type: 'mas' })), ...further.map(row => ({ ...row, type: 'sub' }))]
 }

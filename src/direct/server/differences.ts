@@ -460,8 +460,8 @@ const income = changed<{ debitRows: PartyLine[]; creditRows: PartyLine[] }>(asyn
 const everyAccount = changed<{ id: number; name: string; type: string }[]>(async (found, { text }, db) => {
   if (!String(text ?? '').trim()) return found
   const like = await db.query<{ id: number; name: string }>(
-    `SELECT id, p_name AS name FROM per_mas WHERE del_flag = 0 AND id NOT IN ${among([...systemHeads, heads.otherReceivables])} AND LOWER(p_name) LIKE ? ORDER BY p_name`,
-    `%${String(text).toLowerCase()}%`,
+    `SELECT id, p_name AS name FROM per_mas WHERE del_flag = 0 AND id NOT IN ${among([...systemHeads, heads.otherReceivables])} AND INSTR(LOWER(p_name), ?) > 0 ORDER BY p_name`,
+    String(text).toLowerCase(),
   )
   const isAccount = ({ type }: { type: string }) => type === 'mas'
   const others = like.filter(({ id }) => !found.some(row => isAccount(row) && row.id === id)).map(row => ({ ...row, type: 'mas' }))
