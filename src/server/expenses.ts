@@ -88,7 +88,7 @@ export const expenses: Subsystem = {
       // In books of other programs an advance may name no account. The expense that uses it is found by the advance's own name.
       const advances = await db.query<{ id: number; name: string }>(
         `SELECT MIN(id) AS id, adv_name AS name FROM adv_pay
-         WHERE del_flag = 0 AND adv_stat = 1 AND COALESCE(cus_id, 0) = 0 AND rem_adv_amt > 0 AND INSTR(LOWER(adv_name), ?) > 0 GROUP BY adv_name`,
+         WHERE del_flag = 0 AND COALESCE(cus_id, 0) = 0 AND INSTR(LOWER(adv_name), ?) > 0 GROUP BY adv_name`,
         text.toLowerCase(),
       )
       const others = advances.filter(({ name }) => !found.some(head => head.name === name))
