@@ -97,7 +97,44 @@ export const expenses: Subsystem = {
     getExpenses_desk: async ({ from_date, to_date }, { db }) =>
       done(
         await db.query(
-          'SELECT id, exp_date, exp_amt, exp_descr FROM exp_mas WHERE per_sub_id = ? AND del_flag = 0 AND inv_id = 0 ORDER BY exp_date DESC, id DESC',
+          `SELECT e.id, e.exp_date, e.exp_descr, e.party_name, e.exp_cus_name, e.exp_amt, e.cgst, e.sgst, e.per_sub_id, e.cus_id, c.cus_name
+           FROM exp_mas e LEFT JOIN cus_mas c ON c.id = e.cus_id WHERE e.del_flag = 0 AND e.exp_date BETWEEN ? AND ? ORDER BY e.exp_date DESC, e.id DESC`,
+          from_date || '0000-01-01',
+          to_date || '9999-12-31',
+        ),
+      ),
+    async getExpenseById_desk({ id }, { db }) {
+      const [expense] = await db.query<Request>(
+        `SELECT e.*, c.cus_name, a.adv_name, a.rem_adv_amt, ${spentSign} AS exp_sign FROM exp_mas e LEFT JOIN cus_mas c ON c.id = e.cus_id
+         LEFT JOIN per_mas p ON p.id = e.per_sub_id LEFT JOIN adv_pay a ON a.id = e.adv_id WHERE e.id = ? AND e.del_flag = 0`,
+        id,
+      )
+      return done(expense ? { ...expense, ...(await splitOf(db, 'expense', expense.id)) } : null)
+    },
+    checkExpenseAdjusted: async ({ invoiceId }, { db }) => isSettled(await settledBy(db, 'expense', invoiceId)),
+    addExpenseFull_desk: async ({ data }, { db, user }) => done(await store(db, user.id, { id: null, data })),
+    async updateExpenseFull_desk({ data }, { db, user }) {
+      const id = Number(data.id)
+      const { exp_date, adv_id, adv_inv_amt } = await findEntry(db, 'expense', id)
+      await needOpenYear(db, exp_date)
+      await needUnsettled(db, 'expense', id, 'This expense was settled later and stays as it is')
+      await useAdvance(db, adv_id, -adv_inv_amt)
+      await store(db, user.id, { id, data })
+      return done()
+    },
+    async deleteExpense_desk({ id }, { db }) {
+      const { adv_id, adv_inv_amt } = await findEntry(db, 'expense', id)
+      await needUnsettled(db, 'expense', id, 'This expense was settled later and stays')
+      await rebook(db, 'expense', id, () => db.update('exp_mas', { id }, { del_flag: 1 }))
+      await useAdvance(db, adv_id, -adv_inv_amt)
+      return done()
+    },
+
+    getUnmappedExpenses_desk: async (_request, { db }) =>
+      done(
+        await db.query(
+          `SELECT e.id, e.exp_date, e.exp_amt, e.exp_descr FROM exp_mas e WHERE e.per_sub_id = ? AND e.del_flag = 0 AND e.inv_id = 0
+           AND EXISTS (SELECT d.id FROM exp_det d WHERE d.exp_id = e.id AND d.del_flag = 0) ORDER BY e.exp_date DESC, e.id DESC`,
           heads.unmapped,
         ),
       ),
