@@ -18,8 +18,11 @@ interface Kind {
   isAdded?: true
   /** The server is asked for its products when this PC doesn't know all the goods. */
   needsProducts?: true
-  /** The goods must be in stock, as if they were typed: nothing is reserved for them. "first": only those on a product's first line. */
-  asksStock?: true | 'first'
+  /**
+   * The goods must be in stock, as if they were typed: nothing is reserved for them. "product": there must be enough for all lines of a product. "line": for one
+   * of them. The lines after this one are added without a check.
+   */
+  asksStock?: 'product' | 'line'
   /** The kitchen gets no order for the lines: they were served, or never cooked. It gets one for what is added to them later. */
   isServed?: true
   /** Asks whether goods that are short are added all the same. */
@@ -59,7 +62,7 @@ export const kinds = {
   stay: {
     isAdded: true,
     needsProducts: true,
-    asksStock: 'first',
+    asksStock: 'line',
     isServed: true,
     anyway: left => ({
       title: 'Some lines need attention',
@@ -76,7 +79,7 @@ export const kinds = {
   /** An order that a counter has put aside. */
   heldOrder: {
     needsProducts: true,
-    asksStock: true,
+    asksStock: 'product',
     lost: names => ['Resumed with changes', `These items could not be added back: ${names.join(', ')}`],
   },
   /** A bill that a partner has sent, with its rates and discounts. The page settles what isn't among the own products. */
@@ -130,7 +133,7 @@ export async function fillBill<State extends BillState>(bill: Bill, kind: Kind, 
 
   bill.isFilled = true
   const { lines, lost = [], unsold = [], changes } = content()
-  const { there, short } = kind.asksStock ? await inStock(bill, lines, kind.asksStock === 'first') : { there: lines, short: [] }
+  const { there, short } = kind.asksStock ? await inStock(bill, lines, kind.asksStock) : { there: lines, short: [] }
   const served = (added: BillingItem[]) => (kind.isServed ? added.map(line => ({ ...line, isServed: line.qty + line.free_qty })) : added)
   const replaced = kind.isAdded ? [] : bill.now.lines
   bill.change({ ...changes, lines: [...(kind.isAdded ? bill.now.lines : []), ...served(there)] })
@@ -149,20 +152,20 @@ export async function fillBill<State extends BillState>(bill: Bill, kind: Kind, 
 export const tellNoCustomer = ({ view }: Pick<Bill, 'view'>, text = 'Please select the customer manually before generating the invoice.') =>
   tellFault({ title: 'Customer not found', text, at: view.party })
 
-/**
- * Parts the lines by the stock. When there isn't enough for all lines of a product, none of them is `there`. `onlyFirst`: there must only be enough for the
- * first of them.
- */
-async function inStock(bill: Bill, lines: BillingItem[], onlyFirst: boolean) {
-  const wanted = new Map<number, { line: BillingItem; qty: number }>()
-  for (const line of lines) wanted.set(line.id, { line, qty: (wanted.get(line.id)?.qty ?? 0) + line.qty + line.free_qty })
-  const short = new Map<number, LeftOut>()
-  await Promise.all(
-    [...wanted].map(async ([id, { line, qty }]) => {
-      const available = await availableFor(bill, line)
-      const needed = onlyFirst ? lines.find(first => first.id === id)!.qty : qty
-      if (needed > available) short.set(id, { name: line.prod_name, qty, why: `out of stock (available ${Math.max(available, 0)})` })
-    }),
-  )
-  return { there: lines.filter(({ id }) => !short.has(id)), short: [...wanted.keys()].flatMap(id => short.get(id) ?? []) }
+/** Parts the lines into those that are `there` and those that the stock is too `short` for. `by`: see `asksStock`. */
+async function inStock(bill: Bill, lines: BillingItem[], by: 'product' | 'line') {
+  const stock = new Map<number, number>()
+  const products = new Map(lines.map(line => [line.id, line])).values()
+  await Promise.all([...products].map(async line => stock.set(line.id, await availableFor(bill, line))))
+  const there: BillingItem[] = []
+  const short: LeftOut[] = []
+  for (const line of lines) {
+    const isSame = ({ id }: BillingItem) => id === line.id
+    const checked = by === 'line' ? [line] : lines.filter(isSame)
+    const qty = checked.reduce((sum, { qty, free_qty }) => sum + qty + free_qty, 0)
+    const available = stock.get(line.id)!
+    if (qty <= available || (by === 'line' && there.some(isSame))) there.push(line)
+    else if (line === checked[0]) short.push({ name: line.prod_name, qty, why: `out of stock (available ${Math.max(available, 0)})` })
+  }
+  return { there, short }
 }
