@@ -17,7 +17,7 @@ import type { Documents } from './documents.ts'
 import { generateUpiQrDataUrl } from './extras.ts'
 import { withFile } from './files.ts'
 import { type ImagePage, imagePdf, oneBitPng } from './one-bit-files.ts'
-import { pictureAt } from './pictures.ts'
+import { nothing, pictureAt } from './pictures.ts'
 import { openSlipStreams, type Slip } from './slip-streams.ts'
 
 const DRIVER_MS = 6000
@@ -76,7 +76,8 @@ export function openSlips({ hidden, ...host }: Host, documents: Documents, docSt
     const printer = data.directPrint ? await pickReadyBillPrinter(settings.printerMode !== 'gdi') : undefined
     if (printer) {
       const { org_logo = '', org_signature = '' } = meta.org
-      const [logo, signature] = await Promise.all([org_logo, org_signature].map(pictureAt))
+      const pictures = await Promise.all([org_logo, org_signature].map(pictureAt))
+      const [logo, signature] = pictures.map(picture => (picture === nothing ? '' : picture)) // an empty picture would take paper
       const slip: Slip = { rows: receiptRows(data, meta), sheet: receiptSheet(roll), styling: 'each', pictures: { logo, signature } }
       if (await stream({ name: 'Invoice', slip, printer, settings, isTrusted: true })) return { success: true, direct: true }
     }
