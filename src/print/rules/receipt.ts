@@ -177,7 +177,7 @@ function termsRows(terms: string): Row[] {
 /** Rows that say who made the bill, and when. Only printers get them: on a page the stamp says it. */
 const stampRows = (created: string, by: string | undefined): Row[] => [
   { rule: true, for: 'printers' },
-  { text: `Invoice Created: ${created}`, align: 'center', small: true, for: 'printers' },
+  { cells: [created], lines: () => [`Invoice Created: ${created}`], align: 'center', small: true, for: 'printers' }, // small letters fit every roll
   ...(by ? [{ text: `Created by: ${by}`, align: 'center', small: true, for: 'printers' } as Row] : []),
 ]
 

@@ -102,6 +102,10 @@ test.each<[Partial<InvoiceData>, Partial<PrintMeta>, string[]]>([
   expect(linesAt('80', bill, meta)).toEqual(expect.arrayContaining(said))
 })
 
+test('the time of a bill stays on one line on a roll of two inches: small letters are narrower', () => {
+  expect(linesAt('58', {}, { created_time: '2026-11-12 09:30:00' })).toContain('Invoice Created: 12 Nov 2026, 03:00 PM')
+})
+
 const order = {
   kotNo: 12,
   customerName: 'Table 4',
