@@ -22,8 +22,14 @@ export function lessonsWork({ cloud, session, windows, desktop }: Host) {
 
   const work: WorkOf<typeof lessons> = {
     async tutorialsCustomerList() {
-      if (!session.getSecureCode() || !session.getUserDetails()) throw new Refusal('Not logged in')
-      return { success: true, ...(await cloud.must(lessons.lessonsOfCompany, undefined)) }
+      try {
+        if (!session.getSecureCode() || !session.getUserDetails()) throw new Refusal('Not logged in')
+        return { success: true, ...(await cloud.must(lessons.lessonsOfCompany, undefined)) }
+      } catch (error) {
+        if (error instanceof Refusal) throw error
+        console.error('tutorialsCustomerList:', error)
+        throw new Refusal('Could not load tutorials')
+      }
     },
 
     async tutorialPlay(asked, from) {
