@@ -59,11 +59,14 @@ export function openDocuments({ hidden, desktop, ...host }: Host, docStamp: DocS
      * file's name.
      */
     async print(document: Markup, name: string, { direct }: { direct: boolean }): Promise<PrintReply> {
-      const bytes = await pdf(document).catch(error => {
+      const made = async () => {
+        const bytes = await pdf(document)
+        return { bytes, file: writeNew(name, 'pdf', bytes) }
+      }
+      const { bytes, file } = await made().catch(error => {
         console.error('Failed to generate PDF:', error)
         throw error
       })
-      const file = writeNew(name, 'pdf', bytes)
       const whole = () => billPrinter.printDirectWithFallback(printer => host.printers.print(file, printer))
       if (direct && ((await printHalfPageDirect(bytes)) ?? (await whole()))) {
         void deleteQuietly(file) // the printer has its own copy
