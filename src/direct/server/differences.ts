@@ -149,7 +149,10 @@ const closingStock =
   (usual: Answer): Answer =>
   async (request, at) => {
     if (!(await tileRights(at.db, at.user)).shows('stock')) return usual(request, at)
-    const { to_dt: day } = await activeYear(at.db)
+    const { to_dt: day } = await activeYear(at.db).catch(error => {
+      console.error('stock error', error)
+      throw error
+    })
     const [now] = await at.db.query<{ moved: string }>(moved, endOf(day), endOf(day))
     const [kept] = await at.db.find('stock_worth', { day })
     if (kept?.moved === now!.moved) return usual(request, at)
