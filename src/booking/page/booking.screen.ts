@@ -21,7 +21,7 @@ show(html`<div class="page-head"><h1>Booking</h1><div class="tabs" role="group" 
   name => html`<button type="button" class="tab" data-tab="${name}">${tabs[name]}</button>`,
 )}</div><div class="head-boxes"><span class="muted" id="deskClock"></span><input type="date" class="form-control" id="boardDate" aria-label="Date" data-no-unsaved>
   <button type="button" class="btn btn-primary" id="newBookingBtn">New Booking <span class="key">ALT+N</span></button></div></div>
-  <div class="pane" id="boardPane" data-no-unsaved hidden>${boardMarkup}</div>`)
+  <div class="pane" id="boardPane" data-no-unsaved hidden>${boardMarkup}</div><p class="pane muted" id="loadingPane" hidden>Loading rooms...</p>`)
 the('#page').classList.add('desk')
 
 const day = the<HTMLInputElement>('#boardDate')
@@ -72,6 +72,7 @@ const query = new URLSearchParams(location.search)
 const first = names.find(name => name === query.get('tab')) ?? 'board'
 showPane(first)
 if (first === 'board') await board.load()
+else the('#loadingPane').hidden = false // until the tab is there and shown
 const front = await openFrontDesk(board, { show: showPane, now: () => now })
 if (first !== 'board') void front.open(first)
 if (query.get('resume') === '1') {
