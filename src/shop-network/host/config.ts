@@ -115,16 +115,21 @@ export type ShopConfig = ReturnType<typeof openConfig>
  */
 export function openConfig({ folder, desktop }: Pick<Host, 'folder' | 'desktop'>, { ports, serverFolder = usualFolder(), broadcast }: ShopPlace = {}) {
   const file = remembered(jsonFile<Role>(join(folder, 'shop-network.json'), ({ mode }) => mode === 'server' || mode === 'sub', 2))
+  const inUse = { ...usualPorts, ...ports }
+  const serverPorts = { api_port: inUse.api, pair_port: inUse.pair }
   const followers: (() => void)[] = []
   let files: Promise<ServerFiles> | undefined
 
   return {
-    ports: { ...usualPorts, ...ports },
+    ports: inUse,
     broadcast: () => broadcast ?? broadcastAddresses(ownAddresses()),
     lanIp: () => lanAddress(ownAddresses()),
     sealed: sealedFields(desktop.secrets),
     /** Returns whether this PC is the Shop Server, connected to one, or neither. */
-    role: (): Role => file.read() ?? standalone,
+    role(): Role {
+      const role = file.read() ?? standalone
+      return role.mode === 'sub' && role.sub ? { ...role, sub: { ...serverPorts, ...role.sub } } : role // the file may leave the ports out
+    },
     /** Saves a new role; nothing of the former one stays. */
     become(role: Role) {
       file.write(role)
