@@ -17,7 +17,7 @@ export interface TsplPage {
 }
 
 type Placed =
-  | { text: Line; x: number; y: number; font: '1' | '2'; wide: number; high: number; cx?: number }
+  | { text: Line; x: number; y: number; font: '1' | '2'; wide: number; high: number; cx?: number; room?: number }
   | { bar: true; x: number; y: number; w: number; h: number }
   | { dots: PackedBitmap; x: number; y: number }
   | { code: string; x: number; y: number; cell: number }
@@ -57,7 +57,8 @@ function positioned(rows: Laid[], { width }: TsplPage) {
       const own = textWidth(row)
       const from = logo?.right ?? 0
       const x = align === 'center' ? centred(own, from) : MARGIN
-      if (line.trim()) all.push({ text: row, x, y, font: small ? '1' : '2', wide, high, ...(align && { cx: (from + width) / 2 }) })
+      if (line.trim())
+        all.push({ text: row, x, y, font: small ? '1' : '2', wide, high, ...(align && { cx: (from + width) / 2, room: width - from - 2 * MARGIN }) })
       y += (small ? 12 : 20) * high + GAP + footroom(line)
       if (logo && --logo.lines === 0) {
         y = Math.max(y, logo.bottom)
@@ -116,8 +117,16 @@ export function drawingOfPage(rows: Laid[], page: TsplPage): Drawing {
   return { width: page.paper * 8, height: height + 12, items, left: MARGIN, usable }
 }
 
-function item({ text, x, y, font, wide, high, cx }: Extract<Placed, { text: Line }>, stretch: number, weight = 0): TextLine {
+function item({ text, x, y, font, wide, high, cx, room }: Extract<Placed, { text: Line }>, stretch: number, weight = 0): TextLine {
   const [w, h] = font === '1' ? [8, 12] : [CELL, 20]
   const own = wide > 1 || high > 1 ? 700 : weight || (text.bold ? 600 : font === '1' ? 400 : 350)
-  return { x: MARGIN + (x - MARGIN) * stretch, y, cellW: w * wide * stretch, cellH: h * high, text: text.line, weight: own, ...(cx !== undefined && { cx }) }
+  return {
+    x: MARGIN + (x - MARGIN) * stretch,
+    y,
+    cellW: w * wide * stretch,
+    cellH: h * high,
+    text: text.line,
+    weight: own,
+    ...(cx !== undefined && { cx, room }),
+  }
 }

@@ -7,7 +7,7 @@ import { receiptRows } from '../rules/receipt.ts'
 import { gridOf, type PaperSize, receiptSheet, rollOf, ticketSheet } from '../rules/roll.ts'
 import { laidOut, type Row, wrap } from '../rules/slip.ts'
 import { kotRows } from '../rules/ticket.ts'
-import { tspl } from '../rules/tspl.ts'
+import { drawingOfPage, tspl } from '../rules/tspl.ts'
 import { aBill, aLine, aParty } from './a-bill.ts'
 import { linesOf, sheetsOf } from './paper.ts'
 
@@ -174,6 +174,8 @@ test("everything on a label printer's receipt has room: the logo beside the name
     { text: 'Sharada', y: 12 },
     { text: 'Stores', y: 58 },
   ])
+  // drawn letters are wider, and are squeezed between the logo and the edge
+  expect(drawingOfPage(rows, page).items).toContainEqual(expect.objectContaining({ text: 'Stores', cx: 238, room: 268 }))
 })
 
 test('the code to pay a company with a long name in another script fits a narrow roll', () => {

@@ -57,7 +57,7 @@ const phrasesOf = (text: string) =>
   })
 const isNumeric = (words: string) => /^(?=.*\d)[\d\s.,%xX/:+-]+$/.test(words.replace(/^Rs\./, ''))
 
-function drawLine(context: OffscreenCanvasRenderingContext2D, { x, y, cellW, cellH, text, weight, cx }: TextLine, left: number, usable: number) {
+function drawLine(context: OffscreenCanvasRenderingContext2D, { x, y, cellW, cellH, text, weight, cx, room }: TextLine, left: number, usable: number) {
   const size = cellH > 30 ? Math.round(cellH * 0.8) : Math.max(17, Math.round(cellH * 1.15))
   context.font = `${weight} ${size}px ${family}`
   context.fontStretch = 'semi-condensed'
@@ -72,7 +72,7 @@ function drawLine(context: OffscreenCanvasRenderingContext2D, { x, y, cellW, cel
     context.resetTransform()
     return width * squeeze
   }
-  if (cx !== undefined) return void place(text.trim(), cx, 'center', usable)
+  if (cx !== undefined) return void place(text.trim(), cx, 'center', room ?? usable)
   const phrases = phrasesOf(text)
   /** Where the words before end. */
   let taken = 0

@@ -19,6 +19,8 @@ export interface TextLine {
   weight: number
   /** The middle of the line, when it is centred. */
   cx?: number
+  /** How wide a centred line may be, where something stands beside it. */
+  room?: number
 }
 
 /** A page with its sizes in dots. */
