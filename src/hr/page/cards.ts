@@ -49,6 +49,8 @@ export interface FigureRow {
   look?: 'bad' | 'warn' | undefined
   /** The name is a person's, and has its initials before it. */
   initials?: boolean
+  /** The name stands out from the text below it. */
+  bold?: boolean
 }
 const below = (text: string | undefined) => text && html`<span class="second">${text}</span>`
 /** Returns a table with a name on the left and a figure on the right of each row. Without rows it is the text `empty`. */
@@ -56,8 +58,8 @@ export const figureTable = (list: readonly FigureRow[], empty: string) =>
   list.length === 0
     ? html`<p class="none">${empty}</p>`
     : html`<table class="list tall"><tbody>${list.map(
-        ({ name, second, figure, under, look, initials }) =>
-          html`<tr><td>${initials ? html`<div class="party-name">${circle(name)}<span>${name}</span>${below(second)}</div>` : html`${name}${below(second)}`}</td><td class="amount ${look}">${figure}${below(under)}</td></tr>`,
+        ({ name, second, figure, under, look, initials, bold }) =>
+          html`<tr><td>${initials ? html`<div class="party-name">${circle(name)}<span>${name}</span>${below(second)}</div>` : html`${bold ? html`<b>${name}</b>` : name}${below(second)}`}</td><td class="amount ${look}">${figure}${below(under)}</td></tr>`,
       )}</tbody></table>`
 
 /** Returns the markup of figures in large letters, side by side, each with its caption. */

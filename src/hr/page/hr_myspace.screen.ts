@@ -85,12 +85,12 @@ async function drawHome({ into, isOver }: At, me: number) {
   const { P = 0, L = 0, A = 0, late = 0, payable_days = 0 } = month?.summary ?? {}
   const notices = told
     .slice(0, 6)
-    .map(({ title, body, created_at }) => ({ name: title, second: body, figure: dayText(created_at), under: timeOfDay(created_at) }))
+    .map(({ title, body, created_at }) => ({ name: title, bold: true, second: body, figure: dayText(created_at), under: timeOfDay(created_at) }))
   const holidays = (my!.upcoming_holidays ?? []).map(({ hol_name, hol_date }) => ({ name: hol_name, figure: dayText(hol_date) }))
   const own = { to: 'hr_leave', query: { tab: 'mine' }, text: 'My leave' } as const
   into.innerHTML =
     html`${myDayCard(my!)}<section class="asks">${tile('leave', 'bi-airplane', 'Apply leave')}${tile('correction', 'bi-calendar-check', 'Attendance correction')}${tile('claim', 'bi-receipt', 'Expense claim')}${tile('advance', 'bi-cash-stack', 'Salary advance')}</section>
-    <section class="cards even"><div>${card({ title: 'Leave balance', link: own, body: figureList(balances.map(balance)) })}${card({ title: 'Notifications', body: figureTable(notices, 'Nothing new') })}</div>
+    <section class="cards even"><div>${card({ title: 'Leave balance', link: own, body: figureList(balances.map(balance)) })}${card({ title: 'Notifications', look: 'wraps', body: figureTable(notices, 'Nothing new') })}</div>
     <div>${card({
       title: 'This month',
       body: figureList([
