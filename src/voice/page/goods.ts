@@ -72,7 +72,7 @@ export async function pickCustomer(command: VoiceCommand, rest: VoiceCommand[], 
       if ((await setCustomer(record, rest, doRest)) !== halt) await doRest(rest)
     },
   }))
-  return questions.choice(`Which customer for "${heard}"?`, options, true)
+  return questions.choice(`Which customer for "${heard}"?`, options, heard)
 }
 
 // ---- what is bought

@@ -28,7 +28,7 @@ interface Option {
 type Counted = Pick<VoiceCommand, 'qty' | 'target'>
 type Open =
   | { type: 'confirm'; text: string; yes: (other?: Counted) => unknown; isCount: boolean }
-  | { type: 'choice'; title: string; options: Option[]; ofCustomers: boolean }
+  | { type: 'choice'; title: string; options: Option[]; customer?: string }
   | Retry
 
 let open: Open | undefined
@@ -94,8 +94,11 @@ export const questions = {
     questions.settle()
   },
 
-  /** Asks the user to choose one of these options by its number or a click, and returns `halt`. The option's `pick` runs then. */
-  choice(title: string, options: Option[], ofCustomers = false) {
+  /**
+   * Asks the user to choose one of these options by its number or a click, and returns `halt`. The option's `pick` runs then. `customer`: the name that was
+   * heard, when the options are customers.
+   */
+  choice(title: string, options: Option[], customer?: string) {
     const buttons = options.map(
       ({ label }, at) => html`<button type="button" data-answer="${at + 1}" title="${label}" tabindex="-1"><b>${at + 1}</b> ${label}</button>`,
     )
@@ -103,7 +106,7 @@ export const questions = {
       enqueue(() => questions.choose(Number(given))),
     )
     say(`${title} Say the number.`, 'prompt')
-    return ask({ type: 'choice', title, options, ofCustomers })
+    return ask({ type: 'choice', title, options, ...(customer !== undefined && { customer }) })
   },
   async choose(number: number | undefined) {
     if (open?.type !== 'choice' || number === undefined) return fail('There is nothing to choose')
@@ -133,7 +136,10 @@ export const questions = {
 
   /** The open question, for the rules that understand sentences. */
   known(): Question | undefined {
-    if (open?.type === 'choice') return { type: 'choice', labels: open.options.map(({ label }) => label), ofCustomers: open.ofCustomers }
+    if (open?.type === 'choice') {
+      const { options, customer } = open
+      return { type: 'choice', labels: options.map(({ label }) => label), ...(customer !== undefined && { customer }) }
+    }
     return open?.type === 'confirm' ? { type: 'confirm', isCount: open.isCount } : open && { type: open.type }
   },
   /** For the service: what was asked, and what is expected. */

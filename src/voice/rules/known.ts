@@ -10,8 +10,8 @@ import type { PartOfDay } from './talk.ts'
 export type Question =
   /** Yes or no. `isCount`: the question is about a quantity. */
   | { type: 'confirm'; isCount?: boolean }
-  /** A choice from a list of `labels`. `ofCustomers`: a name that is only alike chooses none of them. */
-  | { type: 'choice'; labels: readonly string[]; ofCustomers?: boolean }
+  /** A choice from a list of `labels`. `customer`: the name that was heard, when customers are offered for it. */
+  | { type: 'choice'; labels: readonly string[]; customer?: string }
   /** A name was found nowhere, and is asked for again. */
   | { type: 'retry' }
 

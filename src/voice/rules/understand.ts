@@ -2,7 +2,7 @@
 import type { ParseAnswer } from '../operations.ts'
 import type { VoiceCommand } from './command.ts'
 import { afterOpening, dotsToCommas, inForm } from './form.ts'
-import { isNamedSo, sizedLike } from './judge.ts'
+import { isChosenSo, sizedLike } from './judge.ts'
 import { inLatin, type Known } from './known.ts'
 import { score } from './names.ts'
 import { bare, isNo, isTalk, isYes, optionIn, unaddressed } from './phrases.ts'
@@ -35,11 +35,12 @@ function byOption(said: string, { question }: Known): VoiceCommand[] | undefined
   if (question?.type !== 'choice') return
   const sized = sizedLike(inLatin(said), question.labels)
   if (sized >= 0) return [{ action: 'choose', choice: sized + 1 }]
-  const name = question.ofCustomers ? unaddressed(bare(inLatin(said))) : inLatin(said)
+  const { customer } = question
+  const name = customer === undefined ? inLatin(said) : unaddressed(bare(inLatin(said))).replace(/^the /, '')
   const scores = question.labels.map(label => score(name, label))
   const [best = 0, second = 0] = scores.toSorted((a, b) => b - a)
   const place = scores.indexOf(best)
-  if (question.ofCustomers && !isNamedSo(name, question.labels[place]!)) return // the new one's name, said again
+  if (customer !== undefined && !isChosenSo(name, question.labels[place]!, customer)) return // the new one's name, said again
   if (best >= 0.6 && (scores.length === 1 || best - second >= 0.08)) return [{ action: 'choose', choice: place + 1 }]
 }
 

@@ -48,7 +48,7 @@ const orders: [said: string, stands: string, before?: Before][] = [
   ['rehne do', 'no', asked],
   ['doosra wala', 'choose 2', { question: { type: 'choice', labels: ['Toor Dal 1 kg', 'Tata Salt 1 kg'] } }],
   ['10 wala', 'choose 2', { question: { type: 'choice', labels: ['Parle-G Rs 5 · ₹5', 'Parle-G Rs 10 · ₹10', 'Parle-G Gold 1 kg · ₹155'] } }],
-  ['gupta ji', 'choose 2', { question: { type: 'choice', ofCustomers: true, labels: ['Ramesh Kumar · 9880012345', 'Ramesh Gupta · 9880054321'] } }],
+  ['gupta ji', 'choose 2', { question: { type: 'choice', customer: 'ramesh', labels: ['Ramesh Kumar · 9880012345', 'Ramesh Gupta · 9880054321'] } }],
   ['2', 'choose 2', { question: { type: 'choice', labels: ['Toor Dal 1 kg', 'Tata Salt 1 kg'] } }],
 ] // biome-ignore format: a table
 

@@ -239,7 +239,9 @@ test('An open question takes short answers in any language, numbers, and the nam
   const choice = { question: { type: 'choice', labels: ['Fortune Sunflower Oil 5 L Can · ₹845', 'Fortune Sunflower Oil 1 L · ₹165'] } } as const
   const confirm = { question: { type: 'confirm' } } as const
   const count = { question: { type: 'confirm', isCount: true } } as const
-  const customer = { question: { type: 'choice', labels: ['Ramesh Kumar · 9845012345'], ofCustomers: true } } as const
+  const offered = (customer: string, ...labels: string[]): Partial<Known> => ({ question: { type: 'choice', labels, customer } })
+  const customer = offered('Rajesh Kumar', 'Ramesh Kumar · 9845012345')
+  const balajis = offered('Balaji', 'Balaji Traders · 9845012345', 'Balaji Stores')
   const cases: [string, Partial<Known>, object | undefined][] = [
     ['Haan.', confirm, does('yes')],
     ['nahi', confirm, does('no')],
@@ -261,6 +263,9 @@ test('An open question takes short answers in any language, numbers, and the nam
     ['No, no.', confirm, does('no')],
     ['Ramesh.', customer, does('choose', { choice: 1 })],
     ['Rajesh Kumar', customer, undefined],
+    ['Balaji trader', balajis, does('choose', { choice: 1 })],
+    ['बालाजी स्टोर्स', balajis, does('choose', { choice: 2 })],
+    ['Balaji', balajis, undefined],
     ['no', { question: { type: 'retry' } }, does('no')],
     ['Skip.', { question: { type: 'retry' } }, does('no')],
   ]
