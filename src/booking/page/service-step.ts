@@ -116,6 +116,8 @@ export function serviceStep(wizard: Stepped, desk: Desk) {
   ])
 
   return {
+    /** Forgets the category that was picked for the booking before. */
+    reset: strip.reset,
     /** Shows the products at the prices of this guest. */
     fill() {
       const { products: all, facilities } = desk.hotel

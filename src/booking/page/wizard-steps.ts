@@ -129,6 +129,7 @@ export function wizardSteps(desk: Desk, view: PhotoViewer, { openFacilities, ope
       unanswered = undefined
       needsCleaning = next.came !== undefined || next.inDate <= today(new Date())
       stay.fill()
+      service.reset()
       panels.show(next.step)
       opened(next.step)
     },

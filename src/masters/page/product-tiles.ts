@@ -68,6 +68,8 @@ export function showCategories(strip: HTMLElement, changed: () => unknown) {
     get chosen() {
       return now
     },
+    /** Picks "All Items" again. */
+    reset: () => now !== allItems && choose(allItems),
     /** Draws "All Items", the further choices in `own`, such as favourites, and the categories. */
     show(categories: readonly string[], own: Record<string, string> = {}) {
       const all = { [allItems]: 'All Items', ...own, ...Object.fromEntries(categories.map(name => [name, name])) }
