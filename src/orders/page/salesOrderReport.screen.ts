@@ -1,5 +1,5 @@
 // The list of sales orders, with their routes and whether they are open, billed or cancelled.
-import { customerFilter } from '../../masters/page/customer-filter.ts'
+import { customerFilter, whenLeftEmpty } from '../../masters/page/customer-filter.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, askPatiently, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -171,4 +171,5 @@ the('#routeMapBtn').addEventListener('click', async () => {
 const named = new URLSearchParams(location.search).get('route')
 if (routes.some(({ id }) => String(id) === named)) the<HTMLSelectElement>('#routeFilter').value = named!
 offerLocations()
+whenLeftEmpty(page.load)
 await page.load()

@@ -1,6 +1,6 @@
 // The saved sales bills of a period, to be found, corrected, copied, printed, shared and cancelled.
 import type { InvoiceReportFilter, InvoiceReportRow } from '../../billing/operations.ts'
-import { customerFilter } from '../../masters/page/customer-filter.ts'
+import { customerFilter, whenLeftEmpty } from '../../masters/page/customer-filter.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { placeName } from '../../organisation/rules/places.ts'
 import { offerReportFiles } from '../../print/page/report-files.ts'
@@ -88,4 +88,5 @@ const page = reportPage<InvoiceReportRow, InvoiceReportFilter>({
 const report = () => invoiceDocument(recordsOf(page.list.found()), page.list.sums(), asked, new Date())
 offerReportFiles(page.list, report)
 publish({ loadInvoices: page.load })
+whenLeftEmpty(page.load)
 await page.load()
