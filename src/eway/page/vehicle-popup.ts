@@ -135,7 +135,9 @@ export function vehiclePopup(prefix: Prefix) {
   }
 
   const stateName = (code: string) => states.find(({ st_code }) => Number(st_code) === Number(code))?.st_name ?? ''
+  /** Fills the lists of states, once for a page. */
   async function listStates() {
+    if (states.length > 0) return
     states = await ask('getStates')
     const list = html`<option value="">-- Select State --</option>${states.map(({ st_code, st_name }) => html`<option value="${st_code}">${st_name} - ${st_code}</option>`)}`
     for (const name of ['shippingState', 'dispatchState'] as const) control(name).innerHTML = list.text

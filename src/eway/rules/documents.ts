@@ -39,8 +39,17 @@ export interface VehicleDetails {
   disp_state_code: string
 }
 
+/** Where the goods are shipped to. Null: nothing was ever stored, which differs from a text that the user has emptied. */
+interface ShippedTo {
+  ship_name: string | null
+  ship_pin: string | null
+  ship_addr: string | null
+  ship_city: string | null
+  ship_state_code: string | null
+}
+
 /** A document whose goods travel, with its transport and its e-way bill. */
-export interface Travelling extends Omit<VehicleDetails, 'distance'> {
+export interface Travelling extends Omit<VehicleDetails, 'distance' | keyof ShippedTo>, ShippedTo {
   id: number
   /** Null where none was entered. */
   distance: number | null

@@ -228,7 +228,7 @@ export function ewayPayload<K extends Kind>(kind: K, data: DataOf<K>, profile: E
     to,
     receiver,
     { pin: document.to_pin, place: document.to_place },
-    isShipped ? { pin: ship_pin, city: ship_city, addr: ship_addr, state: ship_state_code } : undefined,
+    isShipped ? { pin: ship_pin ?? '', city: ship_city ?? '', addr: ship_addr ?? '', state: ship_state_code ?? '' } : undefined,
   )
   refuse(!isPin(leaves.pin), `Pincode missing for "${isDispatched ? 'Dispatch' : from.name.trim()}"`)
   refuse(!isPin(arrives.pin), `Pincode missing for "${isShipped ? 'Shipping' : to.name.trim()}"`)
@@ -323,7 +323,7 @@ export function ewayPayload<K extends Kind>(kind: K, data: DataOf<K>, profile: E
     pdfSupplyTypeLabel: `${supplyType === 'I' ? 'Inward' : 'Outward'} - ${subSupplyDesc}`,
     pdfDocTypeLabel: docLabels[docType] ?? docType,
     shipToGSTIN: ifShipped(document.ship_gstin.trim() || (kind === 'transfer' ? 'URP' : receiver.gstin)),
-    shipToTradeName: ifShipped(document.ship_name.trim() || receiver.place || receiver.name),
+    shipToTradeName: ifShipped(document.ship_name?.trim() || receiver.place || receiver.name),
     shipToAddr1: ifShipped(arrives.addr),
     shipToAddr2: ifShipped('N/A'),
     shipToPlace: ifShipped(arrives.place),

@@ -53,8 +53,8 @@ export function filledWith({ starts }: TransportRules, data: EwayData): Boxes {
   const { document: way, from, to, org } = data
   const { supply, sub, doc, desc = '' } = starts(data)
   const hasSub = way.ewb_sub_supply > 0
-  /** Once the transport was saved, an empty text stays empty, also when it was saved without an address to ship to. */
-  const unless = (value: string, otherwise: string) => value || (way.ewb_transaction_type > 0 ? '' : otherwise)
+  /** Once the transport was saved, an empty text stays empty, also when it was saved without an address to ship to. Null was never saved. */
+  const unless = (value: string | null, otherwise: string) => value || (value === '' && way.ewb_transaction_type > 0 ? '' : otherwise)
   return {
     transactionType: String(way.ewb_transaction_type || 1),
     ewayDocType: way.ewb_doc_type || doc,
@@ -123,7 +123,7 @@ export function missingDetails({ isBill }: Pick<TransportRules, 'isBill'>, { doc
     way.trans_type === 0 && 'Transport Type',
     !isDistance(way.distance, isBill) && 'Distance',
     side(leavesElsewhere(type), [way.disp_pin, 'Dispatch Pin'], way.from_pin, from),
-    side(shipsElsewhere(type), [way.ship_pin, 'Shipping Pin'], way.to_pin, to),
+    side(shipsElsewhere(type), [way.ship_pin ?? '', 'Shipping Pin'], way.to_pin, to),
   ].filter(name => name !== false)
 }
 

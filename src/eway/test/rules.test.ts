@@ -65,6 +65,7 @@ test('goods are shipped to the customer’s state, or to the company’s own', (
   const { to, ...rest } = data()
   expect([to, { ...to, state_code: '32' }].map(to => filledWith(usual, { ...rest, to }).shippingState)).toEqual(['29', '32'])
   expect(filledWith(usual, data({ ewb_transaction_type: 1 }))).toMatchObject({ shippingPin: '', shippingState: '' }) // saved as empty
+  expect(filledWith(usual, data({ ewb_transaction_type: 1, ship_pin: null }))).toMatchObject({ shippingPin: '570001' }) // never saved
 })
 
 test('a bill’s transport stays the same when it is read into the pop-up and saved again', () => {
