@@ -223,6 +223,12 @@ export interface BatchesTaken extends Omit<StockTaken, 'qty' | 'checked' | 'excl
   bill_mas_id: number
 }
 
+/** What else changes with a cancelled bill. Not every server says so. */
+export interface Undone {
+  owed_again?: number
+  reopened_order?: string
+}
+
 // ---- how a bill is paid
 
 const changed = { answer: accepted, otherwise: refused }
@@ -284,16 +290,17 @@ export const billing = {
   }),
   /**
    * Marks the bill as cancelled; it stays in the list. `was`: the bill as it was before, for the host's own work. `owed_again` in the answer: the customer had
-   * paid so much of older bills together with this one, and owes it again.
+   * paid so much of older bills together with this one, and owes it again. `reopened_order`: the number of the sales order that the bill had closed.
    */
-  markInvoiceDeleted: write<Accepted & { owed_again?: number }, { invoiceId: number; was?: SavedInvoice | null }, { owed_again?: number }>(
-    'markInvoiceDeleted_desk',
-    {
-      send: ({ invoiceId }) => ({ invoiceId }),
-      answer: reply => ({ ...accepted(reply), ...(Number(reply.owed_again) > 0 && { owed_again: Number(reply.owed_again) }) }),
-      otherwise: refused,
-    },
-  ),
+  markInvoiceDeleted: write<Accepted & Undone, { invoiceId: number; was?: SavedInvoice | null }, Undone>('markInvoiceDeleted_desk', {
+    send: ({ invoiceId }) => ({ invoiceId }),
+    answer: ({ owed_again, reopened_order }) => ({
+      success: true,
+      ...(Number(owed_again) > 0 && { owed_again: Number(owed_again) }),
+      ...(reopened_order && { reopened_order }),
+    }),
+    otherwise: refused,
+  }),
 
   // The expected number of a new bill. The server gives the real one when the bill is saved.
   getlastinvoicenumber: nextNumber('getLastInvoiceNumber_desk'),

@@ -103,7 +103,7 @@ export const billing: Subsystem = {
       await cancelBill(db, 'sale', invoiceId)
       const order = await reopenOrder(db, { bill_id: invoiceId })
       return done(undefined, {
-        ...(order && { message: `Sales order ${order} is open again.` }),
+        ...(order && { reopened_order: order }),
         ...(cleared && { owed_again: receivedIn(cleared) }),
       })
     },

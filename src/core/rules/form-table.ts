@@ -692,7 +692,7 @@ export const replies: Record<string, string> = {
   mapExpenseParticular_desk: '',
   mapUserGodown_desk: '',
   markDCDeleted_desk: '',
-  markInvoiceDeleted_desk: 'owed_again? number',
+  markInvoiceDeleted_desk: 'owed_again? number, reopened_order? text',
   markInvoiceDeletededu_desk: '',
   markPerformaDeleted_desk: '',
   markPurchaseDeleted_desk: '',
