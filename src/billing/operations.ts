@@ -64,7 +64,11 @@ export type SoldLine = SavedLine &
       | 'sales_uom_id'
       | 'barcode'
     >
-  >
+  > & {
+    /** The product's present rates, as some servers call them. */
+    cgst?: number | null
+    sgst?: number | null
+  }
 
 /** What a saved line has taken from the stock, and the user who made its bill. */
 export type StockedLine = Pick<SavedLine, 'prod_id' | 'qty' | 'free_qty' | 'prod_name' | 'batch_id'> & Required<Pick<SavedLine, 'created_usr'>>
@@ -172,7 +176,12 @@ export interface BillMove {
 
 /** Some servers send the customer's id instead of the record. */
 const savedInvoice = ({ data: saved }: { data: ToldInvoice | null }): SavedInvoice | null =>
-  saved ? { ...saved, customer_id: saved.customer?.id ?? Number(saved.customer ?? 0), salesType: saved.sales_type } : null
+  saved && {
+    ...saved,
+    customer_id: saved.customer?.id ?? Number(saved.customer ?? 0),
+    salesType: saved.sales_type,
+    items: saved.items.map(({ cgst, sgst, ...line }) => ({ ...line, mas_cgst: cgst ?? line.mas_cgst, mas_sgst: sgst ?? line.mas_sgst })),
+  }
 
 /** `b2cSeriesOn`, 1: bills for customers with and without a GSTIN are numbered apart. */
 export interface NextNumber {
