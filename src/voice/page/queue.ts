@@ -6,14 +6,16 @@ const turn = inTurn()
 /** Runs a job after all that came before it, and ends when it is done. An error is only logged. */
 export const enqueue = (job: () => unknown) => turn(async () => void (await job())).catch(console.error)
 
-let left: { outlivesBill: boolean; action: Promise<unknown> } | undefined
+let left: { outlivesBill: boolean } | undefined
+/** The action that was begun last. It goes on when the rest of its sentence is dropped. */
+let latest: Promise<unknown> | undefined
 /** The rest of a sentence that waits for an action of the page to end. A new order drops it. */
 export const later = {
   get isLeft() {
     return left !== undefined
   },
-  /** Resolves when the action that the rest waits for has ended, after `mostMs` at the latest. */
-  actionEnds: (mostMs: number) => atMost(left?.action, mostMs).catch(() => {}),
+  /** Resolves when the action of the page that was begun last has ended, after `mostMs` at the latest. */
+  actionEnds: (mostMs: number) => atMost(latest, mostMs).catch(() => {}),
   drop: () => void (left = undefined),
   billEnds: () => void (left = left?.outlivesBill ? left : undefined),
   /**
@@ -21,8 +23,9 @@ export const later = {
    * the page by then.
    */
   after<Answer>(action: Promise<Answer>, goOn: (answer: Answer) => unknown, { outlivesBill = false } = {}) {
-    const own = { outlivesBill, action }
+    const own = { outlivesBill }
     left = own
+    latest = action
     void action.then(
       answer =>
         enqueue(() => {
