@@ -193,9 +193,7 @@ export function openShopNetwork(host: Host, unfinished: Unfinished, origins: Ori
       return { success: true }
     },
     async retire() {
-      const server = own()
-      byManager()
-      return { success: true, lost: (await server.retire()).lost }
+      return { success: true, lost: (await own().retire()).lost }
     },
     getAutoHandover() {
       const role = config.role()

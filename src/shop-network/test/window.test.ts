@@ -109,12 +109,12 @@ test('the cloud takes over only when the user confirms that the PC is off; the u
   await page.waitForSelector('#btnTakeover2', { visible: true })
 })
 
-test('only a manager can end the Shop Server', async () => {
+test('only a manager decides whether the cloud takes over when the Shop Server closes', async () => {
   const { host, folder, windows } = await openScreen('login', { as: null, shopPlace: { ...(await freePlace(tmpdir())), system: macServer } })
-  const ended = async () => JSON.parse(String(await host.ask('retire', undefined, windows.main))).failed
+  const refusal = async () => JSON.parse(String(await host.ask('setAutoHandover', { on: true }, windows.main))).failed
   writeFileSync(join(folder, 'shop-network.json'), '{ "mode": "server" }')
-  await expect.poll(ended, { timeout: 5000 }).toBe('Please log in first.')
+  await expect.poll(refusal, { timeout: 5000 }).toBe('Please log in first.')
   host.session.setSecureCode('NIVRA1')
   host.session.login({ user_id: 5, user_type: 5, desk_auth_key: 'key-5' })
-  expect(await ended()).toBe('Only Super Admin, Admin or Owner can do this.')
+  expect(await refusal()).toBe('Only Super Admin, Admin or Owner can do this.')
 })
