@@ -371,15 +371,18 @@ export function isNamedSo(said: string, name: string) {
     .every(word => own.includes(fold(word)))
 }
 /**
- * True when the answer `said` means the customer `name`, one of those that were offered for `asked`. Words that are new in the answer need only be alike:
- * "balaji trader" is Balaji Traders after "Balaji". The name that was asked for, said again, means nobody who is called otherwise.
+ * True when the answer `said` means the customer `name`, one of those that were offered for `asked`. Its words need only be alike: "balaji trader" is Balaji
+ * Traders. But who was asked for as Kiran and is called Kiran again isn't Karan.
  */
 export function isChosenSo(said: string, name: string, asked: string) {
-  const [own, before] = [norm(name).split(' '), norm(asked).split(' ')]
-  const isNew = (word: string) => before.every(other => likeness(word, other) === 0)
+  const own = norm(name).split(' ')
+  const others = norm(asked)
+    .split(' ')
+    .filter(word => !isNamedSo(word, name))
+  const isAlike = (word: string) => own.some(other => likeness(word, other) > 1) && others.every(other => likeness(word, other) === 0)
   return norm(said)
     .split(' ')
-    .every(word => isNamedSo(word, name) || (isNew(word) && own.some(other => likeness(word, other) > 1)))
+    .every(word => isNamedSo(word, name) || isAlike(word))
 }
 /**
  * Returns 'whole' when a found customer has exactly the name `said`, 'part' when `said` is only a part of his name, and 'like' when his name is only similar.

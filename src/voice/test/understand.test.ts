@@ -266,6 +266,7 @@ test('An open question takes short answers in any language, numbers, and the nam
     ['Balaji trader', balajis, does('choose', { choice: 1 })],
     ['बालाजी स्टोर्स', balajis, does('choose', { choice: 2 })],
     ['Balaji', balajis, undefined],
+    ['Balaji store', offered('Stores', 'Balaji Stores', 'Ganesh Stores'), does('choose', { choice: 1 })],
     ['no', { question: { type: 'retry' } }, does('no')],
     ['Skip.', { question: { type: 'retry' } }, does('no')],
   ]
