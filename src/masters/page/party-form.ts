@@ -79,6 +79,8 @@ interface PartyFormOptions {
   asksGstin?: boolean
   /** The party is a student of a school that bills fees, with class and batch. */
   pupil?: boolean
+  /** Saves any e-mail address: a customer at the counter doesn't wait for one that was imported as "NA". */
+  anyEmail?: boolean
   /** Doesn't ask whether the party exists, because the save does. Otherwise a party whose answer got lost would count as its own duplicate. */
   unasked?: boolean
 }
@@ -93,6 +95,7 @@ export function partyForm({
   supplier = false,
   asksGstin = false,
   pupil = false,
+  anyEmail = false,
   unasked = false,
 }: PartyFormOptions = {}) {
   if (pupil) publish({ StudentBatch })
@@ -127,6 +130,7 @@ export function partyForm({
         },
     ),
     ({ cus_email }) =>
+      !anyEmail &&
       !/^([^\s@]+@[^\s@]+\.[^\s@]+)?$/.test(cus_email.trim()) && { title: 'Invalid Email', text: 'Please enter valid email address', field: 'cus_email' },
     ifGst(({ cus_pan }) => !pan.valid(cus_pan) && { title: pan.title, text: 'Please enter valid PAN number', field: 'cus_pan' }),
     ({ cus_pin }) => !pin.valid(cus_pin) && { title: pin.title, text: pin.text, field: 'cus_pin' },
