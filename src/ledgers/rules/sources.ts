@@ -19,7 +19,7 @@ function settled(line: Line): RecordName | undefined {
   if (entry_stat !== 1 && !/settlement/i.test(details) && !isDiscount) return
   const kind = kindFrom(source, true)
   if (!isDiscount || source === recordKinds.feeBill.source) return kind
-  const trade = tradeOf(line) ?? kind
+  const trade = ([undefined, 'sale', 'purchase'] as const)[line.invs_type ?? 0] ?? kind // a discount on several bills has their type, but no id
   if (trade === 'purchase' || says(line, /Discount Received/i)) return 'purchase'
   return trade === 'sale' || says(line, /Discount Allowed/i) ? 'sale' : undefined
 }

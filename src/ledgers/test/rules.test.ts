@@ -177,6 +177,7 @@ test('an entry opens its record, and a later payment opens the page of pending b
     [{ source: 'pur_acc_det', inv_id: 12, invs_type: 2, ref: 'X1' }, { kind: 'purchase', pass: 12 }, undefined, '12'],
     [{ source: 'acc_det', inv_id: 57, invs_type: 1, entry_stat: 1 }, { settlement: { kind: 'sale', id: 57 } }, 'Receipt', ''],
     [{ source: 'discount', particulars: 'By Discount Received' }, { settlement: { kind: 'purchase' } }, undefined, ''],
+    [{ source: 'discount', invs_type: 2, particulars: 'By Rebate' }, { settlement: { kind: 'purchase' } }, undefined, ''],
     [{ source: 'other_income', ref: 'INC:3', particulars: 'To Discount Received' }, { kind: 'otherIncome', pass: 3 }, 'Other Income', '3'],
     [{ source: 'journal', jv_id: 4, ref: 'JV/4', particulars: 'To Discount Allowed' }, { kind: 'journal', pass: 4 }, undefined, 'JV/4'],
     [{ source: 'contra_mas', ref: 'Contra:7' }, { kind: 'contra', pass: 7 }, 'Contra', '7'],
