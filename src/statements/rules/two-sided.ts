@@ -202,7 +202,14 @@ export function profitAndLoss({ stockData, rows, otherIncome, blockPL }: Earning
         }
       }
       const title = id === RESULT ? words.part : own[0]?.main_title || 'Trading Account'
-      const section = { category: { title, rows: own }, left, right, leftTotal: total(left), rightTotal: total(right) }
+      // Stock and other income aren't among the server's rows, but have ledgers, too.
+      const stock = (p_name: string, per_amt: number, stat: number): StatementRow[] =>
+        id === TRADING && per_amt > 0 ? [{ p_name, per_amt, stat, is_stock: 1 }] : []
+      const incomes = otherIncome
+        .filter(({ total_amt }) => id === RESULT && total_amt > 0)
+        .map(({ income_name, total_amt }): StatementRow => ({ p_name: income_name, per_amt: total_amt, stat: 1, is_otherincome: 1 }))
+      const category = { title, rows: [...stock('Opening Stock', opening, 0), ...own, ...stock('Closing Stock', closing, 1), ...incomes] }
+      const section = { category, left, right, leftTotal: total(left), rightTotal: total(right) }
       return id === RESULT || hasLines(section) ? [section] : []
     })
   if (!sections.some(hasLines)) return
