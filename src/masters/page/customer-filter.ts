@@ -21,5 +21,8 @@ export const customerFilter = (id = 'customerSearch', who: 'Customer' | 'Student
  */
 export function whenLeftEmpty(load: () => unknown) {
   const box = the<HTMLInputElement>('#customerSearch')
-  box.addEventListener('blur', () => box.value.trim() === '' && setTimeout(load, 300))
+  // A half-typed date counts as none, which would be all days. The list is read anyway when the date is complete, or left like this.
+  const read = () => document.querySelector('.filters [type=date]:invalid') ?? load()
+  // `true`: before the box empties itself of a text that is no customer, for then it reads the list itself.
+  box.addEventListener('blur', () => box.value.trim() === '' && setTimeout(read, 300), true)
 }
