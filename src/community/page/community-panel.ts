@@ -232,12 +232,12 @@ async function backToBills(bill: Pick<BillDetail, 'id'>) {
 }
 
 /**
- * Sends a decision about a bill, and returns whether it holds. If not, the bill is shown as it is now: another PC, or an earlier press whose answer got lost,
- * has decided already.
+ * Sends a decision about a bill, and returns whether it holds. If not, the bill, or the list, is shown as it is now: another PC, or an earlier press whose
+ * answer got lost, may have decided already.
  */
 async function decide(txn_id: number, work: Parameters<typeof done>[0]) {
   if (await done(work)) return true
-  await openBill(txn_id)
+  await (detail ? openBill(txn_id) : backToBills({ id: txn_id }))
   return false
 }
 
