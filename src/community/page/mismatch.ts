@@ -5,6 +5,7 @@ import { addElement, the } from '../../toolkit/page/dom.ts'
 import { keptRows } from '../../toolkit/page/kept-rows.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
+import { once } from '../../toolkit/page/once.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -25,11 +26,11 @@ export interface OpenLine {
 const MOST_SHOWN = 30
 const NEW = 'new'
 
-/**
- * Asks the user which product each line in `open` means. `book` must enter the line with that product. `isNew`: true when the user has just made the product.
- * Resolves when no line is left.
- */
-export async function settleMismatches({ bill, enterProduct }: Opened, open: OpenLine[], book: (line: OpenLine, product: Product, isNew: boolean) => void) {
+/** Enters a line with the product that the user has chosen for it, or has just made (`isNew`). Resolves to false when the stock is too short. */
+type Book = (line: OpenLine, product: Product, isNew: boolean) => Promise<boolean>
+
+/** Asks the user which product each line in `open` means, and enters it by `book`. Resolves when no line is left. */
+export async function settleMismatches({ bill, enterProduct }: Opened, open: OpenLine[], book: Book) {
   const entry = `${bill.side.words.title} entry`.toLowerCase()
   const modal = addElement(
     html`<div class="modal mismatch" id="mismatchModal" tabindex="-1" aria-labelledby="mismatchTitle"><div class="modal-dialog modal-dialog-scrollable"><div class="modal-content"></div></div></div>`,
@@ -129,7 +130,7 @@ export async function settleMismatches({ bill, enterProduct }: Opened, open: Ope
     })
   }
 
-  async function confirm(asked: OpenLine, chosen: string | undefined) {
+  const confirm = once(async (asked: OpenLine, chosen: string | undefined) => {
     const { own } = asked
     if (!chosen) return ui.toast('Pick a product, or choose Create as New Product', 'error')
     const isNew = chosen === NEW
@@ -137,17 +138,16 @@ export async function settleMismatches({ bill, enterProduct }: Opened, open: Ope
     if (!product && !isNew) return ui.toast("That product couldn't be found", 'error')
     if (product && (!isNew || nameKey(product.prod_name) === nameKey(own.name))) {
       // Other lines of the same goods, such as what came free with them, mean this product, too.
-      for (const line of open.filter(line => line === asked || (own.name && line.own.name === own.name))) {
-        book(line, product, isNew)
-        open.splice(open.indexOf(line), 1)
-      }
-      void ui.toast(`${isNew ? 'Added' : 'Matched'} ${own.name || (isNew ? 'new product' : 'item')}`, 'success')
+      for (const line of open.filter(line => line === asked || (own.name && line.own.name === own.name)))
+        if (await book(line, product, isNew)) open.splice(open.indexOf(line), 1)
+      if (open.includes(asked)) void ui.toast("Couldn't add that item", 'error', `There isn’t enough ${product.prod_name} in stock.`)
+      else void ui.toast(`${isNew ? 'Added' : 'Matched'} ${own.name || (isNew ? 'new product' : 'item')}`, 'success')
     } else {
       asked.guess = product ?? asked.guess // the user has given the new product another name, and finds it first among his products
       void ui.toast("Couldn't confirm the new product automatically — search for it once it's ready.", 'info')
     }
     showList()
-  }
+  })
 
   /** Opens the form for a new product, in the place of this pop-up. The seller's price is its cost here. */
   async function create({ name, hsn, rate, tax_percent }: SharedBillLine) {

@@ -140,6 +140,8 @@ interface Entry {
   rounded: number
   /** The own company has a GSTIN. */
   taxed: boolean
+  /** The server gives the entry its number, maybe only when it is saved. */
+  numberedByServer?: boolean
 }
 interface Asked {
   /** The name of the partner who sent the bill. */
@@ -161,12 +163,15 @@ interface Asked {
  * Returns a text for each point that the user must check before an entry is saved. Such a point is a difference from the partner's bill, or something that was
  * only guessed.
  */
-export function pointsToCheck({ now, pricing, rounded, taxed }: Entry, { seller, word, total, matched, meant, guessed = [], year }: Asked): string[] {
+export function pointsToCheck(
+  { now, pricing, rounded, taxed, numberedByServer }: Entry,
+  { seller, word, total, matched, meant, guessed = [], year }: Asked,
+): string[] {
   const { party, lines, number, date } = now
   const points: string[] = []
   if (!party) points.push(`${seller} isn’t among your ${word}s: choose who it is`)
   else if (matched?.by === 'name' && matched.party.id === party.id) points.push(`${party.cus_name} was found by its name only`)
-  if (!number.trim()) points.push('The invoice has no number')
+  if (!numberedByServer && !number.trim()) points.push('The invoice has no number')
   if (year && (date < year.from || date > year.to)) points.push(`Its date, ${slashedDay(date)}, lies outside the active financial year`)
   for (const line of lines) {
     const { line: theirs, by } = meant.get(line.id) ?? {}

@@ -47,3 +47,31 @@ test('products that the buyer lacks are matched or created first; the entry then
   await till.pay()
   expect(await purchases()).toEqual([{ inv_num: 'SLT/9', grand_tot_amt: 1894 }])
 })
+
+test('what a partner has ordered is sold at once, but not what the stock is too short for', async () => {
+  const { page, cloud, db, setting } = await openTill('home', { company: 'NIVRA2' })
+  await setting('stock_check_enabled', '1')
+  const order = (number: string, qty: number) =>
+    sendFrom(cloud, 'NIVRA1', number, [{ name: 'Surf Excel Easy Wash 1.5 kg', qty, rate: 200, amount: qty * 200, tax_percent: 18 }], {
+      direction: 'purchase_to_sales',
+    })
+  const accept = async (number: string) => {
+    await openShared(page, number)
+    await page.click('[data-act=accept]')
+  }
+  const sold = () => db.query('SELECT grand_tot_amt FROM bill_mas')
+  await order('PO/1', 1)
+  await order('PO/2', 100_000)
+  cloud.misbehave('getLastInvoiceNumber_desk', 'slow', 1)
+  await accept('PO/1')
+  await page.waitForSelector('.say-toast ::-p-text(Accounting entry saved automatically)')
+  expect(await sold()).toEqual([{ grand_tot_amt: 236 }])
+
+  await page.goto(page.url().replace('billing', 'home'))
+  await accept('PO/2')
+  await page.locator('[data-resolve="0"]').click()
+  await page.locator('.own-products label').click()
+  await page.click('.mismatch-line .btn-primary')
+  await page.waitForSelector(".say-toast ::-p-text(Couldn't add that item)")
+  expect(await sold()).toHaveLength(1)
+})

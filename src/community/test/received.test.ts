@@ -115,7 +115,8 @@ test('the entry lists what differs from the bill, or is only guessed, before any
   expect(pointsToCheck(entry, { ...asked, meant: meant('start') })).toEqual(['“Soap Rose” is taken as Soap'])
   expect(pointsToCheck(entry, { ...asked, meant: meant('user', 12) })).toEqual(['Soap: 18% GST here, 12% on the invoice'])
   expect(pointsToCheck({ ...entry, rounded: 1415 }, asked)).toEqual(['This entry comes to ₹ 1,415.00, the invoice to ₹ 1,416.00'])
-  expect(pointsToCheck({ ...entry, now: { ...entry.now, party: null, number: '' } }, asked)).toHaveLength(2)
+  const unnumbered = { ...entry, now: { ...entry.now, party: null, number: '' } }
+  expect([pointsToCheck(unnumbered, asked), pointsToCheck({ ...unnumbered, numberedByServer: true }, asked)].map(({ length }) => length)).toEqual([2, 1])
 })
 
 test('changed bills come first, then the newest; a friend’s card tells the latest', () => {
