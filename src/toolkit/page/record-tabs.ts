@@ -69,12 +69,12 @@ function listPane<R>(
   /** True when something was typed or scanned since a row was marked. */
   let isTyped = false
   search.addEventListener('input', () => void (isTyped = true))
-  /** True when ↓ leads from the search box to the first row, and not on from the marked one. */
+  /** True when the user has just gone to the search box. Then ↓ leads to the first row, and not on from the marked one, unless Enter on a row edits it. */
   let isAtTop = false
   search.addEventListener('focus', () => void (isAtTop = true))
   /** Marks the first row that the search finds. After Enter the next text, or scanned code, replaces this one. A second key is for the marked row. */
   function enter(key: 'ArrowDown' | 'ArrowUp' | 'ArrowRight' | 'Enter') {
-    const isForMarked = !isTyped && !(isAtTop && key === 'ArrowDown')
+    const isForMarked = !isTyped && !(isAtTop && key === 'ArrowDown' && !pressed)
     if (isForMarked && cursor.press(key)) return search.blur()
     list.search()
     isTyped = isAtTop = false
