@@ -87,7 +87,7 @@ function listPane<R>(
   addKeys([
     { key: 'ArrowUp', when: () => isSearching() && !isTyped && !isAtTop, act: goUp },
     ...(['ArrowDown', 'Enter'] as const).map(key => ({ key, when: isSearching, act: () => enter(key) })),
-    { key: 'ArrowRight', when: () => isSearching() && search.value === '', act: () => enter('ArrowRight') },
+    { key: 'ArrowRight', when: () => isSearching() && search.value === '' && !isAtTop, act: () => enter('ArrowRight') },
   ])
   list.whenDrawn(() => {
     const count = list.count()
