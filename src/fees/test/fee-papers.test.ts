@@ -61,9 +61,14 @@ test('a fee bill made from a proforma is printed again with the total that was b
   await page.goto(`${origin}/fees_report`)
   await page.waitForSelector('#invoiceTableBody tr[data-rk]')
   await page.evaluate(catchPaper)
-  await page.click('#invoiceTableBody tr[data-rk] .row-more')
-  await page.locator('.row-menu ::-p-text(PDF)').click()
-  const [, again] = await printed(1)
+  const pdf = async (count: number) => {
+    await page.click('#invoiceTableBody tr[data-rk] .row-more')
+    await page.locator('.row-menu ::-p-text(PDF)').click()
+    return (await printed(count))[1]
+  }
+  const again = await pdf(1)
   expect([again.invoiceNo, again.totals.roundedGrandTotal, again.customer.class_name]).toEqual([bill.inv_num, 16, 'Class 2'])
+  await db.update('cus_mas', { cus_name: 'Meghana Rao' }, { del_flag: 1 })
+  expect(await pdf(2)).toMatchObject({ customer: { cus_name: 'Meghana Rao' }, totals: { roundedGrandTotal: 16 } })
   expect(await desk.wrong()).toEqual([])
 })
