@@ -39,10 +39,13 @@ export function taxBreakup({ items, customer, docType }: Taxed, withNil = false)
  * listed too.
  */
 export function addedUp(data: Taxed & Pick<InvoiceData, 'totals'>, meta: PrintMeta, withNil = false) {
-  const { subtotal, discount, roundedGrandTotal } = data.totals
-  const taxes = showsGst(data, meta) ? taxBreakup(data, withNil) : []
+  const { subtotal, discount, roundedGrandTotal, cgst, sgst } = data.totals
+  const isShown = showsGst(data, meta)
+  const taxes = isShown ? taxBreakup(data, withNil) : []
   const tax = roundMoney(taxes.reduce((sum, [, amount]) => sum + amount, 0))
-  const total = roundMoney(subtotal + tax - discount)
+  /** The company may have given up its GSTIN since: what the bill charged still isn't a round-off. */
+  const charged = isShown ? tax : cgst + sgst
+  const total = roundMoney(subtotal + charged - discount)
   return {
     /** By rate. */
     taxes,
