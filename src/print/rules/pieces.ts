@@ -16,6 +16,7 @@ import {
 } from './print-meta.ts'
 import { returnTypes } from './return-note.ts'
 import { trimmedTerms } from './rich-text.ts'
+import { dineLook } from './stamp.ts'
 import { addedUp } from './taxes.ts'
 import type { Words } from './words.ts'
 
@@ -44,7 +45,7 @@ tr:not(.end, .long), tbody + .last { break-inside: avoid }
 .rich :is(p, div, ul, ol) { margin: 0 }
 .rich :is(ul, ol) { padding-left: 18px }
 .note { white-space: pre-line }
-.served { font-weight: 700; white-space: pre-wrap }
+.served { ${dineLook} }
 .composition-declaration { margin: 4px 0; padding: 4px 6px; border-top: 2px solid #000; border-bottom: 1px solid #000; font-size: 12px; font-weight: 700; line-height: 1.4; text-align: left; color: #000 }
 `
 

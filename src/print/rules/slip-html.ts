@@ -4,6 +4,7 @@ import { asMarkup, html, type Markup } from '../../toolkit/rules/html.ts'
 import { picture } from './pieces.ts'
 import type { Roll, ThermalFont } from './roll.ts'
 import type { Row } from './slip.ts'
+import { dineLook } from './stamp.ts'
 
 export interface SlipPage extends Roll {
   title: string
@@ -37,6 +38,7 @@ img { display: block; margin: 2px auto }
 .small { font-size: 10px }
 .small:not(.middle) { padding-left: 2ch }
 .tall { font-size: 16px }
+[data-nivra-dine] { ${dineLook}; font-size: 12px }
 .deep { line-height: 1.6 }
 .cells { display: flex; flex-wrap: wrap; justify-content: space-between; column-gap: 8px }
 .dish, .item { display: grid; column-gap: 4px }
