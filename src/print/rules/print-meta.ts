@@ -91,10 +91,10 @@ const count = (quantity: number) => plainNumber(roundQuantity(quantity || 0))
 export const billQtyText = (line: PrintedLine) => (isQtyDashItem(line) ? '-' : count(line.qty))
 /** Returns a line's unit; "-" for a charge, as freight. */
 export const billUomText = (line: PrintedLine) => (isQtyDashItem(line) ? '-' : line.uom || '')
-/** Returns the quantity of all goods as text, charges not counted; "-" when there are no goods. */
+/** Returns the quantity of all goods as text, charges not counted; "-" when there are only charges. */
 export function totalQty(lines: PrintedLine[]) {
   const goods = lines.filter(line => !isQtyDashItem(line))
-  return goods.length === 0 ? '-' : count(sumOf(goods, 'qty'))
+  return goods.length === 0 && lines.length > 0 ? '-' : count(sumOf(goods, 'qty'))
 }
 
 type Figure = { [Field in keyof PrintedLine]-?: number extends PrintedLine[Field] ? Field : never }[keyof PrintedLine]

@@ -27,7 +27,7 @@ ${bannerStyle}
 .lines > thead > tr > th { background: #f2f2f2; text-align: center }
 .lines .sums td { font-weight: 700 }
 .lines .sums td:first-child { text-align: right }
-.foot-box { border: 1px solid #000; border-top: 0 }
+.foot-box { margin: 0 -.5px; border: 1px solid #000; border-top: 0 } /* its frame goes on in a line with that of the table */
 .halves { display: flex }
 .halves + .halves, .composition-declaration + .halves { border-top: 1px solid #000 }
 .halves > :first-child { width: 60%; padding: 4px 6px; border-right: 1px solid #000 }
