@@ -58,12 +58,13 @@ export function payOnePopup(words: PayOneWords, changed: (takenBackId?: number) 
 
   const put = (box: string, amount = 0) => void (the<HTMLInputElement>(`#${box}`).value = amount || !words.beginsEmpty ? amount.toFixed(2) : '')
 
-  /** Says at the foot what stays open after the typed payment. */
+  /** Says at the foot what stays open after the typed payment and discount. Where nothing can be waived, the foot says nothing. */
   function sayBalance() {
     const { terms, paid } = open
     const after = roundMoney(paid.due - receivedIn(received()) - amountIn('modal_discount'))
     const balance = `Balance after this ₹ ${money(Math.max(after, 0))}`
     const hint = the('#modal_hint')
+    hint.hidden = !terms.discount
     hint.textContent = terms.advance ? `Outstanding ₹ ${money(paid.due)} · ${balance}${after < 0 ? ` (₹ ${money(-after)} extra)` : ''}` : balance
     hint.classList.toggle('owed', after < 0 && (!terms.advance || amountIn('modal_discount') > 0))
   }
