@@ -28,7 +28,7 @@ function cards(side: SetOffSide, info: PartySetOffInfo, own: number, ownText: st
   const [mine, others] = [html`${ownText}${older}`, html`${billsOf(side === 'sale' ? 'Purchase' : 'Sale', info.otherInvoices)}`]
   const name = info.cus_name || 'This party'
   const card = (label: string, look: string, sum: number, from: Markup) =>
-    html`<div class="${look}"><span>${label}</span><strong>${rupees(sum)}</strong><small>${from}</small><small>After set-off: <b>${rupees(Math.max(roundMoney(sum - amount), 0))}</b></small></div>`
+    html`<div class="${look}"><span>${label}</span><strong>${rupees(sum)}</strong><small>${from}</small><small>After set-off: <b>${rupees(roundMoney(sum - amount))}</b></small></div>`
   return html`<p>${mark}<b>${name}</b> has pending amounts on both sales and purchase.</p><div class="set-off-sides">${card(`${name} owes you`, 'owes', owes, side === 'sale' ? mine : others)}${card(
     `You owe ${name}`,
     'owed',
