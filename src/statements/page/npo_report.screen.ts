@@ -23,7 +23,8 @@ show(html`<div class="page-head report-head"><div class="title"><h1>Receipts &am
       type="button" class="btn btn-quiet" id="shareBtn" title="Share Excel">Share</button></div></div>
   <div class="statements"><div class="sheet account" id="receiptsAndPayments"></div></div>`)
 
-let shown: { statement: Statement; money: Money; isSchool: boolean } | undefined
+/** The statement on show, with its period: the boxes may have other days by now, for which no statement is read. */
+let shown: { statement: Statement; money: Money; isSchool: boolean; period: Period; stmt: BarState } | undefined
 /** The heading whose entries are open. */
 let opened: Head | undefined
 
@@ -35,9 +36,9 @@ function isForwards() {
 
 const pages = ledgerPages({
   keyOf: ({ id }) => id,
-  period: () => bar.period(),
+  period: () => shown!.period,
   own: [the('.page-head'), the('.statements')],
-  state: () => ({ stmt: bar.state(), head: opened }),
+  state: () => ({ stmt: shown!.stmt, head: opened }),
 })
 
 const readLedgers = async (period: Period) => {
@@ -48,12 +49,12 @@ const readLedgers = async (period: Period) => {
 
 /** Returns the account of a heading. Its entries are read again only for days outside of the statement. */
 function accountOf(head: Head): LedgerRef {
-  const { money, isSchool } = shown!
-  const { from, to } = bar.period()
+  const { money, isSchool, period } = shown!
+  const { from, to } = period
   const account = accountOfHead(money, head, isSchool)
   return {
     ...account,
-    readHeld: async period => (from <= period.from && period.to <= to ? account.held : accountOfHead(await readLedgers(period), head, isSchool).held),
+    readHeld: async wanted => (from <= wanted.from && wanted.to <= to ? account.held : accountOfHead(await readLedgers(wanted), head, isSchool).held),
   }
 }
 
@@ -67,6 +68,7 @@ const view = accountView(the('#receiptsAndPayments'), { open, canFold: () => fal
 const load = latest(
   async () => {
     const period = bar.period()
+    const stmt = bar.state()
     const year = bar.year()
     try {
       const [name, org, ledgers, accountsBefore, accountsAfter] = await Promise.all([
@@ -79,7 +81,7 @@ const load = latest(
       const isSchool = org.org_type === orgTypes.education
       const isWhole = year && periodOf(year).from === period.from && periodOf(year).to === period.to
       const money = { ...ledgers, accountsBefore, accountsAfter }
-      return { name, money, isSchool, statement: receiptsAndPayments(money, { ...period, year: isWhole ? year.fy : undefined, isSchool }) }
+      return { name, money, isSchool, period, stmt, statement: receiptsAndPayments(money, { ...period, year: isWhole ? year.fy : undefined, isSchool }) }
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
       return error.message

@@ -105,6 +105,8 @@ test('from a heading one comes to its entries and to the bill, and back to the s
       [...document.querySelectorAll('.account tr.item')].find(row => row.textContent!.includes('Received from Customers'))!.querySelector('.amount')!
         .textContent,
   )
+  // A day before From: no statement is read, and the ledgers have the period of the one on show.
+  await page.$eval('#toDate', box => Object.assign(box, { value: '2000-01-01' }).dispatchEvent(new Event('change', { bubbles: true })))
   await open('.account tr.opens', 'Received from Customers')
   const closing = () => page.waitForFunction(() => document.querySelector('#bsVoucherClosingBalanceCredit')?.textContent).then(text => text.jsonValue())
   expect(await closing()).toBe(`${amount} Cr`)
