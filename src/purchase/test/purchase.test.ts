@@ -164,7 +164,7 @@ test('Enter alone leads through a purchase, also to what is missing; a walk-in s
   await add('0.1', '[data-field=prod_price]')
   await goes('#productSearch')
   await add('0.2', '#productSearch') // the product joins its line, whose rate was checked before
-  expect(await till.text('[data-field=qty]')).toBe('0.3')
+  expect([await till.text('[data-field=qty]'), await till.text('#quantityInput')]).toEqual(['0.3', ''])
   await page.$eval('[data-field=qty]', box => Object.assign(box, { value: '10' }).dispatchEvent(new Event('change', { bubbles: true })))
   await goes('#overallDiscountInput')
   await goes('#invoiceNo')

@@ -17,11 +17,14 @@ import { finderOf } from './product-finder.ts'
 import { scannedGoods } from './scanned-goods.ts'
 import type { Side } from './side.ts'
 
+/** Returns the quantity that the box begins with. On a purchase that is none: each quantity is copied from the supplier's paper. */
+const usualQuantity = ({ joins }: Pick<Side<object, unknown>, 'joins'>) => (joins === 'batch' ? '' : '1')
+
 /** Returns the markup of the boxes by which products are searched and added. */
-export const productBox = ({ fees, words }: Pick<Side<object, unknown>, 'fees' | 'words'>) => html`<div class="product-entry">
+export const productBox = ({ fees, words, joins }: Pick<Side<object, unknown>, 'fees' | 'words' | 'joins'>) => html`<div class="product-entry">
   <div class="grow labelled"><label for="productSearch">${fees ? words.product : 'Product, barcode or initials'} <kbd>Alt+I</kbd></label><button type="button" class="new-one" id="addQuickItemBtn">New <kbd>F4</kbd></button><span class="muted" id="chosenProduct"></span>
     <input class="form-control" id="productSearch" autocomplete="off" placeholder="${fees ? 'Name or initials' : 'Scan or type'}"></div>
-  <div class="labelled"${fees && html` hidden`}><label for="quantityInput">Qty</label><input class="form-control amount" id="quantityInput" inputmode="decimal" autocomplete="off" value="1"></div>
+  <div class="labelled"${fees && html` hidden`}><label for="quantityInput">Qty</label><input class="form-control amount" id="quantityInput" inputmode="decimal" autocomplete="off" value="${usualQuantity({ joins })}"></div>
   <label class="tick" hidden><input type="checkbox" class="form-check-input" id="skipStockCheck"> Skip stock check</label>
   <button type="button" class="btn btn-quiet" id="addItemBtn" disabled>Add <span class="key">ENTER</span></button></div>`
 
@@ -138,7 +141,7 @@ export function showProductBox(bill: Bill, table: ItemTable) {
     if (index === undefined || entry.product?.id !== product!.id) return index
     choose(null)
     list.settle('')
-    quantity.value = '1'
+    quantity.value = usualQuantity(bill.side)
     return index
   }
 
