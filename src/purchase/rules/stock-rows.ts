@@ -62,7 +62,7 @@ export function stockChanges(rows: readonly StockRow[], old: readonly OldRow[]) 
   return {
     written: rows.filter(({ prod_id, qty, amt, date }) => {
       const was = before.get(prod_id)
-      if (!was) return true
+      if (!was) return qty > 0 || amt > 0
       return !gone.includes(prod_id) && (was.qty + (was.free_qty ?? 0) !== qty || roundMoney(was.stock_amt) !== amt || (was.stock_date ?? date) !== date)
     }),
     gone,
