@@ -6,7 +6,7 @@ import type { UserCloud } from '../../core/host/cloud.ts'
 import type { Host } from '../../core/host/host.ts'
 import { type Accepted, type ApiReply, answerOf, Refusal } from '../../toolkit/rules/operations.ts'
 import { type Cancelling, eway, type PortalLogin, type Registered, type SaleEwayMade } from '../operations.ts'
-import { type DataOf, type DocumentOf, gstinOf, type Kind, type LineOf, shownTime, type Travelling, whyNotNumbered } from '../rules/documents.ts'
+import { type DataOf, type DocumentOf, type Kind, type LineOf, shownTime, storedGstin, type Travelling, whyNotNumbered } from '../rules/documents.ts'
 import { invoiceJson, saleEwayData } from '../rules/einvoice.ts'
 import { type EwayProfile, ewayPayload } from '../rules/payload.ts'
 import { wayOfBill } from '../rules/transport.ts'
@@ -83,7 +83,7 @@ export function openPortals({ cloud }: Host) {
     return { ...(data as DataOf<K>), document: (data as Record<string, DocumentOf[K]>)[record]! }
   }
   const gstinFor = async (asked: UserCloud, kind: Kind, id: number) =>
-    gstinOf(kind === 'sale' ? (await asked.must(eway['get-eway-company'], id))!.org : (await readData(asked, kind, id)).org)
+    storedGstin(kind === 'sale' ? (await asked.must(eway['get-eway-company'], id))!.org : (await readData(asked, kind, id)).org)
 
   const made = ({ eway_bill_no, eway_valid_till, eway_pdf, eway_made }: Travelling): SaleEwayMade | undefined => {
     if (!eway_bill_no) return
@@ -122,7 +122,8 @@ export function openPortals({ cloud }: Host) {
         const gstNum = await gstinFor(user, kind, id).catch(() => '')
         const { cancelRsnCode, cancelRmrk, ewbUsername, ewbPassword } = asked
         const answer = await post(user, cancel, { [name]: id, cancelRsnCode, cancelRmrk, ewbUsername, ewbPassword, gstNum })
-        const gone = async () => (made((await readData(user, kind, id)).document) ? undefined : { success: true })
+        const isLost = answer.message === 'Network error' // a refusal stands, also for a document without an e-way bill
+        const gone = async () => (isLost && !made((await readData(user, kind, id)).document) ? { success: true } : undefined)
         return orMade<Accepted>(answer, gone)
       })
     }

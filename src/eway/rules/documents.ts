@@ -161,9 +161,10 @@ export const shownTime = (given: string) =>
 export const pinOf = (stored: string) => stored.trim().replace(/^0$/, '')
 export const isPin = (pin: string) => /^[1-9]\d{5}$/.test(pin.trim())
 
-/** Returns the company's GSTIN in capitals, also that of a composition dealer; empty without one. */
-export const gstinOf = ({ org_gst, org_gst_display = '' }: Pick<Company, 'org_gst' | 'org_gst_display'>) =>
-  (org_gst.trim() || org_gst_display.trim()).toUpperCase()
+/** Returns the company's GSTIN as it is stored, also that of a composition dealer; empty without one. */
+export const storedGstin = ({ org_gst, org_gst_display = '' }: Pick<Company, 'org_gst' | 'org_gst_display'>) => org_gst.trim() || org_gst_display.trim()
+/** Returns the company's GSTIN in capitals. */
+export const gstinOf = (org: Parameters<typeof storedGstin>[0]) => storedGstin(org).toUpperCase()
 /** Returns the number of the company's state: the first two digits of its GSTIN, else its `state_code`. */
 export const stateOf = (org: Company) => Number(gstinOf(org).slice(0, 2)) || Number(org.state_code)
 

@@ -139,6 +139,7 @@ test('an e-way bill whose answer got lost counts as made, and two users who pres
   await db.update('bill_mas', { id: invoiceId }, { ewb_date: '2026-01-01 10:00:00' })
   expect((await portals.cancel('sale')({ invoiceId, ...why } as never)).message).toContain('(315)')
   await db.update('bill_mas', { id: invoiceId }, { ewb_no: '' })
+  expect(await portals.cancel('sale')({ invoiceId, ...why, ewbPassword: 'wrong' } as never)).toMatchObject({ success: false })
 
   const pressed = await Promise.all([make(), make(), make(other)])
   expect(new Set(pressed.map(({ success, ewbNo }) => success && ewbNo)).size).toBe(1)
