@@ -1,6 +1,6 @@
 // Logs in to a tax portal: at once with the stored login; a pop-up asks for another one when none is stored or the portal refuses it.
-import { storedLogin, storedUserName } from '../../organisation/rules/portal-login.ts'
-import { ask, must } from '../../toolkit/page/ask.ts'
+import { type LoginRow, storedLogin, storedUserName } from '../../organisation/rules/portal-login.ts'
+import { ask, must, mustPatiently, type Unanswered } from '../../toolkit/page/ask.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { type Fault, tellFault } from '../../toolkit/page/fault.ts'
 import { along, focusFlow } from '../../toolkit/page/focus-flow.ts'
@@ -39,8 +39,16 @@ interface PopupOptions {
   faultOfMore?: () => Fault | undefined
 }
 
+/** The stored logins as last read. They still hold when a later answer is lost. */
+let logins: readonly LoginRow[] = []
 /** Returns the user name of the stored login, for e-way bills ("ewb") or e-invoices ("einv"); undefined when none is stored. */
-export const storedName = async (kind: PopupOptions['kind']) => storedUserName((await ask('getGstPortalCreds')).data, kind)
+async function storedName(kind: PopupOptions['kind']) {
+  logins = await mustPatiently('getGstPortalCreds').then(
+    ({ data }) => data,
+    ({ saysNo }: Unanswered) => (saysNo ? [] : logins),
+  )
+  return storedUserName(logins, kind)
+}
 
 /** True when the company has a GSTIN, which the login to the tax portals needs. Also true when the company can't be read. */
 export async function hasGstin() {
@@ -99,10 +107,11 @@ export function portalLoginPopup({ ids, kind, title, button, missing, more, faul
   password.addEventListener('focus', () => password.value === storedLogin && password.select())
   focusFlow(`#${ids.modal}`, [{ at: 'input, select', Enter: along(`input, #${ids.button}`) }])
 
-  function fill(username = '') {
-    user.value = username
-    password.value = username && storedLogin
-    the('.stored-login', modal).hidden = !username
+  function fill(username?: string) {
+    const isStored = username !== undefined
+    user.value = username ?? ''
+    password.value = isStored ? storedLogin : ''
+    the('.stored-login', modal).hidden = !isStored
   }
 
   /** Gets the login that is typed. True when the pop-up may close. */
@@ -145,7 +154,8 @@ export function portalLoginPopup({ ids, kind, title, button, missing, more, faul
         return answer
       }
       const stored = await storedName(kind)
-      if (stored) {
+      if (stored === '') await ui.alert(missing)
+      else if (stored) {
         const answer = attempt({ username: stored, password: storedLogin })
         const soon = await ui.busy(busy, () => Promise.race([answer, late()]))
         if (done) return done

@@ -18,7 +18,7 @@ type Change = { username: string; password: string } | { same_as_ewb: true } | {
 export type LoginChanges = Partial<Record<LoginKind, Change>>
 
 /** Returns the user name of the first stored login to this portal; undefined when there is none. */
-export const storedUserName = (rows: readonly LoginRow[], kind: LoginKind) => rows.find(row => row[kind]?.saved)?.[kind]?.username || undefined
+export const storedUserName = (rows: readonly LoginRow[], kind: LoginKind) => rows.find(row => row[kind]?.saved)?.[kind]?.username
 
 /** The logins in the form. `same`: e-invoices use the e-way bill login. */
 export interface Typed {
