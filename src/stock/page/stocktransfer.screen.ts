@@ -325,6 +325,7 @@ addKeys([
   { key: 'Alt+S', act: '#generateTransferBtn' },
 ])
 
-publish({ StockTransferEway })
+const { isEnabled, openVehicle, generate: generateEway, cancel, download } = StockTransferEway
+publish({ StockTransferEway: { isEnabled, openVehicle, generate: generateEway, cancel, download } })
 drawCart()
 await Promise.all([loadProducts(), loadHistory()])
