@@ -101,9 +101,10 @@ export function reportOf(store: Store, entries: readonly Entry[], balances: Bank
     return pending > 0 ? [{ line, matched, pending }] : []
   })
 
+  const { countedAmount } = matchProgress(store, entries) // a voucher of a later day is matched all the same
   const isWhole = ({ lineId, lineAmount, key, sysAmount }: Allocation) =>
-    stateOf(lines.get(lineId)?.amount ?? lineAmount, sumOf((ofLine.get(lineId) ?? []).map(now.countedAmount))) === 'matched' &&
-    stateOf(sysAmount, sumOf((ofKey.get(key) ?? []).map(now.countedAmount))) === 'matched'
+    stateOf(lines.get(lineId)?.amount ?? lineAmount, sumOf((ofLine.get(lineId) ?? []).map(countedAmount))) === 'matched' &&
+    stateOf(sysAmount, sumOf((ofKey.get(key) ?? []).map(countedAmount))) === 'matched'
   const begins = store.lines.flatMap(({ date }) => date || []).sort()[0]
   const older = begins ? inBooks.filter(({ entry }) => entry.date && dayOf(entry) < begins).length : 0
   const reconciled = store.allocations.flatMap((allocation): Reconciled[] => {

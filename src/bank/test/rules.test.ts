@@ -192,6 +192,8 @@ test('books and bank agree once each difference is explained', () => {
     difference: 0,
   })
   expect([report.reconciled.length, referenceToSave(match(20_000), 'sales|1', '')]).toEqual([1, 'N1'])
+  const late = entries.map(entry => (entry.key === 'sales|1' ? { ...entry, date: '2026-06-02' } : entry)) // entered after the period
+  expect(reportOf(match(20_000), late, balances, period).reconciled).toMatchObject([{ isWhole: true }])
 })
 
 test('the first statement says that entries from before its first day need the earlier statements', () => {
