@@ -54,7 +54,8 @@ export function openHeldOrders(
   function release(key: string) {
     const { kept } = open.get(key) ?? { kept: here() }
     open.delete(key)
-    if (kept.find(key)) kept.changeOrder(key, { isOpen: undefined })
+    const waiting = kept.find(key)
+    if (waiting) kept.change({ orders: [{ ...waiting, isOpen: undefined }, ...kept.without(key)] })
     else if (session.getUserDetails()) void cloud.asNow().send(heldOrderAction.posHoldRelease, { hold_key: key }) // after a logout nobody may ask
   }
 
