@@ -14,7 +14,6 @@ import { enterEinvoice, makeEwayByIrn } from './einvoice-forms.ts'
 import { downloadPaper, ewayFlow, goesAsSaved, sayMade } from './flow.ts'
 import type { EwayKind } from './kinds.ts'
 import { mayRegister, type PortalLoginPopup, portalLoginPopup } from './portal-login.ts'
-import { showEwayError } from './refused.ts'
 
 /** An end of a bill's way without an address: the addresses are in its transport. */
 const unsaid = { name: '', addr: '', city: '', pin: '' }
@@ -151,7 +150,7 @@ export function saleFlow(bill: SaleBill, { refresh, hasEway }: { refresh: Refres
     const reply = await einvoiceLogin().send(
       'Registering the invoice…',
       ({ username, password }) => ask('generate-irn-whitebooks', { invoiceId, gstUsername: username, gstPassword: password }),
-      message => showEwayError(message, { title: 'Error' }),
+      (message = 'Something went wrong. Please try again.') => ui.alert('Error', message, 'error'),
     )
     if (!reply) return
     refresh.hold()
