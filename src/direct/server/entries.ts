@@ -250,12 +250,15 @@ const ownersOnce =
     const firstOf = async (row: DrawnFrom) => (await broughtBy(at.db, row.investor_name))[0]!.id
     return { ...reply, data: await Promise.all(owners.map(async row => ({ ...row, id: await firstOf(row), inv_date: '' }))) }
   }
-/** Lists investments. Those of capital get `owner_left`, the sum of what is left of all entries of their owner. */
+/**
+ * Lists investments whose type another program hasn't deleted. Those of capital get `owner_left`, the sum of what is left of all entries of their owner.
+ */
 const withOwnersSum =
   (usual: Answer): Answer =>
   async (request, at) => {
     const reply = await usual(request, at)
-    const rows = reply.data as SavedInvestment[]
+    const types = (await at.db.find('invest_type_mas', { del_flag: 0 })).map(({ id }) => id)
+    const rows = (reply.data as SavedInvestment[]).filter(({ invest_type }) => types.includes(invest_type))
     const isCapital = ({ invest_type }: SavedInvestment) => invest_type === CAPITAL
     const leftOf = (owner: string) => sumOf(rows.filter(row => isCapital(row) && ownerOf(row) === owner).map(({ invest_amt }) => invest_amt))
     return { ...reply, data: rows.map(row => (isCapital(row) ? { ...row, owner_left: leftOf(ownerOf(row)) } : row)) }
