@@ -13,7 +13,7 @@ import { systemHeads } from '../../server/advances.ts'
 import { done, type Request } from '../../server/answers.ts'
 import { tileRights } from '../../server/frame.ts'
 import { onOwnSide } from '../../server/statements.ts'
-import { addDays } from '../../toolkit/rules/calendar.ts'
+import { addDays, today } from '../../toolkit/rules/calendar.ts'
 import { closedBy, lackedWith, offWithout } from '../../toolkit/rules/cloud-only.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { ApiReply } from '../../toolkit/rules/operations.ts'
@@ -160,6 +160,14 @@ const closingStock =
     const reply = await usual(request, at)
     await at.db.update('stock_worth', { day }, now!)
     return reply
+  }
+
+/** Lists what came in on a day that may be written in any way, such as "31 Dec 2026". For a text that is no date the list is empty. */
+const onAnyDay =
+  (usual: Answer): Answer =>
+  (request, at) => {
+    const instant = new Date(String(request.date))
+    return Number.isNaN(instant.getTime()) ? done([]) : usual({ ...request, date: today(instant) }, at)
   }
 
 // ---- statements
@@ -580,6 +588,7 @@ export const differently: Differently = {
     return changed<object>(data => ({ ...data, ...Object.fromEntries(own) }))(usual)(request, at)
   },
   getClosingStock_desk: closingStock,
+  getStockEntriesByDate_desk: onAnyDay,
   /** Entries may be dated in every financial year that the company has. */
   getActiveFy_desk: changed<object | null>(
     async (year, _request, db) =>
