@@ -54,10 +54,14 @@ async function yearOf(at: Parameters<Answer>[1]) {
   return { fy_id, netSales, ...stock }
 }
 
+/** Returns the rows of a year's trading and profit-and-loss accounts. */
+const getTradingPLInternal = (fy_id: number, at: Parameters<Answer>[1]) =>
+  told<{ stat: number; per_amt: number }[]>(statements.answers.getTradingPL_desk, { fy_id }, at)
+
 /** Answers the gross profit in % of sales. It counts all that was earned and spent, with the stock. */
 const grossProfitRatio: Answer = async (_request, at) => {
   const { fy_id, netSales, opening, closing } = await yearOf(at)
-  const rows = await told<{ stat: number; per_amt: number }[]>(statements.answers.getTradingPL_desk, { fy_id }, at)
+  const rows = await getTradingPLInternal(fy_id, at)
   const side = (which: number) => rows.reduce((sum, { stat, per_amt }) => sum + (stat === which ? per_amt : 0), 0)
   const grossProfit = roundMoney(closing + side(1) - opening - side(0))
   return done({ grossProfit, netSales, ratio: netSales ? (grossProfit / netSales) * 100 : 0 })
