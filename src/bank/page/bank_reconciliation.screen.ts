@@ -193,6 +193,9 @@ const upload = once(async () => {
 
 const suggestMatches = once(async () => {
   if (store.lines.length === 0) return ui.alert('No Statement', 'Upload a bank statement first.', 'info')
+  await reading
+  if (!known) await reread()
+  if (!known) return // the user has read why: without the entries nobody knows whether any fits
   const found = [...offers.values()]
   if (found.length === 0) return ui.alert('No Suggestions', 'No confident matches found. Match the remaining lines manually.', 'info')
   const chosen = await chooseSuggestions(found)
