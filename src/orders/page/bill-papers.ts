@@ -104,6 +104,7 @@ async function saveChallan(bill: SaleBill) {
 const seriesOf = ({ side }: { side: { fees?: true } }) => (side.fees ? 2 : 1)
 
 async function saveProforma(bill: SaleBill) {
+  if (bill.now.opened === 'challan') return // its button is hidden then, but a script can press it
   const record = await recordFor(bill, 'proforma')
   if (!record || !(await mayReplace(bill, 'Proforma', bill.now.proformaId))) return
   const proforma = { ...proformaOf(record, bill.now.proformaId), checktable: seriesOf(bill) }
