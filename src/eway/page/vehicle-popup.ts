@@ -139,7 +139,7 @@ export function vehiclePopup(prefix: Prefix) {
   async function listStates() {
     if (states.length > 0) return
     states = await ask('getStates')
-    const list = html`<option value="">-- Select State --</option>${states.map(({ st_code, st_name }) => html`<option value="${st_code}">${st_name} - ${st_code}</option>`)}`
+    const list = html`<option value="">-- Select State --</option>${states.map(({ st_code, st_name }) => html`<option value="${st_code}" data-name="${st_name}">${st_name} - ${st_code}</option>`)}`
     for (const name of ['shippingState', 'dispatchState'] as const) control(name).innerHTML = list.text
   }
 
