@@ -42,14 +42,13 @@ export function addedUp(data: Taxed & Pick<InvoiceData, 'totals'>, meta: PrintMe
   const { subtotal, discount, roundedGrandTotal, cgst, sgst } = data.totals
   const isShown = showsGst(data, meta)
   const taxes = isShown ? taxBreakup(data, withNil) : []
-  const tax = roundMoney(taxes.reduce((sum, [, amount]) => sum + amount, 0))
-  /** The company may have given up its GSTIN since: what the bill charged still isn't a round-off. */
-  const charged = isShown ? tax : cgst + sgst
-  const total = roundMoney(subtotal + charged - discount)
+  // The company may have given up its GSTIN since: what the bill charged still isn't a round-off.
+  const tax = roundMoney(isShown ? taxes.reduce((sum, [, amount]) => sum + amount, 0) : cgst + sgst)
+  const total = roundMoney(subtotal + tax - discount)
   return {
-    /** By rate. */
+    /** By rate. Empty when the company has no GSTIN. */
     taxes,
-    /** The sum of `taxes`. */
+    /** All that the bill charged. */
     tax,
     /** Before rounding. */
     total,

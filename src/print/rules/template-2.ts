@@ -61,7 +61,7 @@ function totals(data: InvoiceData, meta: PrintMeta, last: string, withDiscount =
     withDiscount && discount > 0 && ['Discount', discount],
     ['Subtotal', subtotal],
     ...taxes,
-    taxes.length > 0 && ['Total Tax', tax],
+    (taxes.length > 0 || tax > 0) && ['Total Tax', tax],
     ['Round Off', roundOff],
     [last, roundedGrandTotal],
   ]
