@@ -63,7 +63,7 @@ const list: ListTable<InvestOpening> = listTable<InvestOpening>({
       ]
     : [],
   belowActions: used,
-  look: row => row === editing && 'current',
+  look: ({ op_id }) => op_id === editing?.op_id && 'current',
   empty: 'No opening entered yet — fill the form above and Save.',
   grows: true,
 })
