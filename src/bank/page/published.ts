@@ -18,7 +18,8 @@ const matched = ({ allocations }: Store, isOwn: (allocation: Allocation) => bool
 /** Returns the lines in a workbook's rows, which are records by heading. */
 function parseStatementRows(rows: Record<string, Cell>[], stmtId: string): StatementLine[] {
   const heads = [...new Set(rows.flatMap(Object.keys))]
-  const { lines } = statementIn([heads, ...rows.map(row => heads.map(head => cellOf(row[head])))], stmtId)
+  // The headings of a sheet are found by one like "Date", which these rows may lack.
+  const { lines } = statementIn([[...heads, 'Date'], ...rows.map(row => heads.map(head => cellOf(row[head])))], stmtId)
   return withStatement(emptyStore(), lines, '', new Date()).store.lines
 }
 
@@ -83,7 +84,10 @@ publish({
     money,
     dmy: (date?: string | null) => dmy(date ?? ''),
     esc: escaped,
-    dirOf: (kind: Kind, row: BankRow & { parts?: unknown[] }) => ((row.parts?.length ?? 0) > 1 ? 'CR' : kinds[kind].dir(row)),
+    dirOf(kind: string, row: BankRow & { parts?: unknown[] }) {
+      if ((row.parts?.length ?? 0) > 1) return 'CR'
+      return kind in kinds ? kinds[kind as Kind].dir(row) : 'DR'
+    },
     keyOf: (kind: string, id: number | string) => `${kind}|${id}`,
     groupReconRows,
     fetchSystemEntries,
