@@ -163,7 +163,10 @@ export interface ReserveFundTrans {
   fund_name: string | null
   fund_amt: number
 }
-export type FundTransToSave = Omit<ReserveFundTrans, 'fund_name'>
+export interface FundTransToSave extends Omit<ReserveFundTrans, 'fund_name' | 'fund_amt'> {
+  /** As it was typed, without commas: "175300.50". */
+  fund_amt: string
+}
 /** An amount for a reserve fund, as earlier programs send it. */
 export interface OldReserve {
   reserve_date: Day

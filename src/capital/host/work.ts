@@ -23,7 +23,8 @@ const reserve = (unfinished: Unfinished) => {
       screen: 'reserve_fund',
       amount: ({ fund_amt }) => Number(fund_amt),
       contentOf: content,
-      like: async (cloud: UserCloud) => (await cloud.must(capital.getReserveFundTrans, undefined)).map(row => ({ id: row.id, holds: content(row) })),
+      like: async (cloud: UserCloud) =>
+        (await cloud.must(capital.getReserveFundTrans, undefined)).map(row => ({ id: row.id, holds: content({ ...row, fund_amt: String(row.fund_amt) }) })),
     },
     capital.addReserveFundTrans,
     { row: capital.updateReserveFundTrans, with: (asked, id) => ({ ...asked, id }) },

@@ -24,6 +24,7 @@ const form = recordForm<Typed>(
     checks: [({ fund_id, fund_amt }) => (!fund_id || fund_amt === null) && incomplete],
   },
 )
+const notSaved = 'Failed to save.'
 /** What the server has said to the last save. */
 let answered = ''
 const funds = choicesOf('The reserve funds', must('getReserveFundMasters'))
@@ -47,11 +48,11 @@ const page = voucherPage<ReserveFundTrans, Typed & Pick<FundTransToSave, 'fund_d
     empty: 'No transactions found.',
     saving: 'Saving…',
     deleting: 'Deleting…',
-    notSaved: 'Failed to save.',
+    notSaved,
     notDeleted: 'Failed to delete.',
     delete: 'You will not be able to recover this transaction!',
     deleted: 'Transaction deleted.',
-    titles: { saved: 'Success', deleted: 'Deleted!', notSaved: 'Oops!', notDeleted: 'Error' },
+    titles: { saved: 'Success', deleted: 'Deleted!', notDeleted: 'Error' },
   },
   date: 'fund_date',
   lacksDate: incomplete,
@@ -95,10 +96,11 @@ const page = voucherPage<ReserveFundTrans, Typed & Pick<FundTransToSave, 'fund_d
   },
   load: () => must('getReserveFundTrans'),
   read: async id => (await must('getReserveFundTrans')).find(entry => entry.id === id) ?? null,
-  async save({ fund_amt, ...entry }, isNew) {
-    const { success, message = '' } = await ask(isNew ? 'addReserveFundTrans' : 'updateReserveFundTrans', { ...entry, fund_amt: fund_amt! })
+  async save(entry, isNew) {
+    const fund_amt = form.box('fund_amt').value
+    const { success, message = '' } = await ask(isNew ? 'addReserveFundTrans' : 'updateReserveFundTrans', { ...entry, fund_amt })
     answered = message
-    return success || message
+    return success || { title: 'Oops!', text: message || notSaved }
   },
   staysInForm: true,
   says: () => answered || 'Saved successfully!',

@@ -202,7 +202,7 @@ test('amounts below 0 are refused, and a changed bank amount is no longer matche
 test('an amount for a reserve fund is booked once, even when the answer gets lost', async () => {
   const { cloud, must, setAside, rows } = await aDesk()
   const { data } = await must('addReserveFundMaster_desk', { fund_name: 'New Shop' })
-  const entry = { id: 0, fund_date: day, fund_id: data.id, fund_amt: 500 }
+  const entry = { id: 0, fund_date: day, fund_id: data.id, fund_amt: '500' }
   cloud.misbehave('addReserveFundTrans_desk', 'lost', 1)
   await expect(setAside(entry, page)).rejects.toThrow()
   expect(await setAside(entry, page)).toMatchObject({ success: true })

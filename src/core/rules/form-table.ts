@@ -2712,7 +2712,7 @@ export const records: Record<string, string> = {
   FullSettlement: 'cus_id number, entry_date day, mode text, amount number, payments [FullSettlement.payments], discounts [FullSettlement.discounts], org_bank_id number, bank_ref_no? text, group_id number?, remarks text, origins? Origins, in_cash number, in_bank number, party_name? text',
   'FullSettlement.discounts': 'acc_id number, amount number',
   'FullSettlement.payments': 'acc_id number, amount number',
-  FundTransToSave: 'id number, fund_date day, fund_id number, fund_amt number',
+  FundTransToSave: 'fund_amt text, id number, fund_date day, fund_id number',
   Godown: 'id number, godown_name text, godown_phone text, godown_city text, godown_address text, godown_pin text',
   GodownMapUser: 'id number, f_name text, l_name text, username text, user_type number, godown_id number?',
   Goods: 'prod_id number, name text, pieces number',
