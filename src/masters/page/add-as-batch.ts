@@ -10,7 +10,7 @@ import { findByName } from '../rules/product.ts'
  * Asks whether to add a new batch to the saved product `name`. Returns "batch" for yes, "existing" for the other button, and undefined for Cancel.
  * `existingLabel`: the text of the other button; there is none when left out.
  */
-async function askAddAsBatch(name: string, existingLabel?: string) {
+export async function askAddAsBatch(name: string, existingLabel?: string) {
   const answer = await ui.choose({
     title: 'Product already exists',
     text: html`<b>${name}</b> is already in your product list.<br>Add this as a <b>new batch</b> of that product?<br>

@@ -34,7 +34,8 @@ async function readSome(products: number[]) {
 }
 
 interface BatchOffer {
-  box: (name: Identity) => { id: string; value: string }
+  /** Returns a box of the form; null when the form lacks it. */
+  box: (name: Identity) => (HTMLElement & { value: string }) | null
   products: () => readonly Product[]
   /** True while a new product is entered: only then batches are offered. */
   isNew: () => boolean
@@ -47,8 +48,11 @@ interface BatchOffer {
  */
 export function offerBatches({ box, products, isNew, take }: BatchOffer) {
   for (const field of ['model_name', 'variant'] as const) {
-    offerFor(box(field).id, values => {
-      const filled = Object.fromEntries(identity.map(name => [name, box(name).value]))
+    const at = box(field)
+    if (!at || at.dataset.pbaWired) continue
+    at.dataset.pbaWired = '1' // add-ons then leave the box alone
+    offerFor(at.id, values => {
+      const filled = Object.fromEntries(identity.map(name => [name, box(name)?.value]))
       const { rows, waiting } = batchRows(values, field, filled, isNew() ? products() : [], product => known.get(product))
       return {
         rows: rows.map(({ value, of }, at) =>

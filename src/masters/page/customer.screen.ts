@@ -3,6 +3,7 @@ import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { needed } from '../../toolkit/page/needed.ts'
+import { publishLive } from '../../toolkit/page/publish.ts'
 import { type RecordPage, recordPage } from '../../toolkit/page/record-page.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -92,5 +93,6 @@ if (facts.school) {
   the('#listTabText').textContent = 'STUDENT LIST'
 }
 for (const list of page.lists) list.setColumns(columns(facts))
+publishLive({ __customerListData: { get: () => ({ customers: page.lists[0]!.rows(), isSchool: facts.school, hasGST: facts.gst }) } })
 await page.reload()
 await page.openNamed()

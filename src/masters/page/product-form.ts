@@ -12,6 +12,7 @@ import type { BarcodeType, Batch, Product, ProductToSave, SavedProduct } from '.
 import { batchIn, isHsn, type ProductFacts, savedRow } from '../rules/product.ts'
 import { type BatchBoxes, type ProductBoxes, productRecord } from '../rules/product-record.ts'
 import { takenName } from './add-as-batch.ts'
+import { showToAddOns } from './batch-assist.ts'
 import { type BatchPart, batchFault, batchFields, batchPart, freeBarcode } from './batch-boxes.ts'
 import { clearBatchCache, offerBatches } from './batch-offer.ts'
 import { identityPart } from './identity-boxes.ts'
@@ -78,7 +79,8 @@ async function saveFor(task: Task, product: ProductToSave): Promise<SavedProduct
 /** Returns what is in the boxes after a similar product's batch was chosen to start from: all of the batch but barcode, batch number and expiry. */
 function startedFrom(batch: Batch, product: Product, typed: ProductBoxes): ProductBoxes {
   const ofProduct = ['prod_name', ...identity.slice(0, 3), 'hsn_code', 'uom_id', 'tax_id'] as const
-  const { cp, prod_price, mrp, disc_ret, disc_dis, disc_wh, loose_stat, sales_uom_id, loose_count, variant } = { ...product, ...batch }
+  const { cp = 0, prod_price = 0, mrp = 0, disc_ret = 0, disc_dis = 0, disc_wh = 0 } = batch
+  const { loose_stat, sales_uom_id, loose_count, variant } = product
   return {
     ...typed,
     ...Object.fromEntries(ofProduct.map(name => [name, product[name] || typed[name]])),
@@ -211,11 +213,12 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
     useControl(first)
   }
 
-  /** Fills the form from a similar product's batch, all but barcode, batch number and expiry. */
-  function startFrom(batch: Batch, product: Product) {
+  /** Fills the form from a similar product's batch, all but barcode, batch number and expiry. `isFree`: the selling price becomes 0. */
+  function startFrom(batch: Batch, product: Product, isFree = false) {
     form.put(startedFrom(batch, product, form.collect()))
     nameBoxes.require()
     batchBoxes.settlePrices(batch, true)
+    if (isFree) form.box('prod_price').value = '0'
     batchBoxes.nameChanged()
     loose.show()
     ui.toast('Batch details filled — enter the new Barcode / Batch No / Expiry')
@@ -262,6 +265,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
       batchBoxes.begin()
       steps = formSteps(element, the('.form-foot', element)) // last: in a part that has keys of its own, those count
       offerBatches({ box: form.box, products, isNew: () => !task.editing && !task.onlyBatch, take: startFrom })
+      showToAddOns(element.getAttribute('id')!, { showFirst: steps.showFirst, startFrom })
       for (const [name, isShown] of shownFields(facts, isPopup)) form.showField(name, isShown)
       nameBoxes.begin(batchBoxes.nameChanged)
       form.box('tax_id').addEventListener('change', () => batchBoxes.showPrices())

@@ -9,13 +9,14 @@ import { go } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { lastKnown } from '../../toolkit/page/needed.ts'
-import { publish } from '../../toolkit/page/publish.ts'
+import { publish, publishLive } from '../../toolkit/page/publish.ts'
 import { type RecordPage, recordPage } from '../../toolkit/page/record-page.ts'
 import type { ListPane } from '../../toolkit/page/record-tabs.ts'
 import { refreshFieldAutocomplete } from '../../toolkit/page/remembered-values.ts'
 import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { recordsOf } from '../../toolkit/rules/list-lines.ts'
 import type { Batch, Product, ProductToSave, SavedProduct } from '../operations.ts'
 import { isBought, isService, isSold, productColumns, productFacts, productFile } from '../rules/product.ts'
 import { drawBarcodes } from './barcodes.ts'
@@ -156,6 +157,24 @@ function keep(list: readonly Product[]) {
 }
 
 publish({ moveNext: goOn }) // runs after a remembered value was chosen
+publishLive({
+  __pmAllProducts: { get: () => everything },
+  /** By the id of each list's table body: its products, and those that the search leaves. */
+  productTableState: {
+    get: () =>
+      Object.fromEntries(
+        page.lists.map(list => [
+          list.body.id,
+          { all: list.rows(), filtered: recordsOf(list.found()), shown: list.body.querySelectorAll('[data-rk]').length, query: list.searched() },
+        ]),
+      ),
+  },
+})
+const ofCompany = { hasGST: facts.gst, barcodeEnabled: facts.barcodes }
+void company.then(
+  ([org]) => publish({ productTableCtx: { org, ...ofCompany } }),
+  () => {}, // the screen tells the user
+)
 productMaster.begins({ products: () => everything, reload: page.reload, addTool: page.addTool })
 const ready = form.begin()
 const first = keep(await firstProducts())

@@ -54,4 +54,15 @@ test('a chosen batch fills the form of a new product, all but its barcode', asyn
   await page.click('#q_variant')
   await page.keyboard.press('Enter') // passes by the name, which is made of these boxes
   expect(await page.evaluate(() => document.activeElement!.id)).toBe('q_prod_code')
+
+  // Add-ons of other makers fill the form by the same way.
+  await page.evaluate(() => {
+    type Assist = { findByName(name: string, lists: unknown[]): Product; fillQuickFormFromBatch(batch: object, product: Product, how: object): void }
+    const { ProductBatchAssist: assist, normalProducts } = window as unknown as { ProductBatchAssist: Assist; normalProducts: Product[] }
+    assist.fillQuickFormFromBatch({ mrp: 90, prod_price: 80 }, assist.findByName(' tata SALT 1 kg', [null, normalProducts]), { zeroPrice: true })
+  })
+  const filled = await page.evaluate(() =>
+    ['prod_name', 'cost_price', 'prod_price', 'mrp', 'disc_dis'].map(id => document.querySelector<HTMLInputElement>(`#q_${id}`)!.value),
+  )
+  expect(filled).toEqual(['Tata Salt 1 kg', '', '0', '90', ''])
 })

@@ -1,9 +1,10 @@
 // The Purchase page, where the bills of suppliers are entered.
 import { fileBox, type PaperKinds } from '../../toolkit/page/file-box.ts'
+import { publishLive } from '../../toolkit/page/publish.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { showAssetSwitch } from '../../trade/page/asset-switch.ts'
 import { openTradePage } from '../../trade/page/open-page.ts'
-import { publishLive, publishState } from '../../trade/page/published.ts'
+import { publishState } from '../../trade/page/published.ts'
 import { offerChallan } from './challan.ts'
 import { showGroupDiscounts } from './group-discounts.ts'
 import { purchase, withBookedCost } from './purchase.ts'

@@ -1,6 +1,6 @@
 // Shows the bill to other makers' add-ons: as variables and functions on the page's window, all of the one state. Nivra's own code uses the bill itself.
 import { isWalkIn } from '../../masters/rules/party.ts'
-import { publish } from '../../toolkit/page/publish.ts'
+import { publish, publishLive } from '../../toolkit/page/publish.ts'
 import { rupeesInWords } from '../../toolkit/rules/amount-words.ts'
 import type { Catalogue } from '../operations.ts'
 import type { BillState } from '../rules/bill-state.ts'
@@ -9,11 +9,6 @@ import { inclusiveFigure } from '../rules/trade-math.ts'
 import type { Bill } from './bill.ts'
 import type { Company } from './company.ts'
 import type { ProductBox } from './product-box.ts'
-
-/** Puts variables on the window for other makers' add-ons, in place of earlier ones with the same names. `names`: a property descriptor for each name. */
-export function publishLive(names: Record<string, PropertyDescriptor>) {
-  for (const [name, live] of Object.entries(names)) Object.defineProperty(window, name, { ...live, configurable: true })
-}
 
 /**
  * Puts fields of the bill on the window, where other makers' add-ons read and set them. `names`: the field for each variable, such as `{ billingItems: 'lines'
