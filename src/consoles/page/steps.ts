@@ -10,7 +10,7 @@ export const field = (id: string, label: string, more = html``) =>
   html`<div><label for="${id}">${label}</label><input id="${id}" class="form-control" autocomplete="off" spellcheck="false"${more}></div>`
 /** Returns a box for a password, with its label. `hint`: the pale text in the empty box; `use`: its `autocomplete`. */
 export const secret = (id: string, label: string, hint = '', use = 'new-password') =>
-  html`<div><label for="${id}">${label}</label>${secretBox(html`id="${id}" maxlength="100" placeholder="${hint}" autocomplete="${use}"`)}</div>`
+  html`<div><label for="${id}">${label}</label>${secretBox(id, html`maxlength="100" placeholder="${hint}" autocomplete="${use}"`)}</div>`
 /** Returns a box for a one-time password, with a `note` above. `withOtpBoxes` shows it as six boxes. */
 export const otpField = (id: string, note: string) => html`<label for="${id}">One-time password</label><p class="hint">${note}</p><input id="${id}" data-otp>`
 

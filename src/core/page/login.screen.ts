@@ -45,7 +45,7 @@ show(html`<section class="login">
 <label for="username">Email or User ID</label>
 <input id="username" class="form-control big" autocomplete="username" spellcheck="false">
 <label for="password">Password</label>
-${secretBox(html`id="password" autocomplete="current-password"`, 'big')}
+${secretBox('password', html`autocomplete="current-password"`, 'big')}
 <button class="btn btn-primary" id="loginBtn">Login</button>
 <p class="else">Company <b id="company"></b> ${back('step1', 'Change')}</p>
 </div>

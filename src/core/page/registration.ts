@@ -11,7 +11,7 @@ import { emptyOtp } from './otp-boxes.ts'
 
 const field = (id: string, label: string, more = html``) => html`<div><label for="${id}">${label}</label><input id="${id}" class="form-control"${more}></div>`
 const secret = (id: string, label: string) => html`<div><label for="${id}">${label}</label>
-${secretBox(html`id="${id}" autocomplete="new-password"`)}</div>`
+${secretBox(id, html`autocomplete="new-password"`)}</div>`
 
 export const registrationSteps = html`<div class="step" id="stepReg1">
 <div class="pairs">

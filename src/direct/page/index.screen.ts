@@ -26,7 +26,7 @@ show(html`<section class="login">
 <label for="username">User name</label>
 <input id="username" class="form-control big" autocomplete="username" spellcheck="false">
 <label for="password">Password</label>
-${secretBox(html`id="password" autocomplete="current-password"`, 'big')}
+${secretBox('password', html`autocomplete="current-password"`, 'big')}
 <button class="btn btn-primary" id="loginBtn">Login</button>
 </div>
 <p id="message" role="status"></p>

@@ -95,7 +95,7 @@ export function portalLoginPopup({ ids, kind, title, button, missing, more, faul
     <button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
   <div class="modal-body portal-login"><p class="stored-login" hidden><i class="bi bi-key"></i> Using the login saved in <b>Organisation Master</b>. Type a different username / password here to use another one.</p>
     ${more}<label for="${ids.user}">Username</label><input class="form-control" id="${ids.user}" autocomplete="off">
-    <label for="${ids.password}">Password</label>${secretBox(html`id="${ids.password}" autocomplete="new-password"`)}</div>
+    <label for="${ids.password}">Password</label>${secretBox(ids.password, html`autocomplete="new-password"`)}</div>
   <div class="modal-footer"><button type="button" class="btn btn-primary" id="${ids.button}">${button}</button></div></div></div></div>`)
   const user = the<HTMLInputElement>(`#${ids.user}`)
   const password = the<HTMLInputElement>(`#${ids.password}`)

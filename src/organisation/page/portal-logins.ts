@@ -69,7 +69,7 @@ async function clear(kind: LoginKind) {
 
 const fields = (kind: LoginKind) =>
   html`<div class="row g-3"><div class="col-5"><label for="${ids[kind]}User">User name</label><input class="form-control" id="${ids[kind]}User" autocomplete="off"></div>
-<div class="col-5"><label for="${ids[kind]}Pass">Password</label>${secretBox(html`id="${ids[kind]}Pass" autocomplete="new-password"`)}</div></div>`
+<div class="col-5"><label for="${ids[kind]}Pass">Password</label>${secretBox(`${ids[kind]}Pass`, html`autocomplete="new-password"`)}</div></div>`
 
 const head = (kind: LoginKind, says: string) => html`<header><h2>${kinds[kind]}</h2><p>${says}</p>
 <p><span id="${ids[kind]}Status"></span> <button type="button" class="btn btn-row" id="${ids[kind]}Clear" hidden>Remove</button></p></header>`

@@ -58,14 +58,15 @@ export function recordForm<R>(all: readonly Field<R>[], { prefix = '', checks = 
     start !== undefined ? start : kind === 'choice' ? (options?.[0]?.value ?? '') : kind === 'switch' || kind === 'amount' ? 0 : ''
 
   function control({ name, kind = 'text', options = [], canBeNone, required, longest, hint, kept, min, step = 'any', start: first, sides = {} }: Own): Markup {
-    const marks = html`id="${id(name)}" name="${name}"${required ? html` required` : ''}${longest ? html` maxlength="${longest}"` : ''}${hint ? html` placeholder="${hint}"` : ''}`
+    const about = html`name="${name}"${required ? html` required` : ''}${longest ? html` maxlength="${longest}"` : ''}${hint ? html` placeholder="${hint}"` : ''}`
+    const marks = html`id="${id(name)}" ${about}`
     if (kind === 'choice') return html`<select class="form-select" ${marks}${canBeNone && html` data-keep-blank-option="true"`}>${optionList(options)}</select>`
     if (kind === 'switch') {
       const [off, on] = Object.entries(sides).map(([side, text]) => html`<label id="${prefix}${side}" for="${id(name)}">${text}</label>`)
       return html`<div class="form-check form-switch ${off && 'sides'}"><input class="form-check-input" type="checkbox" role="switch" ${marks}>${off}${on}</div>`
     }
     if (kind === 'picture') return pictureBox(id(name), name, kept)
-    if (kind === 'secret') return secretBox(html`${marks} autocomplete="new-password"`)
+    if (kind === 'secret') return secretBox(id(name), html`${about} autocomplete="new-password"`)
     if (kind === 'weekdays') return weekdaysBox(marks)
     if (kind === 'date' || kind === 'time') return html`<input class="form-control" type="${kind}" ${marks}>`
     if (kind === 'moment') return html`<input class="form-control" type="datetime-local" ${marks}>`

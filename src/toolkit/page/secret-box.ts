@@ -2,9 +2,9 @@
 import { html, type Markup } from '../rules/html.ts'
 import { ignoreSecondClick } from './double-tap.ts'
 
-/** The markup of a password box, with an eye that shows the typed text. `marks`: attributes of the input; `look`: classes for it. */
-export const secretBox = (marks: Markup, look = '') =>
-  html`<div class="secret"><input class="form-control ${look}" type="password" ${marks}><i class="bi bi-eye" title="Show or hide the password"></i></div>`
+/** The markup of a password box, with an eye that shows the typed text. `marks`: other attributes of the input; `look`: classes for it. */
+export const secretBox = (id: string, marks: Markup, look = '') =>
+  html`<div class="secret"><input class="form-control ${look}" type="password" id="${id}" ${marks}><i class="bi bi-eye" data-eye="${id}" title="Show or hide the password"></i></div>`
 
 /** Shows dots instead of the typed password. With `hidden` false, shows the password itself. */
 export function hidePassword(box: HTMLInputElement, hidden = true) {
