@@ -18,6 +18,7 @@ export function openSession(folder: string) {
   const { store, keptAs } = openStore(join(folder, 'database'))
   const listeners: (() => void)[] = []
   const user = store.prepare('SELECT user_id, user_type, desk_auth_key FROM user_mas WHERE login_stat = 1')
+  const database = store.prepare('SELECT db_name FROM user_mas WHERE login_stat = 1')
   const code = store.prepare('SELECT secure_code FROM website')
   const client = store.prepare('SELECT secure_code FROM support_mode')
   let openClient: OpenClient | null = null
@@ -61,10 +62,7 @@ export function openSession(folder: string) {
     /** Stores what the server says of a login, unless another login has taken its place meanwhile. */
     refresh: change((asked: LoggedIn & { secure_code: string | null }, now: LoggedIn & { stat: number }) => {
       const isSame = getUserDetails()?.desk_auth_key === asked.desk_auth_key && getSecureCode() === asked.secure_code
-      if (isSame)
-        store
-          .prepare('UPDATE user_mas SET user_id = ?, user_type = ?, desk_auth_key = ?, login_stat = ?')
-          .run(now.user_id, now.user_type, now.desk_auth_key, now.stat)
+      if (isSame) setUser({ ...now, ...(database.get() as { db_name: string }) }, asked.secure_code!, now.stat)
     }),
     logout: change(() => store.exec('UPDATE user_mas SET login_stat = 0')),
     enterClient: change((who: LoggedIn, entered: OpenClient) => {

@@ -35,8 +35,8 @@ export const coreWork = (host: Host, consoles: Consoles): WorkOf<typeof core> & 
       const reply = await step('verifyOtp_desk', { user_id, otp, secure_code: session.getSecureCode() })
       const user = reply.data as { id: number; user_type: number; desk_auth_key: string; db_name?: string } | undefined
       if (reply.status !== 200 || !user?.desk_auth_key) return { status: reply.status, success: false, message: reply.message }
-      const { id, ...who } = user
-      session.login({ user_id: id, ...who })
+      const { id, db_name, ...who } = user
+      session.login({ user_id: id, ...who, ...(!cloud.base && { db_name }) }) // how a cloud calls its databases is its own affair
       return { success: true }
     },
 

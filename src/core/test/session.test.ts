@@ -31,6 +31,19 @@ test('a PC belongs to one company and one user at a time', () => {
   store.close()
 })
 
+test('once the server has told the login anew, a store with several users has only this one', () => {
+  const place = folder()
+  const session = openSession(place)
+  session.setSecureCode('NIVRA1')
+  session.login(asha)
+  const store = new Database(join(place, 'database/local1.db'))
+  store.exec("INSERT INTO user_mas VALUES (7, 1, 'old', 'NIVRA1', 0)")
+  session.refresh({ ...asha, secure_code: 'NIVRA1' }, { ...asha, user_type: 3, stat: 1 })
+  expect(store.prepare('SELECT * FROM user_mas').all()).toEqual([{ ...asha, user_type: 3, db_name: 'NIVRA1', login_stat: 1 }])
+  store.close()
+  session.close()
+})
+
 test('leaving a client that a console opened ends its login and keeps the company code', () => {
   const session = openSession(folder())
   session.enterClient(asha, { secure_code: 'CLIENT', org_name: 'Client', mode: 'auditor' })
