@@ -177,10 +177,10 @@ export function openUpdates({ folder, tell, windows, desktop }: Pick<Host, 'fold
       if (!installer) return false
       const opens = state.phase === 'installing'
       const pid = (opens && (await desktop.showUpdating(plain(state.version)))) || 0
-      const note = (failed = false) => quietly(() => progress.write({ pid, version: state.version, at: Date.now(), failed }))
+      const note = (failed?: true) => quietly(() => progress.write({ pid, version: state.version, at: Date.now(), failed }))
       note()
       if (await run({ program: installer, args: ['/S', ...(opens ? ['--start'] : [])] })) return false
-      note(opens)
+      note(opens || undefined)
       return opens
     },
   }
