@@ -5,7 +5,7 @@ import { stockDays } from '../../books/stock-register.ts'
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import type { Documents } from '../../print/host/documents.ts'
-import { write } from '../../print/host/files.ts'
+import { fileName, write } from '../../print/host/files.ts'
 import { type ReportDocument, reportPageMarkup } from '../../print/rules/report-document.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { type WorkbookSheet, writeWorkbook } from '../../toolkit/host/workbooks.ts'
@@ -17,6 +17,8 @@ import { stockEntries } from './entries.ts'
 const downloads = join(homedir(), 'Downloads')
 
 const unsaved = 'Could not save the file'
+
+const pdfName = (name: string) => fileName(`${name || 'Stock_Report'}.pdf`)
 
 const figure = { format: '#,##0' }
 const productionWorkbook = (rows: readonly ProductionReportRow[]): WorkbookSheet => ({
@@ -64,8 +66,8 @@ export const stockWork = ({ cloud }: Host, documents: Documents, unfinished: Unf
         })
       return filePath ? { success: true, filePath } : { success: false, canceled: true }
     },
-    async stockReportNewSavePdf({ document, fileName }) {
-      const proposal = { name: `${fileName}.pdf`, kind: 'PDF', title: 'Save Stock Report', folder: downloads }
+    async stockReportNewSavePdf({ document, fileName: name }) {
+      const proposal = { name: pdfName(name), kind: 'PDF', title: 'Save Stock Report', folder: downloads }
       const filePath = await documents.save(
         proposal,
         async file => (await pdfOf(document))(file),
@@ -73,7 +75,7 @@ export const stockWork = ({ cloud }: Host, documents: Documents, unfinished: Unf
       )
       return filePath ? { success: true, filePath } : { success: false, canceled: true }
     },
-    stockReportNewSharePdf: async ({ document, fileName }) => documents.shareFile(`${fileName}.pdf`, await pdfOf(document)),
+    stockReportNewSharePdf: async ({ document, fileName: name }) => documents.shareFile(pdfName(name), await pdfOf(document)),
     async downloadProductionReportExcel() {
       const { data } = await cloud.must(stock.getProductionReport, undefined)
       const folder = join(homedir(), 'Desktop')
