@@ -2,7 +2,7 @@
 import { the } from '../../toolkit/page/dom.ts'
 import { hook } from '../../toolkit/page/hook.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
-import { holdKeys } from '../../toolkit/page/type-ahead.ts'
+import { holdKeys, isAsking } from '../../toolkit/page/type-ahead.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Fault } from '../rules/login.ts'
 
@@ -93,7 +93,10 @@ let typeOn = () => {}
 export async function request<T>(button: HTMLButtonElement, work: () => Promise<T>): Promise<T | undefined> {
   if (busy) return
   busy = button.disabled = true
-  const held = button.matches('.btn-primary') ? holdKeys({ ignoresRepeat: true }) : undefined // it leads to the next step
+  let isTyping = false
+  /** Enter before any other key is only impatient: in the next step it would send an empty one-time password. */
+  const waits = ({ key }: KeyboardEvent) => !isAsking() && (isTyping ||= key !== 'Enter')
+  const held = button.matches('.btn-primary') ? holdKeys({ waits, ignoresRepeat: true }) : undefined // it leads to the next step
   typeOn = () => held?.()
   the('#loader').hidden = false
   try {

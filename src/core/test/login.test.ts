@@ -111,6 +111,13 @@ test('two presses of a button send one request', async () => {
   })
   await shows(page, 'step2')
   expect(cloud.log.length).toBe(1)
+  await enter(page, 'asha@nivra.test')
+  await page.keyboard.type('nivra123')
+  cloud.misbehave('login_desk', 'far')
+  await page.click('#loginBtn')
+  await page.keyboard.press('Enter')
+  await says(page, 'OTP sent to your email')
+  expect(cloud.log.map(({ endpoint }) => endpoint)).toEqual(['validateSecureCode', 'login_desk'])
 })
 
 test('a business registers itself and logs in with the code that it was given', async () => {
