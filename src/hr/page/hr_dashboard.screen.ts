@@ -55,7 +55,7 @@ const showTrend = (days: Dashboard['trend']) =>
         { name: 'date', head: 'Date', kind: 'date', rest: true, show: ({ date }) => dayText(date) },
         { name: 'present', head: 'Present', kind: 'count' },
         { name: 'working', head: 'Working', kind: 'count' },
-        { name: 'pct', head: '%', kind: 'count', show: ({ pct }) => `${pct}%` },
+        { name: 'pct', head: '%', kind: 'count', words: ({ pct }) => `${pct}%` },
       ],
       empty: 'No days yet',
     },

@@ -41,7 +41,7 @@ const listOf = (at: At) =>
         name: 'login_user',
         head: 'ESS login',
         show: ({ login_user }) => (login_user ? pill(login_user, 'good') : '—'),
-        words: ({ login_user }) => login_user,
+        words: ({ login_user }) => login_user || '—',
         spare: true,
       },
       { name: 'emp_stat', head: 'Status', value: ({ emp_stat }) => statOf(emp_stat)[0], show: stat },

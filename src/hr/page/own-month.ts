@@ -21,7 +21,9 @@ const calendar = (ym: string, codes: readonly Code[]) =>
       const number = Number(day.slice(8))
       const code = codes[number - 1]
       if (!day.startsWith(ym)) return codes.length > 0 || day < ym ? html`<i></i>` : ''
-      return code === undefined ? '' : html`<span class="${day > now() && 'later'}" title="${code && codeLabels[code]}">${number}${codeMark(code)}</span>`
+      return code === undefined
+        ? ''
+        : html`<span class="${day > now() && 'later'}" title="${[number, code && codeLabels[code]].filter(Boolean).join(' — ')}">${number}${codeMark(code)}</span>`
     })}</div>`
 
 /** The sums beside the calendar in the user's own month. Payable days follow. */

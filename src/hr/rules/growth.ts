@@ -76,7 +76,7 @@ const goal: Entity<Goal> = {
     { name: 'goal_title', head: 'Goal', rest: true, show: ({ goal_title }) => html`<b>${goal_title}</b>`, second: ({ kpi }) => kpi },
     { name: 'target', head: 'Target' },
     { name: 'achieved', head: 'Achieved' },
-    { name: 'weight', head: 'Weight', kind: 'count', show: ({ weight }) => (weight ? `${weight}%` : '—') },
+    { name: 'weight', head: 'Weight', kind: 'count', words: ({ weight }) => (weight ? `${weight}%` : '—') },
     { name: 'self_rating', head: 'Self', show: ({ self_rating }) => stars(self_rating) },
     { name: 'mgr_rating', head: 'Manager', show: ({ mgr_rating }) => stars(mgr_rating) },
     {
@@ -180,6 +180,7 @@ const incrementTypes = { increment: 'Increment', promotion: 'Promotion', correct
 export const payChange = ({ old_ctc, new_ctc }: Pick<Increment, 'old_ctc' | 'new_ctc'>) => ({
   pct: old_ctc > 0 ? Math.round(((new_ctc - old_ctc) / old_ctc) * 1000) / 10 : null,
 })
+const changeText = ({ pct }: Pick<Increment, 'pct'>) => (pct === null ? '—' : `${pct < 0 ? '' : '+'}${pct}%`)
 
 const increment: Entity<Increment> = {
   word: 'Increment',
@@ -194,8 +195,8 @@ const increment: Entity<Increment> = {
     { ...employee, wide: 6 },
     { name: 'eff_date', label: 'Effective from', kind: 'date', required: true },
     { name: 'inc_type', label: 'Type', kind: 'choice', options: options(incrementTypes), keeps: true },
-    { name: 'old_ctc', label: 'Old annual CTC', kind: 'amount', start: 0, blank: true, hint: 'As it is', wide: 4 },
-    { name: 'new_ctc', label: 'New annual CTC', kind: 'amount', start: 0, blank: true, required: true, wide: 4 },
+    { name: 'old_ctc', label: 'Old annual CTC', kind: 'amount', step: '0.01', start: 0, blank: true, hint: 'As it is', wide: 4 },
+    { name: 'new_ctc', label: 'New annual CTC', kind: 'amount', step: '0.01', start: 0, blank: true, required: true, wide: 4 },
     { name: 'new_desig_id', label: 'New designation (promotion)', kind: 'choice', from: 'designations', none: '— Same —', start: 0, wide: 4 },
     { name: 'remarks', label: 'Remarks', wide: 12, longest: 200 },
   ],
@@ -209,7 +210,8 @@ const increment: Entity<Increment> = {
       name: 'pct',
       head: 'Change',
       kind: 'count',
-      show: ({ pct }) => (pct === null ? '—' : html`<span class="${pct < 0 ? 'bad' : 'good'}">${pct < 0 ? '' : '+'}${pct}%</span>`),
+      words: changeText,
+      show: row => (row.pct === null ? '—' : html`<span class="${row.pct < 0 ? 'bad' : 'good'}">${changeText(row)}</span>`),
     },
     {
       name: 'new_desig_id',

@@ -274,7 +274,7 @@ export const reports: Record<ReportName, Report<unknown, object>> = {
       count('joins', 'Joined'),
       count('exits', 'Exited'),
       count('headcount', 'Headcount'),
-      { name: 'attrition_pct', head: 'Attrition %', kind: 'count', show: ({ attrition_pct }) => `${attrition_pct}%` },
+      { name: 'attrition_pct', head: 'Attrition %', kind: 'count', words: ({ attrition_pct }) => `${attrition_pct}%` },
     ],
   }),
   birthdays: report('birthdays', {
