@@ -49,7 +49,15 @@ export function openSession(folder: string) {
     keptAs,
     getSecureCode,
     getUserDetails,
-    checkLocalLogin: () => user.get() !== undefined,
+    /** True when somebody is logged in. A store that can't be read counts as no login, so that Nivra opens all the same. */
+    checkLocalLogin() {
+      try {
+        return user.get() !== undefined
+      } catch (error) {
+        console.error(error)
+        return false
+      }
+    },
     /** The client company that a console has opened on this PC. */
     getClient: () => openClient,
 

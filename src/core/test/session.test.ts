@@ -26,6 +26,7 @@ test('a PC belongs to one company and one user at a time', () => {
   expect([session.getSecureCode(), session.getUserDetails(), changes]).toEqual(['NIVRA1', bharat, 4])
   session.logout()
   session.close()
+  expect(session.checkLocalLogin()).toBe(false) // it can't be read now
   const store = new Database(join(place, 'database/local1.db'))
   expect(store.prepare('SELECT * FROM user_mas').all()).toEqual([{ ...bharat, db_name: 'NIVRA1', login_stat: 0 }])
   store.close()
