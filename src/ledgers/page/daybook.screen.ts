@@ -1,6 +1,7 @@
 // The day book: every document and every payment of a period, with the money that it moved.
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { offerReportFiles } from '../../print/page/report-files.ts'
+import { shareReport } from '../../print/page/share.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { cachedFirst, freshCopy } from '../../toolkit/page/cached-first.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -146,6 +147,7 @@ const page = reportPage<DayBookEntry, DayBookFilter>({
     empty: 'No data to display',
     loading: 'Please wait...',
     look: entry => leadsOn(entry) && 'opens',
+    share: async (): Promise<unknown> => (await page.list.ready()) && shareReport('Day Book', report()),
   },
   open: { label: 'Open entry', act: open },
 })
@@ -191,7 +193,8 @@ addKeys([
 
 /** The entries on show, in the order of the book, whichever way the list is sorted. */
 const inBookOrder = () => recordsOf(page.list.found()).toSorted((one, other) => places.get(one)! - places.get(other)!)
-offerReportFiles(page.list, () => dayBookDocument(inBookOrder(), asked, new Date()))
+const report = () => dayBookDocument(inBookOrder(), asked, new Date())
+offerReportFiles(page.list, report)
 
 async function restore({ type, user, search, page: at, row }: State['daybook']) {
   await users
