@@ -141,7 +141,7 @@ function chart(style: Style, { names, values, told, label, ticks = quantity, isS
               ticks: {
                 maxRotation: 0,
                 autoSkip: flat || isSmall,
-                font: { size: 11 },
+                font: { size: style === 'bar' && names.length > 7 ? 9 : 11 },
                 ...(isSmall && { callback: place => firstLines([names[Number(place)]!].flat()) }),
               },
             },
@@ -259,10 +259,11 @@ const loadKPICharts = panelOf(
         names: ['Average', 'Today'],
         values: averages(answer[kind]),
         told: rupees,
-        label: value => ifAny(value < 100_000 ? value : Math.round(value)), // with paise, two large sums have no room beside each other
+        label: ifAny,
         ticks: tickText,
       })
-      drawChart(canvasOf(tiles[place]!), { ...config, options: { ...config.options, interaction: { mode: 'index', intersect: false } } })
+      const layout = { padding: { top: 30 } } // two large sums have no room beside each other, and stand one above the other
+      drawChart(canvasOf(tiles[place]!), { ...config, options: { ...config.options, layout, interaction: { mode: 'index', intersect: false } } })
     }
   },
 )

@@ -50,8 +50,8 @@ export function drawChart<Type extends ChartType>(canvas: HTMLCanvasElement, con
 }
 
 /**
- * Returns a plugin for charts that writes each value above its bar, or into its slice. A slice stays without its value when it is too thin, or when this would
- * cover the value of another. `text` returns the words for a value.
+ * Returns a plugin for charts that writes each value above its bar, or into its slice. Where two bars are too close for their values, one value is above the
+ * other. A slice stays without its value when it is too thin, or when this would cover the value of another. `text` returns the words for a value.
  */
 export const valueLabels = (text: (value: number) => string): Plugin => ({
   id: 'valueLabels',
@@ -72,21 +72,20 @@ export const valueLabels = (text: (value: number) => string): Plugin => ({
         const isSlice = element instanceof ArcElement
         const middle = element.tooltipPosition(true)
         const further = isSlice && element.innerRadius === 0 ? 1.3 : 1 // a pie's slices are wider there
-        const x = element.x + (middle.x! - element.x) * further
-        const y = element.y + (middle.y! - element.y) * further
         const words = text(Number(data[index]))
         const { width } = ctx.measureText(words)
+        const x = isSlice ? element.x + (middle.x! - element.x) * further : Math.min(element.x, chart.width - width / 2)
+        let y = isSlice ? element.y + (middle.y! - element.y) * further : element.y - 3
         const room = isSlice ? element.circumference * (element.innerRadius + element.outerRadius) : Infinity
-        if (width > room || (isSlice && written.some(other => Math.abs(other.x - x) < (other.width + width) / 2 && Math.abs(other.y - y) < size * 0.8)))
-          continue
+        const covered = written.find(other => Math.abs(other.x - x) < (other.width + width) / 2 && Math.abs(other.y - y) < size * 0.8)
+        if (width > room || (isSlice && covered)) continue
+        if (covered && width > 0) y = covered.y - size - 1
         written.push({ x, y, width })
         ctx.fillStyle = isSlice ? '#fff' : colour('ink')
         ctx.textBaseline = isSlice ? 'middle' : 'bottom'
-        if (isSlice) {
-          ctx.strokeStyle = element.options.backgroundColor
-          ctx.strokeText(words, x, y)
-        }
-        ctx.fillText(words, isSlice ? x : Math.min(x, chart.width - width / 2), isSlice ? y : y - 3)
+        ctx.strokeStyle = isSlice ? element.options.backgroundColor : colour('sheet') // a long value can reach over the next bar
+        ctx.strokeText(words, x, y)
+        ctx.fillText(words, x, y)
       }
     ctx.restore()
   },

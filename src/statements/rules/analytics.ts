@@ -129,13 +129,14 @@ export function centreOf({ features }: Outlines, state: string | null): [lat: nu
 }
 
 /**
- * Returns a glow on the map for each state that has an outline: its place (`at`) and its `opacity`. The opacity grows with the state's total, up to 1 for the
- * largest. It is at least 0.6, so that each glow can be seen.
+ * Returns a glow on the map for each state that has an outline: its place (`at`) and its `opacity`. The opacity is the state's share of the largest total. Below
+ * 0.6 it grows more slowly, from 0.5 on, so that each glow can be seen.
  */
 export function glows(rows: readonly StateRow[], outlines: Outlines) {
   const most = Math.max(1, ...rows.map(({ total }) => total))
   return rows.flatMap(({ state_name, total }) => {
     const at = centreOf(outlines, state_name)
-    return at ? { at, name: state_name, opacity: (1 + Math.max(total / most, 0.2)) / 2 } : []
+    const share = Math.max(total / most, 0.2)
+    return at ? { at, name: state_name, opacity: Math.max(share, 0.45 + share / 4) } : []
   })
 }

@@ -53,8 +53,8 @@ test('a state glows at the middle of its outline, and more than a state with les
   )
   expect(drawn.map(({ name, opacity }) => [name, opacity])).toEqual([
     ['Karnataka', 1],
-    ['Tamil Nadu', 0.7],
-    ['Kerala', 0.6],
+    ['Tamil Nadu', 0.55],
+    ['Kerala', 0.5],
   ])
 })
 
