@@ -31,6 +31,9 @@ function grandTotal(element: HTMLElement) {
   }
 }
 
+/** What a box without a discount shows: nothing, or the 0 that it reads since the user has emptied it. */
+const none = ({ value }: HTMLInputElement) => (value === '0' ? '0' : '')
+
 /**
  * Shows the bill's sums, and connects the boxes for the discount. Call the returned `draw` after each change of the bill. `discountPercent` is the typed
  * percentage, if any. `drawSoon`: must call `draw` a moment later.
@@ -65,9 +68,9 @@ export function cartSums(bill: SaleBill, drawSoon: () => void) {
     const shown = { [`Subtotal (${counted(lines.length, 'item')})`]: subtotal, ...(!bill.pricing().untaxed && taxes), 'Round Off': roundOff }
     list.innerHTML = html`${Object.entries(shown).map(([name, amount]) => html`<div><dt>${name}</dt><dd>${money(amount)}</dd></div>`)}`.text
     showTotal(rounded)
-    if (document.activeElement !== discountBox) discountBox.value = overallDiscount > 0 ? overallDiscount.toFixed(2) : ''
+    if (document.activeElement !== discountBox) discountBox.value = overallDiscount > 0 ? overallDiscount.toFixed(2) : none(discountBox)
     const share = percent ?? (overallDiscount > 0 && base() > 0 ? roundMoney((overallDiscount / base()) * 100) : 0)
-    if (document.activeElement !== percentBox) percentBox.value = share > 0 ? String(share) : ''
+    if (document.activeElement !== percentBox) percentBox.value = share > 0 ? String(share) : none(percentBox)
   }
 
   percentBox.addEventListener('input', () => {

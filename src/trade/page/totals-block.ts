@@ -73,6 +73,8 @@ export function showTotals(bill: Bill) {
     read: now => (now.overallDiscount ? now.overallDiscount.toFixed(2) : ''),
     type: typed => ({ overallDiscount: roundMoney(Math.max(Number(typed) || 0, 0)) }),
   })
+  // No discount is drawn as an empty box. When the user has emptied it, it reads 0, as other money boxes do.
+  the('#overallDiscountInput').addEventListener('change', ({ target }) => ((target as HTMLInputElement).value ||= '0'))
   if (bill.side.fees) cutDiscount(bill)
   follow(bill, '#overallDiscountReason', { read: now => now.discountReason, type: discountReason => ({ discountReason }) })
   follow(bill, '#specialNote', { read: now => now.note, type: note => ({ note }) })
