@@ -64,7 +64,7 @@ const listed = (isOwn: boolean) => async (at: At) => {
     ownCreated: true,
     columns: isOwn ? columns : [personColumn, ...columns],
     actions: [
-      ...(isOwn ? [] : decisions('leave', read)),
+      ...decisions('leave', read), // also in the user's own list: who has nobody above decides their own leave
       {
         name: 'cancel',
         label: 'Cancel',
