@@ -13,6 +13,7 @@ import { show, the } from '../../toolkit/page/dom.ts'
 import { lifetime } from '../../toolkit/page/lifetime.ts'
 import { keepFilters } from '../../toolkit/page/list-filter.ts'
 import { afterFailedForm } from '../../toolkit/page/record-popup.ts'
+import { ui } from '../../toolkit/page/ui.ts'
 import { isUnsaved, mayGo } from '../../toolkit/page/unsaved.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { readAhead } from './first-read.ts'
@@ -137,6 +138,7 @@ export function hrScreen({ tabs, field = 'tab', tabIfUnknown, keeps = [] }: Scre
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
       if (turn !== drawn) return
+      if (!error.isUnknown && !error.isTold) ui.toast(error.message || 'Something went wrong', 'error') // as lists do
       into.innerHTML = html`<section class="void"><i class="bi bi-exclamation-triangle"></i><p>${error.message || 'Could not load this screen'}</p>
         ${!error.isUnknown && html`<p><button type="button" class="btn btn-primary">Try again</button></p>`}</section>`.text
       into.querySelector('button')?.addEventListener('click', () => void draw())
