@@ -22,10 +22,12 @@ const words = {
 }
 const said = words[hasCloud ? 'cloud' : 'database']
 let offline = false
-/** True once this PC has lost its own network. Then the internet isn't asked: no answer could come, and the wait for it can be long. */
-let unplugged = false
 /** The field of session storage that is set while an outage lasts, so that the next page knows the user has been told. */
 const TOLD = 'outageTold'
+/**
+ * True once this PC has lost its own network, maybe on an earlier page. Then the internet isn't asked: no answer could come, and the wait for it can be long.
+ */
+let unplugged = hasCloud && sessionStorage.getItem(TOLD) !== null
 
 const followers: (() => unknown)[] = []
 /** Calls `read` now, and again whenever the connection is back. */
