@@ -236,13 +236,14 @@ async function learnDetails() {
   const asked = list
   learning = asked
   drawFields()
+  const unknown = filterOf(list).notes.filter(name => fieldsNamed(fields, [name]).length === 0) // no picker offers them yet
   drawNotes(pickedNotes())
   await Promise.all(kinds.map(readFields))
   if (learning === asked) learning = undefined
   if (!dialog || asked !== list) return
   fields = fieldsIn(list)
   drawFields()
-  drawNotes(filterOf(list).notes)
+  drawNotes([...new Set([...unknown, ...pickedNotes()])])
 }
 function drawFields() {
   for (const row of rowsNow()) {
