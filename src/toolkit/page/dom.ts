@@ -28,6 +28,9 @@ export function addElement(markup: Markup) {
 /** True for a change that the user has made, by typing or from a list, and false for one that the page has made. */
 export const isByUser = (event: Event) => event.isTrusted || '__userPick' in event
 
+/** Returns the words on a button. Its key is an element of its own, often without a blank before it: "Save" and "ALT+S". */
+export const wordsOn = (button: Element) => [...button.childNodes].map(({ textContent }) => textContent).join(' ')
+
 /**
  * Sets a box's value and fires its events, so that the screen's own handlers run. `marks`: properties for the events. With `{ __userPick: true }` the change
  * counts as the user's.

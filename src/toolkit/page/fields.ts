@@ -3,7 +3,7 @@
 // it, except for PANs and the PINs of masters.
 import { amountBoxes, isGstinBox, isMasterPinBox, isPhoneBox, isPinBox, panBoxes } from '../rules/field-names.ts'
 import { amount, choice, type FieldRule, gstin, pan, phone, pin } from '../rules/fields.ts'
-import { enterValue } from './dom.ts'
+import { enterValue, wordsOn } from './dom.ts'
 import { keyName } from './key-name.ts'
 import { addKeys, consume } from './keys.ts'
 import { topModal } from './modals.ts'
@@ -140,8 +140,7 @@ function clicked(event: Event) {
   const button = event.target instanceof Element ? event.target.closest<HTMLElement>(buttons) : null
   const message = button?.closest('.swal2-container')
   if (!button || (message && !button.matches('.swal2-confirm'))) return
-  const words = [...button.childNodes].map(({ textContent }) => textContent) // its key may follow without a blank
-  const label = [...words, (button as HTMLButtonElement).value, button.title, button.ariaLabel].filter(Boolean).join(' ')
+  const label = [wordsOn(button), (button as HTMLButtonElement).value, button.title, button.ariaLabel].filter(Boolean).join(' ')
   const within = message ?? button.closest('.modal') ?? document // what lies behind a pop-up waits for its end
   const isRegistration = button.closest('.step') !== null // it names the first fault of all its boxes, so phone numbers wait for their turn
   // A message checks its own boxes. But it doesn't see what is typed to search a select, and takes a text that is no amount for 0.

@@ -8,6 +8,7 @@
 //                       "ask", because the server doesn't take it, the user may give it up
 import { screenAt } from '../rules/screens.ts'
 import { watchSaves } from './ask.ts'
+import { wordsOn } from './dom.ts'
 import { framedIn, framedWindows } from './framed.ts'
 import { atEnd } from './lifetime.ts'
 import { publish } from './publish.ts'
@@ -52,7 +53,7 @@ const canSave = () =>
   (saves ||=
     document.querySelector('form button:not([type]), form [type=submit]') !== null ||
     [...document.querySelectorAll<HTMLElement>('button, input[type=submit], input[type=button], a.btn')].some(button =>
-      saveWords.test(button.textContent?.trim() || (button as HTMLInputElement).value || button.title),
+      saveWords.test(wordsOn(button).trim() || (button as HTMLInputElement).value || button.title),
     ))
 
 const partOf = (element: Element | null) => element?.closest('.modal:not([data-saves-page]), [data-own-save]') ?? document
