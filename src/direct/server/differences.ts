@@ -4,7 +4,7 @@ import { among, type Database } from '../../books/database.ts'
 import { CAPITAL, documents } from '../../books/documents.ts'
 import { heads } from '../../books/heads.ts'
 import { returnedIn } from '../../books/returns.ts'
-import { isCompany, type Span, soldLedgers } from '../../books/statements.ts'
+import { allLedgers, isCompany, type Span, soldLedgers } from '../../books/statements.ts'
 import { endOf, movesGoods } from '../../books/stock.ts'
 import { activeYear } from '../../books/years.ts'
 import type { MenuAccessRow } from '../../core/operations.ts'
@@ -202,20 +202,26 @@ const returnRows = [
 async function trialRows(usual: Row[], request: Request, db: Database) {
   const span = await yearOf(db, request)
   const returned: Record<number, number> = await back(db, span)
-  const rows: Row[] = [...usual.filter(({ categ, per_amt }) => categ !== 'gain' && per_amt !== 0), ...(await soldLedgers(db, span)).map(onOwnSide)]
   const isHead = (row: Row) => !row.categ && !row.is_block && !row.is_otherincome && !row.is_prepaid && !row.is_stock
+  // Where as much came back as was sold or bought, the account has no row yet.
+  const cleared: number[] = returnRows.flatMap(({ account }) => (returned[account] && !usual.some(row => isHead(row) && row.ord_id === account) ? account : []))
+  const added = cleared.length > 0 ? (await allLedgers(db, span)).filter(({ kind, id }) => kind === 'head' && cleared.includes(id)) : []
+  const rows: Row[] = [
+    ...usual.filter(({ categ, per_amt }) => categ !== 'gain' && per_amt !== 0),
+    ...[...added, ...(await soldLedgers(db, span))].map(onOwnSide),
+  ]
   const full = rows.map(row => ({
     ...row,
     p_name: prepaidNamed('Prepaid to ', row).p_name.split('\n')[0]!,
     id: row.per_id,
     per_amt: roundMoney(row.per_amt + ((isHead(row) && returned[row.ord_id ?? 0]) || 0)),
   }))
-  // Where all goods came back, the account has no row. A row for its returns alone would upset the balance.
   const extra = returnRows.flatMap(({ account, ...own }) => {
     const row = full.find(row => isHead(row) && row.ord_id === account)
     return row && returned[account] ? { ...row, ...own, id: own.per_id, ord_id: undefined, per_amt: returned[account] } : []
   })
-  const [stock, others] = [full.filter(row => 'is_stock' in row), full.filter(row => !('is_stock' in row))]
+  const kept = full.filter(({ per_amt }) => per_amt !== 0) // only goods of an earlier year came back
+  const [stock, others] = [kept.filter(row => 'is_stock' in row), kept.filter(row => !('is_stock' in row))]
   others.sort(inOrderOf(row => [(isHead(row) && row.ord_id) || undefined]))
   return [...others, ...extra, ...stock]
 }

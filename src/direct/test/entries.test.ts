@@ -105,7 +105,7 @@ test('returns have a row of their own in the trial balance, which opens them alo
   expect(ledger).toMatchObject({ debitRows: [{ amount: 300 }], creditRows: [], maxTotal: 300 })
   await takeBack(own, bill, 10, 1)
   await own.db.update('org_mas', { id: 1 }, { ownership_type: '3' }) // without reserves yet
-  expect(await trial()).toMatchObject([{ p_name: 'Chit' }])
+  expect(await trial()).toMatchObject([{ p_name: 'Sales', per_amt: 1000 }, { p_name: 'Chit' }, { p_name: 'Sales return', per_amt: 1000 }])
 })
 
 test('sales are listed by their GST rate, until customers are in the classes of a plate maker', async () => {
