@@ -615,7 +615,11 @@ export const differently: Differently = {
     rows.map(row => ({ ...row, acc_mn_id: 3 })).sort(inOrderOf(({ income_name }) => [income_name])),
   ),
   getBlockProfitLoss_desk: soldBlocks,
-  getBalanceSheet_desk: changed(balanceRows),
+  getBalanceSheet_desk: usual => async (request, at) => {
+    const reply = await changed(balanceRows)(usual)(request, at)
+    if (!reply.success) console.error('getBalanceSheet error', reply.message)
+    return reply
+  },
   getDayBook_desk: changed(wholeDocuments),
   getLedgerBalance_desk: withPartyBalances,
 
