@@ -24,7 +24,7 @@ import { headLines, shownDate } from './ledgers.ts'
 import { sellsPlates, soldByClass } from './more.ts'
 import { hasOwnSeries, nextPurchaseNumber, nextSaleNumber, numberToSave, type Series } from './numbers.ts'
 import { investmentWording, lendersOf, prepaidWording, type Wording } from './owners.ts'
-import { balancesBefore, ledgerWithTotals, type PartyLine, partyAccount } from './parties.ts'
+import { balancesBefore, ledgerWithTotals, type PartyLine, partiesIn, partyAccount } from './parties.ts'
 import type { OwnAnswer as Answer, Differently, Own } from './profile.ts'
 
 /** Makes an answer that changes the data of the usual one; a refusal stays as it is. */
@@ -443,10 +443,13 @@ async function headAccount(data: Lines & Request, { args }: Request, db: Databas
 /** True when ledgers of parties and incomes start with their opening balance, as the second kind of program had it. */
 const bringsDown = ({ profile }: Own) => profile === 'second'
 
-/** Lists parties with the balances of their ledgers, in which an unused advance isn't. */
-const withPartyBalances = changed<Row[]>(async (ledgers, { toDate, balances }, db) => {
+/** Lists parties with the balances of their ledgers, in which an unused advance isn't. Without `balances`, parties with an empty ledger are left out. */
+const withPartyBalances = changed<Row[]>(async (ledgers, { fromDate, toDate, balances }, db) => {
   const rows = ledgers.map(row => prepaidNamed('Prepaid - ', row))
-  if (!balances) return rows
+  if (!balances) {
+    const hasEntries = await partiesIn(db, fromDate, toDate)
+    return rows.filter(row => !row.is_customer || hasEntries(Number(row.id)))
+  }
   const next = addDays(toDate, 1)
   const [sold, bought] = [await balancesBefore(db, 'sale', next), await balancesBefore(db, 'purchase', next)]
   const balanceOf = ({ id, categ }: Row) => (categ === 1 ? 0 : sold(Number(id))) + (categ === 0 ? 0 : bought(Number(id)))

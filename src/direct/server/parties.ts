@@ -109,6 +109,26 @@ export async function balancesBefore(db: Database, trade: PartySide, day: string
   return (party: number) => known.get(party) ?? 0
 }
 
+/** Returns a function that takes a party's id. It returns true when the party's ledger has entries in a period, or a balance from before. */
+export async function partiesIn(db: Database, from: string, to: string) {
+  const span = [from, addDays(to, 1)]
+  const active = new Set<number>()
+  const before: ((party: number) => number)[] = []
+  for (const trade of Object.keys(partySides) as PartySide[]) {
+    const rows = await db.query<{ party: number }>(
+      `SELECT h.cus_id AS party ${moneyOf(trade)} AND d.entry_date >= ? AND d.entry_date < ?
+       UNION SELECT h.cus_id FROM ${returnKinds[words[trade].back].header} h WHERE h.del_flag = 0 AND h.salesrt_date >= ? AND h.salesrt_date < ?
+       UNION SELECT h.cus_id FROM ${linesOnAccount(trade)} h WHERE h.jv_date >= ? AND h.jv_date < ?`,
+      ...span,
+      ...span,
+      ...span,
+    )
+    for (const { party } of rows) active.add(party)
+    before.push(await balancesBefore(db, trade, from))
+  }
+  return (party: number) => active.has(party) || before.some(balanceOf => roundMoney(balanceOf(party)) !== 0)
+}
+
 async function billLines(db: Database, trade: PartySide, party: number, from: string, before: string) {
   const { bill, says, paid, money, advance, ref } = words[trade]
   const lines: Record<Side, PartyLine[]> = { debit: [], credit: [] }

@@ -127,6 +127,8 @@ test('an advance is listed under the party that paid it, though its line says ca
   // The party's own ledger has the advance once a bill uses it, and the list of ledgers says the same.
   const listed = (await ask('getLedgerBalance', { fromDate: year.from, toDate: year.to, balances: true })) as unknown as Request[]
   expect(listed.find(({ is_customer }) => is_customer)).toMatchObject({ p_name: 'कावेरी', per_amt: 0 })
+  const withEntries = (await ask('getLedgerBalance', { fromDate: year.from, toDate: year.to })) as unknown as Request[]
+  expect(withEntries.filter(({ is_customer }) => is_customer)).toEqual([])
 })
 
 test('other programs find expenses and paid advances in the day book as they know them; its list shows them as ever', async () => {
