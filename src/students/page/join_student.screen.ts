@@ -263,6 +263,7 @@ const save = once(async () => {
       return ask('saveJoinStudent', { edu_bill_id, inv_date: day('inv_date').value, cron_date: day('cron_date').value, ...asked(), students: rows })
     })
     if (!success) return tellNotSaved(message)
+    isChanged = false // also when the plan can't be read again
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
     return tellNotSaved(error.message)
