@@ -16,8 +16,9 @@ export interface PayableRow {
   sgst?: Head
   cess?: Head
 }
-/** Which tax is paid from which credit: `c_pdi` is CGST from IGST credit. */
-export type CreditUsed = Partial<Record<'i_pdi' | 'i_pdc' | 'i_pds' | 'c_pdi' | 'c_pdc' | 's_pdi' | 's_pds' | 'cs_pdcs', number>>
+/** Which tax is paid from which credit: `c_pdi` is CGST from IGST credit. The portal sends codes beside these amounts, such as the kind of tax. */
+const credits = ['i_pdi', 'i_pdc', 'i_pds', 'c_pdi', 'c_pdc', 's_pdi', 's_pds', 'cs_pdcs'] as const
+export type CreditUsed = Partial<Record<(typeof credits)[number], number>>
 const taxed = ['ipd', 'cpd', 'spd', 'cspd'] as const
 const interest = ['i_intrpd', 'c_intrpd', 's_intrpd', 'cs_intrpd'] as const
 const lateFees = ['i_lfeepd', 'c_lfeepd', 's_lfeepd', 'cs_lfeepd'] as const
@@ -72,7 +73,7 @@ export const cashLines = ({ pdcash }: Pick<TaxPayment, 'pdcash'>): PaymentLine[]
  * amount is undefined where this credit may not pay the tax.
  */
 export const creditLines = ({ pditc }: Pick<TaxPayment, 'pditc'>): [name: string, ...from: (number | undefined)[]][] => {
-  const from = (...names: (keyof CreditUsed | undefined)[]) => names.map(name => name && sum([pditc?.[name]]))
+  const from = (...names: ((typeof credits)[number] | undefined)[]) => names.map(name => name && sum([pditc?.[name]]))
   return [
     ['IGST', ...from('i_pdi', 'i_pdc', 'i_pds', undefined)],
     ['CGST', ...from('c_pdi', 'c_pdc', undefined, undefined)],
@@ -84,7 +85,7 @@ const total = (lines: PaymentLine[]) => sum(lines.flatMap(([, ...amounts]) => am
 /** Returns three sums of a return: what is to be paid in all (`payable`), and what of it is paid from `credit` and in `cash`. */
 export const paymentTotals = (payment: TaxPayment) => ({
   payable: total(payableLines(payment)),
-  credit: sum(Object.values(payment.pditc ?? {})),
+  credit: sum(credits.map(name => payment.pditc?.[name])),
   cash: total(cashLines(payment)),
 })
 

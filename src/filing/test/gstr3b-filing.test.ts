@@ -41,6 +41,8 @@ test('the set-off has the summary’s own amounts', () => {
   expect(setOffOf({})).toBeUndefined()
   expect(setOffOf({ tx_pmt: { net_tax_pay: [], pdnls: [{ ipd: 0 }] } })).toEqual({ nettaxpay: [] })
   expect(setOffOf({ tx_pmt: { pdnls: [{ ipd: 0 }, { cpd: 1 }] } })).toEqual({ pdnls: [{ ipd: 0 }, { cpd: 1 }] })
+  const withCode = { trans_typ: 30002, i_pdi: 10, c_pdc: 5 }
+  expect(paymentTotals({ pditc: withCode }).credit).toBe(15)
 })
 
 test('a Nil return is confirmed and filed after books and GSTR-2B could be read', async () => {
