@@ -85,8 +85,7 @@ export function draftSteps(page: FilingPage<OwnOfGstr3b>): Record<'prepare' | 's
                 const text = "You haven't filled the GSTR-3B tables. Save all-zero values?"
                 // Saved tables aren't read back: after reopening the form is empty, though the portal has a draft.
                 const isWanted =
-                  (form.isPrepared && !isZero(form.payload())) ||
-                  (await ui.ask({ title: 'Tables not prepared', text, yes: 'Save anyway', no: 'Go to Prepare', icon: 'warning' }))
+                  form.isFilled || (await ui.ask({ title: 'Tables not prepared', text, yes: 'Save anyway', no: 'Go to Prepare', icon: 'warning' }))
                 if (!isWanted) return page.go('prepare')
                 const payload = await form.checkedPayload()
                 if (!payload) return

@@ -62,6 +62,8 @@ export function openGstr3bForm(
   { gstin, call, month, isConnected, changed, filled: whenFilled = () => {}, onStep, reveal = () => {} }: Gstr3bOptions,
 ) {
   let isPrepared = false
+  /** Typed or filled since the period was opened. Saved tables aren't read back, so they may be prepared and empty. */
+  let isFilled = false
   /** Typed or filled, and not at the portal yet. */
   let isOpen = false
   let answer: unknown
@@ -76,8 +78,7 @@ export function openGstr3bForm(
   <div class="form-scroll"><div class="fill-says" id="prepMsg" role="status"></div></div></div>`.text
   const boxes = openGstr3bBoxes(the('.form-scroll', place), entered)
   function entered() {
-    isPrepared = true
-    isOpen = true
+    isPrepared = isFilled = isOpen = true
     changed()
   }
   addKeys([
@@ -137,7 +138,7 @@ export function openGstr3bForm(
     changed()
   }
   function reset() {
-    isPrepared = isOpen = false
+    isPrepared = isFilled = isOpen = false
     answer = creditFrom = undefined
     months++
     says('', '')
@@ -160,6 +161,10 @@ export function openGstr3bForm(
     /** True when the tables count as filled. */
     get isPrepared() {
       return isPrepared
+    },
+    /** True when the user has typed or filled something in since the period was opened, even if it comes to 0. */
+    get isFilled() {
+      return isFilled
     },
     /** Notes that the portal has the tables. */
     noteSaved() {
