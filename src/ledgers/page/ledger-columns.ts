@@ -3,7 +3,7 @@ import type { Column } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { exactMoney, money } from '../../toolkit/rules/inr.ts'
 import { balanceText } from '../rules/entries.ts'
-import { partText, splitName, withGrouping } from '../rules/names.ts'
+import { partText, splitName } from '../rules/names.ts'
 import { balanceMarkup } from '../rules/sheets.ts'
 
 /**
@@ -21,7 +21,7 @@ export const nameColumn = <Row>(head: string, nameOf: (row: Row) => string, writ
   },
   show(row) {
     const { text, parts } = splitName(nameOf(row))
-    return html`<span class="name">${withGrouping(text)}</span>${parts.map(part => html`<span class="part"><span>${part.text}</span><span>${part.amount !== undefined && write(part.amount)}</span></span>`)}`
+    return html`<span class="name">${text}</span>${parts.map(part => html`<span class="part"><span>${part.text}</span><span>${part.amount !== undefined && write(part.amount)}</span></span>`)}`
   },
 })
 /** Returns a column of amounts. An amount of 0 is blank, also in files. */

@@ -63,6 +63,7 @@ const pages = ledgerPages({
   banks: () => banks,
   partiesOf: 'page',
   findsByName: true,
+  groupsInNames: true,
   own: [the('.page-head'), the('.statements')],
   called: () => the(segment === 'sectionPL' ? '#btnPL' : '#btnBS').textContent!,
   state: () => ({ stmt: bar.state(), section: segment }),
