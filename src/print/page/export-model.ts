@@ -34,6 +34,8 @@ type Words = readonly [title: string, text?: string, lasts?: number]
 export type Done = Partial<Record<'exported' | 'copied' | 'kept', Words>> & {
   /** What the user reads while the file is made. */
   making?: string
+  /** The company's name, for the head of a file when the rest about the company can't be read. */
+  company?: Promise<string>
   /** Tells the user that there is no file. `why` is empty when nobody knows the reason. */
   failed?: (why: string) => unknown
 }
@@ -45,7 +47,7 @@ export type Done = Partial<Record<'exported' | 'copied' | 'kept', Words>> & {
 export const sendModel = once(async (model: StatementModel | (() => Promise<StatementModel>), way: Way, done: Done = {}) => {
   const { success, canceled, clipboardCopied, filePath, message } = await ui.busy(done.making ?? 'Exporting...', async () => {
     const [made, org] = await Promise.all([typeof model === 'function' ? model() : model, ask('getOrganisation')])
-    const company = companyBlock(org ?? {})
+    const company = companyBlock({ ...org, org_name: org?.org_name || (await done.company) })
     return ask('exportFinancialStatement', { format: way === 'pdf' ? 'pdf' : 'xlsx', model: { ...(await sentAhead(made)), company }, share: way === 'share' })
   })
   if (canceled) return
