@@ -18,18 +18,18 @@ export function companiesServer({ knows, open }: Companies, outside?: Outside) {
   const servers = new Map<string, ReturnType<typeof ownServer>>()
   /** The server of the company that the last request was for. */
   let now: ReturnType<typeof ownServer> | undefined
-  function serverOf(code: string) {
-    const server = servers.get(code) ?? ownServer(() => open(code), outside)
-    servers.set(code, server)
-    now = server
-    return server
+  /** Returns the server with the database of the company that has this code; undefined when no company has it. */
+  function getDbBySecureCode(code: string) {
+    now = knows(code) ? (servers.get(code) ?? ownServer(() => open(code), outside)) : undefined
+    if (now) servers.set(code, now)
+    return now
   }
   return {
     async carry(endpoint, request) {
-      const code = codeIn(request.body)
-      if (!knows(code)) return JSON.stringify(refuse('Invalid Secure Code', 404))
-      if (endpoint !== 'validateSecureCode') return serverOf(code).carry(endpoint, request)
-      const fault = await serverOf(code).reach()
+      const server = getDbBySecureCode(codeIn(request.body))
+      if (!server) return JSON.stringify(refuse('Invalid Secure Code', 404))
+      if (endpoint !== 'validateSecureCode') return server.carry(endpoint, request)
+      const fault = await server.reach()
       return JSON.stringify(fault ? refuse(fault, 503) : done())
     },
     lettersIn: outside?.lettersIn,

@@ -20,7 +20,7 @@ import type { ApiReply } from '../../toolkit/rules/operations.ts'
 import { bookedKinds } from '../../toolkit/rules/records.ts'
 import { screens } from '../../toolkit/rules/screens.ts'
 import { entered } from './entries.ts'
-import { headLines, shownDate } from './ledgers.ts'
+import { formatDateSafe, headLines } from './ledgers.ts'
 import { sellsPlates, soldByClass } from './more.ts'
 import { hasOwnSeries, nextPurchaseNumber, nextSaleNumber, numberToSave, type Series } from './numbers.ts'
 import { investmentWording, lendersOf, prepaidWording, type Wording } from './owners.ts'
@@ -382,7 +382,7 @@ interface Lines {
 }
 /** Returns lines with their days as these companies know them. A balance brought down comes from no table, so it has no `source`. */
 const dated = (rows: Lines['debitRows'], from: string) =>
-  rows.map(row => ({ ...row, date: shownDate(row.sort_date || from), ...(row.isBalance && { source: undefined }) }))
+  rows.map(row => ({ ...row, date: formatDateSafe(row.sort_date || from), ...(row.isBalance && { source: undefined }) }))
 const total = (rows: Lines['debitRows']) => roundMoney(rows.reduce((sum, { amount }) => sum + amount, 0))
 
 const entries = changed<Lines & Request>((data, { args }) => ({
@@ -467,7 +467,7 @@ const income = changed<{ debitRows: PartyLine[]; creditRows: PartyLine[] }>(asyn
   const id = Number(args.per_id) || 0
   const [type] = await db.find('income_mas', { id })
   const named = (rows: PartyLine[], side: string) =>
-    rows.flatMap(row => (row.isBalance ? [] : { ...row, date: shownDate(row.sort_date), particulars: `${side} ${type?.income_name ?? ''}` }))
+    rows.flatMap(row => (row.isBalance ? [] : { ...row, date: formatDateSafe(row.sort_date), particulars: `${side} ${type?.income_name ?? ''}` }))
   const [before] = await db.query<{ sum: number }>(
     'SELECT COALESCE(SUM(other_amt), 0) AS sum FROM other_income WHERE inc_id = ? AND del_flag = 0 AND other_date < ?',
     id,

@@ -13,11 +13,16 @@ const dayWriter = (write: (day: Date) => string) => (at?: string | null) => {
   return isDay(day) ? write(new Date(day)) : (at ?? '')
 }
 /** Writes a day as "Wed Apr 01 2026". */
-export const shownDate = dayWriter(day => day.toUTCString().replace(/^(\w+), (\d+) (\w+) (\d+).*/, '$1 $3 $2 $4'))
+export const formatDateSafe = dayWriter(day => day.toUTCString().replace(/^(\w+), (\d+) (\w+) (\d+).*/, '$1 $3 $2 $4'))
 
 const british = new Intl.DateTimeFormat('en-GB', { day: '2-digit', month: 'short', year: 'numeric', timeZone: 'UTC' })
 /** Writes a day as "05-Apr-2025". */
 export const formatDateLocal = dayWriter(day => british.format(day).replaceAll(' ', '-'))
+
+/** Returns SQL for the entries of a period. Bind its first day, and the day after its last one. */
+export const dateFilter = (column: string) => `${column} >= ? AND ${column} < ?`
+/** Returns SQL for the entries before a period. Bind its first day. */
+export const openingFilter = (column: string) => `${column} < ?`
 
 /** Returns what an account of money is called, by its id: "Cash in hand". Any other is "Acc:" with its id. */
 export const nameFromCashBank = (account: unknown) => (account === heads.cash ? 'Cash in hand' : account === heads.bank ? 'Cash at bank' : `Acc:${account}`)

@@ -6,12 +6,12 @@ import { statements } from '../../server/statements.ts'
 import { addDays } from '../../toolkit/rules/calendar.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
-import { formatDateLocal, headLines, partsForOthers, shownDate } from './ledgers.ts'
+import { dateFilter, formatDateLocal, formatDateSafe, headLines, partsForOthers } from './ledgers.ts'
 
 const spanOf = ({ from, to }: Request) => ({ from: String(from || '0000-01-01'), to: String(to || '9999-12-31') })
 
 /** Returns a day as "Fri 22-Aug". */
-const dayLabel = (day: string) => shownDate(day).replace(/^(\w+) (\w+) (\d+) \d+$/, '$1 $3-$2')
+const dayLabel = (day: string) => formatDateSafe(day).replace(/^(\w+) (\w+) (\d+) \d+$/, '$1 $3-$2')
 async function series(db: Database, sql: string, label = (name: string) => name) {
   const rows = await db.query<{ label: string; value: number }>(sql)
   return { labels: rows.map(row => label(row.label)), values: rows.map(({ value }) => roundMoney(value)) }
@@ -26,7 +26,7 @@ const customerLedger: Answer = async (request, { db }) => {
   const rows = await db.query<Record<'in_credit' | 'in_cash' | 'in_bank', number> & { at: string; ref: string }>(
     `SELECT d.in_credit, d.in_cash, d.in_bank, d.entry_date AS at, COALESCE(b.inv_num, '') AS ref FROM acc_det d
      JOIN acc_mas h ON h.id = d.acc_id AND h.del_flag = 0 LEFT JOIN bill_mas b ON b.id = h.inv_id
-     WHERE h.cus_id = ? AND d.del_flag = 0 AND d.entry_date >= ? AND d.entry_date < ? ORDER BY d.id`,
+     WHERE h.cus_id = ? AND d.del_flag = 0 AND ${dateFilter('d.entry_date')} ORDER BY d.id`,
     Number(request.cus_id) || 0,
     from,
     to === '9999-12-31' ? to : addDays(to, 1),
@@ -34,7 +34,7 @@ const customerLedger: Answer = async (request, { db }) => {
   const says = { in_credit: 'By Sales', in_cash: 'By Cash Received', in_bank: 'By Bank Received' } as const
   const creditRows = rows.flatMap(row =>
     (Object.keys(says) as (keyof typeof says)[]).flatMap(part =>
-      row[part] > 0 ? { date: shownDate(row.at), particulars: says[part], ref: row.ref, details: '', amount: row[part] } : [],
+      row[part] > 0 ? { date: formatDateSafe(row.at), particulars: says[part], ref: row.ref, details: '', amount: row[part] } : [],
     ),
   )
   const creditTotal = roundMoney(creditRows.reduce((sum, { amount }) => sum + amount, 0))

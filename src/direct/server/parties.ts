@@ -7,7 +7,7 @@ import { returnKinds } from '../../books/returns.ts'
 import { addDays } from '../../toolkit/rules/calendar.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { bookedKinds } from '../../toolkit/rules/records.ts'
-import { shownDate } from './ledgers.ts'
+import { dateFilter, formatDateSafe, openingFilter } from './ledgers.ts'
 
 type Side = 'debit' | 'credit'
 export interface PartyLine extends Pick<LedgerLine, 'date' | 'sort_date' | 'particulars' | 'details' | 'ref' | 'amount'> {
@@ -80,7 +80,7 @@ const paymentsOf = (db: Database, trade: PartySide, party: number, from: string,
     `SELECT d.entry_date AS at, d.entry_stat, d.group_id, h.inv_id, COALESCE(h.ref_no, '') AS ref_no, d.discount, ${billed} AS billed,
        COALESCE((SELECT b.inv_num FROM ${trades[trade].bill} b WHERE b.id = h.inv_id), '') AS number,
        ${Object.entries(paidBy).map(([name, amount]) => `${amount} AS ${name}`)}
-     ${moneyOf(trade)} AND h.cus_id = ? AND d.entry_date >= ? AND d.entry_date < ? ORDER BY d.entry_date, d.id`,
+     ${moneyOf(trade)} AND h.cus_id = ? AND ${dateFilter('d.entry_date')} ORDER BY d.entry_date, d.id`,
     party,
     from,
     before,
@@ -96,10 +96,10 @@ export async function balancesBefore(db: Database, trade: PartySide, day: string
   const [which, asked] = party === undefined ? ['', [day]] : ['AND h.cus_id = ?', [day, party]]
   const rows = await db.query<{ party: number; left: number }>(
     `SELECT party, SUM(owed) AS "left" FROM (
-       SELECT h.cus_id AS party, ${[billed, ...Object.values(paidBy)].join(' - ')} AS owed ${moneyOf(trade)} AND d.entry_date < ? ${which}
+       SELECT h.cus_id AS party, ${[billed, ...Object.values(paidBy)].join(' - ')} AS owed ${moneyOf(trade)} AND ${openingFilter('d.entry_date')} ${which}
        UNION ALL SELECT h.cus_id, -a.in_credit FROM ${header} h JOIN ${refund} a ON a.sales_rt_id = h.id AND a.del_flag = 0
-       WHERE h.del_flag = 0 AND h.salesrt_date < ? ${which}
-       UNION ALL SELECT h.cus_id, -h.credit FROM ${linesOnAccount(trade)} h WHERE h.jv_date < ? ${which}
+       WHERE h.del_flag = 0 AND ${openingFilter('h.salesrt_date')} ${which}
+       UNION ALL SELECT h.cus_id, -h.credit FROM ${linesOnAccount(trade)} h WHERE ${openingFilter('h.jv_date')} ${which}
      ) entries GROUP BY party`,
     ...asked,
     ...asked,
@@ -116,9 +116,9 @@ export async function partiesIn(db: Database, from: string, to: string) {
   const before: ((party: number) => number)[] = []
   for (const trade of Object.keys(partySides) as PartySide[]) {
     const rows = await db.query<{ party: number }>(
-      `SELECT h.cus_id AS party ${moneyOf(trade)} AND d.entry_date >= ? AND d.entry_date < ?
-       UNION SELECT h.cus_id FROM ${returnKinds[words[trade].back].header} h WHERE h.del_flag = 0 AND h.salesrt_date >= ? AND h.salesrt_date < ?
-       UNION SELECT h.cus_id FROM ${linesOnAccount(trade)} h WHERE h.jv_date >= ? AND h.jv_date < ?`,
+      `SELECT h.cus_id AS party ${moneyOf(trade)} AND ${dateFilter('d.entry_date')}
+       UNION SELECT h.cus_id FROM ${returnKinds[words[trade].back].header} h WHERE h.del_flag = 0 AND ${dateFilter('h.salesrt_date')}
+       UNION SELECT h.cus_id FROM ${linesOnAccount(trade)} h WHERE ${dateFilter('h.jv_date')}`,
       ...span,
       ...span,
       ...span,
@@ -139,7 +139,7 @@ async function billLines(db: Database, trade: PartySide, party: number, from: st
     const add = (side: Side, particulars: string, amount: number) =>
       amount > 0 &&
       lines[side].push({
-        date: shownDate(row.at),
+        date: formatDateSafe(row.at),
         sort_date: row.at,
         particulars,
         details: '',
@@ -166,7 +166,7 @@ async function returnLines(db: Database, trade: PartySide, party: number, from: 
   const returned = bookedKinds[back]
   const goods = await db.query<{ id: number; at: string; number: string; inv_id: number; in_cash: number; in_bank: number; in_credit: number }>(
     `SELECT r.id, r.salesrt_date AS at, COALESCE(r.${named}, '') AS number, r.inv_id, a.in_cash, a.in_bank, a.in_credit FROM ${header} r JOIN ${refund} a ON a.sales_rt_id = r.id AND a.del_flag = 0
-     WHERE r.cus_id = ? AND r.del_flag = 0 AND r.salesrt_date >= ? AND r.salesrt_date < ? ORDER BY r.salesrt_date, r.id`,
+     WHERE r.cus_id = ? AND r.del_flag = 0 AND ${dateFilter('r.salesrt_date')} ORDER BY r.salesrt_date, r.id`,
     party,
     from,
     before,
@@ -176,7 +176,7 @@ async function returnLines(db: Database, trade: PartySide, party: number, from: 
     const add = (side: Side, particulars: string, amount: number) =>
       amount > 0 &&
       lines[side].push({
-        date: shownDate(at),
+        date: formatDateSafe(at),
         sort_date: at,
         particulars,
         details: '',
@@ -198,14 +198,14 @@ async function returnLines(db: Database, trade: PartySide, party: number, from: 
 async function journalLines(db: Database, trade: PartySide, party: number, from: string, before: string) {
   const lines: Record<Side, PartyLine[]> = { debit: [], credit: [] }
   const rows = await db.query<{ dr_cr: number; amount: number; jv_id: number; vch_no: string; jv_date: string }>(
-    `SELECT dr_cr, amount, jv_id, vch_no, jv_date FROM ${linesOnAccount(trade)} l WHERE cus_id = ? AND jv_date >= ? AND jv_date < ? ORDER BY jv_date, id`,
+    `SELECT dr_cr, amount, jv_id, vch_no, jv_date FROM ${linesOnAccount(trade)} l WHERE cus_id = ? AND ${dateFilter('jv_date')} ORDER BY jv_date, id`,
     party,
     from,
     before,
   )
   for (const { dr_cr, amount, jv_id, vch_no, jv_date } of rows)
     lines[dr_cr ? 'debit' : 'credit'].push({
-      date: shownDate(jv_date),
+      date: formatDateSafe(jv_date),
       sort_date: jv_date,
       particulars: dr_cr ? 'To Journal' : 'By Journal',
       details: '',
