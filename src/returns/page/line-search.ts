@@ -16,6 +16,12 @@ type Batch = Catalogue['batches'][number]
 
 const asProduct = ({ prod_id: id, prod_name, barcode }: BillLine): Found => ({ id, prod_name, barcode, batch_id: null })
 
+/** Returns a function that is true for what has this barcode. */
+const hasCode =
+  (code: string) =>
+  ({ barcode }: { barcode: string }) =>
+    barcode?.trim().toLowerCase() === code.trim().toLowerCase()
+
 /** The boxes for party and bill. The cursor stays there after a choice, so that goods are scanned there, too. */
 export interface ChoiceBoxes {
   /** Returns the one with the cursor. */
@@ -47,6 +53,9 @@ export function lineSearch(
     if (wordsOf) {
       const stays = ({ of }: ReturnLine) => wordsOf(of).toLowerCase().includes(typed.toLowerCase())
       if (lines().some(stays)) return list.narrow({ stays })
+      const isIt = hasCode(typed)
+      const coded = new Set([...known.products.filter(isIt).map(({ id }) => id), ...known.batches.filter(isIt).map(({ prod_id }) => prod_id)])
+      return list.narrow({ stays: ({ of }) => isIt(of) || coded.has(of.prod_id) })
     }
     const here = new Map(lines().map(({ of }) => [of.prod_id, asProduct(of)]))
     const { named, search } = productFinder<Found, Batch>({ products: [...here.values()], batches: known.batches })
@@ -56,10 +65,10 @@ export function lineSearch(
   }
   box.addEventListener('input', () => {
     clearTimeout(waiting)
-    waiting = setTimeout(narrow, 150)
+    waiting = setTimeout(narrow, wordsOf ? 0 : 150)
   })
   /** True when the code is a barcode, and not only the number by which the books know a product. */
-  const isLabelled = (code: string) => [...known.products, ...known.batches].some(({ barcode }) => barcode?.trim().toLowerCase() === code.trim().toLowerCase())
+  const isLabelled = (code: string) => [...known.products, ...known.batches].some(hasCode(code))
   async function find(code: string) {
     await Promise.all([linesRead(), catalogueRead])
     const coded = catalogue.scanned(code)

@@ -112,7 +112,7 @@ export interface ReturnPart {
   keys?: readonly KeyRow[]
   /** Returns the list's columns. `had` heads the quantities on the bill; `quantity` is the column in which the user types. */
   columns: (had: string, quantity: Column<ReturnLine>) => Column<ReturnLine>[]
-  /** Returns the words in which the list's search looks first. Without this it looks only for names and barcodes of products. */
+  /** Returns the words in which the list's search looks before it looks for a whole barcode. Without this it finds names of products, also by their initials. */
   wordsOf?: (line: BillLine) => string
   /** The ids of the boxes that can't change while a saved return is corrected. */
   fixed: readonly string[]
