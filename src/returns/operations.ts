@@ -270,7 +270,10 @@ export const returns = {
   savepurchaseReturnMasSub: write<ReturnSaved, ReturnRecord, TellsSaved<OfPurchases>>('savePurchaseReturnMasSub', saves),
   savepurchaseReturnAcc: write<Accepted, RefundRecord>('savePurchaseReturnAcc', { ...unsaved, answer: accepted }),
   getAllPurchaseReturns: read<ReturnRow[], void, TellsReturns<OfPurchases>>('getAllPurchaseReturns_desk', { otherwise: [] }),
-  getNextPurchaseReturnInvNum: read<string, { ret_date: Day }>('getNextPurchaseReturnInvNum_desk', { otherwise: '' }),
+  getNextPurchaseReturnInvNum: read<string, { ret_date?: Day }>('getNextPurchaseReturnInvNum_desk', {
+    send: asked => ({ ret_date: '', ...asked }),
+    otherwise: '',
+  }),
 
   getInvoiceForWarrantyReturn: read<ForReturn | null, { invoiceId: number | string; customerId: number }, { data: ForReturn<WarrantyLine, Supplier> | null }>(
     'getInvoiceForWarrantyReturn_desk',
@@ -285,7 +288,7 @@ export const returns = {
   getAllWarrantyReturns: read<WarrantyRow[]>('getAllWarrantyReturns_desk', { otherwise: [] }),
   saveWarrantyReturnMasSub: write<ReturnSaved, ReturnRecord>('saveWarrantyReturnMasSub', {
     ...unsaved,
-    send: ({ salesrt_date: waranty_date, ...record }) => ({ ...record, waranty_date }),
+    send: ({ salesrt_date: waranty_date, ...record }) => ({ waranty_date, ...record }),
     answer: accepted,
   }),
   cancelWarrantyReturn: write<Accepted, number>('cancelWarrantyReturn', { ...unsaved, send: sales_rt_id => ({ sales_rt_id }), answer: accepted }),
