@@ -36,7 +36,6 @@ export function offlineOrderStore(
   function storeOf(code = session.getSecureCode()) {
     if (!code) throw new Refusal('Please log in again.')
     const name = code.toUpperCase().replace(/[^A-Z0-9_-]/g, '')
-    if (!name) throw new Refusal('No company')
     const path = join(folder, `${name}.json`)
     const file = jsonFile<Store>(path, isStore, 2)
 
@@ -54,6 +53,7 @@ export function offlineOrderStore(
       read,
       /** Writes the file; it is on the disk when this ends, also after a power cut. */
       write(store: Store) {
+        if (!name) throw new Refusal('No company')
         if (!existsSync(folder)) {
           mkdirSync(folder, { recursive: true })
           flushFolder(userFolder)

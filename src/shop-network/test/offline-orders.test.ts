@@ -32,12 +32,12 @@ async function openCloudHere() {
 }
 
 /** A PC without windows; another one on the same folder is the same PC after a new start. */
-async function openPc(cloud: PracticeCloud, folder = mkdtempSync(join(tmpdir(), 'nivra-'))) {
+async function openPc(cloud: PracticeCloud, folder = mkdtempSync(join(tmpdir(), 'nivra-')), code = 'NIVRA1') {
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
   await cloud.books().update('user_mas', { id: 1 }, { desk_auth_key: 'key-1' })
   const session = {
     getUserDetails: () => ({ user_id: 1, user_type: 1, desk_auth_key: 'key-1' }),
-    getSecureCode: () => 'NIVRA1',
+    getSecureCode: () => code,
     onChange() {},
   } as unknown as Session
   const said: string[] = []
@@ -90,6 +90,12 @@ test('orders are numbered by user and year; a damaged file is put aside, and no 
   expect((await pc.keep()).so_no).toBe('SO/ASHARAO/26-27/03')
   expect(readdirSync(folder)).toHaveLength(2)
   expect(pc.said).toEqual([expect.stringContaining(folder)])
+})
+
+test('a company whose code gives no file name has no offline orders, and can keep none', async () => {
+  const pc = await openPc(await openCloudHere(), undefined, '**')
+  expect(await pc.list()).toEqual([])
+  await expect(pc.keep()).rejects.toThrow('No company')
 })
 
 test('an order becomes one invoice, also when the answer gets lost and the PC starts again', async () => {
