@@ -132,7 +132,10 @@ export function supervise({ command, name, log, note, isReady, patience, mend, f
       isWanted = false
       const own = child
       if (!own) return
-      if (isUp && (await isAsked()) && (await untilEnded(own, END_MS))) return
+      if (end && isUp) {
+        await isAsked() // a database that closes may cut off the very tool that asked it
+        if (await untilEnded(own, END_MS)) return
+      }
       own.kill('SIGTERM')
       if (!(await untilEnded(own, END_MS))) own.kill('SIGKILL')
     },

@@ -57,6 +57,13 @@ test('a program that can’t start says why, and is tried once more where that m
   await expect(missing.program.start()).rejects.toThrow('/none/mariadbd ENOENT')
 })
 
+test('a program that ends although the request to end seems to have failed isn’t killed', async () => {
+  const { program, notes } = aProgram('setTimeout(() => process.exit(0), 1500)', { end: async () => Promise.reject(new Error('Cut off')) })
+  await program.start()
+  await program.stop()
+  expect(notes).toEqual(['Cut off', 'it exited 0'])
+})
+
 test('a program that a Nivra left running when it was cut off is ended; another program with its process id is not', async () => {
   let isOwn = false
   const { program, pidFile } = aProgram('', { isOwn: async () => isOwn })
