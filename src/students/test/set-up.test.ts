@@ -42,7 +42,7 @@ test('a class is set up from its first student to its fees, and billed only once
   await page.hover(`[data-rk="student:${far!.id}"]`)
   await page.locator(`[data-rk="student:${far!.id}"] ::-p-text(Edit)`).click()
   await page.waitForSelector('#cus_name:focus')
-  await page.click('#father_name', { clickCount: 3 })
+  await page.locator('#father_name').click({ count: 3 }) // the page may still be scrolling
   await page.keyboard.type('Joseph')
   await press(page, 'Alt+S')
   await page.waitForFunction(() => (document.querySelector('#studentCancel') as HTMLElement).hidden)

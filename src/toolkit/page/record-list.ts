@@ -129,6 +129,7 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
       open(record)
     }
     toForm()
+    if (!modal) element.scrollIntoView({ behavior: 'smooth' }) // far down in the list, its title stood behind the menu
   }
 
   /** In a pop-up the list right below shows what was done. */
