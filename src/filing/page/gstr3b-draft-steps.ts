@@ -134,7 +134,8 @@ export function draftSteps(page: FilingPage<OwnOfGstr3b>): Record<'prepare' | 's
           const says = 'The portal has the tables as they were before.'
           return { ...shown, head: `${label} has changed since it was saved`, look: 'warn', says, more, next: 'save the tables again.', ahead: 'act' }
         }
-        return { ...shown, more: shown.more || (!isZero(form.payload()) && more), back: shown.back ? 'Correct' : undefined }
+        const own = form.isFilled && more // saved tables aren't read back
+        return { ...shown, more: shown.more ? html`${shown.more}${own}` : own, back: shown.back ? 'Correct' : undefined }
       },
     },
   }

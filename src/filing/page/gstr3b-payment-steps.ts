@@ -173,7 +173,7 @@ export function offsetStep(page: FilingPage<OwnOfGstr3b>): Step<OwnOfGstr3b> {
             mend: 'correct this, then set off again.',
           },
         )
-        return { ...shown, more: shown.more || more, ahead: shown.ahead === 'back' ? 'act' : shown.ahead, back: 'Back' }
+        return { ...shown, more: shown.more ? html`${shown.more}${more}` : more, ahead: shown.ahead === 'back' ? 'act' : shown.ahead, back: 'Back' }
       }
       const head = `The tax of ${label} isn’t set off yet`
       if (!summary)
