@@ -110,6 +110,7 @@ const party = partyFilter({
   label: 'Party',
   hint: 'Search party',
   says: 'Search / Party',
+  none: 'No match',
   find: async typed => (await ask('searchAdvanceParty', typed)).map(party => ({ ...party, id: findId(party.id, party.category) })),
   name: ({ name }) => name,
   beside: party => [`(${categoryLabel(party.category).replace(/^\S+ /, '')})`, besideName(party)].filter(Boolean).join(' '),

@@ -124,6 +124,7 @@ export function partyFilter<Found extends { id: number }>({
   name,
   beside = () => '',
   narrows = false,
+  none = '',
   wrap,
   first,
 }: {
@@ -137,6 +138,8 @@ export function partyFilter<Found extends { id: number }>({
   beside?: (found: Found) => string
   /** The page itself searches for the typed text: it stays, also when no party is chosen. */
   narrows?: boolean
+  /** The list shows this text when no party fits; without it, the list closes. */
+  none?: string
 } & Pick<Suggestions<Found>, 'wrap' | 'first'>): ReportFilter<number | null> & {
   choose: (found: Found) => void
   tell: (why: string) => void
@@ -163,9 +166,7 @@ export function partyFilter<Found extends { id: number }>({
         upLeaves: true,
         first,
         pick,
-        get nothing() {
-          return why
-        },
+        nothing: typed => why ?? (typed.trim() && none),
         escape: () => narrows || leaveBox(box), // the next keys are for the report
       })
       showWhy = () => {
