@@ -22,7 +22,8 @@ export const warrantyPaper = ({ mas, customer, items }: SavedWarrantyReturn): Wa
   wr_no: mas.id,
   invoiceNo: mas.inv_num,
   invoiceDate: mas.waranty_date,
-  customer: customer ?? { cus_name: '', gst_num: '', tax_type: 0 }, // some servers have forgotten the supplier
+  // some servers have forgotten the supplier
+  customer: { cus_name: customer?.cus_name ?? '', gst_num: customer?.gst_num ?? '', tax_type: customer?.tax_type ?? 0 },
   items: items.map(({ brand_name, model_name, prod_name, variant, barcode, qty, price, tot_price: amount }, place) => ({
     sno: place + 1,
     brand_name,
