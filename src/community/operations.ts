@@ -99,6 +99,13 @@ export interface BillDetail extends SharedBill, Versions {
   target_ref: number | null
 }
 
+/** What the server answers when a bill is accepted. */
+export interface AcceptedBill {
+  direction: Direction
+  from_code: string
+  payload: SharedBillPayload | null
+}
+
 /** The sender's entry: its party, and its id. */
 export interface Source {
   cus_id: number
@@ -150,7 +157,16 @@ export const community = {
     { txn_id: number },
     { data: Omit<BillDetail, 'payload' | 'update_payload'> & Record<'payload' | 'update_payload', unknown> }
   >('communityTxnDetail_desk', { done: both, otherwise: null }),
-  communityRespondTxn: txn<{ txn_id: number; action: 'accept' | 'reject' }>('communityRespondTxn_desk'),
+  /** `data`: the accepted bill; null when it was rejected. */
+  communityRespondTxn: aside<
+    Accepted & { data: AcceptedBill | null },
+    { txn_id: number; action: 'accept' | 'reject' },
+    { data: (Omit<AcceptedBill, 'payload'> & { payload: unknown }) | null }
+  >('communityRespondTxn_desk', {
+    done: both,
+    answer: reply => ({ ...accepted(reply), data: (reply.data ?? null) as AcceptedBill | null }),
+    otherwise: message => ({ ...refused(message), data: null }),
+  }),
   communityTxnAckUpdate: txn<{ txn_id: number }>('communityTxnAckUpdate_desk'),
   communityTxnRestartFromUpdate: txn<{ txn_id: number }>('communityTxnRestartFromUpdate_desk'),
 
