@@ -107,12 +107,12 @@ export function supervise({ command, name, log, note, isReady, patience, mend, f
     }
   }
 
-  /** Asks the program to end; true when it has taken the request. */
-  const isAsked = async () =>
-    end?.().then(
-      () => true,
-      error => note(error.message),
-    )
+  /** Asks the program to end, and waits for it. Returns false when it can't be asked, or is still there after `END_MS`. */
+  async function endsItself(isGone: () => boolean) {
+    if (!end) return false
+    await end().catch(error => note(error.message)) // a database that closes may cut off the very tool that asked it
+    return until(isGone, END_MS)
+  }
 
   return {
     isUp: () => isUp,
@@ -132,10 +132,7 @@ export function supervise({ command, name, log, note, isReady, patience, mend, f
       isWanted = false
       const own = child
       if (!own) return
-      if (end && isUp) {
-        await isAsked() // a database that closes may cut off the very tool that asked it
-        if (await untilEnded(own, END_MS)) return
-      }
+      if (isUp && (await endsItself(() => hasEnded(own)))) return
       own.kill('SIGTERM')
       if (!(await untilEnded(own, END_MS))) own.kill('SIGKILL')
     },
@@ -144,10 +141,10 @@ export function supervise({ command, name, log, note, isReady, patience, mend, f
       const pid = existsSync(pidFile) && !child ? Number(readFileSync(pidFile, 'utf8')) : 0
       if (!pid || !isThere(pid) || !(await isOwn(pid).catch(() => false))) return
       note(`ending ${name} ${pid}, which was left running`)
-      const gone = () => until(() => !isThere(pid), END_MS)
-      if ((await isAsked()) && (await gone())) return
+      const isGone = () => !isThere(pid)
+      if (await endsItself(isGone)) return
       process.kill(pid, 'SIGTERM')
-      if (!(await gone())) process.kill(pid, 'SIGKILL')
+      if (!(await until(isGone, END_MS))) process.kill(pid, 'SIGKILL')
     },
   }
 }
