@@ -113,7 +113,7 @@ for (const [button, way] of [
 ] as const)
   the(button).addEventListener('click', () =>
     shown
-      ? exportModel(shown.statement, way, { making: `Generating ${way === 'pdf' ? 'PDF' : 'Excel'}…` })
+      ? exportModel(shown.statement, way, { making: `Generating ${way === 'pdf' ? 'PDF' : 'Excel'}…`, company: ask('getOrgName') })
       : ui.alert('Nothing to export', 'Please load the report first.', 'info'),
   )
 
