@@ -4,7 +4,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { isUnsaved } from '../../toolkit/page/unsaved.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { rupees } from '../../toolkit/rules/inr.ts'
-import { figuresOf, type Gstr3bPayload, isZero } from '../rules/gstr3b.ts'
+import { figuresOf, type Gstr3bPayload } from '../rules/gstr3b.ts'
 import { isRefused, isTaken } from '../rules/progress.ts'
 import { openGstr3bForm } from './gstr3b-form.ts'
 import { entriesWere, type OwnOfGstr3b, refusedSays } from './gstr3b-return.ts'
@@ -64,7 +64,7 @@ export function draftSteps(page: FilingPage<OwnOfGstr3b>): Record<'prepare' | 's
         if (!sent.SAVE) return { head: `${label} is prepared, and not saved yet`, more, next: 'save the tables at the portal.' }
         if (isUnsaved()) return { head: `${label} has changed since it was saved`, look: 'warn', more, next: 'save the tables again.' }
         if (isRefused(sent.SAVE)) return { head: `The draft of ${label} was refused`, look: 'bad', more, next: 'correct the tables, then save them again.' }
-        const says = isZero(form.payload()) && 'Its values aren’t read back. Fill the tables again only to save another draft.'
+        const says = !form.isFilled && 'Its values aren’t read back. Fill the tables again only to save another draft.'
         return { head: `${label} was saved at the portal`, says, more, next: 'see what is to pay.' }
       },
     },

@@ -260,10 +260,6 @@ export const negatives = (value: unknown, path = ''): string[] => {
   return Object.entries(value).flatMap(([name, part]) => negatives(part, path ? `${path}.${name}` : name))
 }
 
-/** True when no number in `value` differs from 0: nothing was sold, bought or owed. */
-export const isZero = (value: unknown): boolean =>
-  typeof value === 'object' && value !== null ? Object.values(value).every(isZero) : !(typeof value === 'number' && value !== 0)
-
 /**
  * Returns the lines of Table 3.2 that have an amount but no state. The user must correct them, because the data for the portal leave them out. `at`: the line's
  * place in its `list`. `label`: the line's name for the user.
