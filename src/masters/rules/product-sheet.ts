@@ -106,7 +106,7 @@ export function productLines(
   const taxes = new Map(known.taxes.map(tax => [comparable(tax.tax_name), tax]))
   const earlier = new Set<string>()
   return records
-    .filter(({ cells }) => Object.values(cells).some(textIn))
+    .filter(({ isEmpty }) => !isEmpty)
     .map(({ cells }, place) => {
       const prod_name = textIn(cells.name)
       const name = comparable(prod_name)

@@ -23,6 +23,7 @@ test('a row of a product workbook becomes a product, or lists all its faults', (
     ['', 'tata salt', '', '5%', '', 0, '', ''],
     ['x', '', '', '5%', '', 1, '', ''],
     ['y', '', '', '5%', '', 1, '', ''],
+    ['', '', 'New in May', '', '', '', '', ''],
   ]
   const read = (facts: { gst: boolean; manufacturer: boolean; bought: boolean }) =>
     productLines(recordsIn(productSheet, [['Product Name'], [], [], [], heads, ...rows])!, facts, known)
@@ -34,6 +35,7 @@ test('a row of a product workbook becomes a product, or lists all its faults', (
     [9, 'Product already exists, Invalid Selling Price'],
     [10, 'Product Name required'],
     [11, 'Product Name required, Duplicate Product Name in Excel'],
+    [12, 'Product Name required, Duplicate Product Name in Excel, Invalid Selling Price, Invalid Tax'],
   ])
   const soap = { row_no: 7, prod_name: 'Soap', uom: 'PCS', uom_id: 4, prod_price: 40, Barcode: '8901030865275', error: '' }
   expect(shop[0]!.product).toEqual({ ...soap, hsn_code: '03401', cp: 1030.5, cgst: 2.5, sgst: 2.5, tax_id: 2, tax_name: '5%', prod_cat: 0 })
