@@ -126,6 +126,8 @@ export async function makeVideo(wish: Wish, report: Report, givenUp: AbortSignal
   try {
     report({ title, about: 'Preparing the frame.', percent: 1 })
     const layers = await layersOf(wish, await aspectRatio(wish.address, 'video'))
+    const recorder = (await encoding(layers)) ? undefined : await import('./record-video.ts')
+    recorder?.recordingKind() // throws where this PC can't record either, before the user waits for the download
     givenUp.throwIfAborted()
     report({ about: 'Downloading the video…', percent: 3 })
     const video = await wholeVideo(wish.address, givenUp, part =>
@@ -135,7 +137,7 @@ export async function makeVideo(wish: Wish, report: Report, givenUp: AbortSignal
     })
     const job = { video, layers }
     const tell = (part: number) => report({ about: `Drawing your frame around it… ${Math.round(part * 100)}%`, percent: 25 + 74 * part })
-    if (await encoding(layers)) {
+    if (!recorder) {
       for (const way of [byWorker, encodeVideo, byPlayer]) {
         try {
           const file = await way(job, tell, givenUp)
@@ -147,7 +149,7 @@ export async function makeVideo(wish: Wish, report: Report, givenUp: AbortSignal
         }
       }
     }
-    const { recordVideo } = await import('./record-video.ts')
+    const { recordVideo } = recorder ?? (await import('./record-video.ts'))
     return await recordVideo(job, report, givenUp)
   } catch (error) {
     if (givenUp.aborted) return

@@ -14,6 +14,13 @@ const kinds = [
   ['video/webm', 'webm'],
 ] as const
 
+/** Returns the type and file ending in which this PC records videos. Throws when it can't record any. */
+export function recordingKind() {
+  const kind = kinds.find(([type]) => globalThis.MediaRecorder?.isTypeSupported(type))
+  if (!kind) throw new Error('Video saving is not supported on this computer')
+  return kind
+}
+
 const READY_MS = 20_000
 const heard = (target: EventTarget, event: string) => new Promise(done => target.addEventListener(event, done, { once: true }))
 
@@ -39,8 +46,7 @@ async function hasPictures(file: Blob) {
 
 /** Plays a whole video, and returns its recording in the frame. Undefined when `givenUp` was aborted. Throws when this PC can't record the video. */
 export async function recordVideo({ video, layers }: VideoJob, report: Report, givenUp: AbortSignal): Promise<VideoFile | undefined> {
-  const [type, ext] = kinds.find(([type]) => globalThis.MediaRecorder?.isTypeSupported(type)) ?? []
-  if (!type) throw new Error('Video saving is not supported on this computer')
+  const [type, ext] = recordingKind()
   const player = Object.assign(document.createElement('video'), { playsInline: true, preload: 'auto', src: URL.createObjectURL(video) })
   const sound = soundOf(player)
   let timer: ReturnType<typeof setInterval> | undefined
@@ -115,7 +121,7 @@ export async function recordVideo({ video, layers }: VideoJob, report: Report, g
     report({ title: 'Saving…', about: '', percent: 100 })
     const file = new Blob(pieces, { type: type.split(';')[0] })
     if (!(await hasPictures(file))) throw new Error('This computer was too busy to record the video. Close other programs, and try again')
-    return { file, ext: ext! }
+    return { file, ext }
   } finally {
     clearInterval(timer)
     player.pause()
