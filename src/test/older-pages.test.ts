@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 // @ts-expect-error a plain script
-import { idsOf, patched, patches } from '../../scripts/patch-older-pages.mjs'
+import { idsOf, patched, patches } from '../../scripts/older-pages/patches.mjs'
 
 const isWhole = (script: string) => {
   try {

@@ -1,6 +1,6 @@
-// Mends sources of earlier versions, in the folder that holds them: `node patch-older-pages.mjs fix_block`. Each patch is for one run.
+// What the scripts beside this file do. They mend sources of earlier versions: run one in the folder that holds these, such as `node …/fix_block.mjs`. Each
+// patch is for one run.
 import { readFileSync, writeFileSync } from 'node:fs'
-import { pathToFileURL } from 'node:url'
 
 const pages = ['contra', 'product', 'customer', 'block_assets', 'employeeMas', 'organisation']
 
@@ -102,17 +102,15 @@ export function patched(text, { expects, lines, puts }) {
 /** The ids of the boxes on a page, in their order. */
 export const idsOf = markup => [...markup.matchAll(/<(?:input|select|textarea)\s[^>]*id="([^"]*)"/g)].map(([, id]) => id)
 
-function run(name) {
-  if (name === 'extract_ids') {
-    for (const page of pages) console.log(`${page}.html: ${idsOf(readFileSync(`${page}.html`, 'utf8')).join(', ')}`)
-    return
-  }
-  const patch = Object.hasOwn(patches, name) ? patches[name] : undefined
-  if (!patch) throw new Error(`Say which: extract_ids, ${Object.keys(patches).join(', ')}`)
+/** Prints the ids of the boxes on each page, one page a line. */
+export function printIds() {
+  for (const page of pages) console.log(`${page}.html: ${idsOf(readFileSync(`${page}.html`, 'utf8')).join(', ')}`.trimEnd())
+}
+
+/** Mends the file of a patch, and says so. */
+export function mend(patch) {
   const text = patched(readFileSync(patch.file, 'utf8'), patch)
   if (text === undefined) return console.log(`Nothing to mend in ${patch.file}`)
   writeFileSync(patch.file, text)
   console.log(patch.says)
 }
-
-if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) run(process.argv[2] ?? '')

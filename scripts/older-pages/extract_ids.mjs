@@ -1,0 +1,3 @@
+import { printIds } from './patches.mjs'
+
+printIds()

@@ -1,0 +1,3 @@
+import { mend, patches } from './patches.mjs'
+
+mend(patches.fix_block2)
