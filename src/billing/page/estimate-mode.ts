@@ -6,6 +6,7 @@ import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { type OrderLine, withOrderTax, withProductTax } from '../rules/order-lines.ts'
+import { numberShown } from './number-preview.ts'
 import type { SaleBill } from './sale.ts'
 
 /** Takes the GST off the lines of a sales order, or puts it back. Other lines keep what they have. */
@@ -51,5 +52,11 @@ export function showEstimateMode(bill: SaleBill) {
       act: toggleEstimateMode,
     },
   ])
-  publish({ toggleEstimateMode, applyEstimateModeToSoLines: () => applyMode(bill) })
+  publish({
+    async toggleEstimateMode() {
+      toggleEstimateMode()
+      await numberShown() // whoever called it may go on with the new number
+    },
+    applyEstimateModeToSoLines: () => applyMode(bill),
+  })
 }

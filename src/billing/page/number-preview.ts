@@ -7,6 +7,10 @@ import type { SaleBill } from './sale.ts'
 
 const isOrdinary = ({ salesType, estimate }: SaleBill['now']) => salesType === 0 && !estimate
 
+let shown = Promise.resolve()
+/** Resolves once the number that was asked for last is on the screen. */
+export const numberShown = () => shown
+
 /** Shows the number that a new bill will probably get, also after a change of customer, date or kind. */
 export function previewNumber(bill: SaleBill) {
   /** False once the server says that bills to parties without a GSTIN have no series of their own. */
@@ -36,7 +40,7 @@ export function previewNumber(bill: SaleBill) {
     const otherKind = now.salesType !== before.salesType || now.estimate !== before.estimate
     const otherBuyer = now.party?.id !== before.party?.id || now.date !== before.date
     if (otherKind || startYear(now.date) !== startYear(before.date)) isOff = true
-    if (otherKind || (otherBuyer && (isOff || (hasPartySeries && isOrdinary(now))))) void show()
+    if (otherKind || (otherBuyer && (isOff || (hasPartySeries && isOrdinary(now))))) shown = show()
   })
-  void show()
+  shown = show()
 }

@@ -44,7 +44,8 @@ test('an estimate whose first line had its GST already is paid and saved again a
   const { page, text, db } = till
   await till.party('Ganesh')
   await till.add('Maggi', 10)
-  await page.evaluate(() => (window as unknown as { toggleEstimateMode(): void }).toggleEstimateMode())
+  await page.evaluate(() => (window as unknown as { toggleEstimateMode(): Promise<void> }).toggleEstimateMode())
+  expect(await text('#invoiceNo')).toContain('EST/')
   await till.generate()
   const total = await text('#payTotal')
   const [saved] = await db.query<{ id: number; est_stat: number; tot_cgst: number }>('SELECT * FROM bill_mas ORDER BY id DESC LIMIT 1')
