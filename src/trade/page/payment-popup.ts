@@ -365,7 +365,14 @@ export function paymentPopup(profile: PaymentProfile) {
   })
   if (!profile.plainKeys)
     addKeys(
-      [...'DFJSWHP'].map(letter => ({ key: `Ctrl+Shift+${letter}`, layer: 'payment', when: () => isOpen(modal.id), act: () => pressKey(`Ctrl+${letter}`) })),
+      ['Shift', 'Alt', 'Alt+Shift'].flatMap(held =>
+        [...'DFJSWHP'].map(letter => ({
+          key: `Ctrl+${held}+${letter}`,
+          layer: 'payment' as const,
+          when: () => isOpen(modal.id),
+          act: (event: KeyboardEvent) => !event.getModifierState('AltGraph') && pressKey(`Ctrl+${letter}`), // AltGr writes letters of its own
+        })),
+      ),
     )
   publish({
     setFullAmountToField: amounts.payAllBy,
