@@ -25,9 +25,9 @@ async function whyKept(id: number) {
 export async function cancelPurchase({ id: invoiceId, inv_num, cus_name }: Pick<PurchaseReportRow, 'id' | 'inv_num' | 'cus_name'>) {
   let held: AtPortals
   try {
-    const [why, atPortal] = await ui.busy('Checking…', () => Promise.all([whyKept(invoiceId), purchaseAtPortal(invoiceId)]))
-    if (why) return void (await ui.alert('Cannot Delete', why))
-    held = atPortal
+    const found = await ui.busy('Checking…', async () => (await whyKept(invoiceId)) ?? purchaseAtPortal(invoiceId))
+    if (typeof found === 'string') return void (await ui.alert('Cannot Delete', found))
+    held = found
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
     return void (await ui.alert('Cannot Delete', `It could not be checked whether this purchase may be cancelled. ${error.message}`))
