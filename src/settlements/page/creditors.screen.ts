@@ -128,6 +128,7 @@ const provisions: PendingKind = {
   ...particulars,
   ...terms('provision', payment => ask('saveProvisionPayment', payment)),
   tab: ['Provision', 'V'],
+  buttonsEnd: true,
   beginsAgain: true,
   says: 'Settle Expense Payment',
   read: async asked => ({ rows: byKey((await must('getProvisionList', period(asked))).map(provisionOf)) }),

@@ -282,6 +282,12 @@ export function pendingScreen({
   the('#pdfBtn').addEventListener('click', exported('pdf'))
   the('#shareBtn').addEventListener('click', exported('share'))
 
+  /** True on "Full Settlement" of the first group (`end` 0) or of the last one (-1), if the arrow keys are to do nothing there. */
+  const isAtEnd = (end: -1 | 0) =>
+    kind.buttonsEnd === true &&
+    !topModal() &&
+    document.activeElement?.matches('[data-action=settle]') === true &&
+    recordsOf(page.list.found()).at(end)?.key === page.cursor.markedGroup()
   const isInGroups = () => !kind.flat && !topModal() && !document.activeElement?.matches('input, select, textarea')
   addKeys([
     {
@@ -293,6 +299,8 @@ export function pendingScreen({
       },
     },
     ...kinds.flatMap(own => (own.tab ? { key: `Alt+${own.tab[1]}`, label: own.tab[0], group: 'Go to', act: () => void choose(own) } : [])),
+    { key: 'ArrowUp', when: () => isAtEnd(0), act() {} },
+    { key: 'ArrowDown', when: () => isAtEnd(-1), act() {} },
     // Pressed while the list is read, the key waits and takes the party that is marked then. So does the amount that is typed after it.
     { key: 'F', label: 'Full Settlement', group: 'Row', when: isInGroups, act: () => void keysWaitFor(page.loaded()).then(settleMarked) },
   ])

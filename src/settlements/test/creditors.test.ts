@@ -186,6 +186,10 @@ test('the cursor stops at the last group, but goes from its button to the first;
   await page.waitForSelector('.pending-list tr.current')
   for (const key of ['Enter', 'ArrowRight', 'ArrowDown', 'Enter'] as const) await page.keyboard.press(key)
   expect(await open()).toBe(2) // suppliers stay open beside each other
+  await alt(page, 'v')
+  await page.waitForSelector('.pending-list tr.current ::-p-text(Manjunatha Estates)')
+  for (const key of ['ArrowRight', 'ArrowDown', 'ArrowUp'] as const) await page.keyboard.press(key)
+  await page.waitForSelector('[data-action=settle]:focus') // the only provision
 })
 
 test('each tab says in its own words that nothing is pending, and a file that can’t be made is named as such', async () => {
