@@ -264,9 +264,15 @@ test('a customer who was entered at another counter can be found as soon as this
   expect(await till.text('#customerSearch')).toBe('Ramesh Kirana')
 })
 
-test('the user is told when the products couldn’t be read', async () => {
+test('the user is told when the products couldn’t be read; after that, a search reads them', async () => {
   const { page, cloud, origin } = await openScreen('home')
   cloud.misbehave('getBillingData_desk', 'html')
   await page.goto(`${origin}/billing`)
   await page.waitForFunction(() => document.body.textContent!.includes('The products could not be loaded'))
+  cloud.behave()
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+  await page.focus('#productSearch')
+  await page.keyboard.type('tata salt')
+  await page.waitForSelector('#productDropdown [role=option]')
 })

@@ -82,7 +82,10 @@ export function fetchCatalogue({ catalogue }: Pick<Bill['side'], 'catalogue'>, d
       isOther = true
       reload(ask, { isOpening: now.savedId !== before.savedId, isTurned }).catch(error => console.error(error)) // the earlier one stays
     })
-    const arrived = await first
+    const arrived = await Promise.resolve(first).catch(error => {
+      bill.setCatalogue(bill.catalogue) // still empty: a search then asks the server again, and says what it doesn't find
+      throw error
+    })
     if (goods && bill.now.salesType === 1) {
       goods.catalogue = arrived // the user has turned to fixed assets before the goods came
       await reload(() => catalogueOfAssets(catalogue, bill.now.date, arrived), { isTurned: true })
