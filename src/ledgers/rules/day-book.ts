@@ -1,6 +1,6 @@
 // The day book: which rows a filter lets through, and which of them are shown as one entry.
 import type { ReportDocument } from '../../print/rules/report-document.ts'
-import { type Day, dateTimeText, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
+import { type Day, dateTimeText, formatDisplayDate, today } from '../../toolkit/rules/calendar.ts'
 import { roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import { records } from '../../toolkit/rules/records.ts'
 import type { DayBookRow } from '../operations.ts'
@@ -44,7 +44,12 @@ export interface DayBookEntry {
 }
 
 const all = 'ALL'
-const dayOf = ({ date }: DayBookRow) => date.slice(0, 10)
+/** Returns the day that the row's date begins with, whatever time follows. A date that a server writes another way, as "9 Aug 2026", is read as well. */
+function dayOf({ date }: DayBookRow): Day {
+  if (/^\d{4}-\d\d-\d\d/.test(date)) return date.slice(0, 10)
+  const read = new Date(date)
+  return Number.isNaN(read.getTime()) ? '' : today(read)
+}
 /** Returns the number of the bill or voucher. Some servers send 0 where there is none. */
 const numberOf = ({ ref_no }: DayBookRow) => (ref_no === '0' ? '' : (ref_no ?? ''))
 
