@@ -40,7 +40,8 @@ export function installBillKeys(bill: Bill, table: ItemTable, productBox: Produc
     // No more lines. On an order the price has no step: whoever presses Enter for it as on bills is still here, and types the next product.
     { at: `${product}:placeholder-shown`, Enter: payments ? () => ['#overallDiscountInput', onward()] : product },
     { at: '#overallDiscountInput', Enter: () => (bill.now.overallDiscount > 0 ? '#overallDiscountReason' : onward()) },
-    { at: '#overallDiscountReason, #specialNote', Enter: onward },
+    { at: '#overallDiscountReason', Enter: () => ['#specialNote', onward()] },
+    { at: '#specialNote', Enter: onward },
     { at: '[data-field=prod_price], [data-field=mrp], [data-field=displayPrice]', Enter: product },
     { at: '[data-field]', Enter: inRow(cells, product), ArrowUp: above(product), ArrowDown: below },
     { at: 'input, select', Enter: along(`input:not([type=checkbox]), #addItemBtn, ${generate}`) },
