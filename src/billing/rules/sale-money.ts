@@ -49,4 +49,5 @@ export const saleMoney: Money = {
   },
   advanceBoxes: 'one',
   staysTyped: false,
+  looseKeys: 'DFJSWHP',
 }

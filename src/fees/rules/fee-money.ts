@@ -12,7 +12,7 @@ export const feeMoney: Money = {
   advanceBoxes: 'each',
   fillsRest: true,
   opensOnCredit: true,
-  plainKeys: true,
+  looseKeys: '',
   heads: saleHeads.map(row => (row.head === heads.sales ? { ...row, head: heads.feeCollection, name: 'Fee collection' } : row)),
   accounts: {
     ...accounts,

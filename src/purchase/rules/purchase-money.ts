@@ -52,5 +52,6 @@ export const purchaseMoney: Money = {
   advanceBoxes: 'each',
   staysTyped: true,
   enterStays: true,
+  looseKeys: 'DFJS',
   sharing: html`Walk-in supplier — credit is not allowed. Amount is in <b>Cash</b>; change Cash or Bank and the other adjusts.`,
 }

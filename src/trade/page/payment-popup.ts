@@ -54,7 +54,7 @@ export interface Payment {
 }
 
 export interface PaymentProfile
-  extends Pick<Money, 'words' | 'advanceBoxes' | 'staysTyped' | 'fillsRest' | 'opensOnCredit' | 'enterStays' | 'plainKeys' | 'sharing'>,
+  extends Pick<Money, 'words' | 'advanceBoxes' | 'staysTyped' | 'fillsRest' | 'opensOnCredit' | 'enterStays' | 'looseKeys' | 'sharing'>,
     Pick<Bill, 'close' | 'reopen' | 'renew'> {
   /** True when the next document is there and still empty. */
   isBlank(): boolean
@@ -363,17 +363,16 @@ export function paymentPopup(profile: PaymentProfile) {
       return sharing ? amounts.payAllBy('cash') : false
     },
   })
-  if (!profile.plainKeys)
-    addKeys(
-      ['Shift', 'Alt', 'Alt+Shift'].flatMap(held =>
-        [...'DFJSWHP'].map(letter => ({
-          key: `Ctrl+${held}+${letter}`,
-          layer: 'payment' as const,
-          when: () => isOpen(modal.id),
-          act: (event: KeyboardEvent) => !event.getModifierState('AltGraph') && pressKey(`Ctrl+${letter}`), // AltGr writes letters of its own
-        })),
-      ),
-    )
+  addKeys(
+    ['Shift', 'Alt', 'Alt+Shift'].flatMap(held =>
+      [...profile.looseKeys].map(letter => ({
+        key: `Ctrl+${held}+${letter}`,
+        layer: 'payment' as const,
+        when: () => isOpen(modal.id),
+        act: (event: KeyboardEvent) => !event.getModifierState('AltGraph') && pressKey(`Ctrl+${letter}`), // AltGr writes letters of its own
+      })),
+    ),
+  )
   publish({
     setFullAmountToField: amounts.payAllBy,
     handleExtraAmount: showNotes,

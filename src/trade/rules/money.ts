@@ -29,8 +29,8 @@ export interface Money {
   opensOnCredit?: true
   /** Enter leaves the cursor in the box of an amount. Without it the cursor goes to the next box, and from the last one to the button that saves. */
   enterStays?: true
-  /** The keys of the payment do nothing while Shift is held. */
-  plainKeys?: true
+  /** The letters of the payment's Ctrl keys that also work while Shift or Alt is held. */
+  looseKeys: string
   /** Shown for a walk-in party, which has no credit: cash and bank share the amount. Without it only the cash follows, until it is typed. */
   sharing?: Markup
 }
