@@ -15,8 +15,8 @@ interface Moved {
 
 /**
  * Adds an amount to the balance of a head, in the financial year of a day. Throws a `YearLocked` when the year is closed. Amounts above 0 raise the balance,
- * whether the head is on the debit or the credit side. A head without a balance in that year gets one, also from a deletion: that may come before the host has
- * moved all balances of the deleted document, and takes back what follows.
+ * whether the head is on the debit or the credit side. A head without a balance in that year gets one, even when a document is deleted: the host may
+ * book that document's amount only afterwards.
  */
 export async function moveHead(db: Database, head: number, amount: number, day: Day) {
   const year = await openYear(db, day)
