@@ -40,6 +40,13 @@ async function read(url: string) {
   return ask('scanPurchaseInvoice', await toSend(url))
 }
 
+/** Returns the products that can be bought. If there are none, they are read again: the page may have failed to load them. */
+async function productsOf(bill: Opened['bill']) {
+  const look = () => bill.catalogue.products
+  const products = await bill.lookUp(look)
+  return products.length > 0 ? products : bill.lookAgain(look)
+}
+
 /** Has the attached supplier's bill read, lets the user check the result, and fills the purchase with it. If no bill is attached, asks for one. */
 export async function scanBill(opened: Opened) {
   const { bill } = opened
@@ -57,7 +64,7 @@ export async function scanBill(opened: Opened) {
   let review: Review
   try {
     const reading = read(url)
-    const shelf = isAsset ? undefined : Promise.resolve(bill.lookUp(() => bill.catalogue.products)).then(products => inPieces(shelfOf(products))) // while the service reads
+    const shelf = isAsset ? undefined : productsOf(bill).then(products => inPieces(shelfOf(products))) // while the service reads
     const answer = await Promise.race([reading, view.cancelled])
     if (!answer) return
     if (!answer.success) {
@@ -66,7 +73,8 @@ export async function scanBill(opened: Opened) {
     }
     const { data } = answer
     const shown = view.finish()
-    review = { data, isAsset, ...(await inPieces(findSupplier(bill.catalogue.customers, data.supplier))), lines: await linesOf(data, await shelf) }
+    const lines = await linesOf(data, await shelf) // the suppliers come with the products
+    review = { data, isAsset, ...(await inPieces(findSupplier(bill.catalogue.customers, data.supplier))), lines }
     if (!(await Promise.race([shown, view.cancelled]))) return
   } finally {
     await view.close()
