@@ -17,7 +17,7 @@ import type { Rate } from '../rules/prices.ts'
 import type { ProductFacts } from '../rules/product.ts'
 import type { BatchBoxes } from '../rules/product-record.ts'
 import { labelPrinting } from './barcode-boxes.ts'
-import { batchFault, batchFields, batchPart, freeBarcode } from './batch-boxes.ts'
+import { type BatchProduct, batchFault, batchFields, batchPart, freeBarcode } from './batch-boxes.ts'
 import { clearBatchCache } from './batch-offer.ts'
 
 const price = (name: 'cp' | 'prod_price' | 'mrp', head: string): Column<Batch> => ({
@@ -32,13 +32,21 @@ export const batchHistoryMarkup = html`<section id="batchHistoryContainer" class
   <header class="page-head"><h1>Batch History</h1><button type="button" class="btn btn-quiet" id="addBatchBtn">Add New Batch</button></header>
   <form id="addBatchForm" class="sheet" autocomplete="off" hidden></form><div id="batchHistory"></div></section>`
 
+/** What labels and prices take from the product form. */
+interface OfProduct {
+  /** Returns the chosen GST rate. */
+  rate: () => Rate
+  /** Returns the names as they are typed now. */
+  names: BatchProduct['identity']
+}
+
 export type BatchHistory = ReturnType<typeof batchHistory>
 
 /**
  * Makes the list and the form of a product's batches in `batchHistoryMarkup`, which must be on the page. `show` shows the batches of a saved product.
- * `isOpen()` is true while the user enters a batch. `rate` returns the GST rate chosen in the product form. `changed` gets the current batch after a save.
+ * `isOpen()` is true while the user enters a batch. `changed` gets the current batch after a save.
  */
-export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (current: Batch) => unknown) {
+export function batchHistory(facts: ProductFacts, { rate, names }: OfProduct, changed: (current: Batch) => unknown) {
   let product: Product | undefined
   /** The batch being corrected; undefined while a new one is entered. */
   let editing: Batch | undefined
@@ -47,7 +55,7 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
     prefix: 'nb_',
     checks: [boxes => batchFault(part, 'batch')(boxes), boxes => freeBarcode(part, () => product?.id)(boxes)],
   })
-  const part = batchPart(form, facts, { rate, identity: () => product ?? {} }, 'nb_')
+  const part = batchPart(form, facts, { rate, identity: names }, 'nb_')
   const element = the<HTMLFormElement>('#addBatchForm')
   element.innerHTML =
     html`<div class="inner boxes"><h2 id="addBatchFormTitle"></h2>${form.line('cp', 'prod_price', 'mrp')}${part.typePrices}${part.consignment}${form.line('prod_code')}${part.barcode}<p class="muted" id="oldPriceStays" role="status" hidden></p></div>
@@ -84,8 +92,7 @@ export function batchHistory(facts: ProductFacts, rate: () => Rate, changed: (cu
   })
 
   async function printLabel(batch: Batch) {
-    const { prod_name, model_name, category } = product!
-    await (await labelPrinting()).promptAndPrintBarcode({ ...batch, prod_name, model_name, category }, { ticksPdf: true })
+    await (await labelPrinting()).promptAndPrintBarcode({ ...batch, ...names() }, { ticksPdf: true })
   }
 
   /** Tells a user who enters a new price that goods with a barcode of their own keep the old one: scans find the batch with the barcode. */

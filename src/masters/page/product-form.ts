@@ -255,6 +255,8 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
     reveal: (box: HTMLElement) => steps?.revealField(box),
     /** The rate of the chosen tax. */
     rate: lists.rate,
+    /** Returns the typed names, for the labels. */
+    names: nameBoxes.typed,
 
     /** Makes the boxes work. The form's buttons must be on the page, too. */
     placed() {

@@ -134,7 +134,7 @@ const page: RecordPage<Product> = recordPage<Product, ProductToSave>({
     return success || message
   },
   filled(product) {
-    if (product) history ??= batchHistory(facts, form.rate, batchChanged)
+    if (product) history ??= batchHistory(facts, form, batchChanged)
     history?.show(product)
   },
 })
