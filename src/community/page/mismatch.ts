@@ -126,7 +126,8 @@ export async function settleMismatches({ bill, enterProduct }: Opened, open: Ope
     box.focus()
     the('form', content).addEventListener('submit', event => {
       event.preventDefault()
-      void confirm(asked, chosen())
+      // Enter in the search box means what is seen there; the button also takes a product that the search has hidden since.
+      void confirm(asked, chosen() ?? (document.activeElement === box ? undefined : picked))
     })
   }
 
