@@ -49,9 +49,9 @@ export type KeyOf = (row: StatementRow) => number | undefined
 export function refOf(row: StatementRow, keyOf: KeyOf): LedgerRef {
   const name = row.p_name ?? ''
   if (row.is_ownerfund) return { id: row.owner_fund_id ?? 0, name, categ: 'ownerfund' }
-  const [id, kind] = [keyOf(row) ?? 0, kindOf(row)]
-  const isListed = id === 0 && (kind === 'other' || kind === 'stock')
-  return { id, name, kind, categ: row.categ ?? '', ...(isListed && { isListed }) }
+  const [id, kind] = [keyOf(row), kindOf(row)]
+  const isListed = id === undefined && (kind === 'other' || kind === 'stock') // in other statements the stock has the id 0
+  return { id: id ?? 0, name, kind, categ: row.categ ?? '', ...(isListed && { isListed }) }
 }
 export const kindOf = (row: StatementRow) => marks.find(mark => kinds[mark].flags.some(flag => row[flag] === 1))
 

@@ -159,6 +159,8 @@ test('a row’s flags choose its ledger, and its name shows whether it is the su
     { per_id: 5, ...period, isCustomer: 1, categ: 2 },
   ])
   expect(operation({ is_ownerfund: 1, owner_fund_id: 8, is_customer: 1 })[1]).toMatchObject({ per_id: 8 })
+  const ofStock = (row: object) => refOf({ is_stock: 1, ...row }, ({ ord_id }) => ord_id).isListed
+  expect([ofStock({ ord_id: 0 }), ofStock({})]).toEqual([undefined, true]) // only profit and loss has no id for it
   const cases: [row: object, rollup: string | undefined][] = [
     [{ ord_id: 2, p_name: 'Cash At Bank' }, 'bank'],
     [{ ord_id: 2, p_name: 'Machines', is_blk: 1 }, undefined],
