@@ -20,7 +20,7 @@ export interface OrderState {
   /** The order as the server has it; null for a new order. */
   saved: SavedOrder | null
 }
-export const newOrder: OrderState = { status: 0, routeId: null, locationId: null, saved: null }
+export const newOrder: OrderState & Pick<BillState, 'numberedLater'> = { status: 0, routeId: null, locationId: null, saved: null, numberedLater: true }
 
 export const statusWords = ['Open', 'Cancelled', 'Converted to Invoice']
 

@@ -12,6 +12,8 @@ export interface BillState {
   customerType: number | null
   lines: BillingItem[]
   number: string
+  /** The document can be saved without a number: it gets one then. Otherwise the number must be there first. */
+  numberedLater?: true
   date: Day
   /** Typed prices contain GST. */
   inclusive: boolean
@@ -64,5 +66,6 @@ export const betweenStates = ({ party }: Pick<BillState, 'party'>) => party?.tax
 /** True when a line has goods that are given free. */
 export const hasFree = ({ lines }: Pick<BillState, 'lines'>) => lines.some(({ free_qty }) => free_qty > 0)
 
-/** True when the bill has a party, a number, a date and at least one line, so that it can be saved or printed. */
-export const isComplete = ({ party, number, date, lines }: BillState) => Boolean(party?.id && number.trim() && date && lines.length > 0)
+/** True when the bill has a party, a date, at least one line and, unless it is `numberedLater`, a number, so that it can be saved or printed. */
+export const isComplete = ({ party, number, numberedLater, date, lines }: BillState) =>
+  Boolean(party?.id && (numberedLater || number.trim()) && date && lines.length > 0)
