@@ -54,6 +54,8 @@ test('an order taken in a shop is priced by the MRP or by the selling price, GST
   const one = newLine(product, 1, null, pricing)
   const three = editLine(one, 'qty', 3, pricing).line
   expect([one, three].map(({ productDiscount }) => productDiscount)).toEqual([20, 15]) // the price of 80 isn't the 5 % off that the product also has
+  const withoutPercent = newLine({ ...product, disc_dis: 0 }, 1, null, pricing)
+  expect(editLine(withoutPercent, 'qty', 3, pricing).line.productDiscount).toBe(60) // each costs 80 then
   const third = editLine(one, 'displayPrice', 66.67, pricing).line
   expect(editLine(third, 'qty', 3, pricing).line.productDiscount).toBe(99.99)
   const plain = newLine({ ...product, prod_price: 59 }, 3, null, { ...pricing, mrpPricing: false })

@@ -75,8 +75,8 @@ export interface Pricing {
   /** When the price changes, the discount in rupees stays, as far as the price allows it. Otherwise its percentage stays. */
   discountStays?: true
   /**
-   * When the quantity changes and the discount in percent isn't that in rupees, the one in percent counts. This happens where a product's price for a type of
-   * customer and its discount for them differ. Otherwise the discount in rupees counts.
+   * When the quantity changes and the discount in percent isn't that in rupees, the one in percent counts, unless it is 0. This happens where a product's price
+   * for a type of customer and its discount for them differ. Otherwise the discount in rupees counts.
    */
   percentageCounts?: true
   /** What messages call the discount. */
@@ -289,7 +289,7 @@ export function editLine(line: BillingItem, cell: LineCell, entered: number, pri
   }
 
   // Worked out from the rounded percentage, ₹10 off a dear product would be another amount for two of them.
-  const rupeesCount = !pricing.percentageCounts || percentOf(unitDiscount(line), line.prod_price) === line.discPercentage
+  const rupeesCount = !pricing.percentageCounts || [0, percentOf(unitDiscount(line), line.prod_price)].includes(line.discPercentage)
   if (cell === 'qty' && line.qty > 0 && pricing.discountOn !== 'line' && rupeesCount)
     return done({ qty: typed, productDiscount: roundMoney(unitDiscount(line) * typed) })
 
