@@ -116,7 +116,8 @@ const atRate = (prod_price: number, { rates }: Pricing) => ({ prod_price, ...(ra
 /** Returns a new line for `qty` of a product, with the price, discount and taxes that `pricing` gives it. `batchId` null: the stock chooses the batch. */
 export function newLine(product: Product, qty: number, batchId: number | null, pricing: Pricing): BillingItem {
   const hasMrpAlone = !pricing.mrpPricing && !(product.prod_price > 0) && product.mrp > 0
-  const own = pricing.own ?? (hasMrpAlone ? pricing.ownOfMrp : undefined)
+  const startsFromMrp = pricing.mrpPricing && product.mrp > 0 // an MRP includes GST, whatever the company's own prices do
+  const own = startsFromMrp ? undefined : (pricing.own ?? (hasMrpAlone ? pricing.ownOfMrp : undefined))
   if (own) {
     const line = newLine(product, qty, batchId, { ...pricing, ...own, own: undefined })
     const read = (price: number) => roundMoney(convertPrice(price, own, pricing, lineRate(product)))
