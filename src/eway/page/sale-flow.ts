@@ -150,7 +150,7 @@ export function saleFlow(bill: SaleBill, { refresh, hasEway }: { refresh: Refres
     const reply = await einvoiceLogin().send(
       'Registering the invoice…',
       ({ username, password }) => ask('generate-irn-whitebooks', { invoiceId, gstUsername: username, gstPassword: password }),
-      (message = 'Something went wrong. Please try again.') => ui.alert('Error', message, 'error'),
+      message => ui.alert('Error', message || 'Something went wrong. Please try again.', 'error'),
     )
     if (!reply) return
     refresh.hold()
