@@ -546,6 +546,15 @@ test('a payment for several bills whose reply got lost can be corrected, even to
   expect(await disagreements(db)).toEqual([])
 })
 
+test('the same amount from another student is another receipt, also on no bill and after a lost reply', async () => {
+  const { db, cloud, save } = await openPc('NIVRA4')
+  const students = [...new Set(((await pending(db, 'feeBill')) as unknown as Open[]).map(({ cus_id }) => cus_id))].slice(0, 2)
+  const { group_id: _new, ...entered } = money
+  cloud.misbehave('saveFeeFullSettlement_desk', 'lost', 1)
+  for (const cus_id of students) await save('saveFeeFullSettlement', { ...entered, cus_id })
+  expect(await db.query('SELECT cus_id FROM money_group ORDER BY id DESC LIMIT 2')).toEqual(students.toReversed().map(cus_id => ({ cus_id })))
+})
+
 test.each([
   { there: undefined, ways: [] },
   { there: 70, ways: ['mine'] },

@@ -130,7 +130,8 @@ export function savedReceipt<Asked extends Receipt, Answer>(
       },
       form: asked => {
         if (asked.origins) return JSON.stringify(Object.values(asked.origins).map(({ id }) => id))
-        return asked.payments ? [asked.type, asked.cus_id_par ?? asked.cus_id] : documents(asked) // another amount pays other documents
+        const isSpread = asked.payments || !documents(asked).some(Boolean) // another amount pays other documents
+        return isSpread ? [asked.type, asked.cus_id_par ?? asked.cus_id] : documents(asked)
       },
       origin: origins && {
         whyNot: (cloud, asked, record) => origins.whyNot(cloud, record as never, asked.origins),
