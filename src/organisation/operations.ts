@@ -51,9 +51,9 @@ export type Organisation = Partial<ToldOrganisation>
 
 /** What the organisation's master saves. */
 export type OrganisationRecord = Omit<Organisation, 'id'> & Partial<Numbering> & { org_id: number; banks: OrgBank[]; deletedBankIds: number[] }
+type NumberOrWord = 'inv_start_from' | 'inv_no_prefix_off' | 'b2c_series_on' | 'hide_org_print'
 /** A new organisation. A last invoice number that isn't a number counts as none, and a switch that isn't 1 as off. */
-export type NewOrganisation = Omit<OrganisationRecord, 'inv_start_from' | 'inv_no_prefix_off'> &
-  Partial<Record<'inv_start_from' | 'inv_no_prefix_off', number | string>>
+export type NewOrganisation = Omit<OrganisationRecord, NumberOrWord> & Partial<Record<NumberOrWord, number | string>>
 
 export interface PasswordAnswer extends Accepted {
   /** True when the company has no password yet. */
