@@ -6,6 +6,7 @@ import { message } from '../../toolkit/page/ui.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import type { Typed } from '../../trade/rules/money-split.ts'
 import type { VoiceCommand } from '../rules/command.ts'
+import { untilAsked } from './until-asked.ts'
 
 export type SaveKind = 'save' | 'print' | 'share' | 'eway'
 
@@ -94,16 +95,7 @@ export async function untilOpenBill() {
   for (;;) {
     const { bill, ended } = desk()
     if (!bill.isClosed || isInPopup() || (await message.now())) return
-    const heard = new AbortController()
-    const asks = new Promise<true>(asked => {
-      heard.signal.addEventListener(
-        'abort',
-        message.whenShown(() => asked(true)),
-      )
-      document.addEventListener('shown.bs.modal', () => isInPopup() && asked(true), { signal: heard.signal })
-    })
-    const isAsking = await Promise.race([ended, bill.whenReopened(), asks]).finally(() => heard.abort())
-    if (isAsking) return
+    if ('asks' in (await untilAsked(Promise.race([ended, bill.whenReopened()])))) return
   }
 }
 
