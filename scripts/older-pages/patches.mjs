@@ -1,5 +1,5 @@
-// What the scripts beside this file do. They mend sources of earlier versions: run one in the folder that holds these, such as `node …/fix_block.mjs`. Each
-// patch is for one run.
+// The work of the scripts beside this file, which mend sources of earlier versions. Run a script in the folder that holds these sources, such as
+// `node …/fix_block.mjs`. Run each patch only once.
 import { readFileSync, writeFileSync } from 'node:fs'
 
 const pages = ['contra', 'product', 'customer', 'block_assets', 'employeeMas', 'organisation']

@@ -54,7 +54,7 @@ export async function markForm({ emp_id, emp_name }: Pick<DayRow, 'emp_id' | 'em
       const { rows } = (await must('harloAttendanceDay', { date, dept_id: '' }))!
       const now = rows.find(row => row.emp_id === emp_id)
       if (!now) return
-      // The day may have times that the form doesn't show. They stay, and a status that they wouldn't give is kept in spite of them.
+      // The day may have times that the form doesn't show, and they stay. The server works out the status from them, unless it is told to keep the chosen one.
       const mark = typed()
       const areHidden = now.clock_in && ![clock_in, clock_out, mark.clock_in, mark.clock_out].some(Boolean)
       const isKept = areHidden && (mark.status !== now.status || now.force_status === 1)

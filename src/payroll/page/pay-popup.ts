@@ -114,18 +114,18 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
 
   const isHistory = () => topModal()?.id === 'payHistoryModal'
   const removes = () => document.querySelector<HTMLElement>('#payHistoryRows .current [data-action=delete]')
-  const pressed = () => document.activeElement!.closest<HTMLElement>('#payHistoryRows [data-action]')
-  /** Moves from a payment's button to the same one of the payment below or above, or to its "Edit" where that one is locked. */
-  function toBeside(which: 'nextElementSibling' | 'previousElementSibling') {
-    const { dataset, parentElement } = pressed()!
+  const focusedButton = () => document.activeElement!.closest<HTMLElement>('#payHistoryRows [data-action]')
+  /** Moves the cursor to the same button of the payment below or above. Where that button is locked, moves it to "Edit". */
+  function moveTo(which: 'nextElementSibling' | 'previousElementSibling') {
+    const { dataset, parentElement } = focusedButton()!
     const row = parentElement!.closest('tr')![which]
     const button = row?.querySelector<HTMLElement>(`[data-action=${dataset.action}]:enabled`) ?? row?.querySelector<HTMLElement>('[data-action=edit]')
     button?.focus()
   }
   addKeys([
     { key: 'Delete', when: () => isHistory() && removes() !== null, act: () => removes()!.click() },
-    { key: 'ArrowDown', when: () => isHistory() && pressed() !== null, act: () => toBeside('nextElementSibling') },
-    { key: 'ArrowUp', when: () => isHistory() && pressed() !== null, act: () => toBeside('previousElementSibling') },
+    { key: 'ArrowDown', when: () => isHistory() && focusedButton() !== null, act: () => moveTo('nextElementSibling') },
+    { key: 'ArrowUp', when: () => isHistory() && focusedButton() !== null, act: () => moveTo('previousElementSibling') },
   ])
 
   return {

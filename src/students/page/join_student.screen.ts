@@ -35,7 +35,7 @@ show(html`<div class="page-head"><h1>Class Fee Plan</h1></div>
 for (const choice of ['year', 'class'] as const) selectOf(choice).dataset.noUnsaved = '' // they only say which plan is shown
 /** True while the table has changes that aren't saved. */
 let isChanged = false
-saveFirst(() => isChanged && 'ask') // a changed row is drawn anew, and a copied one is typed into no box
+saveFirst(() => isChanged && 'ask') // the boxes don't tell: rows are drawn anew, and "Copy first row to all" types into none
 
 const day = (id: string) => the<HTMLInputElement>(`#${id}`)
 for (const id of ['inv_date', 'cron_date']) day(id).value = today(new Date())

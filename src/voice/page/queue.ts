@@ -8,14 +8,14 @@ export const enqueue = (job: () => unknown) => turn(async () => void (await job(
 
 let left: { outlivesBill: boolean } | undefined
 /** The action that was begun last. It goes on when the rest of its sentence is dropped. */
-let latest: Promise<unknown> | undefined
+let lastAction: Promise<unknown> | undefined
 /** The rest of a sentence that waits for an action of the page to end. A new order drops it. */
 export const later = {
   get isLeft() {
     return left !== undefined
   },
   /** Resolves when the action of the page that was begun last has ended, after `mostMs` at the latest. */
-  actionEnds: (mostMs: number) => atMost(latest, mostMs).catch(() => {}),
+  actionEnds: (mostMs: number) => atMost(lastAction, mostMs).catch(() => {}),
   drop: () => void (left = undefined),
   billEnds: () => void (left = left?.outlivesBill ? left : undefined),
   /**
@@ -25,7 +25,7 @@ export const later = {
   after<Answer>(action: Promise<Answer>, goOn: (answer: Answer) => unknown, { outlivesBill = false } = {}) {
     const own = { outlivesBill }
     left = own
-    latest = action
+    lastAction = action
     void action.then(
       answer =>
         enqueue(() => {

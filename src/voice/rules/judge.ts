@@ -371,8 +371,8 @@ export function isNamedSo(said: string, name: string) {
     .every(word => own.includes(fold(word)))
 }
 /**
- * True when the answer `said` means the customer `name`, one of those that were offered for `asked`. Its words need only be alike: "balaji trader" is Balaji
- * Traders. But who was asked for as Kiran and is called Kiran again isn't Karan.
+ * True when the answer `said` chooses the customer `name`, one of those that were offered for the spoken name `asked`. Similar words are enough: "balaji
+ * trader" chooses Balaji Traders. But a user who asked for Kiran, and says Kiran again, doesn't choose Karan.
  */
 export function isChosenSo(said: string, name: string, asked: string) {
   const own = norm(name).split(' ')

@@ -40,7 +40,7 @@ function byOption(said: string, { question }: Known): VoiceCommand[] | undefined
   const scores = question.labels.map(label => score(name, label))
   const [best = 0, second = 0] = scores.toSorted((a, b) => b - a)
   const place = scores.indexOf(best)
-  if (customer !== undefined && !isChosenSo(name, question.labels[place]!, customer)) return // the new one's name, said again
+  if (customer !== undefined && !isChosenSo(name, question.labels[place]!, customer)) return // the name of a new customer, said again
   if (best >= 0.6 && (scores.length === 1 || best - second >= 0.08)) return [{ action: 'choose', choice: place + 1 }]
 }
 
