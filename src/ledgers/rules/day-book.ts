@@ -1,9 +1,10 @@
 // The day book: which rows a filter lets through, and which of them are shown as one entry.
 import type { ReportDocument } from '../../print/rules/report-document.ts'
-import { type Day, dateTimeText, formatDisplayDate, today } from '../../toolkit/rules/calendar.ts'
+import { type Day, dateTimeText, formatDisplayDate, looksLikeDay } from '../../toolkit/rules/calendar.ts'
 import { roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import { records } from '../../toolkit/rules/records.ts'
 import type { DayBookRow } from '../operations.ts'
+import { dayOf as dayOfEntry } from './entries.ts'
 
 export interface DayBookFilter {
   from: Day
@@ -44,11 +45,12 @@ export interface DayBookEntry {
 }
 
 const all = 'ALL'
-/** Returns the day that the row's date begins with, whatever time follows. A date that a server writes another way, as "9 Aug 2026", is read as well. */
+/** Returns the day that the row's date begins with, whatever time follows. Dates in another form, as "9 Aug 2026", are read as in ledgers. */
 function dayOf({ date }: DayBookRow): Day {
-  if (/^\d{4}-\d\d-\d\d/.test(date)) return date.slice(0, 10)
-  const read = new Date(date)
-  return Number.isNaN(read.getTime()) ? '' : today(read)
+  const begins = date.slice(0, 10)
+  if (looksLikeDay(begins)) return begins
+  const day = dayOfEntry({ date })
+  return looksLikeDay(day) ? day : ''
 }
 /** Returns the number of the bill or voucher. Some servers send 0 where there is none. */
 const numberOf = ({ ref_no }: DayBookRow) => (ref_no === '0' ? '' : (ref_no ?? ''))

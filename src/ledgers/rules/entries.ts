@@ -36,7 +36,7 @@ const sum = (lines: readonly LedgerEntry[]) => lines.reduce((total, { amount }) 
 const onSide = (lines: readonly Line[], wanted: Line['side']) => lines.filter(({ side }) => side === wanted)
 const signed = (lines: readonly Line[]) => sum(onSide(lines, 'debit')) - sum(onSide(lines, 'credit'))
 /** Returns the day of an entry in India, also where the server sends an instant in UTC, or only the date in words. */
-export function dayOf({ sort_date, date }: LedgerEntry): Day {
+export function dayOf({ sort_date, date }: Pick<LedgerEntry, 'sort_date' | 'date'>): Day {
   const sent = sort_date || date.replace(/^(\d\d?)[-/.](\d\d?)[-/.](\d{4})/, '$2/$1/$3') // days are written day first, but `Date` reads the month first
   const instant = /^\d{4}-/.test(sent) ? sent.endsWith('Z') && new Date(sent) : new Date(`${sent} UTC`)
   return instant && !Number.isNaN(instant.getTime()) ? today(instant) : sent.slice(0, 10)
