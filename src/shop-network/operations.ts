@@ -28,9 +28,12 @@ export interface CloudWord {
   last_seen: string | null
 }
 export interface FoundServer {
+  nivra: 'shop'
   name: string
   secure_code: string
   ip: string
+  api_port: number
+  pair_port: number
 }
 export type Paired = Accepted & { server_name?: string; secure_code?: string }
 /** A paired shop computer. */

@@ -33,9 +33,9 @@ export const discover = ({ ports, broadcast }: Pick<ShopConfig, 'ports' | 'broad
     socket.on('error', () => {})
     socket.on('message', (text, { address }) => {
       try {
-        const { nivra, ...server } = JSON.parse(text.toString())
+        const server = JSON.parse(text.toString())
         // The address that it announces may be that of a virtual adapter, so the one is taken from which it answered.
-        if (nivra === 'shop') found.set(address, { name: String(server.name ?? ''), secure_code: String(server.secure_code ?? ''), ip: address })
+        if (server.nivra === 'shop') found.set(address, { ...server, name: server.name ?? '', secure_code: server.secure_code ?? '', ip: address })
       } catch {} // another program's message
     })
     socket.bind(() => {

@@ -210,7 +210,7 @@ export function openShopNetwork(host: Host, unfinished: Unfinished, origins: Ori
     async find() {
       return { success: true, data: await discover(config) }
     },
-    pair({ ip, code }) {
+    pair({ ip = '', code = '' }) {
       mayChange()
       return pair(config, ip, code, session.getSecureCode())
     },
