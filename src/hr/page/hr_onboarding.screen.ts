@@ -79,7 +79,6 @@ async function draw({ into, tools, view, isOver }: At) {
     const tick = target as HTMLInputElement
     const { success, message } = await ask('harloSave', { entity: 'onboard_task', row: { id: Number(tick.dataset.task), done: tick.checked ? 1 : 0 } })
     if (success) return screen.reload()
-    tick.checked = !tick.checked
     await ui.alert('Not saved', message || 'Something went wrong', 'error')
   })
   const does: Record<string, () => unknown> = {
