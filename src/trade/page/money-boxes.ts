@@ -66,7 +66,7 @@ export function moneyBoxes<W extends Way>(ids: Record<W, string>, before?: Marku
     tick(chosen?: W) {
       for (const way of names) tick(way).checked = way === chosen
     },
-    /** Shows the ticks only while all boxes are empty. */
+    /** Shows all ticks while all boxes are empty, and otherwise only the one that is set. */
     showTicks: () => box(names[0]!).closest('.pay-ways')!.classList.toggle('by-tick', isEmpty()),
     /** Lets keys and buttons work, once the markup is on the page. */
     placed({ isUsed, fill }: Used<W>) {
