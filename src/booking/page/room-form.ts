@@ -1,5 +1,5 @@
 // The form for a room. Every room is a service of its own, so that it has its own line, price and GST on bills.
-import { ratesFor, taxField } from '../../masters/page/service-fields.ts'
+import { taxField } from '../../masters/page/service-fields.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -192,7 +192,6 @@ function buildForm(desk: Desk, view: PhotoViewer, changed: () => void, rates: Ra
     isSaved = room !== undefined
     const last = desk.hotel.rooms.at(-1)
     form.reset()
-    form.setOptions('tax_id', ratesFor(rates, room))
     const { tax_id = last?.tax_id ?? 0, hsn_code = '' } = room ?? {}
     form.put({ floor_ord: 0, max_adults: 2, ...room, rate: room?.rate_day ?? null, tax_id, hsn_code: hsn_code || last?.hsn_code || usualSac })
     status.choose(room?.room_stat ?? READY)

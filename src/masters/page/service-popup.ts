@@ -15,7 +15,7 @@ import type { Product } from '../operations.ts'
 import { isHsn } from '../rules/product.ts'
 import { hasOtherPrice, type ServiceBoxes, serviceKind, serviceRecord } from '../rules/service.ts'
 import { codeField, productCode } from './product-code.ts'
-import { chosenRate, ratesFor, taxedFields } from './service-fields.ts'
+import { chosenRate, taxedFields } from './service-fields.ts'
 
 type Boxes = ServiceBoxes & { uom_id: number }
 
@@ -102,7 +102,6 @@ async function build() {
     editing = service
     saved = undefined
     form.reset()
-    form.setOptions('tax_id', ratesFor(rates, service))
     if (service) {
       form.fill({ ...service, amount: service.prod_price, kind: serviceKind(service) })
       code.show(service, Number(service.batch_id))
