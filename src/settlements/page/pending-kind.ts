@@ -41,6 +41,8 @@ export interface PendingKind extends Terms {
   opensOne?: true
   /** True when the cursor is on the first row after a payment's pop-up has closed. Otherwise it is on the party. */
   beginsAgain?: true
+  /** True when a search leaves only the parties' names and sums: no headings and counts, and nothing at all when nothing is found. */
+  searchedPlainly?: true
   /** True when ↑ and ↓ do nothing on "Full Settlement" of the first and the last group. Otherwise they lead around the list. */
   buttonsEnd?: true
   /** True for a plain list: without groups, not narrowed by party, and without a file of its own. Its documents are only paid one by one. */

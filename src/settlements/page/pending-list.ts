@@ -213,6 +213,13 @@ export function pendingScreen({
     },
   })
   the('.report-list').classList.add('pending-list')
+  if (partyBoxSearches)
+    page.list.whenDrawn(() => {
+      if (kind.flat) return
+      const isSearched = page.list.searched() !== ''
+      the('.report-list').classList.toggle('plain-search', isSearched && kind.searchedPlainly === true)
+      the('.report-list th[data-column=title]').textContent = isSearched ? 'Invoices' : kind.heads[1]
+    })
   page.list.body.addEventListener('keydown', event => {
     if (tabStays && event.key === 'Tab' && (event.target as Element).matches('[data-action=settle]')) event.preventDefault()
   })
