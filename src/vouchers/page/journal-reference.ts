@@ -9,7 +9,7 @@ import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { nameSearch } from '../../toolkit/rules/names.ts'
 import type { JournalBill, SavedJournalLine } from '../operations.ts'
 import { billText, keepsReferences, type TypedLine, usualType } from '../rules/journal.ts'
-import { asksOwner, billSide, headReferences, refNames, refTypes } from '../rules/references.ts'
+import { asksOwner, billSide, billSides, headReferences, refNames, refTypes } from '../rules/references.ts'
 import type { JournalChoices } from './journal-choices.ts'
 
 export const referenceMarkup = html`<div class="line-ref" hidden>
@@ -103,8 +103,8 @@ export function journalReference(row: HTMLElement, { line, owners, journalId, se
     const { ledger } = line()
     return ledger && ledger.src !== 'party' ? headReferences[ledger.id] : undefined
   }
-  /** True when all bills belong to one owner, so that the oldest can be proposed. Otherwise the user chooses. */
-  const isOneOwners = () => !rule() || rule()!.owner !== undefined
+  /** True when the oldest bill is proposed. The user chooses among expenses, as they are owed to several. */
+  const proposes = () => rule()?.settles?.side !== billSides.expenses
   const chosenBill = () => bills.find(({ acc_id }) => String(acc_id) === bill.value)
 
   /** True while the bills could not be read. */
@@ -125,7 +125,7 @@ export function journalReference(row: HTMLElement, { line, owners, journalId, se
       const left = ({ acc_id, pending }: JournalBill) => roundMoney(pending - settled(acc_id))
       const oldest = data.find(row => left(row) > 0)
       if (data.some(({ acc_id }) => String(acc_id) === keeps)) bill.value = keeps
-      else if (!chosen.type && !chosen.bill && oldest && isOneOwners()) {
+      else if (!chosen.type && !chosen.bill && oldest && proposes()) {
         billChosen(left(oldest)) // before it is chosen, as the line itself settles it then
         bill.value = String(oldest.acc_id)
       } else if (!chosen.type && !oldest) {
@@ -156,7 +156,7 @@ export function journalReference(row: HTMLElement, { line, owners, journalId, se
     if (takes?.noAgst && Number(type.value) === refTypes.against) type.value = String(refTypes.onAccount) // chosen for another ledger
     const now = Number(type.value)
     const { ledger, dr_cr } = line()
-    type.options[refTypes.newRef - 1]!.disabled = !isOneOwners()
+    type.options[refTypes.newRef - 1]!.disabled = takes !== undefined && !takes.owner // such entries begin on a page of their own
     type.options[refTypes.against - 1]!.disabled = takes?.noAgst ?? false
     owner.hidden = !takes || !asksOwner(takes, now, dr_cr)
     owner.title = `The ${takes?.owner} this line is for`
