@@ -7,5 +7,7 @@ import { filledDays, savedMessage } from '../rules/auto-fill.ts'
 const AFTER_MS = 3000
 setTimeout(async () => {
   const days = filledDays(await ask('payrollAutoRun', { today: rightDay() }))
-  if (days.length > 0) ui.toast(savedMessage(days), 'success', '', 4000)
+  if (days.length === 0) return
+  const note = ui.toast(savedMessage(days), 'success', '', 4000)
+  Object.assign(note.style, { position: 'fixed', right: '16px', bottom: '16px' }) // as on the payroll's own page
 }, AFTER_MS)
