@@ -129,7 +129,7 @@ const provisions: PendingKind = {
   ...particulars,
   ...terms('provision', payment => ask('saveProvisionPayment', payment)),
   tab: ['Provision', 'V'],
-  buttonsEnd: true,
+  arrowsOnButtons: true,
   beginsAgain: true,
   searchedPlainly: true,
   says: 'Settle Expense Payment',

@@ -43,8 +43,8 @@ export interface PendingKind extends Terms {
   beginsAgain?: true
   /** True when a search leaves only the parties' names and sums: no headings and counts, and nothing at all when nothing is found. */
   searchedPlainly?: true
-  /** True when ↑ and ↓ do nothing on "Full Settlement" of the first and the last group. Otherwise they lead around the list. */
-  buttonsEnd?: true
+  /** True when the arrow keys work on "Full Settlement" alone, and not beyond the first and the last group. Otherwise they lead around the list. */
+  arrowsOnButtons?: true
   /** True for a plain list: without groups, not narrowed by party, and without a file of its own. Its documents are only paid one by one. */
   flat?: true
   /** Finds parties for the box at the top. Without it, the box finds all customers and suppliers. */

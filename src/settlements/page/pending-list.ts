@@ -291,10 +291,12 @@ export function pendingScreen({
 
   /** True on "Full Settlement" of the first group (`end` 0) or of the last one (-1), if the arrow keys are to do nothing there. */
   const isAtEnd = (end: -1 | 0) =>
-    kind.buttonsEnd === true &&
+    kind.arrowsOnButtons === true &&
     !topModal() &&
     document.activeElement?.matches('[data-action=settle]') === true &&
     recordsOf(page.list.found()).at(end)?.key === page.cursor.markedGroup()
+  /** True when a row is marked and the arrow keys are to do nothing there. */
+  const isStill = () => kind.arrowsOnButtons === true && !topModal() && document.activeElement === document.body
   const isInGroups = () => !kind.flat && !topModal() && !document.activeElement?.matches('input, select, textarea')
   addKeys([
     {
@@ -306,6 +308,7 @@ export function pendingScreen({
       },
     },
     ...kinds.flatMap(own => (own.tab ? { key: `Alt+${own.tab[1]}`, label: own.tab[0], group: 'Go to', act: () => void choose(own) } : [])),
+    ...['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight'].map(key => ({ key, keeps: new RegExp(key), when: isStill, act() {} })),
     { key: 'ArrowUp', when: () => isAtEnd(0), act() {} },
     { key: 'ArrowDown', when: () => isAtEnd(-1), act() {} },
     // Pressed while the list is read, the key waits and takes the party that is marked then. So does the amount that is typed after it.

@@ -188,7 +188,10 @@ test('the cursor stops at the last group, but goes from its button to the first;
   expect(await open()).toBe(2) // suppliers stay open beside each other
   await alt(page, 'v')
   await page.waitForSelector('.pending-list tr.current ::-p-text(Manjunatha Estates)')
-  for (const key of ['ArrowRight', 'ArrowDown', 'ArrowUp'] as const) await page.keyboard.press(key)
+  await page.keyboard.press('ArrowRight')
+  expect(await page.$('[data-action=settle]:focus')).toBeNull()
+  await page.focus('[data-action=settle]')
+  for (const key of ['ArrowDown', 'ArrowUp'] as const) await page.keyboard.press(key)
   await page.waitForSelector('[data-action=settle]:focus') // the only provision
 })
 
