@@ -74,6 +74,15 @@ test('an advance is used, used less after a correction, and given back when the 
   expect(await till.wrong()).toEqual([])
 
   await till.reopen()
+  await till.generate()
+  await till.page.waitForSelector('#advanceApply', { visible: true })
+  await till.enter({ advance: 10 })
+  await till.press('j') // the whole total, of which the advance pays its part
+  expect(await till.page.$eval('#creditInput', box => (box as HTMLInputElement).value)).toBe('288.00')
+  await till.pay()
+  expect(await money(till)).toMatchObject([{ in_cash: 0, in_bank: 0, in_credit: total - 10, adv_inv_amt: 10 }])
+
+  await till.reopen()
   await till.party('Malabar') // from another state, so the tax moves to other accounts
   await till.generate()
   await till.press('j')

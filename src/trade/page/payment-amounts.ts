@@ -57,12 +57,12 @@ export function paymentAmounts({ boxes, due, changed, autoAdvance, advanceBoxes,
   }
 
   /**
-   * Puts the whole total into one box. An advance that the user has typed stays, and the save asks about the money beyond. On credit, and where the key fills in
-   * the rest, it is what the advance leaves.
+   * Puts the whole total into one box, or what the advance leaves of it where the key fills in the rest. An advance that the user has typed stays, and the save
+   * asks about the money beyond.
    */
   function payAllBy(chosen: keyof Typed) {
     isEntered = true
-    const amount = chosen === 'credit' || fillsRest ? needed() : total()
+    const amount = fillsRest ? needed() : total()
     for (const way of boxes.names) boxes.box(way).value = way === chosen ? amount.toFixed(2) : '0'
     boxes.tick(chosen)
     advances.cover()

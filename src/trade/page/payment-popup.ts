@@ -229,6 +229,7 @@ export function paymentPopup(profile: PaymentProfile) {
     const toPay = needed()
     const parts = await chosenParts(toPay)
     if (!parts) return false
+    if (parts.cash + parts.bank === 0 && compareMoney(parts.credit, due!.total) === 0) parts.credit = toPay // all of it, but for the advance
     const split = moneySplit(toPay, parts)
     if (!split) return refuse(words.mismatch, whyNoSplit(toPay, parts))
     const extra = receivedIn(split.excess)
