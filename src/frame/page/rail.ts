@@ -14,7 +14,7 @@ function moving() {
   return html`<h2>Moving</h2>${[
     ['Next / Prev Field', 'Tab / Shift+Tab'],
     [document.body.dataset.moves ?? 'Navigate List / Grid', '↑ ↓'],
-    ['Select / Activate', 'Enter'],
+    [document.body.dataset.opens ?? 'Select / Activate', 'Enter'],
     ...(!popup || popup.querySelector('[data-bs-dismiss]') ? [['Close', 'Esc']] : []), // some pop-ups can't be closed
   ].map(([label, key]) => html`<div class="sc-row moving"><span>${label}</span><b>${key}</b></div>`)}`
 }
@@ -28,7 +28,7 @@ function groups() {
   const seen = new Set<unknown>()
   const isNew = (what: unknown) => !seen.has(what) && seen.add(what)
   const shown = layers.flatMap(labelledKeys).filter(row => {
-    const target = usableTarget(row)
+    const target = usableTarget(row) ?? (row.listed && row)
     return target && isNew(row.key) && row.label && isNew(target)
   })
   const place = (heading: string) => (heading ? shared.indexOf(heading) : -2)

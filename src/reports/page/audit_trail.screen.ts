@@ -44,7 +44,7 @@ show(html`<section id="trailView"><div class="page-head"><h1>Audit Trail</h1><sp
   <div class="report-list" id="auditList"></div>
   <p class="load-more"><button type="button" class="btn btn-quiet" id="moreBtn" hidden>Load more</button></p></section>${editLogMarkup}`)
 
-document.body.dataset.moves = 'Move Between Entries' // what the shortcut panel says of the arrow keys
+Object.assign(document.body.dataset, { moves: 'Move Between Entries', opens: 'Open Edit Log' }) // what the shortcut panel says of the arrow keys and of Enter
 const search = the<HTMLInputElement>('#auditSearch')
 const more = the<HTMLButtonElement>('#moreBtn')
 const inTrail = () => !the('#trailView').hidden

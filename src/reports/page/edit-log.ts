@@ -127,12 +127,13 @@ export function editLog(leave: (to: 'trail' | 'screen') => unknown) {
   addKeys([
     { key: 'Alt+B', label: 'Back', group: 'Go to', act: () => back() },
     { key: 'Escape', when: inDiff, act: () => back() },
-    { key: 'ArrowLeft', face: '← →', label: 'Older / Newer', when: inDiff, act: () => differences.move(-1) },
+    { key: 'ArrowLeft', face: '← →', label: 'Older / Newer', listed: true, when: inDiff, act: () => differences.move(-1) },
     { key: 'ArrowRight', when: inDiff, act: () => differences.move(1) },
-    { key: 'Space', label: 'Select Version', when: inLog, act: () => mark(current()) },
+    { key: 'Space', label: 'Select Version', listed: true, when: inLog, act: () => mark(current()) },
     {
       key: 'Alt+D',
       label: 'Compare Selected',
+      listed: true,
       says: 'Compare selected versions',
       when: inLog,
       act() {

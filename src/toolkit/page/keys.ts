@@ -46,6 +46,8 @@ export interface KeyRow {
   label?: string
   /** How the key is written where the label speaks for several keys: "↑ / ↓". With `says`, the key list has a row for each of them. */
   face?: string
+  /** The shortcut rail names the key also while it has no effect. */
+  listed?: true
   /** The text in the key list, where it has more to tell or the rail no room. */
   says?: string
   /** The text under the mouse on the rail, where it differs from the label. */
