@@ -190,8 +190,6 @@ export interface ReturnToSave {
 /** A header in the list; those of one return share a `group_id`. */
 export interface ReturnRow extends ReturnHeader {
   group_id?: number
-  /** 1: the party is in another state, and `tot_cgst` and `tot_sgst` together are IGST. */
-  tax_type?: number
   inv_num: string
   cus_name: string
 }

@@ -30,7 +30,6 @@ import type {
 import { type BillSums, paidLines } from '../rules/paid-lines.ts'
 import type { Copied } from '../rules/return-copy.ts'
 import { asBooked, asPriced, type ReturnLine } from '../rules/return-lines.ts'
-import { withTaxTypes } from '../rules/return-rows.ts'
 import { asReturn } from '../rules/warranty-copy.ts'
 import type { OpenReturn } from './open-return.ts'
 
@@ -150,9 +149,6 @@ const paid = (list: (which: { fromDate: Day; toDate: Day; customerId: number }) 
   return { ...loaded, items: paidLines(loaded.items, bills) }
 }
 
-const taxed = (side: number) => async (rows: ReturnRow[]) =>
-  rows.every(({ tax_type }) => tax_type !== undefined) ? rows : withTaxTypes(rows, await must('getPartyList', side))
-
 const refunded = {
   colon: ':' as const,
   noTax: { empty: '0', listed: '0' } as const,
@@ -184,7 +180,7 @@ export const salesReturn: RefundedProfile = {
       .then(paid(which => must('getInvoiceReport', { ...which, locId: 'all', estStat: 'all', custType: 'all' }))),
   saved: which => must('getExistingSalesReturn', which),
   refund: refund => ask('refundReturn', { kind: 'salesReturn', refund }),
-  all: () => must('getAllSalesReturns').then(taxed(0)),
+  all: () => must('getAllSalesReturns'),
   print: copy => ask('print-sales-return-template5', copy),
   catalogue: fresh => cachedFirst('getBillingData', { inv_date: today(new Date()) }, fresh, 'getBillingData'),
 }
@@ -213,7 +209,7 @@ export const purchaseReturn: RefundedProfile = {
       .then(paid(which => must('getpurchaseReport', which))),
   saved: which => must('getExistingpurchaseReturn', which),
   refund: refund => ask('refundReturn', { kind: 'purchaseReturn', refund }),
-  all: () => must('getAllPurchaseReturns').then(taxed(1)),
+  all: () => must('getAllPurchaseReturns'),
   print: copy => ask('print-purchase-return-template5', copy),
   nextNumber: ret_date => ask('getNextPurchaseReturnInvNum', { ret_date }),
   taxNeedsGstin: true,

@@ -71,7 +71,6 @@ export async function returnReport(profile: RefundedProfile) {
         { name: 'tot_amt', head: 'Taxable', kind: 'amount', sum: true, tax: 'base' },
         { name: 'tot_cgst', head: 'CGST', kind: 'amount', sum: true, spare: true, tax: 'amount' },
         { name: 'tot_sgst', head: 'SGST', kind: 'amount', sum: true, spare: true, tax: 'amount' },
-        { name: 'tot_igst', head: 'IGST', kind: 'amount', sum: true, spare: true, tax: 'amount' },
         { name: 'grand_tot_amt', head: 'Total', kind: 'amount', sum: 'main' },
       ],
       record: ({ ids }) => `${records[profile.kind].rk}:${ids}`,

@@ -25,7 +25,7 @@ import {
   withMore,
   withSaved,
 } from '../rules/return-lines.ts'
-import { listedReturns, withTaxTypes } from '../rules/return-rows.ts'
+import { listedReturns } from '../rules/return-rows.ts'
 
 const line: BillLine = {
   bill_id: 7,
@@ -247,15 +247,6 @@ test('a return over several bills is one row; a search for one bill shows only w
   ])
   expect(shown('b7')).toEqual([['13', 'B7', 20, [3]]])
   expect(listedReturns(rows, { ...all, toDate: '2026-12-09' })).toEqual([])
-  const between = { ...rows[0]!, tax_type: 1, tot_cgst: 4.5, tot_sgst: 4.5 }
-  expect(listedReturns([between], all)).toMatchObject([{ tot_cgst: 0, tot_sgst: 0, tot_igst: 9 }])
-  const parties = [1, 0].map(tax_type => ({ cus_name: 'Ravi Shankar', tax_type }))
-  const types = (among: typeof parties) => withTaxTypes([rows[0]!, between], among).map(({ tax_type }) => tax_type)
-  expect([types(parties.slice(0, 1)), types(parties), types([])]).toEqual([
-    [1, 1],
-    [0, 1],
-    [0, 1],
-  ])
 })
 
 test('a bill has no return when the server sends null or an empty one', () => {
