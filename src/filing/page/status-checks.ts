@@ -32,9 +32,8 @@ export function statusChecks<Own>({ call, isOpen, works, reread, refreshLog, red
     if (visit.sent[step] !== sent || !isOpen(visit)) return
     if (reply.success) {
       const { status = statusFromCode(''), error_report: errors } = reply
-      const goesOn = !status.done && attempt < CHECKS
-      Object.assign(sent, { status, errors, waits: goesOn ? `${works(step)} Nivra checks again automatically.` : byStatus })
-      if (goesOn) checkLater(visit, step, CHECK_MS, attempt + 1)
+      Object.assign(sent, { status, errors, waits: `${works(step)} Nivra checks again automatically.` })
+      if (!status.done && attempt < CHECKS) checkLater(visit, step, CHECK_MS, attempt + 1)
       void refreshLog()
     } else {
       sent.waits = byStatus

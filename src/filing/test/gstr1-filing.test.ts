@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { press as key } from '../../test/press.ts'
 import { atPortal, gstin } from './at-portal.ts'
 
@@ -139,7 +139,8 @@ test('after a lost answer the page looks whether the step was done before it sen
   // The portal takes its time: after nine questions the page leaves it to the user.
   cloud.portalSays(...Array<string>(9).fill('IP'))
   await press('#btnUpload')
-  await says('#saveResult', 'In progress', 'Click Check status to see where it is.')
+  await vi.waitFor(() => expect(asked('gstStatus_desk')).toHaveLength(9), 9000)
+  await says('#saveResult', 'In progress', 'Nivra checks again automatically.')
   expect([asked('gstr1Save_desk').length, asked('gstr1Proceed_desk').length, asked('gstStatus_desk').length]).toEqual([1, 0, 9])
   await press('#btnSaveStatus')
   await says('#saveResult', 'The GST portal accepted it.')
