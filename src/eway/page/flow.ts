@@ -187,7 +187,7 @@ export function ewayFlow(kind: EwayKind, isEnabled: () => Promise<boolean>, succ
       }
       const missing = missingDetails(rules, data)
       if (missing.length === 0) return sendOut(id)
-      ui.toast('Vehicle Details Required', 'warning', `Please fill ${missing.join(', ')} before generating E-Way Bill.`, 2000)
+      await ui.alert('Vehicle Details Required', `Please fill ${missing.join(', ')} before generating E-Way Bill.`, 'warning', 2000)
       return transport(id, data, true)
     },
     async cancel(id: number): Promise<Accepted | undefined> {

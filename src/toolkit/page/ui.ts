@@ -150,10 +150,13 @@ const readers: ((title: string) => void)[] = []
 /** Calls `told` with the title of each alert that the user has read and closed. */
 export const afterAlert = (told: (title: string) => void) => void readers.push(told)
 
-/** Shows a message, and resolves when the user has closed it. HR tells what is wrong in a note, which nobody has to close. */
-async function alert(title: string, text: string | Markup = '', icon: SweetAlertIcon = 'warning') {
+/**
+ * Shows a message, and resolves when the user has closed it. `lasts`: it has no button, and closes by itself after so many milliseconds. HR tells what is wrong
+ * in a note, which nobody has to close.
+ */
+async function alert(title: string, text: string | Markup = '', icon: SweetAlertIcon = 'warning', lasts?: number) {
   if (/error|warning/.test(icon) && document.body.matches('.hr')) return void toast(title, 'error', typeof text === 'string' ? explained(text) : text, 5200)
-  await say({ title, icon, ...said(text), confirmButtonText: 'OK' })
+  await say({ title, icon, ...said(text), confirmButtonText: 'OK', timer: lasts, showConfirmButton: !lasts })
   for (const told of readers) told(title)
 }
 
