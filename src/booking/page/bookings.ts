@@ -62,22 +62,23 @@ export function showBookings(open: (id: number) => unknown) {
     if (row) void open(row.id)
   })
 
-  function load() {
+  let shown: BookingRow[] | undefined
+  /** Reads the bookings of the chosen days. When that fails, those on show stay. */
+  async function load() {
     const now = today(new Date())
     from.value ||= addDays(now, -AROUND)
     to.value ||= addDays(now, AROUND)
     const asked = { from: from.value, to: to.value, stat: stat.value === '' ? '' : (Number(stat.value) as BookingFilter['stat']) } as const
-    return list.read(orTold('Booking', must('hotelBookingList', asked)))
+    const read = orTold('Booking', must('hotelBookingList', asked)).catch(error => {
+      if (!shown) throw error
+      return shown
+    })
+    if (await list.read(read, { anew: true })) shown = await read
   }
-  /** Reads other bookings. The former ones don't stay meanwhile. */
-  function change() {
-    list.show([], { anew: true })
-    void load()
-  }
-  stat.addEventListener('change', change)
+  stat.addEventListener('change', load)
   for (const box of [from, to]) {
-    box.addEventListener('change', () => box.value && change()) // a half-typed date is empty, and must not be filled
-    box.addEventListener('blur', () => !box.value && change())
+    box.addEventListener('change', () => box.value && load()) // a half-typed date is empty, and must not be filled
+    box.addEventListener('blur', () => !box.value && load())
   }
   return { load }
 }
