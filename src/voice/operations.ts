@@ -35,7 +35,7 @@ export type ParseAnswer = { success: true; commands: VoiceCommand[] } | { succes
 
 /** A recorded sentence. */
 export interface Recorded {
-  bytes: Uint8Array
+  audio: Uint8Array
   mime: string
   /** Names and words of the shop, so that the service hears them right. */
   prompt: string

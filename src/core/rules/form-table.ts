@@ -2996,7 +2996,7 @@ export const records: Record<string, string> = {
   Rates: 'pf_rate number, pf_wage_ceiling number, esi_rate number, esi_gross_ceiling number, min_wage_monthly number, pt_slabs [TaxSlab]',
   Received: 'in_cash number, in_bank number',
   RecordFound: 'type text, pass number',
-  Recorded: 'bytes any, mime text, prompt text',
+  Recorded: 'audio any, mime text, prompt text',
   Refund: 'in_cash number, in_bank number, in_credit number, bank_ref_no? text',
   RefundRecord: 'sales_rt_id number, org_bank_id number, inv_date day, tax_type number, tot_cgst number, tot_sgst number, tot_igst number, old_cgst number, old_sgst number, items [any], in_cash number, in_bank number, in_credit number, bank_ref_no? text',
   Register: 'summary Register.summary, rows [Register.rows]',

@@ -36,15 +36,15 @@ function failed(what: string, failure: AiFailure) {
  * Returns two operations of the AI service. `voiceTranscribe` writes down a recording, and `voiceParse` turns a sentence into commands. `meter` counts the use.
  */
 export const voiceService = (meter: Meter) => ({
-  async voiceTranscribe({ bytes, mime, prompt: given }: Recorded, from: Page): Promise<Heard> {
+  async voiceTranscribe({ audio, mime, prompt: given }: Recorded, from: Page): Promise<Heard> {
     if (!hasAi()) return failed('voiceTranscribe', { failed: 'no key' })
-    if (!bytes?.length) return { success: false, message: 'No audio.' }
-    if (bytes.length > LARGEST) return { success: false, message: 'That was too long — please speak in shorter sentences.' }
+    if (!audio?.length) return { success: false, message: 'No audio.' }
+    if (audio.length > LARGEST) return { success: false, message: 'That was too long — please speak in shorter sentences.' }
     const type = (mime || 'audio/webm').split(';')[0]!
     const extension = ['ogg', 'mp4', 'wav'].find(name => type.includes(name)) ?? 'webm'
     const prompt = promptOf(given)
     const form = new FormData()
-    form.append('file', new Blob([new Uint8Array(bytes)], { type }), `speech.${extension}`)
+    form.append('file', new Blob([new Uint8Array(audio)], { type }), `speech.${extension}`)
     form.append('model', modelFor('hearing'))
     form.append('response_format', 'json')
     form.append('temperature', '0')
@@ -52,7 +52,7 @@ export const voiceService = (meter: Meter) => ({
     const answer = await askAi('/v1/audio/transcriptions', form, HEARING_MS)
     if (answer.failed) return failed('voiceTranscribe', answer)
     const text = String(answer.reply.text ?? '').trim()
-    meter.speech(from, { usage: answer.reply.usage, seconds: bytes.length / BYTES_A_SECOND, prompt, text })
+    meter.speech(from, { usage: answer.reply.usage, seconds: audio.length / BYTES_A_SECOND, prompt, text })
     return { success: true, text }
   },
 

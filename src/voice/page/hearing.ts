@@ -57,8 +57,8 @@ export const ear: Ear = {
       if (isPaused) now.pause()
     }
     async function write(sound: Blob) {
-      const bytes = new Uint8Array(await sound.arrayBuffer())
-      const heard = await ask('voiceTranscribe', { bytes, mime: sound.type, prompt: page.vocabulary() })
+      const audio = new Uint8Array(await sound.arrayBuffer())
+      const heard = await ask('voiceTranscribe', { audio, mime: sound.type, prompt: page.vocabulary() })
       if (heard.success) return heard.text
       throw new Error(heard.message)
     }

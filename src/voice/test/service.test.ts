@@ -93,7 +93,7 @@ test('a recording is sent as what it is; without a count its cost is estimated',
   service.countsNothing()
   service.hears(' twenty letters here ')
   const prompt = 'x'.repeat(100)
-  expect(await work.voiceTranscribe({ bytes: webm(40_000), mime: 'audio/webm;codecs=opus', prompt }, page)).toEqual({
+  expect(await work.voiceTranscribe({ audio: webm(40_000), mime: 'audio/webm;codecs=opus', prompt }, page)).toEqual({
     success: true,
     text: 'twenty letters here',
   })
@@ -101,7 +101,7 @@ test('a recording is sent as what it is; without a count its cost is estimated',
   await work.voiceUsageAdd({ sentences: 1 }, page)
   expect(reports).toMatchObject([{ input_tokens: 25, output_tokens: 5, cost_usd: expect.closeTo(0.0011125, 5), estimated: 1 }])
 
-  const says = async (bytes: Uint8Array) => (await work.voiceTranscribe({ bytes, mime: '', prompt: '' }, page)) as object
+  const says = async (audio: Uint8Array) => (await work.voiceTranscribe({ audio, mime: '', prompt: '' }, page)) as object
   expect(await says(Buffer.alloc(0))).toEqual({ success: false, message: 'No audio.' })
   expect(await says(Buffer.alloc(20 * 1024 * 1024 + 1))).toMatchObject({ message: 'That was too long — please speak in shorter sentences.' })
   vi.spyOn(console, 'error').mockImplementation(() => {})
