@@ -239,11 +239,15 @@ press('#templateBtn', () => {
   void ask('saveStatementTemplate')
   lines.selectNext()
 })
+/** Keeps the chosen days for the next visit, and for the report. */
+async function keepDays() {
+  if (store.lines.length > 0 && from.value && to.value) store = (await ask('setReconRange', { from: from.value, to: to.value })).store ?? store
+}
 for (const box of [from, to])
-  box.addEventListener('change', async () => {
+  box.addEventListener('change', () => {
     isWhole = false
     known && haveDates(known.entries) ? drawBooks() : void reread()
-    if (store.lines.length > 0 && from.value && to.value) store = (await ask('setReconRange', { from: from.value, to: to.value })).store ?? store
+    void keepDays()
   })
 leaveBoxes('#from_date, #to_date')
 addGuide('bankRecon', the('#guide'), the('#guideBtn'), the('#guide .btn-close'))
@@ -259,6 +263,7 @@ from.value = to.value = today(new Date())
 const kept = await must('readReconStore')
 store = kept?.store ?? store
 if (store.lines.length > 0 && store.range) [from.value, to.value] = [store.range.from, store.range.to]
+else void keepDays()
 draw()
 if (kept?.isLost)
   void ui.alert('Statement Lost', "What this PC had kept of the bank's statement can't be read. It was set aside; please upload the statement again.")
