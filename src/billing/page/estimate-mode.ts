@@ -9,6 +9,9 @@ import { type OrderLine, withOrderTax, withProductTax } from '../rules/order-lin
 import { numberShown } from './number-preview.ts'
 import type { SaleBill } from './sale.ts'
 
+/** How many milliseconds the notice of the switch stays. */
+const NOTICE_MS = 2200
+
 /** Takes the GST off the lines of a sales order, or puts it back. Other lines keep what they have. */
 function applyMode(bill: SaleBill) {
   const lines: OrderLine[] = bill.now.lines
@@ -38,8 +41,10 @@ export function showEstimateMode(bill: SaleBill) {
     setEstimate(bill, !bill.now.estimate)
     const name = bill.now.estimate ? 'Estimated Mode' : 'Normal Mode'
     ui.stepOn() // the notice of the other mode goes
-    ui.toast(name, 'info', `${name} — Active.`)
-    the(bill.view.product).focus() // a barcode that is scanned now belongs there
+    ui.toast(name, 'info', `${name} — Active.`, NOTICE_MS)
+    const toProduct = () => the(bill.view.product).focus() // a barcode that is scanned now belongs there
+    toProduct()
+    setTimeout(() => document.activeElement === document.body && toProduct(), NOTICE_MS)
   }
 
   addKeys([
