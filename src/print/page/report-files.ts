@@ -3,7 +3,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import type { AnyList } from '../../toolkit/page/list-table.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { type DrawnReport, mostAcross, reportPageMarkup } from '../rules/report-document.ts'
+import { type DrawnReport, reportPageMarkup } from '../rules/report-document.ts'
 import { printPage } from './print-page.ts'
 
 /** Saves a text or file among the browser's downloads, under this name. */
@@ -19,7 +19,7 @@ const usualFaults = { excel: ['Export Failed', 'Unable to generate Excel report'
 /**
  * Makes Alt+E save a report for Excel, and Alt+D print it. Each press waits for `list`, and then calls `make`. `make` must return the document, and the file's
  * name without extension. `tools`: the place for the buttons. Without them the list's own buttons stay, which save the list as it is shown: they no longer name
- * the keys. A report too wide for paper is offered for Excel instead. `faults`: what the user reads when there is no file.
+ * the keys. `faults`: what the user reads when there is no file.
  */
 export function offerReportFiles(
   list: Pick<AnyList, 'ready' | 'tools'>,
@@ -43,15 +43,9 @@ export function offerReportFiles(
       }
     },
   })
-  const toExcel = ({ document, name }: ReturnType<typeof make>) => download(reportPageMarkup(document).text, `${name}.xls`, 'application/vnd.ms-excel')
   const rows = [
-    row('Alt+E', 'Excel', faults.excel, toExcel),
-    row('Alt+D', 'PDF', faults.pdf, async made => {
-      const { length } = made.document.columns
-      if (length <= mostAcross) return printPage(reportPageMarkup(made.document, true))
-      const text = `A page has room for ${mostAcross} columns, and this report has ${length}. Choose fewer days, or save it for Excel.`
-      if (await ui.ask({ title: 'Too Wide for Paper', text, yes: 'Save for Excel', no: 'Cancel' })) toExcel(make(false))
-    }),
+    row('Alt+E', 'Excel', faults.excel, ({ document, name }) => download(reportPageMarkup(document).text, `${name}.xls`, 'application/vnd.ms-excel')),
+    row('Alt+D', 'PDF', faults.pdf, ({ document }) => printPage(reportPageMarkup(document, true))),
   ]
   addKeys(rows)
   for (const key of list.tools?.querySelectorAll('[data-file] .key') ?? []) key.remove()

@@ -93,12 +93,15 @@ const dark = html`th:not(.on-top) { background: #1f3b36; color: #fff }
 `
 /** With more columns than this the page is landscape, in small letters. */
 const upright = 12
-/** A landscape page has room for so many columns: a month, by days. */
-export const mostAcross = 35
-const wideStyle = (columns: number) => html`
-@page { size: A4 landscape; margin: 8mm }
-@media print { body { font-size: ${Math.min(11, Math.floor(260 / columns))}px } th, td { padding: 2px } }
+/** A landscape page has room for so many columns: a month, by days. For more, the page grows; a printer shrinks it to its paper. */
+const mostAcross = 35
+const wideStyle = (columns: number) => {
+  const grown = Math.max(columns / mostAcross, 1)
+  return html`
+@page { size: ${grown > 1 ? `${Math.round(297 * grown)}mm ${Math.round(210 * grown)}mm` : 'A4 landscape'}; margin: 8mm }
+@media print { body { font-size: ${Math.min(11, Math.floor((260 * grown) / columns))}px } th, td { padding: 2px } }
 `
+}
 
 /**
  * Returns a number format for a cell of an .xls file, which is an HTML table. `marks`: the attributes of the cell's tag. `style`: its CSS. With `value`, the

@@ -95,34 +95,30 @@ test('on paper the balance of a ledger is right below its last entry', async () 
   expect(end).toBeGreaterThanOrEqual(Math.floor(list!))
 })
 
-test('a month’s sales by day are printed in landscape; a report that is wider still is offered for Excel', async () => {
+test.each([
+  [30, 'A4 landscape', 1062], // the width in pixels that such a page has between its margins
+  [60, '552mm 390mm', 2025],
+])('sales by day are printed whole, over %i days too', async (days, size, width) => {
   const { page } = await openScreen('login')
   await page.evaluateOnNewDocument(() => {
     window.print = () => void (window.top!.printed = document.documentElement.outerHTML)
   })
   await page.goto(page.url().replace('login', 'daily_sales_report'))
   await page.waitForSelector('.list tr[data-rk]')
-  const printFrom = async (from: string) => {
-    await page.$eval(
-      '#fromDate',
-      (box, from) => {
-        ;(box as HTMLInputElement).value = from
-        box.dispatchEvent(new Event('change', { bubbles: true }))
-      },
-      from,
-    )
-    await page.waitForSelector(`.list [data-column="${from}"]`)
-    await press(page, 'Alt+d')
-  }
-  const now = today(new Date())
-  await printFrom(addDays(now, -32))
-  await page.waitForSelector('.swal2-popup ::-p-text(has room for 35 columns, and this report has 37)')
-  await page.keyboard.press('Escape')
-  await page.waitForSelector('.swal2-popup', { hidden: true })
-  await printFrom(addDays(now, -30))
+  const from = addDays(today(new Date()), -days)
+  await page.$eval(
+    '#fromDate',
+    (box, from) => {
+      ;(box as HTMLInputElement).value = from
+      box.dispatchEvent(new Event('change', { bubbles: true }))
+    },
+    from,
+  )
+  await page.waitForSelector(`.list [data-column="${from}"]`)
+  await press(page, 'Alt+d')
   const paper = (await (await page.waitForFunction(() => window.printed)).jsonValue())!
-  expect(paper).toContain('A4 landscape')
-  await page.setViewport({ width: 1062, height: 700 }) // what such a page has between its margins
+  expect(paper).toContain(size)
+  await page.setViewport({ width, height: 700 })
   await page.emulateMediaType('print')
   await page.setContent(`<!doctype html>${paper}`)
   expect(await page.$eval('table', table => table.getBoundingClientRect().right <= innerWidth)).toBe(true)
