@@ -24,7 +24,7 @@ async function savedPayload(invoiceId: number): Promise<{ templateId: string; pa
   if (!owed) return
   const billed = { userId: saved.created_usr ?? 0, customerType: saved.cus_pr_type ?? 0, totals: savedTotals(saved, bill.lines) }
   const payload = printPayload({ ...bill, party }, billed, { terms: await termsOf(settings), ...owed })
-  if (saved.cus_pr_type) payload.cus_pr_type = saved.cus_pr_type // the customer may have another type today
+  payload.cus_pr_type = billed.customerType // the customer may have another type today
   return { templateId: settings.template_id, payload }
 }
 
