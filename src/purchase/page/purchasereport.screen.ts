@@ -15,7 +15,7 @@ import { dayFilter, partyFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { recordsOf } from '../../toolkit/rules/list-lines.ts'
-import { nameSearch } from '../../toolkit/rules/names.ts'
+import { nameMatch } from '../../toolkit/rules/names.ts'
 import type { PurchaseFilter, PurchaseReportRow } from '../operations.ts'
 import { savedCopy } from '../rules/purchase-copy.ts'
 import { purchaseColumns, purchaseDocument, purchaseFound } from '../rules/purchase-list.ts'
@@ -54,7 +54,7 @@ const page = reportPage<PurchaseReportRow, PurchaseFilter>({
       id: 'customerSearch',
       hint: 'All suppliers',
       says: 'Supplier',
-      find: async typed => nameSearch(await suppliers, ({ cus_name }) => cus_name)(typed),
+      find: async typed => (await suppliers).filter(({ cus_name }) => nameMatch(cus_name, typed)),
       name: ({ cus_name }) => cus_name,
       beside: found => besideName(found),
     }),
