@@ -52,6 +52,7 @@ const page = voucherPage<ReserveFundTrans, Typed & Pick<FundTransToSave, 'fund_d
     notDeleted: 'Failed to delete.',
     delete: 'You will not be able to recover this transaction!',
     deleted: 'Transaction deleted.',
+    lasts: 1500,
     titles: { saved: 'Success', deleted: 'Deleted!', notDeleted: 'Error' },
   },
   date: 'fund_date',

@@ -62,7 +62,7 @@ const page = recordPage<ReserveFund>({
   },
   staysInForm: true,
   saved() {
-    ui.toast('Success', 'success', answered || 'Saved successfully!')
+    ui.toast('Success', 'success', answered || 'Saved successfully!', 1500)
     return false
   },
   remove: async ({ id }) => doneOrWhy(await ask('deleteReserveFundMaster', { id })),

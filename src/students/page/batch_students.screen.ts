@@ -84,6 +84,7 @@ const list = recordList<Classmate, Classmate>(the('#students'), {
   ],
   name: ({ cus_name, roll_no }) => `${cus_name} (Roll No. ${roll_no})`,
   empty: 'No students here yet.',
+  lasts: 1300,
   loading: 'Loading students...',
   read: async () => (isComplete() ? must('getStudentsByBatch', chosen()) : []),
   lacks,

@@ -42,6 +42,7 @@ const classes = recordList<SchoolClass, SchoolClass>(the('#classes'), {
     { name: 'descr', head: 'Description', rest: true },
   ],
   empty: 'No classes yet.',
+  lasts: 1500,
   read: () => must('getClasses'),
   async save({ id, class_name, descr }, before) {
     const record = { id: before ? id : ('' as const), class_name: class_name.trim(), descr: descr.trim() }

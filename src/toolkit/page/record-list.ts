@@ -36,6 +36,8 @@ export interface RecordList<R extends { id: number }, Entry> {
   /** The heading of the list in a pop-up: "Existing Batches". */
   existing?: string | Markup
   empty: string
+  /** How many milliseconds the notes of a save and a deletion stay, where it isn't 1200. */
+  lasts?: number
   /** What the list says while it is read, where it isn't "Loading…". */
   loading?: string
   /** What the window says while a record is deleted, where it isn't "Deleting batch...". */
@@ -133,7 +135,8 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
   }
 
   /** In a pop-up the list right below shows what was done. */
-  const tellDone = (what: 'Added' | 'Updated' | 'Deleted') => ui.toast(what, 'success', named ? '' : `${word} ${what.toLowerCase()} successfully`, 1300)
+  const tellDone = (what: 'Added' | 'Updated' | 'Deleted') =>
+    ui.toast(what, 'success', named ? '' : `${word} ${what.toLowerCase()} successfully`, options.lasts ?? 1200)
 
   async function remove(row: R) {
     const why = await ui.busy(`Checking ${name}...`, async () => options.keeps?.(row))

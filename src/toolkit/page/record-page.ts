@@ -74,6 +74,8 @@ interface Texts {
   notDeleted?: string
   /** Shown after a deletion, unless it is empty. */
   deleted: string
+  /** How many milliseconds the notes of a save and a deletion stay, where it isn't 1500. */
+  lasts?: number
   /** The titles of questions and messages, where they aren't the usual ones. */
   titles?: Partial<typeof usualTitles>
 }
@@ -330,7 +332,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     await reload()
     if (removed !== true) return
     viewChanged() // the next record stands now where the deleted one did
-    if (texts.deleted) ui.toast(titles.deleted, 'success', texts.deleted)
+    if (texts.deleted) ui.toast(titles.deleted, 'success', texts.deleted, texts.lasts ?? 1500)
   }
 
   formElement.addEventListener('submit', event => {

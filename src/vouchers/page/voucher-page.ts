@@ -72,6 +72,7 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
 }: VoucherPageOptions<Row, Entry, Whole>) {
   const { form } = options.ids
   const { writesAmount = spacedRupees } = options.list
+  const texts = { saving: 'Please wait...', deleting: 'Please wait...', lasts: 1200, ...options.texts }
   const hasDate = async () => !lacksDate || dateBox(date).value !== '' || tellFault({ at: dateBox(date), ...lacksDate })
   const byDay = (dayOf: NonNullable<typeof days>) => (rows: readonly Row[]) =>
     inGroups(rows, dayOf, day => ({
@@ -92,7 +93,7 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
   const page = recordPage<Row, Entry>({
     ...(options as unknown as RecordPageOptions<Row, Entry>),
     list: { ...options.list, writesAmount },
-    texts: { saving: 'Please wait...', deleting: 'Please wait...', ...options.texts },
+    texts,
     form: {
       ...(options.form as unknown as Editor<Row, Entry>),
       approved: async entry => (await hasDate()) && (await options.form.approved(entry)) && mayReplace(),
@@ -110,7 +111,7 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
       async saved(_entry, isNew) {
         const text = typeof says === 'function' ? says() : says
         if (isNew && leads) await leads(text)
-        else ui.toast(options.texts.titles?.saved ?? 'Saved', 'success', text, 1200)
+        else ui.toast(texts.titles?.saved ?? 'Saved', 'success', text, texts.lasts)
         return false
       },
     }),
