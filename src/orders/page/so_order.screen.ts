@@ -82,7 +82,7 @@ function offerEnds(order: SalesOrder) {
       if (!(await ui.ask({ title: 'Cancel Sales Order?', text, yes: 'Yes, Cancel Order', no: 'No', loses: true }))) return
       const { success, message } = await ui.busy('Cancelling…', () => ask('soCancel', { soMasId: now.savedId! }))
       if (!success) return ui.alert('Not Cancelled', message, 'error')
-      ui.toast('Sales Order Cancelled', 'success', message)
+      ui.toast('Sales Order Cancelled', 'success', message, 1600)
       void order.renew()
     })
 
