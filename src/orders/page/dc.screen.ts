@@ -247,7 +247,7 @@ suggest<Party>(customerBox, {
   id: 'customerDropdown',
   rows: nameSearch(customers, ({ cus_name }) => cus_name) as (typed: string) => readonly Party[],
   text: ({ cus_name }) => cus_name,
-  line: row => html`${row.cus_name} <small class="muted">${besideName(row)}</small>`,
+  beside: besideName,
   key: ({ id }) => id,
   pick(row) {
     setParty(row)

@@ -113,7 +113,8 @@ const party = partyFilter({
   none: 'No match',
   find: async typed => (await ask('searchAdvanceParty', typed)).map(party => ({ ...party, id: findId(party.id, party.category) })),
   name: ({ name }) => name,
-  beside: party => [`(${categoryLabel(party.category).replace(/^\S+ /, '')})`, besideName(party)].filter(Boolean).join(' '),
+  line: ({ name, category }) => html`${name} (${categoryLabel(category).replace(/^\S+ /, '')})`,
+  beside: party => besideName(party),
 })
 
 const page = reportPage<AdvanceReportRow, Asked>({

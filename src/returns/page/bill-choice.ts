@@ -41,7 +41,7 @@ export function billChoice({ words, side, bills: readBills, billText, catalogue 
     id: 'customerDropdown',
     rows: typed => findParty(typed),
     text: ({ cus_name }) => cus_name,
-    line: party => html`${party.cus_name} <small class="muted">${besideName(party)}</small>`,
+    beside: besideName,
     key: party => party.id,
     upLeaves: true,
     get nothing() {

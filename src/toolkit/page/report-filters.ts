@@ -122,7 +122,8 @@ export function partyFilter<Found extends { id: number }>({
   says,
   find,
   name,
-  beside = () => '',
+  line,
+  beside,
   narrows = false,
   none = '',
   wrap,
@@ -134,13 +135,11 @@ export function partyFilter<Found extends { id: number }>({
   says: string
   find: (typed: string) => Promise<readonly Found[]>
   name: (found: Found) => string
-  /** A text that tells parties of the same name apart. */
-  beside?: (found: Found) => string
   /** The page itself searches for the typed text: it stays, also when no party is chosen. */
   narrows?: boolean
   /** The list shows this text when no party fits; without it, the list closes. */
   none?: string
-} & Pick<Suggestions<Found>, 'wrap' | 'first'>): ReportFilter<number | null> & {
+} & Pick<Suggestions<Found>, 'line' | 'beside' | 'wrap' | 'first'>): ReportFilter<number | null> & {
   choose: (found: Found) => void
   tell: (why: string) => void
   drop: () => void
@@ -160,7 +159,8 @@ export function partyFilter<Found extends { id: number }>({
       const list = suggest<Found>(box, {
         rows: typed => (typed.trim() ? find(typed.trim()) : []),
         text: name,
-        line: found => html`${name(found)} <small class="muted">${beside(found)}</small>`,
+        line,
+        beside,
         key: found => found.id,
         wrap,
         upLeaves: true,

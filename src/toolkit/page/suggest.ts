@@ -26,6 +26,8 @@ export interface Suggestions<Row> {
   text: (row: Row) => string
   /** The row in the list, where its text isn't enough. */
   line?: (row: Row) => Markup
+  /** Tells rows with the same text apart, such as by a phone number. Only such rows show it, behind their text. */
+  beside?: (row: Row) => string
   /** A second line below that, in small. */
   below?: (row: Row) => string
   /** True for a row that offers to make a record with the typed name: it keeps its place in the list. */
@@ -98,6 +100,8 @@ export interface SuggestionList {
 /** What the open list offers. */
 interface Offer<Row> {
   rows: readonly Row[]
+  /** The texts that several rows have. */
+  shared: ReadonlySet<string>
   /** How many more rows fit than the list may show. */
   leftOut: number
   /** The text of the box when the rows were asked for. */
@@ -148,7 +152,7 @@ const patience = 4000
  */
 export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): SuggestionList {
   const { actions = [] } = of
-  let offer: Offer<Row> = { rows: [], leftOut: 0, typed: '', marked: -1, isBegin: false, isUndecided: false }
+  let offer: Offer<Row> = { rows: [], shared: new Set(), leftOut: 0, typed: '', marked: -1, isBegin: false, isUndecided: false }
   /** The text of the box before the user typed. */
   let settled = box.value
   let waiting: ReturnType<typeof setTimeout> | undefined
@@ -329,14 +333,16 @@ function offerOf<Row>(of: Suggestions<Row>, fitting: readonly Row[], typed: stri
   }
   const isBegin = of.begins !== undefined && rows.length > 0 && !(isNew && typed.trim())
   if (isBegin) marked = Math.max(rows.findIndex(of.begins!), 0)
-  return { rows, leftOut: ordered.length - rows.length, typed, marked, isBegin, isUndecided: false }
+  const texts = new Set<string>()
+  const shared = new Set(of.beside && rows.map(of.text).filter(text => texts.has(text) || !texts.add(text)))
+  return { rows, shared, leftOut: ordered.length - rows.length, typed, marked, isBegin, isUndecided: false }
 }
 
 /** The content of the list when it is `scrolled` by so many pixels. `typed`: what the user has typed since the last pick. */
-function offerMarkup<Row>({ rows, leftOut, marked, isUndecided }: Offer<Row>, of: Suggestions<Row>, scrolled: number, typed: string) {
+function offerMarkup<Row>({ rows, shared, leftOut, marked, isUndecided }: Offer<Row>, of: Suggestions<Row>, scrolled: number, typed: string) {
   const { actions = [] } = of
   const line = (row: Row, index: number) =>
-    html`<div class="suggest-row${index === marked && ' marked'}${of.below && ' tall'}" role="option" data-index="${index}" data-value="${of.key?.(row)}" title="${of.text(row)}">${of.line?.(row) ?? of.text(row)}${of.below && html`<small>${of.below(row)}</small>`}</div>`
+    html`<div class="suggest-row${index === marked && ' marked'}${of.below && ' tall'}" role="option" data-index="${index}" data-value="${of.key?.(row)}" title="${of.text(row)}">${of.line?.(row) ?? of.text(row)}${shared.has(of.text(row)) && html` <small class="muted">${of.beside!(row)}</small>`}${of.below && html`<small>${of.below(row)}</small>`}</div>`
   const head = rows.length > 0 && of.head?.()
   return html`${head && html`<div class="suggest-head">${head}</div>`}
       ${rowsInView(rows, scrolled, line, of.below && tallHeight)}

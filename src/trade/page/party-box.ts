@@ -63,7 +63,7 @@ export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
     id: 'customerDropdown',
     rows: find,
     text: party => party.cus_name,
-    line: party => html`${party.cus_name} <small class="muted">${besideName(party)}</small>`,
+    beside: besideName,
     key: party => party.id,
     nothing: 'No match',
     wrap: true,

@@ -40,7 +40,7 @@ export function partyPart(side: 'Customer' | 'Supplier', adding: () => unknown) 
         id: 'cusSuggestions',
         rows: async typed => (typed.trim() ? must('searchCustomers', typed.trim()) : []),
         text: ({ cus_name }) => cus_name,
-        line: party => html`${party.cus_name} <small class="muted">${besideName(party)}</small>`,
+        beside: besideName,
         key: ({ id }) => id,
         pick({ id }, leaving) {
           picked = id
