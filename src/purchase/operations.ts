@@ -238,7 +238,7 @@ export const purchase = {
   savePurchaseAccounts: local<PaymentAnswer, SalePayment>('write', message => ({ success: false, title: 'Accounts Not Saved', message })),
 
   getBillingpurchaseDataother: read<PurchaseData, object, TellsShelf>('getBillingpurchaseDataother_desk', shelf),
-  /** Lists only raw materials. */
+  /** Lists only raw materials when the company is a manufacturer. */
   getBillingpurchaseData: read<PurchaseData, object, TellsShelf>('getBillingpurchaseData_desk', shelf),
   /** Fixed assets that can be bought, as products are listed. */
   getActiveBlockSubs: read<AssetItem[]>('getActiveBlockSubs_desk', { otherwise: [] }),

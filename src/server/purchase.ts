@@ -15,6 +15,7 @@ import { student, walkIn } from '../masters/rules/party.ts'
 import { stockRows } from '../purchase/rules/stock-rows.ts'
 import { financialYear, startYear, today } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
+import { orgTypes } from '../toolkit/rules/screens.ts'
 import { done, isSettled, type Request, refuse, type Subsystem } from './answers.ts'
 import { onTheWay } from './eway.ts'
 import { ownFields, withBatch } from './products.ts'
@@ -128,7 +129,8 @@ export const purchase: Subsystem = {
   indexes: { pur_order_mas: ['resp_num'], pur_order_det: ['bill_mas_id'], pur_acc_mas: ['inv_id', 'cus_id'], pur_acc_det: ['acc_id'] },
   answers: {
     getBillingpurchaseDataother_desk: async (_request, { db }) => done(await shelf(db, '')),
-    getBillingpurchaseData_desk: async (_request, { db }) => done(await shelf(db, 'AND p.prod_cat = 1')),
+    getBillingpurchaseData_desk: async (_request, { db }) =>
+      done(await shelf(db, `AND (p.prod_cat = 1 OR NOT EXISTS (SELECT id FROM org_mas WHERE org_type = ${orgTypes.manufacturer} AND del_flag = 0))`)),
     async getpurchaseCustomerDetails_desk({ customerId }, { db }) {
       const [party] = await db.query(
         `SELECT cus_name, cus_phone, cus_addr AS cus_address, gst_num AS gst_number, state_name AS state FROM cus_mas WHERE id = ? AND ${canSell}`,

@@ -306,7 +306,7 @@ export const rights: Record<Exclude<Endpoint, `${HrRequest}_desk`>, Right> = {
   // What a sale, a purchase or a return begins with
   getBillingData_desk: ['billing', 'dc', 'join_student', ...returns],
   getBillingDataedu_desk: ['educationbill', 'dc_report', 'proforma'],
-  getBillingpurchaseDataother_desk: ['purchaseorder', ...returns],
+  getBillingpurchaseDataother_desk: 'purchaseorder',
   getInvoiceList_desk: [...trades, ...returns],
   getInvoiceReport_desk: ['invoiceReport', 'billing', 'sales_return'],
   getCustomersBySearch_desk: ['invoiceReport', 'dc_report', 'proforma', 'proforma_edu', 'salesOrderReport', 'excel_report'],
@@ -385,7 +385,7 @@ export const rights: Record<Exclude<Endpoint, `${HrRequest}_desk`>, Right> = {
   checkPurchaseExistStat: 'purchasereport',
   getCustomerspurchase_desk: 'purchasereport',
   markPurchaseDeleted_desk: 'purchasereport',
-  getBillingpurchaseData_desk: 'po_order',
+  getBillingpurchaseData_desk: ['po_order', ...returns],
   poList_desk: 'po_order',
   poNextNumber_desk: 'po_order',
   poLastSuppliers_desk: 'po_order',

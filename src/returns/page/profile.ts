@@ -213,7 +213,7 @@ export const purchaseReturn: RefundedProfile = {
   print: copy => ask('print-purchase-return-template5', copy),
   nextNumber: ret_date => ask('getNextPurchaseReturnInvNum', { ret_date }),
   taxNeedsGstin: true,
-  catalogue: fresh => cachedFirst('getBillingpurchaseDataother', {}, fresh),
+  catalogue: fresh => cachedFirst('getBillingpurchaseData', {}, fresh),
 }
 
 export const warrantyReturn: ReturnProfile = {
