@@ -74,7 +74,7 @@ export const core = {
   selfRegisterVerify: write<ApiReply & Partial<Founded>, { reg_token: string; otp: string }, Founded>('selfRegVerify_desk', whole),
   /** Does the company that registered itself still lack its organisation? Any failure means no. */
   getSelfRegOnboardingStatus: cached<Onboarding, void, Onboarding>('selfRegOnboardingStatus_desk', {
-    answer: ({ needed, has_org, org_name }) => ({ needed, has_org, org_name }),
+    answer: ({ needed, has_org, org_name }) => ({ needed: Boolean(needed), has_org: Boolean(has_org), org_name: org_name ?? null }),
     otherwise: { needed: false, has_org: false, org_name: null },
   }),
   /** Completes the registration, once the new company has saved its organisation. */
