@@ -23,8 +23,10 @@ export interface PendingKind extends Terms {
   noTotal?: true
   /** The label before a document's date. */
   dateLabel: string
-  /** The text of an empty list. */
+  /** The text of an empty list. Without one, the list shows only its headings. */
   empty: string
+  /** True when an empty list shows only its text, without headings. */
+  emptyAlone?: true
   /** The message when a party is to be settled that has no open document. */
   nothing: Message
   file: Pick<PendingList<never>, 'title' | 'fileBase' | 'docLabel' | 'partyNoun'>

@@ -215,6 +215,7 @@ export function pendingScreen({
   the('.report-list').classList.add('pending-list')
   if (partyBoxSearches)
     page.list.whenDrawn(() => {
+      the('.report-list thead').hidden = kind.emptyAlone === true && listed?.cards.length === 0
       if (kind.flat) return
       const isSearched = page.list.searched() !== ''
       the('.report-list').classList.toggle('plain-search', isSearched && kind.searchedPlainly === true)

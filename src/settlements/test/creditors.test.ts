@@ -195,14 +195,14 @@ test('the cursor stops at the last group, but goes from its button to the first;
   await page.waitForSelector('[data-action=settle]:focus') // the only provision
 })
 
-test('each tab says in its own words that nothing is pending, and a file that can’t be made is named as such', async () => {
+test('a tab without dues shows its headings, or says in its own words that there are none; a file that can’t be made is named as such', async () => {
   const { page, cloud } = await openScreen('creditors', { company: 'NIVRA2' })
-  const shows = (text: string) => page.waitForSelector(`.pending-list .nothing ::-p-text(${text})`)
-  await shows('No expense is pending')
-  await alt(page, 'u')
-  await shows('No purchase is pending')
+  const shows = (text: string) => page.waitForFunction(text => document.querySelector<HTMLElement>('.pending-list')!.innerText.trim() === text, {}, text)
+  await shows('#\tDescription\tEntries\tAmount\tAction')
+  await alt(page, 'v')
+  await shows('No provision records found')
   await alt(page, 'y')
-  await shows('No records')
+  await shows('#\tDate\tType\tPayable\tAction\nNo records')
   cloud.misbehave('getCreditorsList_desk', 'lost')
   await page.click('#excelBtn') // dues have no file of their own: it has the expenses
   await page.waitForSelector('.say-toast ::-p-text(The list could not be read)')
