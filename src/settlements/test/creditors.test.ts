@@ -197,6 +197,7 @@ test('the cursor stops at the last group, but goes from its button to the first;
 
 test('a tab without dues shows its headings, or says in its own words that there are none; a file that can’t be made is named as such', async () => {
   const { page, cloud } = await openScreen('creditors', { company: 'NIVRA2' })
+  // biome-ignore lint/performance/useDomNodeTextContent: only what is seen
   const shows = (text: string) => page.waitForFunction(text => document.querySelector<HTMLElement>('.pending-list')!.innerText.trim() === text, {}, text)
   await shows('#\tDescription\tEntries\tAmount\tAction')
   await alt(page, 'v')
