@@ -426,7 +426,11 @@ function changed({ target }: Event) {
     follow(row, changed)
     // The values of a detail are there to choose from once the records have been read.
     if (fields.find(({ name }) => name === changed.value)?.detail)
-      void readDetails(list.rows().map(list.record)).then(() => dialog && rowsNow().forEach(suggestValues))
+      void readDetails(list.rows().map(list.record)).then(() => {
+        if (!dialog) return
+        rowsNow().forEach(suggestValues)
+        showTip()
+      })
   } else if (changed.dataset.config && kind === 'details') {
     readConfig()
     draw()
