@@ -185,6 +185,7 @@ addKeys([
   {
     key: 'Alt+G',
     label: 'Run Report',
+    says: 'Run the report',
     act: readAnew,
   },
   // ↑ leads from the first row to this button.

@@ -73,7 +73,7 @@ const page = reportPage<StaffSales, DailySalesFor>({
   },
 })
 the('.page-head .figure').outerHTML = '<span class="muted" id="reportTitle"></span>'
-addKeys([{ key: 'Alt+G', label: 'Run Report', act: '#refreshBtn' }])
+addKeys([{ key: 'Alt+G', label: 'Run Report', says: 'Run the report', act: '#refreshBtn' }])
 offerReportFiles(page.list, onPaper => dailyDocument(recordsOf(page.list.found()), asked, new Date(), onPaper), the('.head-tools'))
 for (const id of ['#excelBtn', '#pdfBtn']) the(id).dataset.ownFile = '' // it has the days of the range as its name, and the rows that a filter leaves
 the('.head-tools').insertAdjacentHTML(

@@ -90,10 +90,11 @@ export async function returnReport(profile: RefundedProfile) {
   addKeys([
     { key: 'Alt+C', label: words.party, act: '#customerSearch' },
     { key: 'Alt+I', label: 'Invoice', act: '#invoiceSearch' },
-    { key: 'Alt+1', label: 'From', act: '#fromDate' },
+    { key: 'Alt+1', label: 'From', says: 'Focus the From-date', act: '#fromDate' },
     {
       key: 'Alt+G',
       label: 'Run Report',
+      says: 'Run the report',
       when: () => !topModal(),
       act() {
         all = undefined
