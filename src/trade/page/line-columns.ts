@@ -47,9 +47,11 @@ const orBlank = (amount: number, written = price) => (amount ? written(amount) :
 
 /** Returns the line's serial numbers as one text; empty without any. */
 export const serials = ({ serial_num }: BillingItem) => serialNumLines(serial_num, '• ').join(' | ')
-const details = (line: BillingItem) => {
-  const { hsn_code, batch_no, barcode, part, part_wdv } = line
-  return [hsn_code, barcode, batch_no && `batch ${batch_no}`, part === 1 && `Part WDV: ₹${money(part_wdv)}`, serials(line)].filter(Boolean).join(' · ')
+/** Says what the sold part of an asset is worth; false when the whole asset is sold. */
+export const partWorth = ({ part, part_wdv }: BillingItem) => part === 1 && `Part WDV: ₹${money(part_wdv)}`
+const details = (line: BillingItem, saysPart: boolean) => {
+  const { hsn_code, batch_no, barcode } = line
+  return [hsn_code, barcode, batch_no && `batch ${batch_no}`, saysPart && partWorth(line), serials(line)].filter(Boolean).join(' · ')
 }
 
 /** A small button beside a line's product. */
@@ -102,9 +104,9 @@ const toolOf = (line: BillingItem) => (tool: LineTool) =>
   html`<button type="button" class="icon-row ${tool.name}${tool.isSet?.(line) && ' given'}" data-does="${tool.name}" tabindex="-1" title="${tool.says(line)}"
   ><i class="bi ${tool.icon}"></i></button>`
 
-const product = (tools: readonly LineTool[]) => (line: BillingItem) =>
+const product = (tools: readonly LineTool[], saysPart: boolean) => (line: BillingItem) =>
   html`<div class="line-product"><div><span class="prod-name-text" title="${line.prod_name}">${line.prod_name}</span>
-  <span class="second">${details(line)}</span></div>${tools.map(toolOf(line))}</div>`
+  <span class="second">${details(line, saysPart)}</span></div>${tools.map(toolOf(line))}</div>`
 
 /** Returns all columns that the lines of a document can have, each under its name. Each kind of document picks its own from these. */
 export function columnsOf(bill: Bill) {
@@ -122,7 +124,12 @@ export function columnsOf(bill: Bill) {
   const counted = (field: 'qty' | 'free_qty') => (lines: readonly BillingItem[]) => String(roundQuantity(sumOf(lines, line => line[field])))
   return {
     place: { head: '#', width: 38, show: (_line, index) => html`<span class="muted">${index + 1}</span>` },
-    product: { head: 'Product', left: true, show: product(bill.lineTools), sum: ({ length }) => `Total (${length} ${length === 1 ? 'item' : 'items'})` },
+    product: {
+      head: 'Product',
+      left: true,
+      show: product(bill.lineTools, !bill.side.fees),
+      sum: ({ length }) => `Total (${length} ${length === 1 ? 'item' : 'items'})`,
+    },
     qty: { head: 'Qty', width: 78, field: 'qty', value: ({ qty }) => String(qty), says: 'Quantity', beside: calculatorButton, sum: counted('qty') },
     unit: {
       head: '',
