@@ -4,6 +4,7 @@ import { must } from '../../toolkit/page/ask.ts'
 import { balanceInPairs, totals } from '../rules/in-pairs.ts'
 import { showInPairs } from './in-pairs.ts'
 
+document.title = 'Balance Sheet'
 await showInPairs(
   'Balance Sheet',
   async year => balanceInPairs(await must('getBalanceSheet', { fy_id: year.id, previous: await previousResult(periodOf(year).to) })),
