@@ -274,13 +274,13 @@ const draw = (name: 'year' | 'month' | 'list') => async (at: At) => {
     ${boot.branches.length > 0 && html`<select class="form-select" aria-label="Branch" data-turns="branch" data-no-search="true"><option value="">All branches</option>${boot.branches.map(({ id, branch_name }) => html`<option value="${id}"${chosen(id === branch)}>${branch_name}</option>`)}</select>`}
     <span class="files head-tools"></span>`.text
   for (const box of tools.querySelectorAll<HTMLSelectElement>('[data-turns]'))
-    box.addEventListener('change', () => void screen.turn({ [box.dataset.turns!]: box.value }))
+    box.addEventListener('change', () => void screen.turn({ m: String(month), [box.dataset.turns!]: box.value }))
   let next = `${monthText(year, month)}-01` as Day // two quick presses go on twice
   for (const button of tools.querySelectorAll<HTMLElement>('[data-by]'))
     button.addEventListener('click', () => {
       const by = Number(button.dataset.by)
       next = addMonths(next, name === 'month' ? by : by * 12)
-      void screen.turn({ year: next.slice(0, 4), ...(name === 'month' && { m: String(Number(next.slice(5, 7))) }) })
+      void screen.turn({ year: next.slice(0, 4), m: String(Number(next.slice(5, 7))) })
     })
 
   const all = await must('harloHolidays', { year })
