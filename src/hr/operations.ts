@@ -23,7 +23,7 @@ import type { Dashboard, MyToday } from './rules/dashboard.ts'
 import type { RosterDay } from './rules/days.ts'
 import { type Profile, profileSent } from './rules/employee.ts'
 import type { EntityName, Holiday, RowOf } from './rules/entities.ts'
-import type { ClearanceItem, Exit, ExitForm, SettlementFound } from './rules/exits.ts'
+import { type Exit, type ExitToSave, exitSent, type SettlementFound } from './rules/exits.ts'
 import type { OwnIncrement } from './rules/growth.ts'
 import type { Board, Joiner } from './rules/hiring.ts'
 import type { Issued } from './rules/letters.ts'
@@ -413,7 +413,7 @@ export const hr = {
 
   harloExitList: read<Exit[]>('harloExitList_desk', list),
   harloExitSettlementCalc: read<SettlementFound | null, { emp_id: number; lwd: string }>('harloExitSettlementCalc_desk', { done: both, otherwise: null }),
-  harloExitSave: write<Accepted, ExitForm & { clearance: ClearanceItem[]; id: number }>('harloExitSave_desk', answer),
+  harloExitSave: write<Accepted, ExitToSave>('harloExitSave_desk', { ...answer, send: exitSent }),
   /** Hands in the user's resignation. Sent twice, it is saved once. */
   harloResign: write<Accepted, { reason: string }>('harloResign_desk', answer),
 

@@ -594,7 +594,7 @@ export interface Endpoints {
   harloEmployeeGet_desk: Args<'harloEmployeeGet'>
   harloEmployees_desk: Args<'harloEmployees'>
   harloExitList_desk: Args<'harloExitList'>
-  harloExitSave_desk: Args<'harloExitSave'>
+  harloExitSave_desk: { clearance: Args<'harloExitSave'>['clearance']; id: Args<'harloExitSave'>['id'] } & Omit<Args<'harloExitSave'>, 'clearance' | 'id'>
   harloExitSettlementCalc_desk: Args<'harloExitSettlementCalc'>
   harloFile_desk: Args<'harloFile'>
   harloGoalSelfUpdate_desk: Args<'harloGoalSelfUpdate'>

@@ -54,6 +54,16 @@ export interface ExitForm extends Settlement {
   exit_interview: string
   remarks: string
 }
+/** An exit as the form saves it. `id`: 0 for a new exit. */
+export interface ExitToSave extends ExitForm {
+  clearance: ClearanceItem[]
+  id: number
+}
+/** Returns an exit as servers take it: each value is the text of its box in the form, '' for an empty amount. */
+export function exitSent({ clearance, id, ...form }: ExitToSave): ExitToSave {
+  const text = ([name, value]: [string, unknown]) => [name, value === 0 && name in settlementFields ? '' : String(value ?? '')]
+  return { ...form, ...Object.fromEntries(Object.entries(form).map(text)), clearance, id }
+}
 export interface Exit extends ExitForm {
   id: number
   emp_id: number
