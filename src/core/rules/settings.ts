@@ -233,13 +233,10 @@ export const settingNames = Object.keys(rows) as SettingName[]
 /** Switches are true or false, everything else is text. */
 export type Settings = { readonly [Name in SettingName]: (typeof rows)[Name]['kind'] extends 'switch' ? boolean : string }
 
-/**
- * Returns a setting's value from the company's record as a text, or the setting's default. Some servers send numbers. The record may have the value under an
- * older name, and 0 for none.
- */
-export function heldOf(record: Partial<Record<string, string | number>> | null | undefined, name: SettingName) {
+/** Returns a setting's value from the company's record, or the setting's default. The record may have a number under an older name, and 0 for none. */
+export function heldOf(record: Partial<Record<string, string>> | null | undefined, name: SettingName) {
   const { alsoAs, start = '' } = settings[name]
-  return String((alsoAs ? [record?.[name], record?.[alsoAs]].find(Number) : record?.[name]) || start)
+  return (alsoAs ? [record?.[name], record?.[alsoAs]].find(Number) : record?.[name]) || start
 }
 
 /**
