@@ -55,6 +55,7 @@ function heightOf(cells: Cell[], widths: number[]) {
   let column = 0
   let most = 1
   for (const { text = '', span = 1 } of cells) {
+    if (column >= widths.length) break // what has no column isn't in the workbook
     const width = Math.max(1, widths.slice(column, column + span).reduce((sum, one) => sum + one, 0) - 2)
     const lines = text.split('\n').reduce((sum, line) => sum + (isShownDay(line) ? 1 : Math.max(1, Math.ceil(line.length / width))), 0)
     most = Math.max(most, lines)

@@ -49,6 +49,7 @@ test('amounts of a list can be added up in its workbook, and texts stay texts', 
   expect(values(sheet, first)).toEqual([42, '0042', 123456.7])
   expect(sheet.getCell(first, 3).numFmt).toBe('#,##0.00;-#,##0.00')
   expect(values(sheet, first + 1)).toEqual(['1,23,456.70', '=1+1', 'Rs. 100'])
+  expect(sheet.getRow(first + 1).height).toBeUndefined() // a text beyond the last column takes no lines
   expect(sheet.getCell(first + 2, 3).master.value).toBe('Total')
   expect(sheet.views[0]).toMatchObject({ state: 'frozen', ySplit: first - 1 })
   expect(sheet.getCell(first + 2, 1).border).toMatchObject({ left: { style: 'medium' }, right: { style: 'medium' }, bottom: { style: 'medium' } })
