@@ -55,6 +55,7 @@ export const salesOrder: Side<OrderState, OrderRecord, SavedBill & { order: Save
   catalogue: sale.catalogue,
   card: sale.card,
   cardHasState: true,
+  listsPhones: true,
 
   pricing: (now, facts) => ({
     ...salePricing(now, facts),

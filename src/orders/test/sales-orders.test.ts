@@ -59,7 +59,9 @@ test('a new line of an order takes as many Enters as on a bill, also for a servi
     for (let times = 0; times < enters; times++) await page.keyboard.press('Enter', { delay: 100 })
   }
   await page.waitForSelector('#customerSearch:focus')
-  await type('gps', 1)
+  await type('gps', 0)
+  await page.waitForSelector('#customerDropdown ::-p-text(Ganesh Provision Stores (98)')
+  await type('', 1)
   await page.waitForSelector('#productSearch:focus')
   for (const [lines, product] of ['tata salt', 'maggi', 'gift packing'].entries()) {
     await type(product, 1)

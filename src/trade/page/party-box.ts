@@ -39,6 +39,9 @@ function card(found: PartyCard, side: Bill['side']) {
   return html`<div title="${first}">${first}</div><div class="muted known"><span title="${second}">${second}</span> ${pencil(side)}</div>`
 }
 
+/** Returns the party's name with the phone number, if there is one. */
+const withPhone = (party: Party) => html`${party.cus_name}${phoneOf(party) && ` (${phoneOf(party)})`}`
+
 /**
  * Returns what the list of parties tells, for a card that the server has nothing for: a partner company may be among its suppliers only. Bills show nothing of
  * other parties then.
@@ -59,11 +62,11 @@ export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
     picked()
     await bill.setParty(party)
   }
-  const list = suggest(box, {
+  const list = suggest<Party>(box, {
     id: 'customerDropdown',
     rows: find,
     text: party => party.cus_name,
-    beside: besideName,
+    ...(bill.side.listsPhones ? { line: withPhone, beside: ({ cus_city }) => cus_city } : { beside: besideName }),
     key: party => party.id,
     nothing: 'No match',
     wrap: true,
