@@ -108,7 +108,8 @@ export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => 
   let begun: ReturnType<typeof form.begin> | undefined
   async function ready() {
     if (begun) await begun.then(form.completeStates)
-    if (begun && onlyBoxes) await form.renew() // not while customers wait at the counter
+    const renewed = begun && form.renew()
+    if (onlyBoxes) await renewed // customers at the counter don't wait for it
     begun ??= form.begin({ mayLackStates: true }).catch(error => {
       begun = undefined
       throw error
@@ -130,6 +131,7 @@ export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => 
 
   /** Saves the party, and returns its name; undefined when it wasn't saved. */
   async function saveNow() {
+    if (!own && !onlyBoxes) await form.renew()
     const typed = trimmed(form.party())
     const isTaxed = form.gst() && (!onlyBoxes || onlyBoxes.includes('st_id'))
     const party = own || isTaxed ? typed : { ...typed, ...untaxed }
