@@ -61,7 +61,7 @@ const sideMenu = (menu: Menu, here: string) => html`<nav class="side-menu" id="s
 <ul><li><a class="nav-link-item${here === 'home' && ' active'}" href="/home">Home</a></li>
 ${menu.map(({ group, entries }) => {
   const open = entries.some(({ name }) => name === here)
-  return html`<li data-group><button class="sidebar-toggle" aria-expanded="${open}">${group}<i class="bi bi-chevron-down"></i></button>
+  return html`<li data-group><button class="sidebar-toggle" aria-expanded="${String(open)}">${group}<i class="bi bi-chevron-down"></i></button>
 <ul${!open && html` hidden`}>${entries.map(entry => link(entry, here, 'nav-link-item'))}</ul></li>`
 })}
 </ul><footer class="muted">© <span id="year"></span> Nivra</footer></nav>`

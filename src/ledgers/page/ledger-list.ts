@@ -48,7 +48,7 @@ export function ledgerList({ into, open: openLedger, openCategory, search, perio
   const head = ({ key, title }: Category) =>
     new Line<StatementRow>(
       'head',
-      html`<button type="button" class="fold" tabindex="-1" data-fold="${key}" aria-expanded="${!folded.has(key)}" aria-label="Fold"><i class="bi bi-chevron-down"></i></button><button
+      html`<button type="button" class="fold" tabindex="-1" data-fold="${key}" aria-expanded="${String(!folded.has(key))}" aria-label="Fold"><i class="bi bi-chevron-down"></i></button><button
         type="button" class="category" tabindex="-1" data-category="${key}">${title}</button>`,
     )
   const entries = (): readonly Entry<StatementRow>[] =>

@@ -66,7 +66,7 @@ export function accountView(into: HTMLElement, { open, tooltip, canFold, total: 
       const fold =
         isHead &&
         canFold() &&
-        html`<button type="button" class="fold" tabindex="-1" data-fold="${text}" aria-expanded="${!folded.has(text)}" aria-label="Fold"><i class="bi bi-chevron-down"></i></button>`
+        html`<button type="button" class="fold" tabindex="-1" data-fold="${text}" aria-expanded="${String(!folded.has(text))}" aria-label="Fold"><i class="bi bi-chevron-down"></i></button>`
       const leads = opens && (!isHead || canFold())
       drawn.push(
         html`<tr class="${kind} ${isAccount && 'within'} ${leads && 'opens'}"${leads && html`${mark(opens)}${tooltip && html` title="${tooltip}"`}`}><td class="name">${fold}<span class="name">${withGrouping(text)}</span>${details.map(part)}</td>${
