@@ -44,6 +44,9 @@ export function lineSearch(
   let catalogue = productFinder<Found, Batch>(known)
   let catalogueRead: Promise<unknown> = Promise.resolve()
   let waiting: ReturnType<typeof setTimeout>
+  /** Returns functions that find the products of `lines`. */
+  const onLines = () =>
+    productFinder<Found, Batch>({ products: [...new Map(lines().map(({ of }) => [of.prod_id, asProduct(of)])).values()], batches: known.batches })
 
   /** Searches again among `lines`. */
   function narrow() {
@@ -57,8 +60,7 @@ export function lineSearch(
       const coded = new Set([...known.products.filter(isIt).map(({ id }) => id), ...known.batches.filter(isIt).map(({ prod_id }) => prod_id)])
       return list.narrow({ stays: ({ of }) => isIt(of) || coded.has(of.prod_id) })
     }
-    const here = new Map(lines().map(({ of }) => [of.prod_id, asProduct(of)]))
-    const { named, search } = productFinder<Found, Batch>({ products: [...here.values()], batches: known.batches })
+    const { named, search } = onLines()
     const byName = named(typed)
     const found = new Set((byName.length > 0 ? byName : search(typed)).map(product => product.id)) // a barcode counts only where no name fits
     list.narrow({ stays: ({ of }) => found.has(of.prod_id) })
@@ -71,7 +73,7 @@ export function lineSearch(
   const isLabelled = (code: string) => [...known.products, ...known.batches].some(hasCode(code))
   async function find(code: string) {
     await Promise.all([linesRead(), catalogueRead])
-    const coded = catalogue.scanned(code)
+    const coded = catalogue.scanned(code) ?? onLines().scanned(code) // a manufacturer's catalogue has only raw materials
     const product = coded && isLabelled(code) ? coded : undefined
     const isHere = product && lines().some(({ of }) => of.prod_id === product.id)
     box.value = isHere ? product.prod_name : ''
