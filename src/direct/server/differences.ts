@@ -8,6 +8,8 @@ import { allLedgers, isCompany, type Span, soldLedgers } from '../../books/state
 import { endOf, movesGoods } from '../../books/stock.ts'
 import { activeYear } from '../../books/years.ts'
 import type { MenuAccessRow } from '../../core/operations.ts'
+import type { Product } from '../../masters/operations.ts'
+import { isBought } from '../../masters/rules/product.ts'
 import type { PermissionSet } from '../../organisation/operations.ts'
 import { systemHeads } from '../../server/advances.ts'
 import { done, type Request } from '../../server/answers.ts'
@@ -61,6 +63,9 @@ const supplier = 1
 const partiesFor = (parties: readonly ListedParty[], buys: boolean) =>
   parties.filter(({ cus_cat }) => (cus_cat === supplier) === buys).sort((one, other) => other.id - one.id)
 const catalogueFor = (buys: boolean) => changed<{ customers: ListedParty[] }>(({ customers, ...data }) => ({ ...data, customers: partiesFor(customers, buys) }))
+
+/** The catalogue of purchases, but only with the products that are entered as bought. */
+const boughtOnly = changed<{ products: Pick<Product, 'prod_cat'>[] }>(({ products, ...data }) => ({ ...data, products: products.filter(isBought) }))
 
 /** Answers a party's details to its own side of trade; null when a sale asks for a supplier, or a purchase (`buys`) for a customer. */
 const onItsSide =
@@ -577,7 +582,7 @@ export const differently: Differently = {
   bulkCreateMenuProducts_desk: keepPrice,
 
   getBillingData_desk: catalogueFor(false),
-  getBillingpurchaseData_desk: catalogueFor(true),
+  getBillingpurchaseData_desk: usual => catalogueFor(true)(boughtOnly(usual)),
   getBillingpurchaseDataother_desk: catalogueFor(true),
   getCustomerDetails_desk: onItsSide(false),
   getpurchaseCustomerDetails_desk: onItsSide(true),

@@ -122,7 +122,10 @@ test('a bill lists only customers and a purchase only suppliers, the newest firs
   const customers = names((await ask('getBillingData', {})).customers)
   expect(customers.slice(0, 2)).toEqual(['Asha', 'Zeenat'])
   expect(names((await ask('getPartyList', 0)) as Request[])).toEqual(customers)
-  const sellers = names((await ask('getBillingpurchaseData', undefined)).customers)
+  await db.insert('prod_mas', { prod_name: 'Yarn', prod_cat: 1 })
+  const toBuy = await ask('getBillingpurchaseData', undefined)
+  expect(toBuy.products.map(({ prod_name }: Request) => prod_name)).toEqual(['Yarn'])
+  const sellers = names(toBuy.customers)
   expect([sellers, names((await ask('getPartyList', 1)) as Request[])]).toEqual([['Bhola'], ['Bhola']])
   expect(await Promise.all(['Zeenat', 'Bhola'].map(name => ask('searchParticularadv', name)))).toMatchObject([[], [{ name: 'Bhola', type: 'customer' }]]) // paid in advance
 })
