@@ -66,8 +66,11 @@ export function moneyBoxes<W extends Way>(ids: Record<W, string>, before?: Marku
     tick(chosen?: W) {
       for (const way of names) tick(way).checked = way === chosen
     },
-    /** Shows all ticks while all boxes are empty, and otherwise only the one that is set. */
-    showTicks: () => box(names[0]!).closest('.pay-ways')!.classList.toggle('by-tick', isEmpty()),
+    /** Shows all ticks while all boxes are empty, and otherwise only that of the way which got the whole amount by its key. */
+    showTicks() {
+      box(names[0]!).closest('.pay-ways')!.classList.toggle('by-tick', isEmpty())
+      for (const way of names) the(`#${way}Way`).classList.toggle('whole', tick(way).checked && names.every(other => other === way || amount(other) === 0))
+    },
     /** Lets keys and buttons work, once the markup is on the page. */
     placed({ isUsed, fill }: Used<W>) {
       const fillWhole = (way: W) => {
