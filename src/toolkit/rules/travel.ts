@@ -99,17 +99,17 @@ export function unpacked(text: string): Outcome {
   return { ...outcome, answer: each(outcome.answer, value => (isPacked(value) ? rowsOf(value) : value)) }
 }
 
-// Arguments on their way to the host are JSON. The `bytes` of a record, such as a sound or a file, follow it unchanged after a line break, for JSON has none.
+// Arguments on their way to the host are JSON. The bytes of a sound or a file follow it unchanged after a line break, for JSON has none.
 declare const TextEncoder: new () => { encode(text: string): Uint8Array<ArrayBuffer> }
 declare const TextDecoder: new () => { decode(bytes: Uint8Array): string }
 const LINE_BREAK = 10
 
-/** Packs the arguments of an operation for the host, as JSON. The bytes of a field `bytes` follow the JSON as they are. */
+/** Packs the arguments of an operation for the host, as JSON. If a field holds bytes, they follow as they are, and the JSON begins with the field's name. */
 export function argsOut(args: unknown): string | Uint8Array<ArrayBuffer> {
-  const given = args as { bytes?: unknown } | null | undefined
-  if (!(given?.bytes instanceof Uint8Array)) return JSON.stringify(args ?? null)
-  const { bytes, ...others } = given as { bytes: Uint8Array } // a text would come apart into its letters
-  const record = new TextEncoder().encode(`${JSON.stringify(others)}\n`)
+  const fields = typeof args === 'object' ? Object.entries(args ?? {}) : [] // a text would come apart into its letters
+  const [name, bytes] = fields.find(([, value]) => value instanceof Uint8Array) ?? []
+  if (name === undefined) return JSON.stringify(args ?? null)
+  const record = new TextEncoder().encode(`${JSON.stringify([name, { ...(args as object), [name]: undefined }])}\n`)
   const whole = new Uint8Array(record.length + bytes.length)
   whole.set(record)
   whole.set(bytes, record.length)
@@ -119,6 +119,6 @@ export function argsOut(args: unknown): string | Uint8Array<ArrayBuffer> {
 /** Reads an operation's arguments from what a page has sent. */
 export function argsIn(body: Uint8Array): unknown {
   const end = body.indexOf(LINE_BREAK)
-  const args = JSON.parse(new TextDecoder().decode(end < 0 ? body : body.subarray(0, end)) || 'null') ?? undefined
-  return end < 0 ? args : { ...args, bytes: body.subarray(end + 1) }
+  const sent = JSON.parse(new TextDecoder().decode(end < 0 ? body : body.subarray(0, end)) || 'null') ?? undefined
+  return end < 0 ? sent : { ...sent[1], [sent[0]]: body.subarray(end + 1) }
 }

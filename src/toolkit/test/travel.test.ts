@@ -27,5 +27,5 @@ test('answers arrive as they left, long lists in a third of the bytes', () => {
 test('sounds and files are sent to the host unchanged, after the record that describes them', () => {
   const sent = (args: unknown) => argsIn(Buffer.from(argsOut(args) as string))
   const bytes = Buffer.from([123, 10, 0, 255])
-  for (const args of [{ mime: 'a\nb', prompt: 'ಸಕ್ಕರೆ', bytes }, { bytes: Buffer.alloc(0) }, { text: 'a\nb' }, undefined, 3]) expect(sent(args)).toEqual(args)
+  for (const args of [{ mime: 'a\nb', prompt: 'ಸಕ್ಕರೆ', bytes }, { audio: Buffer.alloc(0) }, { text: 'a\nb' }, undefined, 3]) expect(sent(args)).toEqual(args)
 })
