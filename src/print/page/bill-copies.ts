@@ -35,12 +35,9 @@ export function offerBillCopies({ bill, payment, settings: known }: Pick<OpenedS
     }
   })
 
-  /**
-   * Returns the print data of the bill that was just paid; undefined when it would lack the old balance, and the user doesn't want that. A copy to share
-   * (`isPrinted` false) doesn't name that balance.
-   */
-  async function payload(settings: Settings, isPrinted: boolean) {
-    if (!isPrinted || bill.side.fees) return printDataOf(bill, settings)
+  /** Returns the print data of the bill that was just paid; undefined when it would lack the old balance, and the user doesn't want that. */
+  async function payload(settings: Settings) {
+    if (bill.side.fees) return printDataOf(bill, settings)
     const { savedId, party } = bill.now
     const owed = oldBalance === undefined ? await readOldBalance(savedId!, party!, settings.template_id) : { pending: oldBalance }
     return owed && printDataOf(bill, settings, owed.pending)

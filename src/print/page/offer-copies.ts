@@ -12,13 +12,13 @@ import { shareInvoice } from './share.ts'
 
 /**
  * Adds the buttons "Save & Share", "Save & Print" and "Template" to the payment pop-up. `ids`: the ids of the first two, and the label of the
- * second where it is longer. `payloadOf` is called after the save, and must return the print data, or undefined for no copy. `isPrinted` is false for sharing.
- * When the settings can't be read, nothing is saved.
+ * second where it is longer. `payloadOf` is called after the save, and must return the print data, or undefined for no copy. When the settings can't be read,
+ * nothing is saved.
  */
 export function offerCopies(
   payment: PaymentPopup,
   ids: { share: string; print: string; label?: string },
-  payloadOf: (settings: Settings, isPrinted: boolean) => InvoiceData | Promise<InvoiceData | undefined>,
+  payloadOf: (settings: Settings) => InvoiceData | Promise<InvoiceData | undefined>,
   /** Returns the id of the template to print with. `chosen`: the id of the company's template. */
   template = (chosen: string) => chosen,
 ) {
@@ -35,7 +35,7 @@ export function offerCopies(
     key: 'Ctrl+H',
     before: isReady,
     async next() {
-      const payload = await payloadOf(settings!, false)
+      const payload = await payloadOf(settings!)
       const isShared = payload && (await shareInvoice(settings!.template_id, payload))
       return isShared || payload?.org_new_stat === 1 || 'stays' // to be shared again; a school goes on with the next student
     },
@@ -49,7 +49,7 @@ export function offerCopies(
       return isReady()
     },
     async next() {
-      const payload = await payloadOf(settings!, true)
+      const payload = await payloadOf(settings!)
       if (!payload) return
       void ui.toast('Printing…', 'info')
       await printedOrLate(InvoiceDirectPrint.printInvoice(template(settings!.template_id), payload))

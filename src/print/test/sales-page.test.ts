@@ -102,7 +102,7 @@ test('a paid bill is shared, and mailed where the company wants that', async () 
   ])
   await vi.waitUntil(() => cloud.outbox.length > 0, 10_000)
   expect(cloud.outbox).toMatchObject([{ to: expect.stringContaining('@'), files: [{ name: `Invoice_${inv_num}.pdf` }] }])
-  expect(new Set(payloads.map(({ pending_amount }) => pending_amount))).toEqual(new Set([undefined, expect.any(Number)])) // the mail names the old balance, the shared copy doesn't
+  expect(new Set(payloads.map(({ pending_amount }) => pending_amount))).toEqual(new Set([expect.any(Number)])) // each copy names the same old balance
 })
 
 test('the customer gets a message about a paid bill; the user is told when the mail fails, also for want of the settings', async () => {
