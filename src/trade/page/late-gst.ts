@@ -45,12 +45,14 @@ export const keepRates = (bill: object) => keepers.get(bill)?.()
 export function askForRates(bill: Bill, saved: readonly BillingItem[]) {
   if (!bill.now.chargesGst || saved.every(line => lineRate(line) === 0)) return // not every server sends the rates
   const opened = bill.now.lines
+  const wasTaxFree = bill.pricing().taxFree
   let isAsked = false
   /** Returns the lines with their old rates, and how these have changed since. There are no changes once the user has chosen. */
   function asSaved() {
     const lines = [...bill.now.lines]
     const changes = new Set<string>()
-    if (isAsked || bill.pricing().untaxed) return { lines, changes }
+    const { untaxed, taxFree } = bill.pricing()
+    if (isAsked || untaxed || (wasTaxFree && !taxFree)) return { lines, changes } // whoever makes an estimate a bill wants its GST
     for (const [nth, { cgst, sgst, groupDiscount }] of saved.entries()) {
       const place = bill.placeOf(opened[nth]!)
       const line = lines[place]
