@@ -33,7 +33,10 @@ const kindOf = ({ checktable }: Request): Paper => (Number(checktable) === 2 ? '
 
 /** A saved document with its customer and lines. Null when it is gone. */
 async function saved(db: Database, kind: Paper, id: unknown) {
-  const found = await findPaper(db, kind, id).catch(() => null)
+  const found = await findPaper(db, kind, id).catch(error => {
+    if (error instanceof Refusal) return null // it is gone; any other failure is told as one
+    throw error
+  })
   if (!found) return null
   const [customer] = await db.query(
     'SELECT c.*, k.class_name FROM cus_mas c LEFT JOIN class_mas k ON k.id = c.class_id AND k.del_flag = 0 WHERE c.id = ?',
