@@ -100,6 +100,7 @@ document.addEventListener('change', async ({ target }) => {
   const whole = picker.type === 'file' && boxAround(picker)
   const file = whole && picker.files?.[0]
   if (!file) return
+  the('small', whole).textContent = ''
   const asJpeg = 'jpeg' in whole.dataset
   if (asJpeg) showPicture(the<HTMLInputElement>('input', whole), '') // one that can't be read leaves none
   const picture = await (picker.accept === jpgOnly ? wholeJpg(file) : reducedPicture(file, asJpeg))
