@@ -97,7 +97,7 @@ async function draw(at: At) {
   tools.innerHTML =
     html`<span class="files head-tools">${cards && html`<button type="button" class="btn btn-quiet" id="export" title="From the list">Export</button>`}</span>${can('hr') && html`<button type="button" class="btn btn-quiet" id="import" title="NIVRA Masters → Employee (bulk Excel import)">NIVRA import</button><button type="button" class="btn btn-primary" id="addEmployee" data-kbd="new">Add employee</button>`}`.text
   into.innerHTML =
-    html`<div class="hr-filters"><select class="form-select" id="dept" aria-label="Department" data-no-search="true" data-no-unsaved>${departmentChoices(view.dept)}</select>
+    html`<div class="hr-filters"><select class="form-select" id="dept" aria-label="Department" data-no-search="true" data-no-unsaved>${departmentChoices(history.state?.dept ?? view.dept)}</select>
     <input type="search" class="form-control list-search" id="staffFilter" placeholder="Filter list…" aria-label="Filter list" autocomplete="off" data-kbd-autofocus>
     <span class="switch"><button type="button" class="icon-btn ${!cards && 'active'}" title="List" data-view=""><i class="bi bi-list-ul"></i></button><button type="button" class="icon-btn ${cards && 'active'}" title="Cards" data-view="cards"><i class="bi bi-grid"></i></button></span></div>
     <div id="staff" class="${!cards && 'fills'}"></div>`.text
@@ -124,9 +124,7 @@ async function draw(at: At) {
     showCounts()
   }
   dept.addEventListener('change', () => {
-    const address = new URL(location.href)
-    address.searchParams.set('dept', dept.value)
-    history.replaceState(null, '', address) // the department stays when the page is drawn again, such as after a change of an employee
+    history.replaceState({ dept: dept.value }, '') // the department stays when the page is drawn again, such as after a change of an employee
     draw()
   })
   draw() // shows the known list at once, and the new one when it has arrived
