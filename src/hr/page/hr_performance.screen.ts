@@ -18,8 +18,9 @@ const isMine = ({ emp_id }: { emp_id: number }) => emp_id === boot.me?.emp_id
 function cycleOf({ tools, view }: At) {
   const known = cycles(now())
   const cycle = view.cycle ?? known[0]!
-  tools.innerHTML = html`<select class="form-select" id="cycle" aria-label="Cycle" data-no-search="true">${[...new Set([cycle, ...known])].map(
-    one => html`<option>${one}</option>`,
+  const offered = known.includes(cycle) ? known : [cycle, ...known]
+  tools.innerHTML = html`<select class="form-select" id="cycle" aria-label="Cycle" data-no-search="true">${offered.map(
+    one => html`<option${one === cycle && html` selected`}>${one}</option>`,
   )}</select>`.text
   const box = the<HTMLSelectElement>('#cycle', tools)
   box.addEventListener('change', () => void screen.turn({ cycle: box.value }))
