@@ -67,8 +67,8 @@ const served = new WeakSet<HTMLInputElement>()
 function serve(box: HTMLInputElement) {
   served.add(box)
   let offer: Offer = { rows: [] }
-  function look(typed: string) {
-    const values = getFieldSuggestions(box.id).filter(value => value.toLowerCase().includes(typed.trim().toLowerCase()))
+  function look() {
+    const values = getFieldSuggestions(box.id).filter(value => value.toLowerCase().includes(box.value.trim().toLowerCase()))
     const now: Offer = offers.get(box.id)?.(values) ?? { rows: values.map(value => ({ value })) }
     offer = now
     void now.more?.then(() => offer === now && list.refresh())
@@ -76,7 +76,7 @@ function serve(box: HTMLInputElement) {
   }
   const list = suggest<Remembered>(box, {
     id: `__ac_${box.id}`,
-    rows: typed => (hasOwnList(box) ? [] : look(typed)),
+    rows: () => (hasOwnList(box) ? [] : look()), // a text that was there before also counts
     text: ({ value }) => value,
     key: ({ key, value }) => key ?? value,
     line: ({ line, value }) => line?.() ?? html`${value}`,
