@@ -186,7 +186,7 @@ export function matchDrawer({
   function tell(matched: LineNow, answer: Matched, text: string) {
     if (!answer.success) return void ui.alert('Failed', answer.message || 'Unable to update record', 'error')
     if (answer.untold) void ui.alert('Saved Locally', 'Match saved on this PC, but the server could not be updated. It will retry automatically next time.')
-    else ui.toast('Matched!', 'success', text, 1500)
+    else ui.toast('Matched!', 'success', text, 1400)
     closeSaved(matched)
     changed(answer, matched, true)
   }
