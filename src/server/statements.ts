@@ -103,8 +103,20 @@ const withParties = `SELECT c.id, c.cus_name, c.cus_cat, MAX(sales) AS sales, MA
     UNION ALL SELECT party, head IN (${partySides.sale.heads}), head IN (${partySides.purchase.heads}), day FROM ${postingsOf.journal} j
   ) e JOIN cus_mas c ON c.id = e.party WHERE e.day <= ? GROUP BY c.id, c.cus_name, c.cus_cat ORDER BY c.cus_name`
 
-/** Lists of a year that are always empty: no screen asks for them. */
-const yearlyLists = ['Sales', 'capitalpurchase', 'capitalsales', 'AdvanceCustomer', 'Advancesupllier', 'Advanceemployee', 'Advanceexpense']
+const billsOf = (table: 'bill_mas' | 'pur_order_mas', which: string) =>
+  `SELECT id, inv_date, inv_num, cus_id, tot_amt, grand_tot_amt FROM ${table} WHERE ${which} AND del_flag = 0 AND inv_date BETWEEN ? AND ? ORDER BY inv_date, id`
+const advancesOf = (which: string) =>
+  `SELECT id, adv_date, cus_id, adv_name, adv_amt, rem_adv_amt FROM adv_pay WHERE ${which} AND del_flag = 0 AND adv_date BETWEEN ? AND ? ORDER BY adv_date, id`
+/** SQL for the documents of a year, by the middle of their endpoint's name. No screen asks for these lists. */
+const yearlyLists = {
+  Sales: billsOf('bill_mas', 'sales_type = 0 AND est_stat = 0'),
+  capitalsales: billsOf('bill_mas', 'sales_type = 1 AND est_stat = 0'),
+  capitalpurchase: billsOf('pur_order_mas', 'purchase_type = 1'),
+  AdvanceCustomer: advancesOf(`per_sub_id = ${heads.advanceReceived}`),
+  Advancesupllier: advancesOf(`per_sub_id = ${heads.advancePaid} AND adv_stat = 0`),
+  Advanceexpense: advancesOf(`per_sub_id = ${heads.advancePaid} AND adv_stat = 1`),
+  Advanceemployee: advancesOf(`per_sub_id = ${heads.employeeAdvance}`),
+}
 
 /** What each fee has brought. The last row has what bills come to beyond their lines: a concession on the whole, or the round-off. */
 async function feesByItem(db: Database, { from, to }: Required<Span>) {
@@ -221,7 +233,9 @@ export const statements: Subsystem = {
     getParticularTransactionslnewstud_desk: entriesOfLedger(({ per_id }) => ({ kind: 'party', id: Number(per_id), sides: ['sale'] })),
     getOwnerFundLedger_desk: entriesOfLedger(byId('fund')),
     getDepositLedger_desk: entriesOfLedger(byId('deposit')),
-    ...Object.fromEntries(yearlyLists.map(list => [`get${list}LedgIncome_desk`, () => done([])])),
+    ...Object.fromEntries(
+      Object.entries(yearlyLists).map(([list, sql]) => [`get${list}LedgIncome_desk`, ofPeriod((db, { from, to }) => db.query(sql, from, to))]),
+    ),
 
     async getSalesDetails_desk({ args: { invId, invs_type } }, { db }) {
       const trade = invs_type === 2 ? 'purchase' : 'sale'
