@@ -205,7 +205,7 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
     closeModal(modal)
     if (terms.paper && group) void terms.paper.saved({ ...paid, group, ...dated() })
     else if (says) await refuse(...says)
-    else ui.toast(terms.done ?? notice[0], 'success', notice[1], 1500)
+    else ui.toast(terms.done ?? notice[0], 'success', notice[1], notice[1] ? 1500 : 1200)
     changed()
   }
 
