@@ -188,6 +188,7 @@ export function pendingScreen({
         },
       ],
       staysOpen: () => !kind.opensOne,
+      searchFolds: true,
       built() {
         for (const [place, number] of document.querySelectorAll('.card-name > .muted').entries()) number.textContent = String(place + 1) // a search leaves gaps
         for (const button of page.list.body.querySelectorAll<HTMLElement>('.btn-row')) button.tabIndex = 0

@@ -52,6 +52,8 @@ export interface ListTableOptions<Row> {
   groupActions?: RowAction<string>[]
   /** True when a group stays open while another one opens. */
   staysOpen?: () => boolean
+  /** True when a search leaves closed groups closed. Otherwise it opens all groups. */
+  searchFolds?: true
   /** The heading above the actions, where it isn't "Action". */
   actionsHead?: string
   /** The actions are in a menu behind "⋮" instead of being buttons. */

@@ -47,6 +47,8 @@ interface Ways<Row> {
   regrouped?: (found: readonly Row[]) => readonly Entry<Row>[] | undefined
   /** How many records a page has, where it isn't 20. */
   perPage?: number
+  /** True when a search leaves closed groups closed. Otherwise it opens all groups. */
+  searchFolds?: true
 }
 
 /** Returns `work` so that it runs only when its arguments have changed, and else gives the last result. */
@@ -62,7 +64,7 @@ function step<Given extends unknown[], Result>(work: (...given: Given) => Result
  * Returns a function that works out what a list shows: the visible rows, their numbers, and the sums. Use one such function for all changes of a list: then
  * each change is fast. `words`: the text that is searched. `name`: the name that is also found by its initials.
  */
-export function listView<Row>({ isUnsummed = () => false, words, name = () => '', regrouped, perPage }: Ways<Row>) {
+export function listView<Row>({ isUnsummed = () => false, words, name = () => '', regrouped, perPage, searchFolds }: Ways<Row>) {
   const all = step(recordsOf<Row>)
   const finder = step((records: readonly Row[], columns: readonly Column<Row>[]) => nameSearch(records, name, words ?? (row => rowText(columns, row))))
   const searched = step((entries: readonly Entry<Row>[], columns: readonly Column<Row>[], query: string) => {
@@ -105,6 +107,6 @@ export function listView<Row>({ isUnsummed = () => false, words, name = () => ''
   return ({ entries, columns, query = '', stays, sort, opened }: Wanted<Row>): ListView<Row> => {
     const rows = left(searched(entries, columns, query), stays, entries)
     const found = ordered(rows, sort && columns.find(({ name }) => name === sort.column), sort?.down ?? false)
-    return { records: all(entries), found, ...summed(rows, columns, entries), ...open(found, opened, stays !== undefined || query !== '') } // what is looked for shows in every group
+    return { records: all(entries), found, ...summed(rows, columns, entries), ...open(found, opened, stays !== undefined || (query !== '' && !searchFolds)) } // what is looked for shows in every group
   }
 }
