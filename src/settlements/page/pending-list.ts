@@ -48,7 +48,6 @@ export interface PendingScreen {
   words: PendingWords
 }
 
-const unfound = 'Nothing found'
 /** Returns what a cell says, for filters and files. */
 const inLines = (...lines: Markup[]) => lines.map(lineText).filter(Boolean).join('\n')
 
@@ -164,8 +163,8 @@ export function pendingScreen({
       menu: false,
       grows: true,
       loading: 'Please wait...',
-      empty: () => (listed?.isNarrowed ? unfound : kind.empty),
-      unfound,
+      empty: () => kind.empty,
+      unfound: 'Nothing found',
       searches: () => !kind.flat, // dues to the state have no party
       words: ({ words, title, name }) => (words ?? `${title}\n${name}`).toLowerCase(),
       name: ({ words, name }) => (words === undefined ? name : ''),
@@ -214,18 +213,23 @@ export function pendingScreen({
     },
   })
   the('.report-list').classList.add('pending-list')
-  if (partyBoxSearches)
-    page.list.whenDrawn(() => {
-      the('.report-list thead').hidden = kind.emptyAlone === true && listed?.cards.length === 0
-      if (kind.flat) return
-      const isSearched = page.list.searched() !== ''
-      the('.report-list').classList.toggle('plain-search', isSearched && kind.searchedPlainly === true)
-      the('.report-list th[data-column=title]').textContent = isSearched ? 'Invoices' : kind.heads[1]
-    })
+  /** Lets the list look as it does in a search, or without one. */
+  function drawSearched() {
+    if (!partyBoxSearches) return
+    the('.report-list thead').hidden = kind.emptyAlone === true && listed?.cards.length === 0
+    const isSearched = page.list.searched() !== '' || listed?.isNarrowed === true
+    the('.report-list').classList.toggle('searched', isSearched)
+    the('.report-list').classList.toggle('plain-search', isSearched && kind.searchedPlainly === true)
+    if (!kind.flat) the('.report-list th[data-column=title]').textContent = isSearched ? 'Invoices' : kind.heads[1]
+  }
+  page.list.whenDrawn(drawSearched)
   page.list.body.addEventListener('keydown', event => {
     if (tabStays && event.key === 'Tab' && (event.target as Element).matches('[data-action=settle]')) event.preventDefault()
   })
-  the<HTMLInputElement>('#customerSearch').addEventListener('input', ({ target }) => void (typed = (target as HTMLInputElement).value.trim().toLowerCase()))
+  the<HTMLInputElement>('#customerSearch').addEventListener('input', ({ target }) => {
+    typed = (target as HTMLInputElement).value.trim().toLowerCase()
+    drawSearched() // the list isn't drawn anew when it has all that is searched for
+  })
   /** Reads the list again and ends the search. */
   const loadAll = () => {
     typed = ''

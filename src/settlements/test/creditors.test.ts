@@ -148,8 +148,11 @@ test('a party’s name narrows the list, also when it is typed while the list lo
   const found = await page.$eval('.grand-total .amount', cell => cell.textContent!)
   expect(await page.$eval('.pending-list [data-fold]', head => head.textContent)).toContain(found)
   expect(await page.$eval('.pending-list .card-name', name => name.textContent)).toMatch(/^1\D/) // though it is the second of all
+  await alt(page, 'u')
+  await page.waitForSelector('.pending-list thead', { hidden: true })
   await alt(page, 'y')
   await page.waitForSelector('.pending-list tr.current ::-p-text(Provident Fund)') // dues are nobody's, and stay
+  await page.waitForSelector('.pending-list thead', { visible: true })
   await alt(page, 'x')
   await page.waitForFunction(() => document.querySelector('.grand-total')?.textContent?.includes('1 party · 1 entry'))
   await page.focus('#to_date')
