@@ -106,7 +106,7 @@ settingsPage.on(async ({ parts, preferences }) => {
   const themes = await ask('home-theme:get')
   parts.push({
     section: 'theme',
-    markup: html`<div class="setting"><label>Background of the Home page</label><small>On this PC: a picture of your own.</small>
+    markup: html`<div class="setting" title="On this PC: a picture of your own."><label>Background of the Home page</label><small>On this PC: a picture of your own.</small>
 <button type="button" class="btn btn-quiet" data-add><i class="bi bi-plus-lg"></i> Add images</button></div>
 <div class="theme-cards"></div><input type="file" accept="${accepted.map(extension => `.${extension}`).join()}" multiple hidden>`,
     placed: part => placed(part, themes),
