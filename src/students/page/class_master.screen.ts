@@ -19,6 +19,7 @@ const classes = recordList<SchoolClass, SchoolClass>(the('#classes'), {
   title: 'Classes',
   add: the('#addClassBtn'),
   search: the<HTMLInputElement>('#classSearch'),
+  numbered: true,
   form: recordForm<SchoolClass>(
     [
       { name: 'id', id: 'class_id', label: '', kind: 'hidden', start: 0, blank: true },

@@ -2,7 +2,7 @@
 //
 //   const batches = recordPopup({ id: 'batch', word: 'Batch', form, columns, read: () => must('getBatches'), … })
 //   await batches()   // resolves when the pop-up has closed
-import { type Column, rowInWords } from '../rules/columns.ts'
+import { type Column, rowInWords, rowText } from '../rules/columns.ts'
 import { html, type Markup } from '../rules/html.ts'
 import { withOthersChanges } from '../rules/others-changes.ts'
 import { addElement, the } from './dom.ts'
@@ -10,7 +10,7 @@ import { type Fault, tellFault } from './fault.ts'
 import { along, focusFlow, formStops } from './focus-flow.ts'
 import { addKeys } from './keys.ts'
 import { listCursor } from './list-cursor.ts'
-import { listTable } from './list-table.ts'
+import { type ListTable, listTable } from './list-table.ts'
 import { isOpen, topModal } from './modals.ts'
 import { isOld } from './old.ts'
 import { once } from './once.ts'
@@ -56,6 +56,8 @@ export interface RecordList<R extends { id: number }, Entry> {
   about?: () => string
   /** The box that searches the list, on a page. */
   search?: HTMLInputElement
+  /** Each record keeps its number while a search hides others, and is found by it, too. */
+  numbered?: true
   /** Returns what to tell the user while nothing can be saved, because something else must be chosen first. */
   lacks?: () => Fault | false
 }
@@ -95,8 +97,10 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
   }
   add?.addEventListener('click', toForm)
 
-  const list = listTable<R>({
+  const numberOf = (record: R) => list.rows().indexOf(record) + 1
+  const list: ListTable<R> = listTable({
     into: the(`#${id}List`, root),
+    ...(options.numbered && { number: numberOf, words: (record: R) => `${numberOf(record)} ${rowText(columns, record)}` }),
     ...(title && { title, about, tools: the('.head-tools') }),
     search,
     bodyId: `${id}Rows`,
