@@ -74,6 +74,7 @@ export async function returnReport(profile: RefundedProfile) {
         { name: 'grand_tot_amt', head: 'Total', kind: 'amount', sum: 'main' },
       ],
       record: ({ ids }) => `${records[profile.kind].rk}:${ids}`,
+      ofSeveral: true,
       loading: 'Loading...',
       empty: words.none,
       grows: true,

@@ -68,7 +68,7 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
     const below = notes?.(row) ?? []
     const looks = [whyOff?.(row) && 'off', below.length > 0 && 'noted', options.look?.(row)]
     const id = rk.slice(rk.indexOf(':') + 1)
-    const names = id.includes(',') ? html`data-deep-ids` : html`data-id` // add-ons of other makers find the row's records by these names
+    const names = options.ofSeveral ? html`data-deep-ids` : html`data-id` // add-ons of other makers find the row's records by these names
     return [
       [
         rk,

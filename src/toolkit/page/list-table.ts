@@ -45,6 +45,8 @@ export interface ListTableOptions<Row> {
   writesAmount?: (amount: number) => string
   /** Names a row's record, such as "party:12". */
   record: (row: Row) => string
+  /** A row may stand for several records: "sales-return:3,4". */
+  ofSeveral?: true
   actions?: RowAction<Row>[]
   /** What stands below a row's buttons. */
   belowActions?: (row: Row) => Markup | false | '' | null
