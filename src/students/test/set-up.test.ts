@@ -206,10 +206,11 @@ test('students are entered one after the other without a pause, however far the 
   ])
 })
 
-test('a class is found and changed without the mouse', async () => {
+test('a class is found by its number and changed without the mouse; the list behind still has it', async () => {
   const { page } = await openScreen('class_master', { company: 'NIVRA4' })
   await page.waitForSelector('#classRows tr[data-rk]')
-  await page.type('#classSearch', 'LKG')
+  await page.type('#classSearch', '12')
   for (const key of ['ArrowDown', 'Enter', 'Enter'] as const) await page.keyboard.press(key)
-  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#class_name')!.value === 'LKG')
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#class_name')!.value === 'Class 10')
+  expect(await page.$eval('#classRows', rows => rows.textContent)).toContain('Class 10') // it was read anew
 })

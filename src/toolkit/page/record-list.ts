@@ -10,7 +10,7 @@ import { type Fault, tellFault } from './fault.ts'
 import { along, focusFlow, formStops } from './focus-flow.ts'
 import { addKeys } from './keys.ts'
 import { listCursor } from './list-cursor.ts'
-import { type ListTable, listTable } from './list-table.ts'
+import { listTable } from './list-table.ts'
 import { isOpen, topModal } from './modals.ts'
 import { isOld } from './old.ts'
 import { once } from './once.ts'
@@ -97,10 +97,11 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
   }
   add?.addEventListener('click', toForm)
 
-  const numberOf = (record: R) => list.rows().indexOf(record) + 1
-  const list: ListTable<R> = listTable({
+  /** The place of each record among all that were read, from 1. */
+  const numbers = new WeakMap<R, number>()
+  const list = listTable<R>({
     into: the(`#${id}List`, root),
-    ...(options.numbered && { number: numberOf, words: (record: R) => `${numberOf(record)} ${rowText(columns, record)}` }),
+    ...(options.numbered && { number: record => numbers.get(record), words: record => `${numbers.get(record)} ${rowText(columns, record)}` }),
     ...(title && { title, about, tools: the('.head-tools') }),
     search,
     bodyId: `${id}Rows`,
@@ -119,7 +120,13 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
   })
   listCursor(list, { search, leave: () => (search ?? form).focus() })
   /** Reads the records into the list. The user is told when they can't be read. */
-  const reload = () => list.read(options.read())
+  const reload = () =>
+    list.read(
+      options.read().then(records => {
+        for (const [place, record] of records.entries()) numbers.set(record, place + 1)
+        return records
+      }),
+    )
   /** Tells why the server refused. The list is read again: it shows what stands in the way, or that only the answer got lost. */
   function refused(title: string, why: string) {
     void Promise.all([reload(), options.changed?.()])
