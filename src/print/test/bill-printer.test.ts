@@ -14,11 +14,13 @@ interface Counter {
   printers: Printer[]
   saved?: string
   refuses?: string[]
+  /** The system doesn't say which printers there are. */
+  isSilent?: true
   /** The user's answers, question by question; after these they open the PDF. */
   answers?: { printerName: string; remember?: boolean }[]
 }
 
-async function print({ printers: installed, saved, refuses = [], answers = [] }: Counter) {
+async function print({ printers: installed, saved, refuses = [], isSilent, answers = [] }: Counter) {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const config = join(folder, 'bill-printer-config.json')
@@ -27,6 +29,7 @@ async function print({ printers: installed, saved, refuses = [], answers = [] }:
   const printers = recordedPrinters()
   printers.installed.push(...installed)
   for (const name of refuses) printers.refuses.add(name)
+  if (isSilent) Object.assign(printers, { list: async () => null })
   const consult = vi.fn(async (_name: string, _question: object) => answers.shift() ?? null)
   const { printDirectWithFallback } = openBillPrinter({ folder, printers, windows: { consult } as unknown as Host['windows'] })
   const printedOn = await printDirectWithFallback(name => printers.print(join(folder, 'bill.pdf'), name))
@@ -49,6 +52,8 @@ test.each<[string, Counter, string | false, object[]]>([
     [],
   ],
   ['when the chosen one is gone, the default printer is used', { printers: [counter, printer('Store', { isDefault: true })], saved: 'Old' }, 'Store', []],
+  ['a printer that was chosen for good is used while the system names none', { printers: [], isSilent: true, saved: 'Counter' }, 'Counter', []],
+  ['if it is gone by then, the PDF opens', { printers: [], isSilent: true, saved: 'Old', refuses: ['Old'] }, false, []],
   ['the only real printer is used', { printers: [pdf, counter] }, 'Counter', []],
   ['a printer that makes files is never used', { printers: [pdf, printer('XPS Writer')] }, false, []],
   ['of several without a default the user chooses', { printers: [pdf, counter, store], answers: [{ printerName: 'Store' }] }, 'Store', [question]],
