@@ -216,13 +216,14 @@ export function followGuests(bill: SaleBill, { pending, hold, drop, keepOnly }: 
     clearInterval(renewing)
     let idle = 0
     renewing = setInterval(() => {
+      if (bill.now.savedId !== null) return clearInterval(renewing) // the invoice has ended their visit
       if (bill.isSaving) {
         idle = 0
         return void pause(asked.visitId, 1)
       }
       if (++idle < 2) return // the user may still be reading a question
       clearInterval(renewing)
-      if (bill.now.savedId === null) void pause(asked.visitId, 0)
+      void pause(asked.visitId, 0)
     }, POLL_MS)
   })
 
