@@ -117,8 +117,8 @@ const oneReturn =
   }
 
 /**
- * Answers a bill together with its return, and with all other bills of that return. In a party's list only bills without a return are left; the others are
- * named in `returned`.
+ * Answers a bill together with its return, and with all other bills of that return. A bill that doesn't exist has no lines and no customer. In a party's list
+ * only bills without a return are left; the others are named in `returned`.
  */
 const withReturn =
   (kind: ReturnKind) =>
@@ -126,7 +126,8 @@ const withReturn =
   async (request, at) => {
     const reply = await usual(request, at)
     const found = reply.data as { items: Pick<BillLine, 'bill_id' | 'inv_num' | 'qty' | 'returned_qty'>[] } | null | undefined
-    if (!reply.success || !found) return reply
+    if (!reply.success) return reply
+    if (!found) return request.invoiceId ? done({ items: [] }) : reply
     if (request.invoiceIds?.length > 0) return reply // a return that is open already
     const returns = await returnsOf(
       at.db,

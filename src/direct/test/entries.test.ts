@@ -63,6 +63,7 @@ test('a receipt finds its customer by the bill; a bill has one return, which gro
 
   const { saved, items } = await ask('getInvoiceForSalesReturn', String(bill))
   expect([saved.sub[0].qty, items[0].returned_qty]).toEqual([2, 2])
+  expect(await ask('getInvoiceForSalesReturn', 999)).toEqual({ customer: null, items: [] })
   expect([await back(5), await back(5), await back(5, saved.mas[0].id)]).toEqual([25, 25, 25])
   expect([(await db.query('SELECT id FROM sales_return_mas WHERE del_flag = 0')).length, await disagreements(db)]).toEqual([1, []])
 

@@ -131,6 +131,7 @@ export interface ReturnPart {
 
 /** Fills in from the company's settings whether prices include GST, for lines that don't say so. */
 async function priced(loaded: ForReturn | null) {
+  if (!loaded?.customer && !loaded?.items.length) return null // the bill is gone
   if (!loaded?.items.some(({ gst_price_mode }) => gst_price_mode == null)) return loaded
   const { gstPriceMode } = settingsOf(await must('getSettings'))
   return { ...loaded, items: loaded.items.map(item => ({ ...item, gst_price_mode: item.gst_price_mode ?? Number(gstPriceMode) })) }
