@@ -100,6 +100,7 @@ export function autoSettings({ read, saved }: { read: () => Promise<AutoState | 
   for (const event of ['input', 'change']) modal.addEventListener(event, ({ target }) => void ((target as Element).closest('[data-employee]') || preview()))
   addKeys([{ key: 'Alt+S', label: 'Save', when: () => isOpen(modal.id), act: () => void save() }])
   focusFlow('#payrollSettingsModal', [
+    { at: '#paSearch', Enter: '#paEnabled' },
     { at: 'input, select', Enter: along(':is(input, select, #paSave):not([type=search], [type=radio]:not(:checked), .off *)') },
   ])
 
