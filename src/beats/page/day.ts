@@ -42,7 +42,7 @@ async function readShop({ cus_id, visit }: RunCustomer): Promise<Known> {
     return visit ? { visit: (await must('beatVisitGet', { visit_id: visit.id }))! } : { info: (await must('beatCustomerInfo', { cus_id }))! }
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
-    return { failed: error.message }
+    return { failed: error.reason }
   }
 }
 
@@ -152,7 +152,7 @@ export function openDay(meta: DayMeta, start: Start, draw: Record<'day' | 'shop'
         await read()
       } catch (error) {
         if (!(error instanceof Unanswered)) throw error
-        failed = error.message
+        failed = error.reason
         if (runs && !quietly) await ui.alert("The day can't be read now", failed, 'error')
       }
       draw.day()

@@ -38,7 +38,7 @@ export function stockDialog(): () => Promise<unknown> {
   const look = (typed: string) =>
     search(typed).catch(error => {
       if (!(error instanceof Unanswered)) throw error
-      say(error.message)
+      say(error.reason)
     })
   let waiting: ReturnType<typeof setTimeout> | undefined
   box.addEventListener('input', () => {

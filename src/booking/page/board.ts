@@ -142,8 +142,8 @@ export function showBoard({ open, housekeeping, addRoom }: Does) {
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
       if (quietly && board) return
-      if (board) return void ui.alert('Booking', error.message, 'error')
-      failed = error.message
+      if (board) return void ui.alert('Booking', error.reason, 'error')
+      failed = error.reason
       draw()
     }
   }

@@ -58,7 +58,7 @@ export async function writeLetter(templates: readonly Template[], { emp = '', ca
         filledFor = asked
       } catch (error) {
         if (!(error instanceof Unanswered)) throw error
-        return error.message
+        return error.reason
       }
     })()
     return filling

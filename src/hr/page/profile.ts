@@ -258,7 +258,7 @@ async function drawTab({ draw, shown }: Tab, into: HTMLElement, profile: Profile
     await draw(into, profile)
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
-    say(error.message)
+    say(error.reason)
   }
 }
 

@@ -156,7 +156,7 @@ export function ledgerSheet<Row extends object>({
         return { sheet: await read(), fault: '' }
       } catch (error) {
         if (!(error instanceof Unanswered)) throw error
-        return { sheet: { title, period: of, rows: [], foot: [] }, fault: error.message }
+        return { sheet: { title, period: of, rows: [], foot: [] }, fault: error.reason }
       }
     },
     ({ sheet, fault }) => {

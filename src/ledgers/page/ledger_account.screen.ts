@@ -92,7 +92,7 @@ const load = latest(
       return { rows: sortedByName(await readLedgers({ fromDate, toDate, own: await owner() })), fault: '' }
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
-      return { rows: [], fault: error.message }
+      return { rows: [], fault: error.reason }
     }
   },
   ({ rows, fault }) => {

@@ -84,7 +84,7 @@ const load = latest(
       return { lines: sortedByName(rows).map(onSides), period, byGroups: await style, fault: '' }
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
-      return { lines: [], period, byGroups: await style, fault: error.message }
+      return { lines: [], period, byGroups: await style, fault: error.reason }
     }
   },
   ({ fault, ...read }) => {

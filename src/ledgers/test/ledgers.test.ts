@@ -72,7 +72,7 @@ test('from a figure of the trial balance one comes to its months, its entries an
   await open(page, '#sectionBsVoucherRegister', 'To Sales')
   await page.waitForFunction(() => location.pathname === '/billing')
   await page.waitForFunction(() => document.querySelector('.rail, #page')!.ownerDocument.body.textContent!.includes('Back to Trial Balance'))
-  cloud.misbehave('getTrialBalance_desk', 'drop', 1)
+  cloud.misbehave('getTrialBalance_desk', { status: 500, success: false }, 1)
   await alt(page, 'b')
   await page.waitForFunction(() => location.pathname === '/trail_balance')
   await shown(page, 'Closing Balance')

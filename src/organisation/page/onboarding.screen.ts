@@ -180,7 +180,7 @@ const save = once(async (chosen: OrgBank[]) => {
       if (!success) fault = error || 'Could not save organisation. Please try again.'
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
-      fault = error.message
+      fault = error.reason
     }
   })
   if (fault) return say(explained(fault))

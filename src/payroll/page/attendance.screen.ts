@@ -65,7 +65,7 @@ async function showMonth({ employeeId, employeeName }: AttendanceDay) {
     .busy('Please wait...', () => must('getMonthlyAttendance', { employeeId, month, year }))
     .catch(async error => {
       if (!(error instanceof Unanswered)) throw error
-      await ui.alert('Monthly Attendance', error.message, 'error')
+      await ui.alert('Monthly Attendance', error.message || `The attendance for ${monthText(day)} could not be read.`, 'error')
     })
   if (!rows) return
   if (rows.length === 0) return ui.alert('Monthly Attendance', `No attendance found for ${monthText(day)}.`, 'info')

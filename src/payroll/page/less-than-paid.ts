@@ -25,7 +25,7 @@ async function isMeant({ date, rows }: DayOfWages) {
     return await ui.ask({ title: 'Less than was paid', text, yes: 'Save all the same', no: 'Change', icon: 'warning', loses: true })
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
-    await ui.alert('Error', error.message, 'error')
+    await ui.alert('Error', error.message || 'Something went wrong.', 'error')
     return false
   }
 }

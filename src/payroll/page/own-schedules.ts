@@ -90,7 +90,7 @@ export function scheduleTable(modal: HTMLElement) {
       unread = ''
       employees = await must('getEmployees_master').then(employeeChoices, error => {
         if (!(error instanceof Unanswered)) throw error
-        unread = error.message
+        unread = error.reason
         return []
       })
     },

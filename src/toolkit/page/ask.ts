@@ -77,6 +77,10 @@ export class Unanswered extends Error {
   saysNo = false
   /** The user has read the message already. Set it on an error that is thrown on after that. */
   isTold = false
+  /** The message, or what to do when the server gave none: never empty. */
+  get reason() {
+    return this.message || 'Please try again.'
+  }
 }
 
 /**
