@@ -27,6 +27,7 @@ const panes = {
 type Pane = keyof typeof panes
 const names = Object.keys(panes) as Pane[]
 
+document.body.dataset.notesMs = '1800'
 const meta = (await needed(must('beatMeta')))!
 const { me, salesmen, today } = meta
 me.poster ??= !me.sales // who may not after all is refused

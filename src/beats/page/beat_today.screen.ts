@@ -23,6 +23,7 @@ import '../../trade/page/trade.css'
 import './beat-today.css'
 
 document.body.dataset.kbdNofocus = '' // the keys walk the list of shops from the first on
+document.body.dataset.notesMs = '1800'
 
 show(html`<div class="page-head"><h1>Today's Beat</h1><div class="head-boxes">
     <label for="beatDate">Date</label><input type="date" class="form-control" id="beatDate" data-no-unsaved><span class="muted" id="dayLine"></span>

@@ -396,10 +396,10 @@ async function typed({ title, text = '', yes = 'Save', missing, ...box }: Asked 
 
 const signs = { success: 'bi-check-circle-fill', info: 'bi-info-circle-fill', warning: 'bi-exclamation-triangle-fill', error: 'bi-exclamation-octagon-fill' }
 
-/** How many milliseconds a note stays, unless its caller says otherwise. */
+/** How many milliseconds a note stays, unless its caller says otherwise. A page sets its own time in `data-notes-ms` of its body. */
 function usualMs(icon: keyof typeof signs) {
   if (document.body.matches('.hr')) return icon === 'error' ? 5200 : 3200
-  return document.body.matches('.notes-below') ? 2600 : 2200
+  return Number(document.body.dataset.notesMs) || (document.body.matches('.notes-below') ? 2600 : 2200)
 }
 
 /**
