@@ -25,11 +25,15 @@ const told = async <T>(reading: Promise<T>, failed: Failed) => {
   }
 }
 
+/** Shows a note of the panel or of the inbox. Theirs stay a little longer than those of the page Community. */
+export const note = (text: string, icon: 'success' | 'info' | 'error') => ui.toast(text, icon, '', 2600)
+
 /**
  * Returns functions that read what the company shares with others into `known`: `readPartners`, `readBills` and `search`. What was never read is undefined.
- * `answer`, `request`, `revoke` and `setOptIn` send the user's decisions. They return whether that succeeded, and show the user a failure.
+ * `answer`, `request`, `revoke` and `setOptIn` send the user's decisions. They return whether that succeeded; `tell` shows the user a
+ * failure.
  */
-export function openExchange() {
+export function openExchange(tell: typeof note = ui.toast) {
   const known: Known = {}
   let received: Inbox | undefined
   let sent: SentBill[] | undefined
@@ -37,7 +41,7 @@ export function openExchange() {
   /** Sends a request and returns whether it succeeded. If not, the user is shown why. */
   async function done(work: () => Promise<Accepted>, otherwise = 'Failed') {
     const { success, message } = await ui.busy('One moment…', work)
-    if (!success) void ui.toast(message || otherwise, 'error')
+    if (!success) void tell(message || otherwise, 'error')
     return success
   }
 
