@@ -89,6 +89,7 @@ const page = openingList<ImportedRecord, 'debit' | 'credit' | 'amount', OpeningI
   },
   save: rows => requests[kind!].save({ entry_date: openingDate.value(), rows: [...rows] }),
   saved: rows => `${rows.length} ${rows.length === 1 ? 'opening' : 'openings'}`,
+  lasts: { saved: 1200, imported: 1500, template: 1200 },
   sheet: (!kind || requests[kind].template) && {
     template: async () => {
       if (!kind) return untyped().then(() => ({ success: false, canceled: true }))

@@ -128,6 +128,7 @@ const page = openingList<OpeningLedger, 'amount' | 'side', LedgerItem>({
   },
   save: items => ask('saveOpeningAccounts', { kind, entry_date: openingDate.value(), rows: items.map(({ ledger, amount }) => ({ key: ledger.key, amount })) }),
   saved: items => `Opening balance saved for ${counted(items.length, 'ledger')}.`,
+  lasts: { saved: 1500 },
   keys: [
     ...openingKeys,
     { key: 'Alt+L', label: 'Next Type', group: 'Go to', act: () => go('opening_accounts', { type: nextKind(kind) }) },
@@ -136,10 +137,10 @@ const page = openingList<OpeningLedger, 'amount' | 'side', LedgerItem>({
 })
 
 /** Sends a change, and reads the list again. What was typed in other rows stays. */
-async function changed(cover: string, send: () => Promise<Accepted>, [refused, orElse]: readonly [title: string, text: string], done?: string) {
+async function changed(cover: string, send: () => Promise<Accepted>, [refused, orElse]: readonly [title: string, text: string], done?: string, lasts = 1200) {
   const { success, message } = await ui.busy(cover, send)
   if (!success) await ui.alert(refused, message || orElse, 'error')
-  else if (done) ui.toast(done, 'success', '', 1200)
+  else if (done) ui.toast(done, 'success', '', lasts)
   await page.load() // without an answer it may be done all the same
 }
 
@@ -168,7 +169,7 @@ async function createFund() {
     yes: 'Create',
     missing: 'Enter the fund name',
   })
-  if (fund_name) await changed('Creating...', () => ask('addOwnerFund', { fund_name }), ['Not created', 'Could not create the owner fund.'], 'Created')
+  if (fund_name) await changed('Creating...', () => ask('addOwnerFund', { fund_name }), ['Not created', 'Could not create the owner fund.'], 'Created', 1000)
 }
 async function removeFund({ name, fund_id }: OpeningLedger) {
   if (!(await ui.ask({ title: 'Delete owner fund?', text: name, yes: 'Yes, Delete', no: 'Cancel', loses: true }))) return

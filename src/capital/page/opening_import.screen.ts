@@ -124,6 +124,7 @@ const page = openingList<OpeningParty, 'debit' | 'credit', PartyItem, PartyLine>
   save: items =>
     ask(kind === 'debtors' ? 'importDebtorsOpening' : 'importCreditorsOpening', { entry_date: openingDate.value(), rows: items.map(partyToImport) }),
   saved: items => `Opening balance saved for ${counted(items.length, 'party', 'parties')}.`,
+  lasts: { saved: 1500 },
   sheet: {
     template: parties =>
       ask(kind === 'debtors' ? 'downloadDebtorsTemplate' : 'downloadCreditorsTemplate', { names: parties.flatMap(({ cus_name }) => cus_name || []) }),

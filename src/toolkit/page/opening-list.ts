@@ -65,6 +65,8 @@ export interface OpeningList<Row, Name extends string, Item, Line extends SheetL
   question?: (items: readonly Item[]) => { text: Markup; warns: boolean }
   save: (items: readonly Item[]) => Promise<Accepted>
   saved: (items: readonly Item[]) => string
+  /** How many milliseconds the notes stay about a save, an import and a saved template, where it isn't the usual time. */
+  lasts?: { saved: number; imported?: number; template?: number }
   /** For lists that take their amounts from a workbook. */
   sheet?: {
     template?: (rows: readonly Row[]) => Promise<Accepted & { canceled?: boolean }>
@@ -144,7 +146,7 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
 
   /** Until when the message about the last save shows. */
   let savedUntil = 0
-  const post = once(async (items: readonly Item[], done?: string) => {
+  const post = once(async (items: readonly Item[], done: string = 'Saved', lasts: number = options.lasts?.saved ?? 1800) => {
     try {
       const { success, message } = await ui.busy(texts.saving, () => options.save(items))
       if (!success) {
@@ -157,8 +159,8 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
       await ui.alert('Error', error.message || texts.notSaved, 'error')
       return false
     }
-    ui.toast(done ?? 'Saved', 'success', options.saved(items), 1800)
-    savedUntil = performance.now() + 1800
+    ui.toast(done, 'success', options.saved(items), lasts)
+    savedUntil = performance.now() + lasts
     await load(true)
     return true
   })
@@ -190,7 +192,7 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
 
   const template = once(async () => {
     const { success, canceled, message } = await sheet!.template!(list.rows())
-    if (success) ui.toast('Template Downloaded', 'success', sheet!.filled(list.rows()), 2200)
+    if (success) ui.toast('Template Downloaded', 'success', sheet!.filled(list.rows()), options.lasts?.template ?? 2200)
     else if (!canceled) await ui.alert('Error', message || 'Download failed', 'error')
   })
 
@@ -217,7 +219,7 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
     if (!('lines' in read)) return tellFault(read)
     const { items, ...preview } = read
     const yes = items.length > 0 ? `Import ${counted(items.length, 'Row')}` : undefined
-    await previewSheet<Line>({ ...preview, yes, take: async () => (await post(items, sheet!.imported)) === true })
+    await previewSheet<Line>({ ...preview, yes, take: async () => (await post(items, sheet!.imported, options.lasts?.imported)) === true })
   })
 
   const filter = the<HTMLSelectElement>('#showFilter')
