@@ -91,7 +91,7 @@ export function posting({ changed, markPosted, me }: Around) {
         lacks: { date: 'Enter the receipt date', bank: 'Select the bank' },
         selected: 'invoices',
         unsaved: 'Receipt not saved',
-        done: 'Posted to Amount Pending',
+        done: ['Posted to Amount Pending', '', 1800],
         refusesShares: wrongShares,
         async payMany(settlement) {
           const bank_ref_no = settlement.mode === 'bank' ? (settlement.bank_ref_no ?? '') : undefined

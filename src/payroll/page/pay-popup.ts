@@ -34,7 +34,7 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
       word: 'payment',
       entry: 'Payment',
       discount: '',
-      saved: ['Saved'],
+      saved: ['Saved', '', 1400],
       bankAnew: true,
       replacesBank: true,
       datedFirst: 'saved',
@@ -78,7 +78,7 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
     says: `Payroll ${slashedDay(payroll_date)} · paid on ${slashedDay(payment.payment_date)} · Maximum for this payment: ₹ ${money(most)}`,
     lacks: { date: 'Select the payment date', bank: 'Select the bank account' },
     saving: 'Saving payment...',
-    done: 'Payment updated',
+    done: ['Payment updated', '', 1800],
     cashAlone: true, // the saved account stays
     fillsNothing: true,
     refusesOne(_due, paid) {

@@ -9,11 +9,11 @@ import { receivedIn } from '../../trade/rules/money-split.ts'
 import type { GroupPaymentData } from '../operations.ts'
 import { effectOfOne } from '../rules/taken-back.ts'
 import { amountIn, bankBox, dateBox, discountBox, foot, remarksBox } from './settlement-boxes.ts'
-import { type Filled, type PopupWords, settlementPopup, type TermsForOne, type TypedPayment } from './settlement-popup.ts'
+import { type Filled, type Notice, type PopupWords, settlementPopup, type TermsForOne, type TypedPayment } from './settlement-popup.ts'
 
 export interface PayOneWords extends PopupWords {
   /** The notice after a save. */
-  saved: [title: string, text?: string]
+  saved: Notice
   /** True for payments that have no remarks. */
   noRemarks?: true
   /** True when the boxes for amounts are empty at first, and not at 0.00. */

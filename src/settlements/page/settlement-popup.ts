@@ -69,8 +69,8 @@ interface SharedTerms {
   unsaved?: string
   /** The text while the payment is on its way, instead of the usual one. */
   saving?: string
-  /** The message after a save, instead of the pop-up's own. */
-  done?: string
+  /** The notice after a save, instead of the pop-up's own. */
+  done?: Notice
   /** Prints receipts: `saved` right after a save, instead of a notice, and `again` for one document of a saved payment. */
   paper?: { saved: (payment: SavedPayment) => unknown; again: (id: number, group: number) => unknown }
   /** Called when a payment is refused; without it the pop-up's `changed`. */
@@ -111,6 +111,9 @@ export interface TermsForSeveral extends SharedTerms {
 
 /** How a kind of documents is settled: what is allowed, what the user reads, and how a payment is saved. */
 export interface Terms extends TermsForOne, TermsForSeveral {}
+
+/** A notice after a save. `lasts`: for how many milliseconds it stays, where that isn't the usual time. */
+export type Notice = [title: string, text?: string, lasts?: number]
 
 export interface PopupWords {
   /** The word for what is saved. */
@@ -154,7 +157,7 @@ interface PopupParts {
   /** Returns true while a part of the amount is paid by bank. Without it, the bank account is always needed. */
   byBank?: () => boolean
   /** The notice after a save, unless the kind has its own. */
-  savedNotice: [title: string, text?: string]
+  savedNotice: Notice
   /** Returns what the user has typed, when the save button is pressed. */
   readTyped: () => TypedPayment
   /** Called after each save, and when one is refused without `refused`; when a saved payment was taken back, with that payment's id. */
@@ -205,7 +208,10 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
     closeModal(modal)
     if (terms.paper && group) void terms.paper.saved({ ...paid, group, ...dated() })
     else if (says) await refuse(...says)
-    else ui.toast(terms.done ?? notice[0], 'success', notice[1], notice[1] ? 1500 : 1200)
+    else {
+      const [title, text = '', lasts = text ? 1500 : 1200] = terms.done ?? notice
+      ui.toast(title, 'success', text, lasts)
+    }
     changed()
   }
 
