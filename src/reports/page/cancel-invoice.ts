@@ -88,7 +88,7 @@ export async function cancelInvoice(bill: Listed) {
     const text = html`Could not delete the invoice. Please try again.<br><small>${explained(message ?? '')}</small>`
     return void (await ui.alert('Error', text, 'error'))
   }
-  if (isBack) ui.toast('Deleted!', 'success', `Invoice deleted successfully.${reopened_order ? ` Sales order ${reopened_order} is open again.` : ''}`)
+  if (isBack) ui.toast('Deleted!', 'success', `Invoice deleted successfully.${reopened_order ? ` Sales order ${reopened_order} is open again.` : ''}`, 1500)
   else
     await ui.alert(
       'E-commerce Stock Not Updated',
