@@ -22,6 +22,7 @@ import './master.css'
 const addButtons = html`<button type="button" class="btn btn-primary" data-add>＋ Add Video <span class="key">ALT+N</span></button>
 <button type="button" class="btn btn-quiet" data-many>⇪ Add Many Links <span class="key">ALT+M</span></button>`
 
+document.body.dataset.notesMs = '2800'
 teamPage({
   heading: 'Tutorial Master',
   about: 'video links shown to every client, module-wise',
