@@ -79,7 +79,7 @@ let warned = Number.NEGATIVE_INFINITY
 export function warnCap(message = '') {
   if (performance.now() - warned < 1500) return
   warned = performance.now()
-  ui.toast(message || 'Discount / concession cannot be more than the price', 'warning').classList.add('runs-out')
+  ui.toast(message || 'Discount / concession cannot be more than the price', 'warning', '', 2200).classList.add('runs-out')
 }
 
 /** The box that is being clicked, if the cursor wasn't in it. */
