@@ -40,6 +40,7 @@ export const feeBill: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
     save: 'Generate Invoice',
     update: '📝 Update Invoice',
     saved: () => 'Success!',
+    savedLasts: 2000,
     short: () => 'Product currently out of stock!',
   },
   screen: 'educationbill',

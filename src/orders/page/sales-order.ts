@@ -44,6 +44,7 @@ export const salesOrder: Side<OrderState, OrderRecord, SavedBill & { order: Save
     save: 'Save order',
     update: '📝 Update Sales Order',
     saved: (_number, wasSaved) => (wasSaved ? 'Sales Order Updated' : 'Sales Order Saved'),
+    savedLasts: 1800,
     short: (product, inStock) => (inStock > 0 ? `${product} — only ${inStock} available.` : `${product} is out of stock.`),
   },
   screen: 'so_order',

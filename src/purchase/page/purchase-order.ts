@@ -29,6 +29,7 @@ export const purchaseOrder: Side<OrderState, OrderRecord, SavedBill & { order: S
     save: 'Save order',
     update: '📝 Update Purchase Order',
     saved: (_number, wasSaved) => `Purchase Order ${wasSaved ? 'Updated' : 'Saved'}`,
+    savedLasts: 1600,
   },
   buys: true,
   screen: 'po_order',

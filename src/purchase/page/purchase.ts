@@ -105,6 +105,7 @@ export const purchase: Side<PurchaseState, PurchaseToSave['bill'], ReturnType<ty
     update: '📝 Update Purchase Entry',
     saving: 'Please wait...',
     saved: () => 'Success!',
+    savedLasts: 2000,
     missing: {
       title: 'Cannot generate purchase entry',
       number: 'Invoice number',

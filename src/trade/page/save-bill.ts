@@ -129,6 +129,6 @@ async function save(bill: Bill): Promise<SavedSale | undefined> {
   bill.change({ savedId: invoiceId, number: number || now.number, savedDate: now.date, held: new Map(held), ...(!wasSaved && { unlocked: 'made' }) })
   if (left.length === 0) bill.change({ origins: { ...bill.now.origins, salesOrder: undefined, purchaseOrder: undefined } }) // a correction must not close them again
   if (left.length > 0) await ui.alert('Saved, but not all of it', `The ${name(bill)} is saved. Save it once more to complete ${left.join(', ')}.`)
-  else void ui.toast(side.words.saved(bill.now.number, wasSaved), 'success', more)
+  else void ui.toast(side.words.saved(bill.now.number, wasSaved), 'success', more, side.words.savedLasts)
   return { invoiceId, number: bill.now.number, wasSaved, old }
 }

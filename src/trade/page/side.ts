@@ -129,6 +129,8 @@ export interface Words {
   saving?: string
   /** Returns what the page says once the document is saved. */
   saved(number: string, wasSaved: boolean): string
+  /** How many milliseconds that note stays, where it isn't the usual time. */
+  savedLasts?: number
   /** Returns what the page says when the stock is too short for a line. `inStock`: all that the line can have. */
   short?(product: string, inStock: number): string
   /** The words for a discount and for what is on the lines. */
