@@ -243,7 +243,7 @@ export async function returnEntry(profile: ReturnProfile, part: ReturnPart) {
     const saved = await keysWaitFor(book(), { ignoresRepeat: true }) // an amount that is typed meanwhile is for the refund
     if (!saved) return
     await part.booked(now, saved, date.value)
-    ui.toast((now.header && words.corrected) || words.done)
+    ui.toast((now.header && words.corrected) || words.done, 'success', '', 1500)
     await open()
   })
 
