@@ -2,7 +2,18 @@
 import { atMost } from '../../toolkit/page/at-most.ts'
 import { createdTexts, readCreated } from '../../toolkit/page/created-lines.ts'
 import { addKeys, pressKey } from '../../toolkit/page/keys.ts'
-import { arrangedLists, filteredLists, filterReady, filterText, isFree, latestFiltered, shownLists, sumsOf } from '../../toolkit/page/list-filter.ts'
+import {
+  arrangedLists,
+  FILTER_NOTE_MS,
+  filteredLists,
+  filterReady,
+  filterText,
+  isFree,
+  latestFiltered,
+  shownLists,
+  sumsOf,
+  tellFilter,
+} from '../../toolkit/page/list-filter.ts'
 import { type AnyList, whenListed } from '../../toolkit/page/list-table.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { idsIn } from '../../toolkit/page/record-details.ts'
@@ -57,7 +68,7 @@ async function exportList(list: AnyList, way: Way) {
   const about = filterText(list)
   const found = list.found()
   const count = list.count()
-  if (count === 0) return ui.toast(isFiltered(list) ? 'No rows match the filter — nothing to export' : 'Nothing to export', 'info')
+  if (count === 0) return tellFilter(isFiltered(list) ? 'No rows match the filter — nothing to export' : 'Nothing to export')
   const make = async () => {
     const column = list.createdAt()
     if (column) await atMost(readCreated(recordsOf(found).map(list.record)), createdPatience)
@@ -78,10 +89,11 @@ async function exportList(list: AnyList, way: Way) {
     if (!isOwnFile) return model
     return { ...model, bare: true, fileName: way === 'pdf' ? list.title : `Harlo_${list.title.replace(/\s+/g, '_')}_${today(new Date())}` }
   }
+  const ownWords = isOwnFile && savedInHr[way]
   return sendModel(make, way, {
-    exported: [(isOwnFile && savedInHr[way]) || `Exported ${counted(count, isFiltered(list) ? 'filtered row' : 'row')}`],
-    copied: ['Copied — paste it in WhatsApp / mail'],
-    kept: ['Saved for sharing'],
+    exported: ownWords ? [ownWords, '', 3200] : [`Exported ${counted(count, isFiltered(list) ? 'filtered row' : 'row')}`, '', FILTER_NOTE_MS],
+    copied: ['Copied — paste it in WhatsApp / mail', '', FILTER_NOTE_MS],
+    kept: ['Saved for sharing', '', FILTER_NOTE_MS],
     failed: why => ui.toast(`Export failed: ${why || 'unknown error'}`, 'error', '', 6000),
   })
 }
@@ -171,7 +183,7 @@ export function installListFiles() {
   document.addEventListener('click', ({ target }) => {
     if (!(target as Element).closest('[data-shares-list]')) return
     const [list] = shownLists()
-    list ? void exportList(list, 'share') : ui.toast('Nothing to export', 'info')
+    list ? void exportList(list, 'share') : tellFilter('Nothing to export')
   })
   addKeys([
     { key: 'Alt+E', layer: 'filter', when: () => arrangedList() !== undefined, act: () => exportFiltered('xlsx') },

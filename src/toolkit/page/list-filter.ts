@@ -283,6 +283,11 @@ function pressed({ target }: MouseEvent) {
 /** One condition, all conditions, or what each one matches. */
 export type FilterDialogKind = 'basic' | 'advanced' | 'details'
 
+/** How many milliseconds the notes of the filter stay. */
+export const FILTER_NOTE_MS = 1900
+/** Shows a note of the filter. */
+export const tellFilter = (text: string, icon: 'info' | 'warning' = 'info') => ui.toast(text, icon, '', FILTER_NOTE_MS)
+
 /** Loads the dialogs early, once the page has a list and time for it. */
 const dialogs = () => import('./filter-dialog.ts')
 
@@ -295,7 +300,7 @@ async function isOpened(kind: FilterDialogKind) {
     kind === 'details' && all.length > 0 && filteredLists().length === 0
       ? 'No filter applied — press Ctrl+F to filter'
       : all.length === 0 && filteredLists().length === 0 && 'Nothing to filter on this screen'
-  if (nothing) ui.toast(nothing, 'info')
+  if (nothing) tellFilter(nothing)
   else openFilterDialog(kind)
   return !nothing
 }
