@@ -100,6 +100,8 @@ export interface NameMaster<Row extends NameRow, Rows = { types: Row[] }> {
   unused?: string
   /** Words for what was done, where they aren't the usual ones, as in "Tax added". */
   says?: Partial<typeof usual>
+  /** How many milliseconds the note about a change stays, where it isn't the usual time. */
+  lasts?: number
 }
 
 /** How a page or pop-up uses the list. */

@@ -26,7 +26,7 @@ export type SavedNames<Row extends NameRow, Rows> = ReturnType<typeof savedNames
  * draws the names whenever the server has sent them. It gets the id of the name that was just saved or deleted.
  */
 export function savedNames<Row extends NameRow, Rows>(
-  master: Pick<NameMaster<Row, Rows>, 'rows' | 'name' | 'searches' | 'read'>,
+  master: Pick<NameMaster<Row, Rows>, 'rows' | 'name' | 'searches' | 'read' | 'lasts'>,
   use: Pick<NameMasterUse<Row>, 'onStats' | 'onChange'>,
   show: (savedId?: number) => void,
 ) {
@@ -95,7 +95,7 @@ export function savedNames<Row extends NameRow, Rows>(
       }
       if (id === edited) edited = undefined
       take(data, data.id || id) // the id is 0 when the server sends none
-      ui.toast(typeof told === 'string' ? told : told(data))
+      ui.toast(typeof told === 'string' ? told : told(data), 'success', '', master.lasts)
       use.onChange?.(rows, data.id)
       return true
     },

@@ -24,6 +24,7 @@ const master: NameMaster<KeptIncomeType> = {
   remove: id => ask('deleteIncomeType', { id }),
   loses: () => 'It will no longer be listed as an income type.',
   says: { updated: 'renamed', notAdded: 'Could not save' },
+  lasts: 2000,
 }
 
 /** Opens the pop-up where income types are added, renamed and deleted, and where the user can pick one. */
