@@ -70,9 +70,7 @@ function lineMarkup({ date, ref, desc, amount, type, state, remaining, lost }: L
     <p class="missing">Entry not in Nivra? (bank charges, interest, a missed receipt…) Create it with one of these, then come back and match:</p>
     <div class="tools">${missing
       .filter(([screen]) => isBuilt(screen))
-      .map(
-        ([screen, says, icon]) => html`<button type="button" data-missing="${screen}" title="${says}" aria-label="${says}"><i class="bi ${icon}"></i></button>`,
-      )}</div>
+      .map(([screen, says, icon]) => html`<button type="button" data-missing="${screen}" aria-label="${says}"><i class="bi ${icon}"></i></button>`)}</div>
     <p class="missing">${contrasSay}</p>`
       : html`<p class="good">✅ Already Matched</p>${own.length > 0 && html`<button type="button" class="btn btn-quiet" id="unmatchLine">Unmatch this line</button>`}`
   }`
