@@ -14,7 +14,7 @@ import type { JournalChoices } from './journal-choices.ts'
 
 export const referenceMarkup = html`<div class="line-ref" hidden>
     <select class="cell ref-type" title="Type of reference" data-no-search="true">${refNames.slice(1).map((name, at) => html`<option value="${at + 1}">${name}</option>`)}</select>
-    <input class="cell ref-owner" autocomplete="off" hidden>
+    <input class="cell ref-owner" title="The student this fee bill is for" autocomplete="off" hidden>
     <input class="cell ref-no" placeholder="Bill / reference name" maxlength="100" autocomplete="off">
     <select class="cell ref-bill" title="The bill this line settles" data-no-search="true" hidden></select></div>`
 
@@ -159,13 +159,14 @@ export function journalReference(row: HTMLElement, { line, owners, journalId, se
     type.options[refTypes.newRef - 1]!.disabled = takes !== undefined && !takes.owner // such entries begin on a page of their own
     type.options[refTypes.against - 1]!.disabled = takes?.noAgst ?? false
     owner.hidden = !takes || !asksOwner(takes, now, dr_cr)
-    owner.title = `The ${takes?.owner} this line is for`
-    owner.placeholder = `Pick the ${takes?.owner}…`
-    if (takes?.owner && !owner.hidden)
+    if (takes?.owner && !owner.hidden) {
+      owner.title = `The ${takes.owner} this line is for`
+      owner.placeholder = `Pick the ${takes.owner}…`
       owners(takes.owner).then(
         people => people.length === 0 && rule() === takes && (owner.placeholder = `No ${takes.owner}s`),
         () => {}, // the user is told, and the list is read again when it is needed
       )
+    }
     no.hidden = now === refTypes.against || !owner.hidden
     no.disabled = now === refTypes.onAccount
     bill.hidden = now !== refTypes.against
