@@ -20,11 +20,11 @@ const isScanBeside = (box: Element | null, burst: Burst, at: number, pace?: numb
 const enterFollows = 500
 const feedFollows = 100
 
-/** Logs how fast a scanner types, for whoever sets up one that isn't understood. */
-function tell(burst: Burst, at: number, byEnter: boolean) {
+/** Logs how fast a scanner types, for whoever sets up one that isn't understood. `inBox`: the whole text of the search box. */
+function tell(burst: Burst, at: number, byEnter: boolean, inBox: string) {
   const [chars, elapsed] = [burst.text.length, at - burst.startedAt]
   console.log(
-    `[barcode-scan] trigger=${byEnter ? 'enter' : 'quiet-period'} chars=${chars} elapsedMs=${Math.round(elapsed)} avgMsPerChar=${(elapsed / chars).toFixed(1)} looksLikeScan=${isScan(burst, at)} value="${burst.text}"`,
+    `[barcode-scan] trigger=${byEnter ? 'enter' : 'quiet-period'} chars=${chars} elapsedMs=${Math.round(elapsed)} avgMsPerChar=${(elapsed / chars).toFixed(1)} looksLikeScan=${isScan(burst, at)} value="${inBox}"`,
   )
 }
 
@@ -75,7 +75,7 @@ export function whenScanned(
     const isReplaced = (target as HTMLInputElement | null)?.value === burst.text
     const isCut = /^\d+$/.test(held) && !isReplaced && (target === search || (isName && goods?.name(held + burst.text) !== undefined))
     const text = isCut ? held + burst.text : burst.text
-    if (target === search) tell(burst, at, follows === feedFollows)
+    if (target === search) tell(burst, at, follows === feedFollows, search.value)
     const isOther = () => {
       if (isName) return !names!.isCode(text)
       if (target !== search && target?.matches(takesWords)) return !goods?.name(text)
