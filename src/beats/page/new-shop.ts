@@ -22,7 +22,22 @@ export function newShop(day: DayState): () => Promise<unknown> {
     cus_cat: 0,
     needs: ['cus_phone', 'cus_addr'],
     onlyBoxes: ['cus_name', 'cus_phone', 'gst_num', 'cus_addr', 'cus_city', 'cus_pin', 'st_id', 'tax_type', 'cus_pan', 'cus_email', 'cus_pr_type'],
-    ids: { modal: 'newShop', form: 'newShopForm', prefix: 'shop_' },
+    ids: {
+      modal: 'cusModal',
+      form: 'cusForm',
+      prefix: 'cm_',
+      boxes: {
+        cus_name: 'name',
+        cus_phone: 'phone',
+        gst_num: 'gst',
+        cus_addr: 'addr',
+        cus_city: 'city',
+        cus_pin: 'pin',
+        st_id: 'state',
+        cus_pan: 'pan',
+        cus_email: 'email',
+      },
+    },
     words: {
       labels: {
         cus_name: 'Customer / Shop Name',
@@ -50,7 +65,7 @@ export function newShop(day: DayState): () => Promise<unknown> {
         return tellFault({ title: 'Location should be latitude, longitude', at: place() })
       },
       async save({ cus_name, cus_phone, gst_num, cus_pan, cus_addr, cus_city, cus_pin, cus_email, st_id, tax_type, cus_pr_type }) {
-        if (!phone.valid(cus_phone)) return tellFault({ title: phone.title, text: phone.text, at: '#shop_cus_phone' })
+        if (!phone.valid(cus_phone)) return tellFault({ title: phone.title, text: phone.text, at: '#cm_phone' })
         const taxed = day.meta.org_cfg.gst_ok
         const shop = {
           beat_id: run.beat_id,
@@ -74,15 +89,13 @@ export function newShop(day: DayState): () => Promise<unknown> {
       },
     },
   })
-  for (const [name, longest] of Object.entries({ cus_name: 225, cus_addr: 225, cus_city: 100, cus_email: 255 }))
-    the<HTMLInputElement>(`#shop_${name}`).maxLength = longest
-  for (const name of ['phone', 'pin']) the(`#shop_cus_${name}`).inputMode = 'numeric'
-  the('#shop_cus_pan').dataset.panGuard = ''
+  for (const [name, longest] of Object.entries({ name: 225, addr: 225, city: 100, email: 255 })) the<HTMLInputElement>(`#cm_${name}`).maxLength = longest
+  for (const name of ['phone', 'pin']) the(`#cm_${name}`).inputMode = 'numeric'
   publish({
     /** For add-ons of other makers that fill the form: sets the tax type by a GSTIN. */
     beatCusTaxFromGst(given: string) {
       const { gst_state } = day.meta.org_cfg
-      if (gstin.complete(given) && gst_state) enterValue(the('#shop_tax_type'), String(taxTypeBetween(gst_state, given.slice(0, 2))))
+      if (gstin.complete(given) && gst_state) enterValue(the('#cm_tax_type'), String(taxTypeBetween(gst_state, given.slice(0, 2))))
     },
   })
   return async () => {

@@ -226,11 +226,11 @@ test('without a line, the search for products says so, and not that there is no 
 test('a new shop becomes the last one of the beat', async () => {
   const { page, db, shows } = await openDay('beat_today?date=2020-01-01&salesman=1')
   await page.click('#addCustomer')
-  await shows('#shop_cus_name:focus')
+  await shows('#cm_name:focus')
   for (const [box, text] of Object.entries({
-    shop_cus_name: 'Corner Shop',
-    shop_cus_phone: '9845011111',
-    shop_cus_addr: 'Main Road',
+    cm_name: 'Corner Shop',
+    cm_phone: '9845011111',
+    cm_addr: 'Main Road',
     newShopPlace: '12.31 76.65',
   })) {
     await page.click(`#${box}`)

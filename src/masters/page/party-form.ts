@@ -65,6 +65,8 @@ export type PartyLabels = Partial<Record<keyof Boxes, string>>
 interface PartyFormOptions {
   /** Keeps the ids apart on a page that has other forms. */
   prefix?: string
+  /** Other ids for some boxes, without the prefix. */
+  boxIds?: Partial<Record<keyof Boxes, string>>
   /** Other labels for some boxes. */
   labels?: PartyLabels
   /** These boxes come first, in this order. */
@@ -88,6 +90,7 @@ interface PartyFormOptions {
 /** Returns the form of a party. Put its markup on the page, then call `placed`, then `begin`. `party` returns the party to be saved. */
 export function partyForm({
   prefix = '',
+  boxIds = {},
   labels = {},
   order = [],
   needs = [],
@@ -152,7 +155,13 @@ export function partyForm({
   const own = fields.filter(({ name }) => (classed || name !== 'p_class') && (pupil || name !== 'batch_id')).sort((one, other) => place(one) - place(other))
   const usualWidth = classed && !pupil ? 4 : 3 // five or more boxes take two lines, and none is left alone
   const form = recordForm(
-    own.map(field => ({ wide: usualWidth, ...field, label: labels[field.name] ?? field.label, required: field.required || needs.includes(field.name) })),
+    own.map(field => ({
+      wide: usualWidth,
+      ...field,
+      id: boxIds[field.name] ?? field.id,
+      label: labels[field.name] ?? field.label,
+      required: field.required || needs.includes(field.name),
+    })),
     { prefix, checks },
   )
   const opening = partyOpening(prefix, supplier ? 'purchase' : 'sales', pupil)

@@ -34,8 +34,8 @@ export interface PartyPopupOptions {
   onlyBoxes?: readonly (keyof Party)[]
   /** Reads the page's own list of parties, in which the saved one is then looked up. */
   list?: () => Promise<Party[]>
-  /** Other ids for the pop-up and its form, and another beginning for those of its boxes. */
-  ids?: { modal: string; form: string; prefix: string }
+  /** Other ids for the pop-up and its form, another beginning for those of its boxes, and other ends for some of them. */
+  ids?: { modal: string; form: string; prefix: string; boxes?: Partial<Record<keyof PartyLabels, string>> }
   /** The page's own texts: for the labels, for boxes that are empty, for the time while a party is saved, and for a new party that was saved or wasn't. */
   words?: { labels?: PartyLabels; lacks: Partial<Record<keyof PartyLabels, Told>>; saving?: string; added?: Told; unsaved?: Told }
   /** The page saves new parties itself, perhaps with more boxes. */
@@ -75,6 +75,7 @@ export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => 
   const isStudent = cus_cat === student
   const form = partyForm({
     prefix: ids.prefix,
+    boxIds: ids.boxes,
     labels: words?.labels,
     order: onlyBoxes ?? usualOrder,
     needs,
