@@ -129,13 +129,19 @@ export interface ReturnPart {
   booked: (open: OpenReturn, saved: ReturnSaved, day: Day) => Promise<void>
 }
 
-/** Fills in from the company's settings whether prices include GST, for lines that don't say so. */
-async function priced(loaded: ForReturn | null) {
-  if (!loaded?.customer && !loaded?.items.length) return null // the bill is gone
-  if (!loaded?.items.some(({ gst_price_mode }) => gst_price_mode == null)) return loaded
-  const { gstPriceMode } = settingsOf(await must('getSettings'))
-  return { ...loaded, items: loaded.items.map(item => ({ ...item, gst_price_mode: item.gst_price_mode ?? Number(gstPriceMode) })) }
-}
+/**
+ * Returns what fills in the lines where a server leaves it out: the bill, when a single one was asked for, and from the company's settings whether prices
+ * include GST.
+ */
+const filled =
+  ({ invoiceId }: WhichBills) =>
+  async (loaded: ForReturn | null) => {
+    if (!loaded?.customer && !loaded?.items.length) return null // the bill is gone
+    const items = loaded.items.map(item => ({ ...item, bill_id: item.bill_id || invoiceId }))
+    if (!items.some(({ gst_price_mode }) => gst_price_mode == null)) return { ...loaded, items }
+    const { gstPriceMode } = settingsOf(await must('getSettings'))
+    return { ...loaded, items: items.map(item => ({ ...item, gst_price_mode: item.gst_price_mode ?? Number(gstPriceMode) })) }
+  }
 
 /** Returns what fills in each line's part of its bill's discount, worked out from the `list` of bills. Lines that have it already stay as they are. */
 const paid = (list: (which: { fromDate: Day; toDate: Day; customerId: number }) => Promise<readonly BillSums[]>) => async (loaded: ForReturn | null) => {
@@ -177,7 +183,7 @@ export const salesReturn: RefundedProfile = {
   billText: ({ inv_num }) => inv_num,
   lines: which =>
     must('getInvoiceForSalesReturn', which)
-      .then(priced)
+      .then(filled(which))
       .then(paid(which => must('getInvoiceReport', { ...which, locId: 'all', estStat: 'all', custType: 'all' }))),
   saved: which => must('getExistingSalesReturn', which),
   refund: refund => ask('refundReturn', { kind: 'salesReturn', refund }),
@@ -206,7 +212,7 @@ export const purchaseReturn: RefundedProfile = {
   billText: ({ inv_num, cus_name }) => `${inv_num} - ${cus_name}`,
   lines: which =>
     must('getInvoiceForpurchaseReturn', which)
-      .then(priced)
+      .then(filled(which))
       .then(paid(which => must('getpurchaseReport', which))),
   saved: which => must('getExistingpurchaseReturn', which),
   refund: refund => ask('refundReturn', { kind: 'purchaseReturn', refund }),
@@ -241,8 +247,8 @@ export const warrantyReturn: ReturnProfile = {
   },
   bills: purchaseReturn.bills,
   billText: purchaseReturn.billText,
-  lines: ({ invoiceId, customerId, invoiceIds }) =>
-    must('getInvoiceForWarrantyReturn', { invoiceId: invoiceIds?.join(',') ?? invoiceId, customerId }).then(priced),
+  lines: which =>
+    must('getInvoiceForWarrantyReturn', { invoiceId: which.invoiceIds?.join(',') ?? which.invoiceId, customerId: which.customerId }).then(filled(which)),
   saved: async ({ salesReturnId = 0 }) => asReturn(await must('getWarrantyReturnDetail', salesReturnId)),
   figures: asPriced,
   taxNeedsGstin: true,
