@@ -146,7 +146,7 @@ function documentKinds(rows: readonly Partial<SeriesRow>[]) {
  * Returns the GSTR-1 return as the GST portal takes it, from the rows of its six sections. Sections without rows are left out. The return's month is the month
  * of `toDate`.
  */
-export function buildReturn({ b2b, b2cs, hsn, hsnB2c, docs, cdnr, toDate = '' }: Partial<ReturnData>): Gstr1Return {
+export function buildReturn({ b2b, b2cs, hsn, hsnB2c, docs, cdnr, toDate }: Partial<ReturnData>): Gstr1Return {
   const gstin = text((b2b?.org ?? b2cs?.org ?? docs?.org)?.org_gst)
     .trim()
     .toUpperCase()
@@ -176,7 +176,7 @@ export function buildReturn({ b2b, b2cs, hsn, hsnB2c, docs, cdnr, toDate = '' }:
   const [hsn_b2b, hsn_b2c, doc_det] = [hsnEntries(hsn), hsnEntries(hsnB2c), documentKinds(docs?.rows ?? [])]
   return {
     gstin,
-    fp: returnPeriod(toDate),
+    fp: returnPeriod(text(toDate)),
     version: 'GST3.2.2',
     hash: 'hash',
     ...(invoices.length > 0 && { b2b: invoices.map(({ ctin, papers: inv }) => ({ ctin, inv })) }),
