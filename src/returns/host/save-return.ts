@@ -155,7 +155,7 @@ export function returnSaver(name: keyof typeof kinds) {
     const joined = (await kind.read(cloud, id))!
     const [header] = joined.mas as [ReturnHeader]
     const others = inv_id.split(',').flatMap(bill => (billsIn(joined).includes(Number(bill)) ? [] : cloud.must(kind.billed!, whichBills([Number(bill)]))))
-    const later = (await Promise.all(others)).find(bill => bill && bill.customer.inv_date > header.salesrt_date)
+    const later = (await Promise.all(others)).find(bill => bill?.items[0] && bill.customer.inv_date > header.salesrt_date)
     return (
       later && `${later.items[0]!.inv_num} is of a later day than return ${returnNumberOf(header)}, which the others join. Take its goods back by themselves.`
     )
