@@ -173,7 +173,7 @@ export const frame = {
     otherwise: { stock: 0 },
   }),
   /** Returns the entries of each tile, day by day. Empty dates mean all dates. */
-  getDashboardPeriodReport: read<PeriodReport, { from: Day; to: Day }, { data: Flows }>('getDashboardPeriodReport_desk', {
+  getDashboardPeriodReport: read<PeriodReport, { from: Day; to: Day }, { data: Partial<Flows> }>('getDashboardPeriodReport_desk', {
     send: dates,
     answer: ({ data }) => ({ ...data, success: true }),
     otherwise: unloaded,
