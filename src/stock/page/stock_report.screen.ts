@@ -282,7 +282,7 @@ const search = the<HTMLInputElement>('#tableSearch')
 const productBox = the<HTMLInputElement>('#productSearch')
 async function scanned(code: string) {
   if (search.value) enterValue(search, '') // it would hide the product
-  const found = await unlessRefused(must('getProductByBarcode', code)).catch(({ message }: Unanswered) => message)
+  const found = await unlessRefused(must('getProductByBarcode', code)).catch((error: Unanswered) => error.reason)
   if (typeof found === 'object' && found) return product.choose(found)
   enterValue(productBox, '') // the scan has emptied it, and the report is of all products again
   if (found) await ui.alert('Not scanned', found)
