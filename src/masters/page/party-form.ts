@@ -83,8 +83,11 @@ interface PartyFormOptions {
   pupil?: boolean
   /** Saves any e-mail address: a customer at the counter doesn't wait for one that was imported as "NA". */
   anyEmail?: boolean
-  /** Doesn't ask whether the party exists, because the save does. Otherwise a party whose answer got lost would count as its own duplicate. */
-  unasked?: boolean
+  /**
+   * The page saves the party itself, without an opening balance. The save then asks whether the party exists: if the form did, a party whose answer got lost
+   * would count as its own duplicate.
+   */
+  savedByPage?: boolean
 }
 
 /** Returns the form of a party. Put its markup on the page, then call `placed`, then `begin`. `party` returns the party to be saved. */
@@ -99,7 +102,7 @@ export function partyForm({
   asksGstin = false,
   pupil = false,
   anyEmail = false,
-  unasked = false,
+  savedByPage = false,
 }: PartyFormOptions = {}) {
   if (pupil) publish({ StudentBatch })
   focusFlow(`#${prefix}cus_cat`, [{ at: 'input', Enter: box => void box.click() }])
@@ -145,7 +148,7 @@ export function partyForm({
       return same !== undefined && { title: 'Student Already Exists', text: alreadyThere(same), field: 'roll_no' }
     },
     async ({ id, cus_name, cus_phone, gst_num, cus_email, cus_cat }) => {
-      if (isStudent || unasked) return false
+      if (isStudent || savedByPage) return false
       const isTaken = await must('checkCustomerDuplicate', { id, cus_name, cus_phone, gst_num, cus_email, cus_cat }).catch((error: Error) => error)
       if (isTaken instanceof Error) return { title: 'Not saved', text: isTaken.message, icon: 'error' }
       return isTaken && { title: 'Duplicate', text: 'Customer name or GST already exists', field: 'cus_name' }
@@ -164,7 +167,7 @@ export function partyForm({
     })),
     { prefix, checks },
   )
-  const opening = partyOpening(prefix, supplier ? 'purchase' : 'sales', pupil)
+  const opening = savedByPage ? undefined : partyOpening(prefix, supplier ? 'purchase' : 'sales', pupil)
 
   /** Chooses the tax type for trade between our state and the party's. Nothing changes while one of them is unknown. */
   function setTaxType(ours: string | number | undefined, theirs: string | undefined) {
@@ -190,12 +193,12 @@ export function partyForm({
     ...form,
     /** True when the company has GST. */
     gst,
-    markup: html`${form.markup}${opening.markup}`,
+    markup: html`${form.markup}${opening?.markup}`,
     placed() {
-      opening.placed()
+      opening?.placed()
       if (pupil) form.box('cus_name').form!.dataset.enterNav = ''
     },
-    boxes: () => [...form.boxes(), ...opening.boxes()],
+    boxes: () => [...form.boxes(), ...(opening?.boxes() ?? [])],
     /**
      * Fills the lists, shows the boxes that this company needs, and returns whether it has GST and is a school. What the user has typed by then stays. Throws
      * when the company can't be read: a save would then empty hidden fields. `mayLackStates`: goes on when the states can't be read.
@@ -263,7 +266,7 @@ export function partyForm({
       beforeGstin = undefined
       isStudent = pupil || party.cus_cat === student
       form.showField('cus_cat', !isStudent)
-      opening.show(party.id)
+      opening?.show(party.id)
     },
     /** Empties the form for a new party. The switch between customer and supplier is hidden: the screen decides. */
     reset() {
@@ -275,7 +278,7 @@ export function partyForm({
       form.showField('cus_cat', false)
       const own = ownState()
       if (own) form.box('st_id').value = String(own)
-      opening.show(0)
+      opening?.show(0)
     },
     /** Returns the party to be saved. */
     party(): PartyToSave {
@@ -289,7 +292,7 @@ export function partyForm({
         ...(isStudent && { cus_cat: student }),
         state_code: state?.st_code ?? '',
         state_name: state?.st_name ?? '',
-        ...opening.typed(),
+        ...opening?.typed(),
       }
     },
   }

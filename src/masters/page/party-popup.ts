@@ -84,7 +84,7 @@ export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => 
     asksGstin: !isStudent && !onlyBoxes, // vouchers, which choose the boxes, are without GST where the company is
     pupil: isStudent,
     anyEmail: !isStudent && !own,
-    unasked: own !== undefined,
+    savedByPage: own !== undefined,
   })
   const modal = addElement(
     html`<div class="modal" id="${ids.modal}" tabindex="-1" aria-labelledby="${ids.modal}Label"><div class="modal-dialog modal-lg"><form class="modal-content" id="${ids.form}" autocomplete="off" novalidate>
