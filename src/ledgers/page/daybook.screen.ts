@@ -144,6 +144,7 @@ const page = reportPage<DayBookEntry, DayBookFilter>({
     number: false,
     columns,
     record: recordOf,
+    attributes: ({ type, pass }) => html`data-type="${type}" data-pass="${pass || ''}"`,
     empty: 'No data to display',
     loading: 'Please wait...',
     look: entry => leadsOn(entry) && 'opens',

@@ -72,7 +72,7 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
     return [
       [
         rk,
-        html`<tr data-rk="${rk}" ${names}="${id}" data-place="${place}" class="${looks.filter(Boolean).join(' ')}"${says && html` title="${says}"`}>${
+        html`<tr data-rk="${rk}" ${names}="${id}" ${options.attributes?.(row)} data-place="${place}" class="${looks.filter(Boolean).join(' ')}"${says && html` title="${says}"`}>${
           number !== false && html`<td class="amount muted">${number?.(row) ?? count}</td>`
         }${shown.map(column => cell(column, row, matched))}${hasActions && actionsCell(row, options)}</tr>`,
       ],

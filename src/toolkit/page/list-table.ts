@@ -47,6 +47,8 @@ export interface ListTableOptions<Row> {
   record: (row: Row) => string
   /** A row may stand for several records: "sales-return:3,4". */
   ofSeveral?: true
+  /** More attributes of a row, by which add-ons of other makers know it. */
+  attributes?: (row: Row) => Markup
   actions?: RowAction<Row>[]
   /** What stands below a row's buttons. */
   belowActions?: (row: Row) => Markup | false | '' | null
