@@ -8,21 +8,22 @@ import type { Booking } from '../operations.ts'
 import { chargesBeside } from '../rules/bill.ts'
 import { billedParts, type StayToBill, toBill } from './hand-offs.ts'
 
+/** Returns what is billed of a stay: the lines of this bill, and those of the invoices before it. */
+export const billedWith = ({ now }: SaleBill, { beside }: StayToBill) => [
+  ...(beside?.items ?? []),
+  ...now.lines.map(line => ({ prod_id: line.id, qty: line.qty, rate: line.prod_price - unitDiscount(line) })),
+]
+
 /**
  * Before the bill of a stay is saved: asks what becomes of the charges that the user has taken off it, for after the check-out nobody would bill them. The next
  * bill can begin with them; then that one checks the guest out. Call it when the stay's lines are on the bill. `taken`: what the front desk has handed over.
  */
 export function askForRest(bill: SaleBill, stay: Booking, taken: StayToBill) {
-  const billed = () => [
-    ...(taken.beside?.items ?? []),
-    ...bill.now.lines.map(line => ({ prod_id: line.id, qty: line.qty, rate: line.prod_price - unitDiscount(line) })),
-  ]
-
   bill.wanted.on(async isWanted => {
     const { origins, savedId } = bill.now
     if (!isWanted || origins.stay?.id !== stay.id || savedId !== null) return isWanted
     const sold = new Set(bill.catalogue.products.map(({ id }) => id))
-    const rest = chargesBeside(stay, billed()).filter(({ prod_id }) => sold.has(prod_id))
+    const rest = chargesBeside(stay, billedWith(bill, taken)).filter(({ prod_id }) => sold.has(prod_id))
     const way =
       rest.length === 0
         ? 'none'
@@ -50,7 +51,7 @@ export function askForRest(bill: SaleBill, stay: Booking, taken: StayToBill) {
       ...taken,
       seen: seen && [...seen, invoiceId],
       bills: [...bills, invoiceId],
-      beside: { bill_id: beside?.bill_id ?? (hasRoom ? invoiceId : undefined), items: billed() },
+      beside: { bill_id: beside?.bill_id ?? (hasRoom ? invoiceId : undefined), items: billedWith(bill, taken) },
     })
   })
 }

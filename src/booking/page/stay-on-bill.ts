@@ -15,7 +15,7 @@ import type { BilledStay } from '../operations.ts'
 import { chargesBeside, stayLines, stayText } from '../rules/bill.ts'
 import { isClosed } from '../rules/stay.ts'
 import { type StayToBill, toBill } from './hand-offs.ts'
-import { askForRest } from './rest-of-stay.ts'
+import { askForRest, billedWith } from './rest-of-stay.ts'
 import './stay-on-bill.css'
 
 const toMend = 'Rooms and meals have CGST and SGST: change the tax on the customer’s card.'
@@ -58,11 +58,11 @@ async function billStay(bill: SaleBill, handedOver: StayToBill) {
       return { lines, unsold, changes: { origins: { ...bill.now.origins, stay: origin } } }
     },
   })
-  const isMissing = ({ prod_id }: (typeof charges)[number]) => !bill.now.lines.some(({ id }) => id === prod_id)
+  const left = chargesBeside(stay, billedWith(bill, handedOver))
   say(
     stay,
     bill,
-    charges.filter(isMissing).map(({ name }) => name),
+    left.map(({ name }) => name),
   )
   askForRest(bill, stay, handedOver)
   if (!party) await tellNoCustomer(bill)
