@@ -138,5 +138,5 @@ export function initials(name: string) {
 /** The circle with a party's initials. The second letter of a single word is in an element of its own, which HR's pages and some lists hide. */
 export function circle(name: string, letters = initials(name)) {
   const [first, second = ''] = letters
-  return html`<span class="avatar" style="--tint: ${tintOf(name || '?')}" aria-hidden="true">${first}${/\s/.test(name.trim()) ? second : html`<span>${second}</span>`}</span>`
+  return html`<span class="avatar" style="--tint: ${tintOf(name.trim() || '?')}" aria-hidden="true">${first}${/\s/.test(name.trim()) ? second : html`<span>${second}</span>`}</span>`
 }
