@@ -179,7 +179,7 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
       missing: { title: 'Not found', text: 'Advance missing.', icon: 'error' },
       ...(!deletesAtOnce && { delete: 'Delete this advance?' }),
       deleted: '',
-      titles: { agree: 'Yes, delete', notSaved: 'Not saved', notDeleted: 'Not deleted' },
+      titles: { agree: 'Yes, delete', notSaved: 'Not saved' },
     },
     date: 'adv_date',
     form,
@@ -206,7 +206,10 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
     },
     says: 'Advance saved successfully.',
     ...(forBooking && { leads: offerBooking }),
-    remove: id => ask('deleteAdvance', id),
+    async remove(id) {
+      const answer = await ask('deleteAdvance', id)
+      return answer.success ? answer : { title: 'Not deleted', text: answer.message || 'Unable to delete' }
+    },
   })
 
   // The buttons are beside both tabs, as the list also shows only one kind.

@@ -45,7 +45,7 @@ export interface VoucherPageOptions<Row extends Listed, Entry, Whole>
   says?: string | (() => string)
   /** Shows the message after a new entry was saved, in place of the usual notice. */
   leads?: (says: string) => unknown
-  remove: (id: number) => Promise<Accepted>
+  remove: (id: number) => Promise<Accepted | Fault>
 }
 
 /** The page's own id for an entry that isn't saved yet. By this id, the next try goes on with a save that was cut off. */
@@ -106,7 +106,10 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
     },
     boxes: html`${before}<label for="${date}">Date</label><input class="form-control" id="${date}" type="date" form="${form}"${!lacksDate && html` required`}${!anyDay && html` data-until-today`}>${after}`,
     ...(days && { listed: byDay(days) }),
-    remove: async ({ id }) => doneOrWhy(await remove(id)),
+    async remove({ id }) {
+      const answer = await remove(id)
+      return 'title' in answer ? answer : doneOrWhy(answer)
+    },
     ...(says && {
       async saved(_entry, isNew) {
         const text = typeof says === 'function' ? says() : says
