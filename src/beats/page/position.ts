@@ -24,7 +24,7 @@ const KNOWN_MS = 60_000
 export function findPosition(limit = 6000): Promise<{ at?: Found; why?: Why }> {
   const { geolocation } = navigator
   if (!geolocation) return Promise.resolve({ why: noPosition.unsupported })
-  return new Promise(done => {
+  return new Promise<{ at?: Found; why?: Why }>(done => {
     const reasons: Why[] = []
     /** If one of the two was refused, that is the reason given, for the user can change it. */
     const why = (otherwise: Why) => (reasons.includes(noPosition.refused) ? noPosition.refused : (reasons[0] ?? otherwise))
@@ -37,7 +37,7 @@ export function findPosition(limit = 6000): Promise<{ at?: Found; why?: Why }> {
       )
     look(true)
     look(false)
-  })
+  }).catch(() => ({ why: noPosition.unsupported })) // the browser threw: without a position the visit goes on all the same
 }
 
 /** Returns the position of this PC, or undefined when it isn't found within `limit` milliseconds. If that takes long, the user is told what he waits for. */
