@@ -124,6 +124,8 @@ export interface Product {
   expire?: Day
   prod_code?: string
   available_stock?: number
+  /** Other than 0: deleted. Some servers list such products, too. */
+  del_flag?: number
   /** Set for a fixed asset. Assets have ids of their own, so a product may have the same id. */
   block_id?: number
 }

@@ -22,7 +22,7 @@ export function photoRows(sections: readonly { category: string; products?: numb
       .filter(({ category }) => isNamedSection(category))
       .map(({ category, products = 0, image_url }) => ({ kind: 'cat' as const, name: category, category: `${products} product(s)`, ...row(image_url) })),
     ...products
-      .filter(({ ledg_stat }) => ledg_stat !== 1)
+      .filter(({ ledg_stat, del_flag }) => ledg_stat !== 1 && !del_flag)
       .map(({ id, prod_name, category, prod_img }) => ({ kind: 'prod' as const, id, name: prod_name, category: category ?? '', ...row(prod_img) }))
       .sort((one, other) => one.category.localeCompare(other.category) || one.name.localeCompare(other.name)),
   ]
