@@ -131,7 +131,7 @@ async function read(wanted: Asked) {
 
 // ---- what is listed
 
-const overflowLook = (value: number, text: string) => html`<span class="${round2(value) < 0 ? 'bad' : 'muted'}">${text}</span>`
+const overflowLook = (value: number, text: string) => html`<span class="${round2(value) < 0 ? 'bad overflow-neg' : 'muted'}">${text}</span>`
 const overflowSum = (sum: number) => overflowLook(sum, shownQuantity(sum))
 const valued = 'Valued at purchase rate excluding GST (same as Trading / Balance Sheet Closing Stock)'
 const closing: Column<StockRow>[] = [
@@ -249,7 +249,7 @@ const page = reportPage<StockRow, Asked>({
     words: row => [row.name, row.brand_name, row.category, row.model_name, row.barcode, row.prod_code].join(' ').toLowerCase(),
     name: ({ name, category }) => (asked.view ? category : name),
     regrouped: found => (asked.view ? brandLines(found) : undefined),
-    look: ({ prod_id }) => !prod_id && 'closed',
+    look: ({ prod_id, closing_qty }) => (prod_id ? closing_qty < 0 && 'negative' : 'closed'),
     empty: 'No data to display',
     unfound: 'No data to display',
     loading: () => (the<HTMLSelectElement>('#reportTypeFilter').value ? 'Loading brandwise stock report...' : 'Loading stock report...'),
@@ -311,6 +311,8 @@ suggest<Offered>(search, {
 /** The rows that search and filters leave. */
 const shown = () => recordsOf(list.found())
 const period = () => ({ from: asked.from, to: asked.to, manufacturer })
+the('.head-tools [data-file=xlsx]').id = 'btnExcel' // add-ons of other makers find the buttons so
+the('.head-tools [data-file=pdf]').id = 'btnPDF'
 for (const key of document.querySelectorAll('.head-tools [data-file] .key')) key.remove() // the buttons save the list as it is shown
 const downloadExcel = () =>
   asked.view
