@@ -21,6 +21,7 @@ let done = ''
 
 const page = openingList<OpeningStockRow, 'qty', Typed, OpeningLine>({
   title: 'Opening Stock',
+  searchId: 'prodSearch',
   about: html`<p class="warn" id="obOff" hidden>Opening Stock is off. Turn it on under Settings → Opening Stock to enter quantities.</p>
     <p class="muted" id="obLocked" hidden>Opening stock of a locked financial year stays as it is. To correct it, make that year active for a while, under Financial Years.</p>`,
   record: ({ prod_id }) => `product:${prod_id}`,

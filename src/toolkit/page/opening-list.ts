@@ -25,6 +25,8 @@ export interface OpeningList<Row, Name extends string, Item, Line extends SheetL
   beside?: Markup
   /** A text above the list about what the amounts mean. */
   about?: Markup
+  /** The id of the search box, if it isn't "openingSearch". */
+  searchId?: string
   /** More boxes beside the search. */
   filters?: Markup
   record: (row: Row) => string
@@ -88,7 +90,7 @@ const enters = ['#btnUpload', '#btnSave']
 
 /** Shows a page on which a company types its opening stock or balances, and saves them. Call `load` of the returned object to fill the list. */
 export function openingList<Row, Name extends string, Item, Line extends SheetLine = SheetLine>(options: OpeningList<Row, Name, Item, Line>) {
-  const { title, record, texts, hasOpening, looksOnly = false, off = () => false } = options
+  const { title, record, texts, hasOpening, looksOnly = false, off = () => false, searchId = 'openingSearch' } = options
   const sheet = looksOnly ? undefined : options.sheet
   const button = (id: string, label: string, key: string, look = 'btn-quiet') =>
     html`<button type="button" class="btn ${look}" id="${id}">${label} <span class="key">${key}</span></button>`
@@ -98,10 +100,10 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
     <div class="filters"><span class="muted" id="openingFigures"></span>
       <label class="filter"><select class="form-select" id="showFilter" data-no-search="true" aria-label="Show"><option value="">All ${texts.rows[1]}</option><option value="entered">Entered now</option>
         ${hasOpening && html`<option value="existing">With an opening</option><option value="none">Without an opening</option>`}</select></label>
-      ${options.filters}<input type="search" class="form-control list-search" id="openingSearch" placeholder="${texts.search}" autocomplete="off" data-kbd-autofocus></div>
+      ${options.filters}<input type="search" class="form-control list-search" id="${searchId}" placeholder="${texts.search}" autocomplete="off" data-kbd-autofocus></div>
     <section class="report-list"></section>`)
 
-  const search = the<HTMLInputElement>('#openingSearch')
+  const search = the<HTMLInputElement>(`#${searchId}`)
   const boxes = listBoxes<Row, Name>({ record, columns: options.boxes, last: '#btnSave', search, follow: options.follow, changed: count })
   const list = listTable<Row>({
     ...options.list,
@@ -243,7 +245,7 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
           { key: 'Alt+T', label: 'Download Template', when: isOffered, act: () => void template() },
         ]
       : []),
-    { key: 'Alt+F', label: `Search ${texts.rows[0]}`, act: '#openingSearch' },
+    { key: 'Alt+F', label: `Search ${texts.rows[0]}`, act: `#${searchId}` },
     ...(options.keys ?? []),
   ])
   return { list, boxes, load }
