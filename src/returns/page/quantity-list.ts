@@ -69,6 +69,9 @@ export function quantityList({ columns: columnsOf, take }: ReturnPart, words: Re
     unfound: 'No matching products',
     belowSums: () => (list.rows().length > 0 && elsewhere ? html`${elsewhere}` : undefined),
     grows: true,
+    built(rows) {
+      for (const row of rows) row.querySelector('input.cell')?.classList.add('return-input') // add-ons of other makers find it so
+    },
   })
   const cursor = boxes.attachTo(list)
 

@@ -46,6 +46,7 @@ export function refundPopup() {
     </div></div></div>`.text,
   )
   const modal = the('#returnAccModal')
+  the('#creditWay').classList.add('ret-credit-column') // add-ons of other makers find it so
   const bank = the<HTMLSelectElement>('#retBankDropdown')
   const banks = payingBank(bank, () => boxes.goesBy('bank'))
   let now: Refunded
