@@ -55,6 +55,8 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
   reference.addEventListener('input', () => BankRef.set(bank, reference.value))
   watchAttribute('data-bank-ref', () => void (reference.value = BankRef.get(bank) ?? ''))
   const [save, cancel] = [part('[data-kbd=save]'), part('.modal-footer [data-bs-dismiss]')]
+  save.id = 'payModalBtn' // add-ons of other makers find the buttons so
+  cancel.id = 'cancelPayBtn'
   const arrow = (key: string, from: HTMLElement, act: () => unknown) => ({ key, when: () => document.activeElement === from, act })
   addKeys([
     ...['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight'].map(key => arrow(key, part('[type=date]'), () => toFocus)), // they change the date
