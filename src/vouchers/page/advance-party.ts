@@ -61,8 +61,8 @@ export function advanceParty(type: AdvanceType) {
   const nameBox = () => the<HTMLInputElement>('#adv_name')
 
   return {
-    markup: html`<div data-type="receive"><label for="cus_id">Customer</label><select class="form-select" id="cus_id"></select></div>
-    <div data-type="pay"><label for="adv_name">Paid to</label><input class="form-control" id="adv_name" placeholder="Enter Expense Name" autocomplete="off"></div>
+    markup: html`<div data-type="receive" id="customerSection"><label for="cus_id">Customer</label><select class="form-select" id="cus_id"></select></div>
+    <div data-type="pay" id="expenseSection"><label for="adv_name">Paid to</label><input class="form-control" id="adv_name" placeholder="Enter Expense Name" autocomplete="off"></div>
     <div data-type="employee"><label for="emp_id">Employee</label><select class="form-select" id="emp_id"></select></div>`,
     placed() {
       listed = fillLists()
