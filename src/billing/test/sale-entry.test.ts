@@ -286,7 +286,7 @@ test('a line takes its discount, its serial numbers and its end', async () => {
 
   await page.click('[data-field=qty]', { clickCount: 2 })
   await type('4')
-  await page.click('[data-does=serial]')
+  await page.click('[data-does=serial-num-expand]')
   await page.waitForSelector('#serialText')
   await type('A1')
   await told()

@@ -79,7 +79,7 @@ export function installBillKeys(bill: Bill, table: ItemTable, productBox: Produc
       key: 'Alt+E',
       label: 'Serial no.',
       says: 'Serial numbers and details of the line that has the cursor',
-      when: () => inLine() && bill.lineTools.some(({ name }) => name === 'serial'),
+      when: () => inLine() && bill.lineTools.some(({ name }) => name === 'serial-num-expand'),
       act: () => editSerial(bill, table.here!),
     },
   ]

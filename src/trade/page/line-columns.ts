@@ -82,7 +82,7 @@ export const usualTools: readonly LineTool[] = [
       showProductCard(asSold(bill, bill.now.lines[index]!), the(`[data-index="${index}"]`).closest('tr'), bill.side.buys ? '#dc3545' : undefined),
   },
   {
-    name: 'serial',
+    name: 'serial-num-expand',
     icon: 'bi-upc',
     says: line => (line.serial_num ? `Serial numbers: ${serials(line)}` : 'Serial numbers and details'),
     isSet: ({ serial_num }) => serial_num !== '',

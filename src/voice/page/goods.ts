@@ -188,7 +188,7 @@ const changes: Partial<Record<keyof VoiceCommand, Change>> = {
   },
   serial(line, { serial }) {
     const { bill } = desk()
-    if (!bill.lineTools.some(({ name }) => name === 'serial')) return fail('Serial No. is turned off in Settings')
+    if (!bill.lineTools.some(({ name }) => name === 'serial-num-expand')) return fail('Serial No. is turned off in Settings')
     const place = placeOf(line)
     if (place < 0) return
     bill.putLine(place, { ...bill.now.lines[place]!, serial_num: serial! })

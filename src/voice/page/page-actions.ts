@@ -232,7 +232,7 @@ export function editSerial(command: Spoken) {
   const [line] = linesOf(command)
   const place = line ? placeOf(line) : -1
   if (!line || place < 0) return fail('No items in the bill')
-  const tool = now.bill.lineTools.find(({ name }) => name === 'serial')
+  const tool = now.bill.lineTools.find(({ name }) => name === 'serial-num-expand')
   if (!tool) return fail('Serial No. is turned off in Settings')
   now.last = line
   void tool.act(now.bill, place)
