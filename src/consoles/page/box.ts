@@ -5,6 +5,8 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 
 interface Parts {
+  /** The ids of the box and of its title, for add-ons of other makers. */
+  ids?: { box: string; title?: string }
   title: string
   says?: string | Markup
   body: Markup
@@ -18,10 +20,10 @@ let modal: HTMLElement | undefined
 let gone = () => {}
 
 /** Opens a pop-up box, in place of the one that is open. `box`: its element. `closed`: a promise that resolves when the box has gone. */
-export function openBox({ title, says = '', body, foot, wide }: Parts) {
+export function openBox({ ids, title, says = '', body, foot, wide }: Parts) {
   const box = document.createElement('div')
   box.className = `modal-dialog modal-dialog-scrollable${wide ? ' modal-xl' : ''}`
-  box.innerHTML = html`<div class="modal-content"><div class="modal-header"><div><h2 class="modal-title">${title}</h2>
+  box.innerHTML = html`<div class="modal-content"><div class="modal-header"><div><h2 class="modal-title" ${ids?.title && html`id="${ids.title}"`}>${title}</h2>
 <span class="muted">${says}</span></div><button type="button" class="btn-close" title="Close (Esc)" aria-label="Close" data-bs-dismiss="modal"></button></div>
 <div class="modal-body">${body}</div>${foot && html`<div class="modal-footer">${foot}</div>`}</div>`.text
   gone()
@@ -41,6 +43,7 @@ export function openBox({ title, says = '', body, foot, wide }: Parts) {
     })
   }
   modal.ariaLabel = title
+  modal.id = ids?.box ?? ''
   return { box, closed }
 }
 

@@ -21,6 +21,7 @@ import { categories, colours } from '../rules/planner.ts'
 export function openEventForm(event: Greeting & { event_date: Day }, saved: (event: Greeting) => unknown, givenUp: () => unknown) {
   const { id, category = 'festival', title, greeting, description } = event
   const opened = openBox({
+    ids: { box: 'evModal', title: 'evModalTitle' },
     title: id ? 'Edit event' : 'New event',
     wide: true,
     body: html`<div class="event-form"><div><div class="pairs"><div><label for="fDate">Date</label><input type="date" class="form-control" id="fDate" value="${event.event_date}"></div>

@@ -39,6 +39,7 @@ export const lessonEntry = (id?: number) => enterOnce({ id, save: (asked: ToSave
 export function editLesson({ lesson, modules, module, saved, left }: Editing) {
   const groups = [...new Set(modules.map(({ group }) => group))]
   const opened = openBox({
+    ids: { box: 'editModal', title: 'editTitle' },
     title: lesson ? 'Edit Video' : 'Add Video',
     body: html`<form class="lesson-form"><label for="fUrl">Video link</label><input id="fUrl" class="form-control" maxlength="600" autocomplete="off" spellcheck="false" value="${lesson?.video_url}">
 <div id="fPrev"></div><label for="fTitle">Title</label><input id="fTitle" class="form-control" maxlength="200" autocomplete="off" value="${lesson?.title}">

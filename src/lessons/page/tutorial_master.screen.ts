@@ -40,6 +40,8 @@ let of = byModule([])
 let chosen = ''
 let filter: Filter = 'all'
 const search = the<HTMLInputElement>('#modSearch')
+the('[data-add]').id = 'addBtn' // add-ons of other makers find the buttons so
+the('[data-many]').id = 'addManyBtn'
 const [moduleList, list] = [the('#modList'), the('#vidList')]
 dropMissingPictures(list)
 const current = () => modules.find(({ key }) => key === chosen)
