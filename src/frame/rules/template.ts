@@ -57,7 +57,7 @@ ${menu.map(
 </nav>`
 
 /** All groups are closed but the one that the page belongs to. */
-const sideMenu = (menu: Menu, here: string) => html`<nav class="side-menu" id="sidebarMenu" aria-label="Menu" inert>
+const sideMenu = (menu: Menu, here: string) => html`<nav class="side-menu sidebar" id="sidebarMenu" aria-label="Menu" inert>
 <ul><li><a class="nav-link-item${here === 'home' && ' active'}" href="/home">Home</a></li>
 ${menu.map(({ group, entries }) => {
   const open = entries.some(({ name }) => name === here)
@@ -75,7 +75,7 @@ export function pageTemplate(name: string, built: ReadonlySet<string>, parts: st
   const frame = (): Markup => {
     if (screen?.hr) return hrFrame(name, built)
     const menu = offered(built)
-    return html`<header class="frame">${titleBar(built)}${quickNavigation(menu, name)}</header>${sideMenu(menu, name)}`
+    return html`<header class="frame" id="sidebar-container">${titleBar(built)}${quickNavigation(menu, name)}</header>${sideMenu(menu, name)}`
   }
   return html`<!doctype html>
 <html lang="en-GB">
