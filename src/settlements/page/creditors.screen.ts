@@ -99,6 +99,7 @@ const expenses: PendingKind = {
   ...particulars,
   ...terms('expense', payment => ask('saveCreditorPayment', payment)),
   tab: ['Outstanding Expenses', 'X'],
+  bodyId: 'creditorTableBody',
   says: 'Settle Expense Payment',
   noTotal: true,
   read: async asked => ({ rows: byKey((await must('getCreditorsList', period(asked))).map(expenseOf)) }),
@@ -110,6 +111,7 @@ const expenses: PendingKind = {
 const purchases: PendingKind = {
   ...terms('purchase', payment => ask('savePurchasePayment', payment)),
   tab: ['Outstanding Purchases', 'U'],
+  bodyId: 'purchaseTableBody',
   says: 'Settle Purchase Payment',
   read: async ({ cus_id, ...asked }) => ({
     rows: byKey((await must('getPurchaseCreditorsList', { ...period(asked), cus_id })).map(bill => billEntry(bill, String(bill.cus_id)))),
@@ -129,6 +131,7 @@ const provisions: PendingKind = {
   ...particulars,
   ...terms('provision', payment => ask('saveProvisionPayment', payment)),
   tab: ['Provision', 'V'],
+  bodyId: 'provisionTableBody',
   arrowsOnButtons: true,
   beginsAgain: true,
   searchedPlainly: true,
@@ -157,6 +160,7 @@ const payables: PendingKind = {
   ...particulars,
   ...terms('payable', payment => ask('savePayablePayment', payment)),
   tab: ['Statutory Payables', 'Y'],
+  bodyId: 'payableTableBody',
   says: 'Settle Payable',
   flat: true,
   beginsAgain: true,

@@ -15,6 +15,8 @@ export interface PendingFilter {
 
 export interface PendingKind extends Terms {
   read: (asked: PendingFilter) => Promise<{ rows: OpenEntry[]; credits?: ReturnCredit[] }>
+  /** The id of the list's body while it shows this kind, where it isn't `debtorTableBody`. */
+  bodyId?: string
   /** The headings of the first two columns: the documents, and how many they are. */
   heads: [entry: string, counted: string]
   /** Follows the number of documents: "Invoice(s)". */

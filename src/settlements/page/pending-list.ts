@@ -68,8 +68,10 @@ const columnsOf = ({ flat, heads, dateLabel }: PendingKind): Column<OpenEntry>[]
           show: row => html`<span class="entry">${row.title} <span class="muted">${row.about}</span></span>${dateLine(row, dateLabel)}`,
         },
         { name: 'title', head: heads[1], show: () => '' },
-        { name: 'due', head: 'Amount', kind: 'amount', sum: true, show: ({ due }) => spacedRupees(due) },
+        { name: 'due', head: 'Amount', kind: 'amount', sum: true, show: ({ due }) => html`<span class="invoice-pill">${spacedRupees(due)}</span>` },
       ]
+
+const bodyIdOf = ({ bodyId = 'debtorTableBody' }: PendingKind) => bodyId
 
 /** Returns the bar at the foot with what these parties owe together. `entries`: the number of their documents. */
 function totalBar(parties: readonly Card[], entries: number, label: string) {
@@ -156,11 +158,12 @@ export function pendingScreen({
     search: partyBoxSearches && 'customerSearch',
     searchesByFilter: true,
     list: {
-      bodyId: 'debtorTableBody',
+      bodyId: bodyIdOf(kind),
       columns: columnsOf(kind),
       record: ({ id, ownerId }) => `pending:${ownerId}:${id}`,
       ownCreated: true,
       menu: false,
+      look: () => !kind.flat && 'invoice-row',
       grows: true,
       loading: 'Please wait...',
       empty: () => kind.empty,
@@ -188,7 +191,8 @@ export function pendingScreen({
       ],
       staysOpen: () => !kind.opensOne,
       searchFolds: true,
-      built() {
+      built(drawn) {
+        for (const row of drawn) if (row.matches('.head')) row.classList.add(kinds.length > 1 ? 'debtor-group' : 'debtor-card')
         for (const [place, number] of document.querySelectorAll('.card-name > .muted').entries()) number.textContent = String(place + 1) // a search leaves gaps
         for (const button of page.list.body.querySelectorAll<HTMLElement>('.btn-row')) button.tabIndex = 0
         const isNarrowing = partyBoxSearches && document.activeElement?.id === 'customerSearch'
@@ -213,6 +217,7 @@ export function pendingScreen({
     },
   })
   the('.report-list').classList.add('pending-list')
+  page.list.body.classList.add('debtor-accordion') // add-ons of other makers find the groups, documents and amounts by their classes
   /** Lets the list look as it does in a search, or without one. */
   function drawSearched() {
     if (!partyBoxSearches) return
@@ -269,6 +274,7 @@ export function pendingScreen({
       listed = undefined
       page.list.show([], { anew: true })
       page.list.setColumns(columnsOf(kind))
+      page.list.body.id = bodyIdOf(kind)
       markTab(kind)
     }
     ;(document.activeElement as HTMLElement).blur()

@@ -129,7 +129,7 @@ export function listEntries(cards: readonly Card[], { noun, noTotal }: { noun: s
       const bills = returned && ` (${returned})`
       const from = called === 'credit' ? 'Booked on account' : 'Sales return booked on credit after the invoice was paid'
       const why = `${from}${bills}. The customer holds this amount; the Debtors ledger already nets it.`
-      const less = html`<span title="${why}">Less: ${called}<span class="muted">${bills}</span></span>`
+      const less = html`<span title="${why}" data-pgt-credit="${credit}">Less: ${called}<span class="muted">${bills}</span></span>`
       entries.push(new Line('sum', less, () => ({ due: `− ${spacedRupees(credit)}` }), 1))
     }
     if (!noTotal) entries.push(new Line('sum', outstanding, () => ({ due: html`<b>${spacedRupees(net)}</b>` }), 1))
