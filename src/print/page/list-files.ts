@@ -137,7 +137,7 @@ function addButtons(list: AnyList) {
       .filter(([way]) => way === 'share' || (!isOwn && (way === 'xlsx' || !list.file)))
       .map(
         ([way, label, title, key]) =>
-          html`<button type="button" class="btn btn-quiet" data-file="${way}" title="${title}">${isExport && way === 'xlsx' ? 'Export' : label}${key && html` <span class="key">${key}</span>`}</button>`,
+          html`<button type="button" class="btn btn-quiet lt-ico" data-file="${way}" data-lt-ico="${way === 'xlsx' ? 'excel' : way}"${list.file && way === 'xlsx' && html` data-ml-export data-ml-target="${list.body.id}"`} title="${title}">${isExport && way === 'xlsx' ? 'Export' : label}${key && html` <span class="key">${key}</span>`}</button>`,
       )}`.text,
   )
   tools.addEventListener('click', ({ target }) => {

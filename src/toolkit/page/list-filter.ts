@@ -107,6 +107,7 @@ function narrow(list: AnyList, how?: { again: true }) {
   const shown = fieldsNamed(fields, notes)
   const textOf = (value: unknown) => [value].flat().filter(Boolean).join(', ')
   list.annotate(shown.length === 0 ? undefined : row => shown.flatMap(({ label, value }) => (textOf(value(row)) ? [[label, textOf(value(row))] as const] : [])))
+  list.body.parentElement!.classList.toggle('tf-active', conditions.length > 0) // add-ons of other makers see by this that a filter is on
   if (conditions.length === 0) return list.narrow(undefined, how)
   const { stays, hits } = conditionTests(conditions, fields, now(), config)
   list.narrow({ stays, ...(config.highlight && { hits }) }, how)

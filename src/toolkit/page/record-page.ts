@@ -152,8 +152,8 @@ function pageMarkup<R extends { id?: number | string }, Saved>({
 }: RecordPageOptions<R, Saved>) {
   const tab = (pane: string, text: Markup) => html`<a class="tab" role="tab" href="#${pane}" data-pane="${pane}">${text}</a>`
   return html`<div class="page-head"><h1>${sign && html`<i class="bi ${sign}"></i> `}<span id="pageTitle">${title}</span></h1>
-      <div class="tabs" role="tablist">${tab(ids.create, html`${texts.create}`)}${lists.map(({ pane, tab: text, tabId }) =>
-        tab(pane, html`<span id="${tabId}">${text}</span> <span class="muted count"></span>`),
+      <div class="tabs" role="tablist">${tab(ids.create, html`${texts.create}`)}${lists.map(({ pane, tab: text, tabId, body }) =>
+        tab(pane, html`<span id="${tabId}">${text}</span> <span class="muted count" data-ml-count="${body}"></span>`),
       )}${others.map(({ pane, tab: text }) => tab(pane, html`${text}`))}</div>${boxes && html`<div class="head-boxes" data-boxes="${ids.create}">${boxes}</div>`}
       ${lists.map(
         ({ search, pane, boxes, hint = 'Search this list' }) =>
