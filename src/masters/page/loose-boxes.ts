@@ -60,6 +60,7 @@ export function loosePart(
   return {
     markup: html`${form.line(...looseFields)}<div class="said-below" id="${prefix}looseNote" role="status"></div>`,
     begin() {
+      form.box('sales_uom_id').closest('.line')!.id = `${prefix}looseSaleFields` // add-ons of other makers look for it
       for (const name of ['uom_id', 'lock_sales_uom'] as const) form.box(name).addEventListener('change', lockUnit)
       for (const type of ['input', 'change']) form.box('id').form!.addEventListener(type, sayPrices)
       form.box('loose_stat').addEventListener('change', () => {

@@ -60,6 +60,9 @@ const fields: Field<Boxes>[] = [
   { name: 'cus_cat', label: 'Kind', kind: 'switch', sides: { labelSale: 'Customer', labelPurchase: 'Supplier' } },
 ]
 
+/** The classes by which add-ons of other makers find the boxes for GST. */
+const gstLooks = { gst_num: 'gst-field', cus_pan: 'pan-field', st_id: 'state-field', tax_type: 'tax-type-field' }
+
 export type PartyLabels = Partial<Record<keyof Boxes, string>>
 
 interface PartyFormOptions {
@@ -196,6 +199,11 @@ export function partyForm({
     markup: html`${form.markup}${opening?.markup}`,
     placed() {
       opening?.placed()
+      for (const [name, look] of Object.entries(gstLooks))
+        form
+          .box(name as keyof typeof gstLooks)
+          .closest('[class*=col-]')!
+          .classList.add(look)
       if (pupil) form.box('cus_name').form!.dataset.enterNav = ''
     },
     boxes: () => [...form.boxes(), ...(opening?.boxes() ?? [])],
