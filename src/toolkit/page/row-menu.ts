@@ -41,7 +41,7 @@ export function rowMenu<Row>(button: HTMLButtonElement, actions: RowAction<Row>[
   if (again) return
   const offered = actions.filter(({ when }) => when?.(row) ?? true)
   const menu = document.createElement('div')
-  menu.className = 'row-menu'
+  menu.className = 'row-menu floating-actions-menu'
   menu.role = 'menu'
   menu.innerHTML = html`${offered.map(
     ({ label, icon, look, key, aside }, index) => html`<div class="${look}">

@@ -461,7 +461,10 @@ async function covered<T>(swal: Kit, title: string, work: (tell: Tell) => Promis
     allowOutsideClick: false,
     allowEscapeKey: false,
     showConfirmButton: false,
-    willOpen: popup => popup.setAttribute('data-loading', 'true'), // it has no keys from the first moment on
+    willOpen(popup) {
+      popup.id = 'globalLoader' // add-ons of other makers look for it
+      popup.setAttribute('data-loading', 'true') // it has no keys from the first moment on
+    },
     didOpen: () => void didOpen(),
   })
   const tell: Tell = text => {
