@@ -22,7 +22,7 @@ export interface Face {
  * Returns the markup of the buttons below the bill. `others` are put before the one that saves; they work only on a complete bill, unless they have
  * `data-always`.
  */
-export const billActions = (others?: Markup) => html`<div class="bill-actions">${others}
+export const billActions = (others?: Markup) => html`<div class="bill-actions action-footer-bar">${others}
   <button type="button" class="btn btn-primary" id="generateInvoiceBtn" disabled><span></span> <span class="key">ALT+S</span></button></div>`
 
 /** Lets the user save the bill by the main button of `billActions`. Keeps the other buttons, the page's title and the label of the number up to date. */

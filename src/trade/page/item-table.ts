@@ -12,6 +12,9 @@ import type { Column } from './line-columns.ts'
 
 export const itemTable = html`<div class="billing-scroll" id="billingBodyScroll"><table class="list billing-table"><thead></thead><tbody id="billingTableBody"></tbody><tfoot></tfoot></table></div>`
 
+/** The classes of a column's head and sum. Add-ons of other makers find the free quantities by theirs. */
+const lookOf = ({ head, left }: Pick<Column, 'head' | 'left'>) => `${left ? '' : 'amount'}${head === 'Free' ? ' free-col' : ''}`
+
 /** Returns a text that changes with anything that decides on the columns or on how all rows read. */
 const looks = (bill: Bill) => {
   const { inclusive, mrpPricing, untaxed } = bill.pricing()
@@ -95,7 +98,7 @@ export function showItemTable(bill: Bill) {
     drawn = lines
     foot.innerHTML = (
       lines.length > 0
-        ? html`<tr>${columns.map(({ sum, left }) => html`<td class="${!left && 'amount'}">${sum?.(lines)}</td>`)}</tr>`
+        ? html`<tr>${columns.map(column => html`<td class="${lookOf(column)}">${column.sum?.(lines)}</td>`)}</tr>`
         : html`<tr><td class="no-lines" colspan="${columns.length}">No items added</td></tr>`
     ).text
     arrange()
@@ -121,7 +124,7 @@ export function showItemTable(bill: Bill) {
     head.parentElement!.classList.toggle('taxed', bill.mayBeTaxed)
     head.innerHTML = html`<tr>${columns.map(
       ({ head, width, left, isMoney }) =>
-        html`<th class="${!left && 'amount'}" style="${width && `width: calc(${width}px * var(--narrower${isMoney ? '-money' : ''}, 1))`}">${head || html`<span class="visually-hidden">Unit</span>`}</th>`,
+        html`<th class="${lookOf({ head, left })}" style="${width && `width: calc(${width}px * var(--narrower${isMoney ? '-money' : ''}, 1))`}">${head || html`<span class="visually-hidden">Unit</span>`}</th>`,
     )}</tr>`.text
     body.replaceChildren()
     rows = []
