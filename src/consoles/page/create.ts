@@ -34,7 +34,7 @@ function make<Form extends { email_id: string }, Sent extends ApiReply & { otp?:
   const { box: element, closed } = openBox({
     title: making.title,
     body: html`<form class="step active" id="makeDetails">${making.fields}<button type="button" class="btn btn-primary" id="makeSend">Send OTP →</button></form>
-<div class="step" id="makeOtp"><p id="makeSentTo"></p><p>Mailed OTP: <span id="makeMailed"></span></p>${otpField('makeCode', '')}
+<div class="step" id="makeOtp"><p id="makeSentTo"></p><p>Mailed OTP: <span id="makeMailed"></span></p>${otpField('makeCode', '', html`data-submit="makeVerify"`)}
 <button type="button" class="btn btn-primary" id="makeVerify">Verify & Create</button>
 <p class="else"><button type="button" class="link" id="makeResend">Resend OTP</button> <span id="makeTimer"></span></p></div>
 <div class="step" id="makeDone"></div><p class="said" id="makeSaid" role="status"></p>`,

@@ -26,7 +26,7 @@ export const signInMarkup = ({ chip, headline, line, points, register, example }
 ${secret('loginPassword', 'Password', '', 'current-password')}${press('loginBtn', 'Continue →')}
 ${register && html`<p class="else">${link('paneForgot', 'Forgot password?')}</p><p class="else">${register.fresh} ${link('paneRegister', 'Create your account')}</p>`}
 <p class="else"><a class="link" href="/login">← Back to client login</a></p></div>
-<div class="step" id="paneLoginOtp">${otpField('loginOtp', 'Enter the 6-digit code sent to your email.')}${press('loginOtpBtn', 'Verify & Login')}
+<div class="step" id="paneLoginOtp">${otpField('loginOtp', 'Enter the 6-digit code sent to your email.', html`data-submit="loginOtpBtn"`)}${press('loginOtpBtn', 'Verify & Login')}
 <p class="else">${link('paneLogin', '← Back')}</p></div>
 ${
   register &&
@@ -34,10 +34,10 @@ ${
 ${field('regEmail', register.email, email)}
 <div class="pairs">${secret('regPassword', 'Password', '8+ letters & numbers')}${secret('regConfirm', 'Confirm password', 'Repeat password')}</div>
 ${press('regBtn', 'Register & Send OTP →')}<p class="else">Already registered? ${link('paneLogin', 'Login')}</p></div>
-<div class="step" id="paneRegisterOtp">${otpField('regOtp', 'Enter the 6-digit code we emailed you to verify your address.')}${press('regOtpBtn', 'Verify & Create Account')}
+<div class="step" id="paneRegisterOtp">${otpField('regOtp', 'Enter the 6-digit code we emailed you to verify your address.', html`data-submit="regOtpBtn"`)}${press('regOtpBtn', 'Verify & Create Account')}
 <p class="else">${link('paneRegister', '← Back')}</p></div>
 <div class="step" id="paneForgot">${field('forgotEmail', 'Registered email', email)}${press('forgotBtn', 'Send OTP')}<p class="else">${link('paneLogin', '← Back to login')}</p></div>
-<div class="step" id="paneReset">${otpField('resetOtp', '6 digits, sent to your email')}<div class="pairs">${secret('newPassword', 'New password', '8+ letters & numbers')}${secret('newConfirm', 'Confirm', 'Repeat password')}</div>
+<div class="step" id="paneReset">${otpField('resetOtp', '6 digits, sent to your email', html`data-next="newPassword"`)}<div class="pairs">${secret('newPassword', 'New password', '8+ letters & numbers')}${secret('newConfirm', 'Confirm', 'Repeat password')}</div>
 ${press('resetBtn', 'Change Password')}<p class="else">${link('paneLogin', '← Back to login')}</p></div>`
 }
 </div><footer class="muted">🔒 Every sign-in and client opened is logged with IP and device.</footer></div></section>`

@@ -3,7 +3,7 @@ import { otpBoxes } from '../../core/page/otp-boxes.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { secretBox } from '../../toolkit/page/secret-box.ts'
-import { html } from '../../toolkit/rules/html.ts'
+import { html, type Markup } from '../../toolkit/rules/html.ts'
 
 /** Returns a box with its label. `more`: further attributes of the box. */
 export const field = (id: string, label: string, more = html``) =>
@@ -11,8 +11,12 @@ export const field = (id: string, label: string, more = html``) =>
 /** Returns a box for a password, with its label. `hint`: the pale text in the empty box; `use`: its `autocomplete`. */
 export const secret = (id: string, label: string, hint = '', use = 'new-password') =>
   html`<div><label for="${id}">${label}</label>${secretBox(id, html`maxlength="100" placeholder="${hint}" autocomplete="${use}"`)}</div>`
-/** Returns a box for a one-time password, with a `note` above. `withOtpBoxes` shows it as six boxes. */
-export const otpField = (id: string, note: string) => html`<label for="${id}">One-time password</label><p class="hint">${note}</p><input id="${id}" data-otp>`
+/**
+ * Returns a box for a one-time password, with a `note` above. `withOtpBoxes` shows it as six boxes. `leads`: an attribute that tells add-ons what follows the
+ * box: `data-submit` has the id of its button, `data-next` that of the next box.
+ */
+export const otpField = (id: string, note: string, leads: Markup) =>
+  html`<label for="${id}">One-time password</label><p class="hint">${note}</p><input id="${id}" data-otp ${leads}>`
 
 export const box = (id: string) => the<HTMLInputElement>(`#${id}`)
 export const typed = (id: string) => box(id).value.trim()
