@@ -100,11 +100,17 @@ function readAnew() {
 }
 const newsText = { waiting: 'Newer entries are on their way…', failed: 'Newer entries could not be read: what stands here may be old.' }
 
+/** The ids by which add-ons of other makers find the buttons for files. */
+const fileButtons: Record<string, string> = { xlsx: 'excelBtn', pdf: 'pdfBtn', share: 'shareExcelBtn' }
+
 function sayNews() {
   const note = the('#daybookNews')
   note.textContent = news ? newsText[news] : ''
   note.classList.toggle('bad', news === 'failed')
-  for (const button of document.querySelectorAll<HTMLButtonElement>('.page-head [data-file]')) button.disabled = news !== undefined || !rows
+  for (const button of document.querySelectorAll<HTMLButtonElement>('.page-head [data-file]')) {
+    button.id = fileButtons[button.dataset.file!]!
+    button.disabled = news !== undefined || !rows
+  }
   const nothing = document.querySelector('.report-list .nothing td')
   if (nothing && rows) nothing.textContent = news ? newsText[news] : 'No data to display'
 }

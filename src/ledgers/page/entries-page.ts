@@ -9,6 +9,7 @@ import { type Account, type KnownBalance, type Line, openingFrom, typeText, vouc
 import type { LedgerRef } from '../rules/ledger-kinds.ts'
 import { shortName } from '../rules/names.ts'
 import type { FootRow } from '../rules/sheets.ts'
+import { typedRecord } from '../rules/sources.ts'
 import { addLineHiding } from './hidden-lines.ts'
 import { ledgerSheet } from './ledger-sheet.ts'
 import { canOpenSource, openSource, recordKeyOf } from './open-source.ts'
@@ -108,6 +109,10 @@ export function entriesPage({ screen, addsUpReturns, state, periodChosen, back }
     },
     openerOf: line => (canOpenSource(line) ? () => openSource(line, screen, () => left(line)) : undefined),
     recordKey: recordKeyOf,
+    attributes(line) {
+      const { type, pass } = typedRecord(line) ?? {}
+      return html`${type && html`data-deep-type="${type}" data-deep-pass="${pass}"`}`
+    },
     isBalance: line => line.isBalance,
     enterLabel: 'Open entry',
     back,

@@ -32,6 +32,8 @@ export interface LedgerSheetOptions<Row extends object> {
   openerOf: (row: Row) => (() => unknown) | undefined
   /** The saved record behind a row, as "sales:12", by which filters know its fields. */
   recordKey?: (row: Row) => string | undefined
+  /** More attributes of a row, by which add-ons of other makers know it. */
+  attributes?: (row: Row) => Markup
   /** True for a balance brought down, which is no entry. */
   isBalance?: (row: Row) => boolean | undefined
   /** What Enter does with a row, as the shortcut rail says it. */
@@ -65,6 +67,7 @@ export function ledgerSheet<Row extends object>({
   periodChanged,
   openerOf,
   recordKey,
+  attributes,
   isBalance,
   enterLabel,
   back,
@@ -95,6 +98,7 @@ export function ledgerSheet<Row extends object>({
     bodyId,
     columns,
     record: row => `${recordKey?.(row) ?? id}:${places.get(row)}`,
+    attributes,
     ownCreated: true,
     number: false,
     grows: true,

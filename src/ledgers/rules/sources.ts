@@ -46,3 +46,13 @@ export function sourceOf(line: Line): Source | undefined {
     return { kind: 'payroll', day }
   if (/^(customer|setoff)$/.test(source) && ref && !line.pay_group_id) return { number: ref, prefer: /against Sales/i.test(details) ? 'purchase' : 'sale' }
 }
+
+/** Returns the type and id by which add-ons of other makers know the record behind an entry. Undefined when it has neither a record nor payments made together. */
+export function typedRecord(line: Line): { type: string; pass: number } | undefined {
+  const source = sourceOf(line)
+  if (source && 'pass' in source && source.pass) {
+    const { called = '', screen } = recordKinds[source.kind]
+    return { type: source.kind === 'purchase' ? 'PURCHASE_BILL' : screen === 'advance' ? 'ADVANCE_PAID' : called, pass: source.pass }
+  }
+  return line.pay_group_id ? { type: 'RECEIPT_GROUP', pass: line.pay_group_id } : undefined
+}

@@ -246,6 +246,7 @@ const page = reportPage<StockRow, Asked>({
   list: {
     columns: productColumns,
     record: ({ prod_id, batch_id }) => (batch_id ? `batch:${batch_id}` : `product:${prod_id}`),
+    attributes: ({ prod_id }) => html`data-deep-type="PRODUCT" data-deep-pass="${prod_id}"`,
     words: row => [row.name, row.brand_name, row.category, row.model_name, row.barcode, row.prod_code].join(' ').toLowerCase(),
     name: ({ name, category }) => (asked.view ? category : name),
     regrouped: found => (asked.view ? brandLines(found) : undefined),
