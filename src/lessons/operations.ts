@@ -53,10 +53,11 @@ export interface Playing {
   list: Video[]
   index: number
 }
+/** What to play. An id, a start or an index that is no number counts as 0. */
 export interface ToPlay {
   module?: string
-  list: Partial<Video>[]
-  index?: number
+  list: (Partial<Omit<Video, 'id' | 'start_sec'>> & { id?: unknown; start_sec?: unknown })[]
+  index?: unknown
 }
 
 /** What the server has found out about a pasted link. */

@@ -58,7 +58,7 @@ export function wayToOpen(link: Link, { href, hostname }: { href: string; hostna
 }
 
 const text = (value: unknown, most: number) => [...String(value ?? '')].slice(0, most).join('')
-const toVideo = (given: Partial<Video>): Video => ({
+const toVideo = (given: ToPlay['list'][number]): Video => ({
   id: Number(given.id) || 0,
   title: text(given.title, 200),
   description: text(given.description, 1000),
