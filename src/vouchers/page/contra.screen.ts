@@ -17,11 +17,10 @@ const kinds = ['Cash → Bank', 'Bank → Cash', 'Bank → Bank']
 const box = (id: string) => the<HTMLInputElement>(`#${id}`)
 const select = (id: string) => the<HTMLSelectElement>(`#${id}`)
 const amount = () => Number(box('contra_amt').value) || 0
-let editing: number | null = null
 const banks = await choicesOf('The bank accounts', must('getOrgBanksnew'))
 const known = new Map(banks.map(bank => [bank.id, { name: bank.org_bank_name, label: accountName(bank) }]))
 
-const markup = html`<div class="voucher-body"><div class="voucher-boxes"><section class="voucher-part">
+const markup = html`<input type="hidden" id="contra_id"><div class="voucher-body"><div class="voucher-boxes"><section class="voucher-part">
     <div><label for="contra_stat">Kind</label><select class="form-select" id="contra_stat">${kinds.map((kind, value) => html`<option value="${value}">${kind}</option>`)}</select></div>
     <div class="wide"><label for="contra_bank">Bank <span class="needed">*</span></label><select class="form-select" id="contra_bank"></select></div>
     <div class="wide" id="toBankBlock" hidden><label for="to_bank">To bank <span class="needed">*</span></label><select class="form-select" id="to_bank"></select></div>
@@ -52,7 +51,7 @@ const form: Editor<Contra, ContraEntry> = {
     box('contra_amt').addEventListener('input', showAmount)
   },
   fill({ id, contra_date, contra_stat, from_bank, to_bank, contra_amt, contra_desc, bank_ref_no }) {
-    editing = id
+    box('contra_id').value = String(id)
     dateBox('contra_date').value = contra_date
     select('contra_stat').value = String(contra_stat)
     select('contra_stat').disabled = true // a saved contra keeps its kind
@@ -65,8 +64,8 @@ const form: Editor<Contra, ContraEntry> = {
     showAmount()
   },
   reset() {
-    editing = null
     the<HTMLFormElement>('#contraForm').reset()
+    box('contra_id').value = ''
     select('contra_stat').disabled = false
     BankRef.reset('contra_bank')
     setToday('contra_date')
@@ -74,7 +73,7 @@ const form: Editor<Contra, ContraEntry> = {
     showAmount()
   },
   collect: () => ({
-    id: editing,
+    id: Number(box('contra_id').value) || null,
     contra_date: dateBox('contra_date').value,
     contra_stat: select('contra_stat').value,
     contra_bank: known.get(Number(select('contra_bank').value))?.name ?? '',
@@ -155,6 +154,7 @@ const page = voucherPage<Contra, ContraEntry>({
   remove: id => ask('deleteContra', id),
 })
 
+the('#listContra .list-scroll').id = 'contraListScroll' // add-ons of other makers look for it
 await null // the box that takes the list's place is there now, and opens its choices
 select('contra_stat').focus() // today's date rarely changes
 period.placed('', '')

@@ -41,7 +41,7 @@ const part = moneyPart({
   exceeds: way => `${way === 'credit' ? 'Credit' : 'Cash + Bank'} cannot exceed the Total Income Amount`,
 })
 
-const markup = html`<div class="voucher-body"><div class="voucher-boxes"><section class="voucher-part">
+const markup = html`<input type="hidden" id="inc_row_id"><div class="voucher-body"><div class="voucher-boxes"><section class="voucher-part">
     <div><label for="inc_autocomplete">Income type</label><input class="form-control" id="inc_autocomplete" autocomplete="off"></div>
     <div><label for="inc_descr">Description</label><input class="form-control" id="inc_descr" autocomplete="off"></div>
     ${party.markup}
@@ -116,6 +116,7 @@ const form: Editor<OtherIncome> = {
   },
   async fill(row) {
     editing = row
+    box('inc_row_id').value = String(row.id)
     dateBox('other_date').value = row.other_date
     setType(row.inc_id ? { id: row.inc_id, income_name: row.income_name ?? '' } : undefined)
     box('inc_descr').value = row.inc_descr ?? ''
@@ -127,6 +128,7 @@ const form: Editor<OtherIncome> = {
   reset() {
     editing = undefined
     the<HTMLFormElement>('#incomeForm').reset()
+    box('inc_row_id').value = ''
     setToday('other_date')
     setType(undefined)
     party.put(0, '')
