@@ -86,10 +86,12 @@ const sheets = sheetImport<EmployeeLine>({
   async save(lines) {
     const rows = lines.map(({ employee }) => ({ ...employee, error: '' })) // other makers' clouds expect this field
     const { success, message } = await ui.busy('Please wait...', () => ask('bulkInsertEmployees', rows))
-    return success ? undefined : { title: 'Not saved', text: message || 'Nothing of the workbook was taken.' }
+    return success ? undefined : { title: 'Not saved', text: message || 'Nothing of the workbook was taken.', icon: 'warning' }
   },
   saved: () => page.reload(),
 })
+
+const notSaved = 'The employee could not be saved. Please try again.'
 
 const page: RecordPage<Employee> = recordPage<Employee, Entered>({
   title: 'Employee Master',
@@ -98,7 +100,7 @@ const page: RecordPage<Employee> = recordPage<Employee, Entered>({
     create: 'New employee',
     save: ['Save Employee', 'Update Employee'],
     empty: 'No employees yet',
-    notSaved: 'The employee could not be saved. Please try again.',
+    notSaved,
     deleting: 'Please wait...',
     delete: 'This will delete the employee',
     deleted: 'Employee removed',
@@ -150,7 +152,7 @@ const page: RecordPage<Employee> = recordPage<Employee, Entered>({
       return { title: 'Duplicate', text: 'Phone already exists', at: form.box('phone') }
     if (!id) sentPhone = employee.phone
     const { success, message } = await (id ? ask('updateEmployee_master', { id, ...employee }) : ask('bulkInsertEmployees', [employee]))
-    if (!success) return message || ''
+    if (!success) return { title: 'Not saved', text: message || notSaved }
     sentPhone = ''
     jobFault = ''
     if (!jobs) return true
@@ -167,7 +169,7 @@ const page: RecordPage<Employee> = recordPage<Employee, Entered>({
   keepsEditing: true,
   async remove({ id }) {
     const { success, message } = await ask('deleteEmployee_master', id)
-    return success || message || 'The employee could not be deleted'
+    return success || { title: 'Not deleted', text: message || 'The employee could not be deleted' }
   },
   filled: employee => void (editing = employee),
 })

@@ -26,7 +26,7 @@ export type SavedNames<Row extends NameRow, Rows> = ReturnType<typeof savedNames
  * draws the names whenever the server has sent them. It gets the id of the name that was just saved or deleted.
  */
 export function savedNames<Row extends NameRow, Rows>(
-  master: Pick<NameMaster<Row, Rows>, 'rows' | 'name' | 'searches' | 'read' | 'lasts'>,
+  master: Pick<NameMaster<Row, Rows>, 'rows' | 'name' | 'searches' | 'read' | 'lasts' | 'update'>,
   use: Pick<NameMasterUse<Row>, 'onStats' | 'onChange'>,
   show: (savedId?: number) => void,
 ) {
@@ -91,7 +91,7 @@ export function savedNames<Row extends NameRow, Rows>(
       const { success, message, data } = await ui.busy(doing, send).finally(() => (isBusy = false))
       if (!success || !data) {
         void follow()
-        return tellFault({ title: refused, text: message, icon: 'error', at })
+        return tellFault({ title: refused, text: message, icon: master.update ? 'warning' : 'error', at })
       }
       if (id === edited) edited = undefined
       take(data, data.id || id) // the id is 0 when the server sends none

@@ -176,7 +176,7 @@ export function sheetImport<Line extends SheetLine>({ template, expect, read, sa
         const refused = await save(sheet.lines)
         if (!refused) return true
         void saved() // the rows may have arrived all the same, without an answer
-        await ui.alert(refused.title, refused.text, 'error')
+        await ui.alert(refused.title, refused.text, refused.icon ?? 'error')
         return false
       }
       if (!(await previewSheet<Line>({ ...sheet, locked: sheet.locked && !fault, title: texts.title, head, sound, yes, take, empty: 'No data found' }))) return
