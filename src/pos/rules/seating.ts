@@ -25,6 +25,7 @@ interface Question {
   yes: string
   other?: string
   no: string
+  icon?: 'warning'
 }
 
 /** What the page does for these rules. */
@@ -139,7 +140,7 @@ export function openSeating(ways: Ways) {
       await ways.drop()
       return true
     }
-    const answer = await ways.choose(unsavedQuestion(desk.seat.tableName, desk, target))
+    const answer = await ways.choose({ ...unsavedQuestion(desk.seat.tableName, desk, target), icon: 'warning' })
     if (answer === 'yes') return ways.hold()
     if (answer === 'other') await ways.drop()
     return answer === 'other'
