@@ -9,7 +9,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { UnmappedExpense } from '../operations.ts'
 
-show(html`<div class="page-head"><h1>Unmapped Particulars</h1><div class="head-tools"></div></div><section id="unmappedTable"></section>
+show(html`<div class="page-head"><h1>Unmapped Particulars</h1><div class="head-tools"></div></div><section id="unmappedTable" class="no-comma"></section>
   <div class="modal" id="mapModal" tabindex="-1" aria-labelledby="mapTitle"><div class="modal-dialog"><form class="modal-content">
     <div class="modal-header"><h2 class="modal-title" id="mapTitle"></h2><button type="button" class="btn-close" data-bs-dismiss="modal" title="Close (Esc)" tabindex="-1"></button></div>
     <div class="modal-body"><input type="hidden" id="map_exp_id"><label for="per_select">Particular</label><select class="form-select" id="per_select"></select></div>
