@@ -149,7 +149,7 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
           .slice(from)
           .map(column =>
             column.sum
-              ? html`<td class="amount ${column.kind === 'amount' && !column.total && 'rupees'} ${column.sum} ${narrowClasses(column)}">${totalOf(column, sums[column.name]!)}</td>`
+              ? html`<td ${column.sumId && html`id="${column.sumId}" `}class="amount ${column.kind === 'amount' && !column.total && 'rupees'} ${column.sum} ${narrowClasses(column)}">${totalOf(column, sums[column.name]!)}</td>`
               : html`<td class="${narrowClasses(column)}"></td>`,
           )}${hasActions && html`<td></td>`}</tr>`
       return html`${own}${below && html`<tr class="below-sums"><td colspan="${shown.length + before + 1}" class="amount">${below}</td></tr>`}`

@@ -43,6 +43,8 @@ export interface Column<Row> {
   note?: string
   /** The column is in files, but not on the page. */
   fileOnly?: true
+  /** The id of the cell with the sum, where others look for it. */
+  sumId?: string
   /** The id of the head cell, where others look for it. */
   headId?: string
 }

@@ -39,7 +39,7 @@ function showTotals() {
 }
 const lines = journalLines({ journalId: () => editing?.id ?? 0, changed: showTotals, nextBox: narration })
 
-const markup = html`${linesMarkup}<div class="entry-foot"><div><label for="jv_narration">Narration</label><input class="form-control" id="jv_narration" autocomplete="off"></div>
+const markup = html`<input type="hidden" id="jv_id">${linesMarkup}<div class="entry-foot"><div><label for="jv_narration">Narration</label><input class="form-control" id="jv_narration" autocomplete="off"></div>
   <div class="column-totals"><span>Total</span><b id="jv_tot_dr">0.00</b><b id="jv_tot_cr">0.00</b><div class="difference" id="jv_diff"></div></div></div>`
 
 const weekdays = new Intl.DateTimeFormat('en-IN', { weekday: 'long', timeZone: 'UTC' })
@@ -64,6 +64,7 @@ const form: Editor<JournalVoucher, Typed> = {
   },
   fill(journal) {
     editing = journal
+    the<HTMLInputElement>('#jv_id').value = String(journal.id)
     keepsDay = false
     dateBox('jv_date').value = journal.jv_date
     the('#jv_no_label').textContent = journal.vch_no
@@ -75,6 +76,7 @@ const form: Editor<JournalVoucher, Typed> = {
   /** Empties the form, but keeps the day of a journal that was just saved or deleted. */
   reset() {
     editing = undefined
+    the<HTMLInputElement>('#jv_id').value = ''
     if (!keepsDay || !dateBox('jv_date').value) setToday('jv_date')
     narration().value = ''
     lines.show([])
@@ -130,7 +132,7 @@ const page = voucherPage<JournalRow, Typed, JournalVoucher>({
       { name: 'jv_date', head: 'Date', kind: 'date', wide: true },
       { name: 'vch_no', head: 'Number' },
       { name: 'dr_ledgers', head: 'Ledgers', wide: true, value: ({ dr_ledgers }) => `Dr: ${dr_ledgers}`, second: ({ cr_ledgers }) => `Cr: ${cr_ledgers}` },
-      { name: 'tot_dr', head: 'Amount', kind: 'amount', sum: 'main' },
+      { name: 'tot_dr', head: 'Amount', kind: 'amount', sum: 'main', sumId: 'jvListTotal' },
       { name: 'narration', head: 'Narration' },
     ],
     record: ({ id }) => `journal:${id}`,
