@@ -71,7 +71,7 @@ async function remove() {
 export const fileBox = {
   markup: html`<div class="labelled"><label for="invoiceUpload">Invoice</label><div class="file-box"><input type="hidden" id="uploadedInvoiceBase64">
     <input type="file" id="invoiceUpload" tabindex="-1" hidden>
-    <button type="button" class="file-choose" title="Upload Invoice"><i class="bi bi-paperclip"></i><span class="file-name">Upload Invoice</span></button>
+    <button type="button" class="file-choose" title="Upload Invoice"><i class="bi bi-paperclip"></i><span class="file-name" id="invoiceFileNameLabel">Upload Invoice</span></button>
     <span id="invoicePreviewActions" hidden><button type="button" class="icon-row given" id="previewInvoiceBtn" title="Preview"><i class="bi bi-eye"></i></button><button
       type="button" class="icon-row given remove" id="removeInvoiceBtn" title="Remove"><i class="bi bi-x-lg"></i></button></span></div></div>`,
   /** Makes the buttons work: call it once the markup is on the page. `kinds`: the files that the page takes, if not any picture or PDF. */

@@ -15,7 +15,7 @@ const tax = (chip: string, label: string, id: string) => html`<span class="tax-c
 /** Returns the markup of the totals below the lines, with the boxes for discount and note. `paid`: with the whole tax, and the total before it is rounded. */
 export const totalsBlock = ({ discount = 'Discount', document }: Words, paid = false) => html`<div class="bill-foot">
   <div class="bill-notes">
-    <div class="off"><label for="overallDiscountInput">${discount} ₹</label><input class="form-control amount" id="overallDiscountInput" inputmode="decimal" autocomplete="off" placeholder="0"></div>
+    <div class="off" id="secondaryDiscountWrap"><label for="overallDiscountInput">${discount} ₹</label><input class="form-control amount" id="overallDiscountInput" inputmode="decimal" autocomplete="off" placeholder="0"></div>
     <div class="why"><label for="overallDiscountReason">Reason of the ${discount.toLowerCase()}</label><input class="form-control" id="overallDiscountReason" autocomplete="off" data-inr-skip></div>
     <div class="note"><label for="specialNote">Note</label><input class="form-control" id="specialNote" placeholder="Printed on the ${document.toLowerCase()}" autocomplete="off"></div>
     <p class="muted" id="amountInWords"></p>
