@@ -34,7 +34,7 @@ const list = listTable<UnmappedExpense>({
   columns: [
     { name: 'exp_date', head: 'Date', kind: 'date' },
     { name: 'exp_descr', head: 'Description', rest: true },
-    { name: 'exp_amt', head: 'Amount', kind: 'amount', show: ({ exp_amt }) => exp_amt.toFixed(2), sum: 'main' },
+    { name: 'exp_amt', head: 'Amount', kind: 'amount', show: ({ exp_amt }) => exp_amt.toFixed(2), sum: 'main', total: sum => sum.toFixed(2) },
   ],
   actions: [{ name: 'map', label: 'Map', icon: 'bi-link-45deg', act: map }],
   empty: 'No Unmapped Records',
