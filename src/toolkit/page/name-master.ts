@@ -83,8 +83,8 @@ export interface NameMaster<Row extends NameRow, Rows = { types: Row[] }> {
   /** The label of the button that adds a name: "Save Department". Without it "Add department". */
   add?: string
   /**
-   * The label of the same button while a name is changed: "Update Department". With it a name is changed in the box above the list, and not in its row, and the
-   * server says which names can't be deleted.
+   * The label of the same button while a name is changed: "Update Department". With it a name is changed in the box above the list, and not in its row. The
+   * server says which names can't be deleted, and a refusal has the sign of a warning.
    */
   update?: string
   /** The title of the question before a name is deleted: "Delete this department?". Without it the title has the name. */
