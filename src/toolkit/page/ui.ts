@@ -463,6 +463,7 @@ async function covered<T>(swal: Kit, title: string, work: (tell: Tell) => Promis
     showConfirmButton: false,
     willOpen(popup) {
       popup.id = 'globalLoader' // add-ons of other makers look for it
+      popup.querySelector('.swal2-title')?.classList.add('loader-text')
       popup.setAttribute('data-loading', 'true') // it has no keys from the first moment on
     },
     didOpen: () => void didOpen(),
