@@ -132,8 +132,8 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
   }
 
   /** Shows a warning in the page that the user is looking at. When that page is left before it was read, the next one shows it. */
-  async function warn(title: string, message: string, detail = '') {
-    const texts = JSON.stringify([title, message, detail])
+  async function warn(title: string, message: string, detail = '', icon: 'warning' | 'error' = 'warning') {
+    const texts = JSON.stringify([title, message, detail, icon])
     while (windows.size > 0) {
       if (await runInPage((await inFront()).control, `window.nivraWarn?.(...${texts})`).catch(() => false)) return
       await new Promise(done => setTimeout(done, 200))

@@ -70,7 +70,7 @@ async function check() {
   if (offline === !reached) return
   offline = !reached
   if (offline && isTold && shopWorks()) return // the shop works on, so only the first page says it
-  if (offline) return void warn(said.gone, said.advice, '', () => offline)
+  if (offline) return void warn(said.gone, said.advice, '', 'warning', () => offline)
   ui.toast('Back Online', 'success', said.back, 2000)
   readAgain()
 }

@@ -98,7 +98,7 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
     mail: (template: TemplateId) => async (data: InvoiceData) => {
       const reply = await mail(template, data)
       if (!reply.success && reply.message !== noMailServer)
-        void windows.warn('Mail Failed', `Invoice ${data.invoiceNo} has not gone to ${data.customer.cus_email}`, reply.message)
+        void windows.warn('Mail Failed', `Invoice ${data.invoiceNo} has not gone to ${data.customer.cus_email}`, reply.message, 'error')
       return reply
     },
     /** Copies the bill's PDF to the clipboard. */

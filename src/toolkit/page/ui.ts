@@ -512,7 +512,7 @@ function joined(swal: Kit, title: string, message: string, detail: string) {
  * print. An open message that contains this text gets the warning added at once. Resolves when the user has closed the warning, or nothing was shown. The
  * result is always true.
  */
-export async function warn(title: string, message: string, detail = '', holds = () => true) {
+export async function warn(title: string, message: string, detail = '', icon: 'warning' | 'error' = 'warning', holds = () => true) {
   const swal = await kit()
   do {
     while (isOpen(swal) || isTyping()) {
@@ -520,7 +520,7 @@ export async function warn(title: string, message: string, detail = '', holds = 
       await aMoment()
     }
     if (!holds()) break
-    await alert(title, html`${message}${detail && html`<br><small>${detail}</small>`}`)
+    await alert(title, html`${message}${detail && html`<br><small>${detail}</small>`}`, icon)
   } while (isOpen(swal))
   return true
 }
