@@ -74,7 +74,7 @@ interface Texts {
   notDeleted?: string
   /** Shown after a deletion, unless it is empty. */
   deleted: string
-  /** How many milliseconds the notes of a save and a deletion stay, where it isn't 1500. */
+  /** How many milliseconds the notes of a save and a deletion stay, where it isn't 1500. 0: a deletion is told in a message that the user closes. */
   lasts?: number
   /** The titles of questions and messages, where they aren't the usual ones. */
   titles?: Partial<typeof usualTitles>
@@ -332,7 +332,8 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     await reload()
     if (removed !== true) return
     viewChanged() // the next record stands now where the deleted one did
-    if (texts.deleted) ui.toast(titles.deleted, 'success', texts.deleted, texts.lasts ?? 1500)
+    if (texts.deleted && texts.lasts === 0) await ui.alert(titles.deleted, texts.deleted, 'success')
+    else if (texts.deleted) ui.toast(titles.deleted, 'success', texts.deleted, texts.lasts ?? 1500)
   }
 
   formElement.addEventListener('submit', event => {

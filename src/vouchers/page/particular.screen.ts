@@ -35,10 +35,10 @@ async function removeSub(row: HTMLElement) {
     const about = the<HTMLInputElement>('input', row).value
     if (!(await ui.ask({ title: 'Delete this sub particular?', about, yes: 'Yes, delete', no: 'Cancel', loses: true }))) return
     if (!(await ask('deleteSubParticular', Number(sub)))) return ui.alert('Not deleted', 'The server did not take it.', 'error')
-    ui.toast('Deleted!', 'success', 'Sub particular removed.')
   }
   row.remove()
   the('#addSubBtn').focus()
+  if (sub) await ui.alert('Deleted!', 'Sub particular removed.', 'success')
 }
 
 const form: Editor<Whole, ParticularRecord> = {
@@ -115,6 +115,7 @@ const page = recordPage<Whole, ParticularRecord>({
     notSaved: 'The particular could not be saved',
     delete: "You won't be able to revert this!",
     deleted: 'The record has been deleted.',
+    lasts: 0,
     titles: { deleted: 'Deleted!' },
   },
   form,
