@@ -99,7 +99,7 @@ function chooseGuest() {
  */
 export async function advancePage({ wanted, types = allTypes, offered, money: part, writesAmount, serverDecides, deletesAtOnce }: AdvanceProfile) {
   const party = advanceParty(advanceTypeOf(wanted))
-  const markup = html`<div class="voucher-body"><div class="voucher-boxes"><section class="voucher-part">
+  const markup = html`<input type="hidden" id="adv_id"><input type="hidden" id="per_sub_id"><div class="voucher-body"><div class="voucher-boxes"><section class="voucher-part">
     ${party.markup}
     <div><label for="adv_amt">Amount</label><input class="form-control amount" id="adv_amt" inputmode="decimal" data-inr-amt placeholder="Enter Amount" autocomplete="off"></div>
     <div><label for="adv_descr">Description</label><input class="form-control" id="adv_descr" placeholder="Enter Description" autocomplete="off"></div>
@@ -110,6 +110,7 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
 
   function showType(chosen: AdvanceType) {
     party.setType(chosen)
+    the<HTMLInputElement>('#per_sub_id').value = String(advanceTypes[chosen])
     for (const name of types) the(`#${buttons[name].id}`).classList.toggle('active', name === chosen)
   }
 
@@ -119,7 +120,8 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
     the('#create').hidden ? page.openList() : form.focus()
   }
 
-  let editing: number | null = null
+  /** Holds the id of the advance that is being edited. */
+  const editing = () => the<HTMLInputElement>('#adv_id')
   const form: Editor<Advance> = {
     markup,
     placed() {
@@ -132,11 +134,11 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
     },
     fill(advance) {
       const { id, per_sub_id, description, adv_amt } = advance
-      editing = id
+      editing().value = String(id)
       showType(advanceTypeOf(per_sub_id))
       const fillParty = () => party.fill(advance, advance.adv_name || page.lists[0]!.rows().find(row => row.id === id)?.name || '')
       // Advances that a payment has left have no name of their own. The list may still be that of another kind, and then has no name either.
-      void page.reload().then(() => editing === id && !party.name() && fillParty())
+      void page.reload().then(() => editing().value === String(id) && !party.name() && fillParty())
       dateBox('adv_date').value = advance.adv_date
       the<HTMLInputElement>('#adv_descr').value = description ?? ''
       the<HTMLInputElement>('#adv_amt').value = String(adv_amt)
@@ -145,14 +147,14 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
       showAmount()
     },
     reset() {
-      editing = null
       party.forget()
       the<HTMLFormElement>('#advanceForm').reset()
+      editing().value = ''
       void part.reset()
       showAmount()
     },
     collect: () => ({
-      id: editing,
+      id: Number(editing().value) || null,
       adv_date: dateBox('adv_date').value,
       adv_amt: typedAmount(),
       description: the<HTMLInputElement>('#adv_descr').value.trim(),
