@@ -103,6 +103,7 @@ function enhance(select: HTMLSelectElement) {
   box.className = select.className
   box.style.cssText = select.style.cssText
   box.dataset.for = select.id
+  if (select.dataset.list) box.id = `${select.id}_search` // add-ons of other makers look for it, and for its list
   box.ariaLabel = select.ariaLabel ?? select.labels[0]?.textContent?.trim() ?? null // a label around the select has its choices, too
 
   /** The text of the chosen option; empty while nothing is chosen, so that the placeholder shows. */
@@ -116,6 +117,7 @@ function enhance(select: HTMLSelectElement) {
     select.dispatchEvent(Object.assign(new Event('change', { bubbles: true }), { __userPick: true }))
   }
   const list = suggest<Choosable>(box, {
+    id: select.dataset.list,
     rows: typed => finders.get(select)?.(typed) ?? choices(select, typed),
     text: label,
     line(option) {

@@ -49,9 +49,9 @@ export function taxPart({ beforeTax, inOne, changed }: { beforeTax: () => number
   }
 
   const part = {
-    markup: html`<div id="taxTypeBlock" hidden><label for="tax_type">GST</label><select class="form-select" id="tax_type" data-keep-blank-option="true"><option value="">No GST</option>
+    markup: html`<div id="taxTypeBlock" hidden><label for="tax_type">GST</label><select class="form-select" id="tax_type" data-list="taxTypeSuggestions" data-keep-blank-option="true"><option value="">No GST</option>
       <option value="0">Intra State - CGST/SGST</option><option value="1">Inter State - IGST</option></select></div>
-      <div id="taxRateBlock" hidden><label for="tax_id">Rate</label><select class="form-select" id="tax_id"></select></div>`,
+      <div id="taxRateBlock" hidden><label for="tax_id">Rate</label><select class="form-select" id="tax_id" data-list="taxIdSuggestions"></select></div>`,
     /** The text after "Amount" in the label of the amount's box. */
     before: html`<span id="beforeTax" hidden> before GST</span>`,
     /** The lines with the tax amounts, shown below the total. */
