@@ -75,7 +75,9 @@ export function endingOf(next: (typeOn: TypeOn) => unknown) {
     isClosed = true
     hold()
     freeze(true)
-    if (document.activeElement !== document.body) (document.activeElement as HTMLElement).blur() // the browser lets go of what is frozen a moment late
+    const focused = document.activeElement as HTMLElement
+    // The browser lets go of what is frozen a moment late. A question about the printer may be open already, and keeps its cursor.
+    if (focused !== document.body && !focused.closest('.swal2-container')) focused.blur()
   }
   return {
     isClosed: () => isClosed,
