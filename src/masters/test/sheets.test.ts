@@ -111,7 +111,7 @@ test('the preview of a product list judges each row, and a refusal names all pro
   await page.keyboard.press('Escape')
   await page.waitForSelector('#previewModal', { hidden: true })
   expect(await bringIn(['Product Name', 'Product Price', 'Tax', 'Barcode'], goods)).toBe('4 will be imported, 1 not: 4')
-  const verdicts = await page.$$eval('#previewTableBody tr', rows => rows.map(({ cells }) => [...cells].slice(-2).map(({ textContent }) => textContent)))
+  const verdicts = await page.$$eval('#previewBody tr', rows => rows.map(({ cells }) => [...cells].slice(-2).map(({ textContent }) => textContent)))
   expect(verdicts).toEqual([
     ['5%', 'Valid'],
     ['0%', 'Valid'],

@@ -5,6 +5,7 @@ import type { Accepted } from '../rules/operations.ts'
 import { type SheetLine, tooLarge } from '../rules/sheet-import.ts'
 import { ask, must, Unanswered } from './ask.ts'
 import { dataUrl } from './data-url.ts'
+import { the } from './dom.ts'
 import type { Fault } from './fault.ts'
 import { listPopup } from './list-popup.ts'
 import { once } from './once.ts'
@@ -55,6 +56,7 @@ export async function previewSheet<Line extends SheetLine>({
   yes,
   take = async () => true,
   empty,
+  bodyId = 'previewTableBody',
 }: {
   title: string
   /** The heading above what is wrong with each row. */
@@ -72,6 +74,8 @@ export async function previewSheet<Line extends SheetLine>({
   /** Saves the rows. The preview stays open until this returns true. */
   take?: () => Promise<boolean>
   empty: string
+  /** The id of the table's body, by which add-ons of other makers find it. */
+  bodyId?: string
 }) {
   let taken = false
   const verdict = ({ faults, warning }: Line) => faults.join(', ') || (warning ?? sound)
@@ -82,7 +86,7 @@ export async function previewSheet<Line extends SheetLine>({
     about: summary ? html`<p id="previewSummary">${summary}</p>` : undefined,
     note: note ? html`<p class="muted" id="previewNote">${note}</p>` : undefined,
     list: {
-      bodyId: 'previewTableBody',
+      bodyId,
       columns: [
         ...columns,
         {
@@ -99,6 +103,7 @@ export async function previewSheet<Line extends SheetLine>({
       empty,
     },
     entries: lines,
+    opened: () => void (the('#previewModal thead').id = 'previewHead'),
     buttons: yes
       ? [
           { id: 'cancelImportBtn', label: 'Cancel', act: () => true },
@@ -179,7 +184,8 @@ export function sheetImport<Line extends SheetLine>({ template, expect, read, sa
         await ui.alert(refused.title, refused.text, refused.icon ?? 'error')
         return false
       }
-      if (!(await previewSheet<Line>({ ...sheet, locked: sheet.locked && !fault, title: texts.title, head, sound, yes, take, empty: 'No data found' }))) return
+      const shown = { ...sheet, locked: sheet.locked && !fault, title: texts.title, head, sound, yes, take, empty: 'No data found', bodyId: 'previewBody' }
+      if (!(await previewSheet<Line>(shown))) return
       if (texts.stays) void ui.alert(done, texts.saved, 'success')
       else ui.toast(done, 'success', texts.saved)
       await saved()
