@@ -52,7 +52,7 @@ const searchBox = () =>
   own<HTMLInputElement>('input[type=search], input[type=text], input:not([type])').find(
     box =>
       box.checkVisibility({ visibilityProperty: true }) &&
-      (box.type === 'search' || matches(/search|party|find|customer|supplier/i, box.id, box.name, box.ariaLabel, box.dataset.for ?? box.placeholder)), // every select says "Search..."
+      (box.type === 'search' || matches(/search|party|find|customer|supplier/i, box.name, box.ariaLabel, box.dataset.for ?? `${box.id} ${box.placeholder}`)), // a select's own box always says "search"
   )
 
 const dates = () => own<HTMLInputElement>('input:is([type=date], [id*=date i], [data-for*=date i])').filter(box => !box.disabled && rendered(box))
