@@ -15,7 +15,7 @@ const untilPreviewed = () =>
   new Promise<number>(done => {
     const from = performance.now()
     const watch = new MutationObserver(() => {
-      if (!document.querySelector('#previewTableBody tr')) return
+      if (!document.querySelector('#previewModal tbody tr')) return
       watch.disconnect()
       done(performance.now() - from)
     })
