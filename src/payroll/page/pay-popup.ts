@@ -41,6 +41,7 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
       noRemarks: true,
       beginsEmpty: true,
       close: 'Cancel',
+      bank: 'pay_bank_id',
     },
     changed,
   )

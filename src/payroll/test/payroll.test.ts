@@ -54,7 +54,7 @@ test('the wages of a day are corrected, ticked and paid by keys alone, and a par
   await keys('Enter')
   await page.waitForSelector('#modal_cash:focus') // what is typed now replaces the refused amount
   await page.keyboard.type('400')
-  await page.select('#bankDropdown', '') // cash alone needs no account
+  await page.select('#pay_bank_id', '') // cash alone needs no account
   cloud.misbehave('updatePayrollPayment', 'lost', 1)
   await keys('Alt+S')
   await page.waitForSelector('.swal2-popup ::-p-text(Not saved)')

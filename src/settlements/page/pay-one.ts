@@ -20,6 +20,8 @@ export interface PayOneWords extends PopupWords {
   beginsEmpty?: true
   /** The label of the button that closes the pop-up, if it isn't "Close". */
   close?: 'Cancel'
+  /** The id of the list of bank accounts, if it isn't "bankDropdown". */
+  bank?: string
 }
 
 /** The document that a payment is for. */
@@ -37,12 +39,12 @@ export interface DueDocument {
 const boxes = moneyBoxes({ cash: 'modal_cash', bank: 'modal_bank' })
 const received = (): Received => ({ in_cash: roundMoney(boxes.amount('cash')), in_bank: roundMoney(boxes.amount('bank')) })
 
-const popupMarkup = ({ discount, noRemarks, close }: PayOneWords) =>
+const popupMarkup = ({ discount, noRemarks, close, bank = 'bankDropdown' }: PayOneWords) =>
   html`<div class="modal pay" id="paymentModal" tabindex="-1" aria-labelledby="paymentTitle"><div class="modal-dialog"><div class="modal-content">
       <div class="pay-head"><div><h2 class="modal-title" id="paymentTitle"></h2><span class="muted" id="paymentNumber"></span></div>
         <div class="amount"><span>Outstanding</span><span class="pay-total">₹ <output id="modal_credit"></output></span></div></div>
       <div class="modal-body">${boxes.markup}
-        <div class="box-line">${discountBox('modal_discount', discount)}${dateBox('modal_entry_date')}${bankBox('bankDropdown')}</div>
+        <div class="box-line">${discountBox('modal_discount', discount)}${dateBox('modal_entry_date')}${bankBox(bank)}</div>
         <p class="muted" id="modal_locked" hidden><i class="bi bi-lock"></i> The bank has confirmed this payment: its date, bank amount and account stay as they are.</p>
         ${!noRemarks && remarksBox('modal_remarks')}</div>
       ${foot('Save', 'modal_hint', html`<button type="button" class="btn btn-quiet" id="modal_receipt" hidden>Receipt</button>`, close && html`${close}<span class="key">ESC</span>`)}</div></div></div>`
@@ -93,7 +95,7 @@ export function payOnePopup(words: PayOneWords, changed: (takenBackId?: number) 
 
   const popup = settlementPopup({
     modal: the('#paymentModal'),
-    boxes: { date: 'modal_entry_date', bank: 'bankDropdown', remarks: words.noRemarks ? undefined : 'modal_remarks' },
+    boxes: { date: 'modal_entry_date', bank: words.bank ?? 'bankDropdown', remarks: words.noRemarks ? undefined : 'modal_remarks' },
     words,
     byBank: () => boxes.goesBy('bank'),
     savedNotice: words.saved,
@@ -116,7 +118,7 @@ export function payOnePopup(words: PayOneWords, changed: (takenBackId?: number) 
   /** `isLocked`: the bank has confirmed the payment, so only its cash and its reference can change. */
   return async (terms: TermsForOne, paid: DueDocument, saved: Filled<GroupPaymentData> = {}, isLocked = false) => {
     open = { terms, paid, group: saved.group_id ?? null }
-    for (const id of ['modal_entry_date', 'modal_bank', 'bankDropdown']) the<HTMLInputElement>(`#${id}`).disabled = isLocked
+    for (const id of ['modal_entry_date', 'modal_bank', words.bank ?? 'bankDropdown']) the<HTMLInputElement>(`#${id}`).disabled = isLocked
     the('#modal_locked').hidden = !isLocked
     the('#paymentTitle').textContent = paid.name
     the('#paymentNumber').textContent = [terms.says, paid.number, paid.less].filter(Boolean).join(' · ')
