@@ -25,8 +25,10 @@ interface Pane {
 }
 const box = (id: string, hint: string) =>
   html`<input type="search" class="form-control pane-search" id="${id}" placeholder="${hint}" aria-label="${hint}" autocomplete="off">`
+/** The line above a list, with its search box and the buttons for its files. */
+const above = (search?: Markup) => html`<div class="page-head">${search}<div class="head-tools"></div></div>`
 const panes: Record<string, Pane> = {
-  partners: { label: 'Partners', markup: html`<div id="partnerList"></div>`, read: () => readPartners() },
+  partners: { label: 'Partners', markup: html`${above()}<div id="partnerList"></div>`, read: () => readPartners() },
   requests: {
     label: 'Requests',
     markup: html`<h2>For you</h2><div id="incomingList"></div><h2>Sent by you</h2><div id="outgoingList"></div>`,
@@ -34,11 +36,11 @@ const panes: Record<string, Pane> = {
   },
   directory: {
     label: 'Find companies',
-    markup: html`${box('directorySearch', 'Company, GSTIN, phone or city')}<div id="directoryList"></div>`,
+    markup: html`${above(box('directorySearch', 'Company, GSTIN, phone or city'))}<div id="directoryList"></div>`,
     read: searchDirectory,
   },
-  parties: { label: 'Link parties', markup: html`${box('partySearch', 'Party or GSTIN')}<div id="linkList"></div>`, read: readLinks },
-  outbox: { label: 'Sent bills', markup: html`<div id="outboxList"></div>`, read: () => outbox.read(must('communityOutbox'), quietly) },
+  parties: { label: 'Link parties', markup: html`${above(box('partySearch', 'Party or GSTIN'))}<div id="linkList"></div>`, read: readLinks },
+  outbox: { label: 'Sent bills', markup: html`${above()}<div id="outboxList"></div>`, read: () => outbox.read(must('communityOutbox'), quietly) },
 }
 
 show(html`<div class="page-head"><h1>Community</h1>
@@ -65,7 +67,7 @@ const shown = (name: string) => () => !the(`#${name}Pane`).hidden
  * it Enter leads to the row's buttons.
  */
 function list<Row>(pane: string, options: ListTableOptions<Row>, search?: HTMLInputElement, open?: ListCursorOptions<Row>['open']) {
-  const made = listTable(options)
+  const made = listTable({ ...options, tools: the(`#${pane}Pane`).querySelector<HTMLElement>('.head-tools') ?? undefined })
   listCursor(made, { active: shown(pane), search, open })
   return made
 }
