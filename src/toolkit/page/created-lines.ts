@@ -10,16 +10,27 @@ const atOnce = 20_000
 type Created = readonly [at: string, by: string]
 const lines = new Map<string, Created>()
 
+/** The requests for records, by record; also those that are still under way. */
+const asked = new Map<string, Promise<void>>()
+
+async function read(module: string, ids: readonly string[]) {
+  const { rows } = await ask('getCreatedInfo', { module, ids })
+  for (const id of ids) {
+    const { at = '', by = '' } = rows[id] ?? {}
+    const when = at && createdText(at)
+    lines.set(`${module}:${id}`, when ? [`Created: ${when}`, by] : ['', ''])
+  }
+}
+
 /** Reads from the server when and by whom records were created. Call it before `createdTexts` and `createdLine`. `rks`: the records, such as "party:12". */
 export async function readCreated(rks: readonly string[]) {
-  for (const { module, ids } of missingOf(rks, record => lines.has(record), atOnce)) {
-    const { rows } = await ask('getCreatedInfo', { module, ids })
-    for (const id of ids) {
-      const { at = '', by = '' } = rows[id] ?? {}
-      const when = at && createdText(at)
-      lines.set(`${module}:${id}`, when ? [`Created: ${when}`, by] : ['', ''])
-    }
-  }
+  const answers = missingOf(rks, record => lines.has(record), atOnce).flatMap(({ module, ids }) => {
+    const unasked = ids.filter(id => !asked.has(`${module}:${id}`))
+    const answer = unasked.length > 0 ? read(module, unasked) : undefined
+    for (const id of unasked) asked.set(`${module}:${id}`, answer!)
+    return ids.map(id => asked.get(`${module}:${id}`))
+  })
+  await Promise.all(answers)
 }
 
 /**
