@@ -48,8 +48,8 @@ export function salesDocument(lines: readonly SalesLine[], answer: TallyExportAn
   const org = answer.org ?? {}
   const company = companyLines(org)
   const period = html`Sales Report | From: <b>${dashedDay(fromDate)}</b> To: <b>${dashedDay(toDate)}</b>`
-  const amount = (value: number | undefined) => (Number(value) > 0 ? { text: Number(value), format: 'amount' as const } : '-')
-  const total = (side: 'dr' | 'cr') => ({ text: roundMoney(lines.reduce((sum, line) => sum + (line[side] || 0), 0)), format: 'amount' as const })
+  const amount = (value: number | undefined) => (Number(value) > 0 ? { text: Number(value), format: 'lakhs' as const } : '-')
+  const total = (side: 'dr' | 'cr') => ({ text: roundMoney(lines.reduce((sum, line) => sum + (line[side] || 0), 0)), format: 'lakhs' as const })
   return {
     name: `Sales_Report_${fromDate}_to_${toDate}`,
     document: {
