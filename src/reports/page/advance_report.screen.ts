@@ -29,13 +29,13 @@ const findId = (id: number, category: number) => id * 10 + category
 let asked: Pick<AdvanceReportFor, 'from' | 'to'> = { from: '', to: '' }
 let chosen: number | null = null
 
-/** Returns the party and the category to ask for. Choosing a party also sets its category; choosing another category drops the party. */
+/** Returns the party and the category to ask for, null for all. Choosing a party also sets its category; choosing another category drops the party. */
 function partyFor(found: number | null, category: string) {
   const own = found === null ? category : String(found % 10)
   if (category !== own && found === chosen) {
     party.drop()
     chosen = null
-    return { party_id: null, category }
+    return { party_id: null, category: category || null }
   }
   chosen = found
   if (category !== own) {
@@ -43,7 +43,7 @@ function partyFor(found: number | null, category: string) {
     select.value = own
     select.dispatchEvent(new Event('change'))
   }
-  return { party_id: found && Math.floor(found / 10), category: own }
+  return { party_id: found && Math.floor(found / 10), category: own || null }
 }
 
 const amount = (name: keyof AdvanceReportRow & string, head: string, sum: true | 'main' = true): Column<AdvanceReportRow> => ({
