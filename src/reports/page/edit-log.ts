@@ -80,6 +80,7 @@ export function editLog(leave: (to: 'trail' | 'screen') => unknown) {
     log.draw()
     cursor.markRow(keyOf(version))
   }
+  log.body.addEventListener('mousedown', event => event.shiftKey && event.preventDefault()) // it would select the text between two rows
   log.body.addEventListener('click', ({ target, ctrlKey, shiftKey }) => {
     const version = log.rowOf((target as Element).closest<HTMLElement>('tr[data-place]'))
     if (version) ctrlKey || shiftKey ? mark(version) : withPrevious(version)
