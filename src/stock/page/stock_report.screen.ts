@@ -254,7 +254,6 @@ const page = reportPage<StockRow, Asked>({
     empty: 'No data to display',
     unfound: 'No data to display',
     loading: () => (the<HTMLSelectElement>('#reportTypeFilter').value ? 'Loading brandwise stock report...' : 'Loading stock report...'),
-    ownCreated: true,
     built(rows) {
       if (!asked?.view) for (const row of rows) row.querySelector('td.main')?.setAttribute('title', valued)
     },
