@@ -134,7 +134,13 @@ const links = list<LinkedParty>(
     columns: [
       { name: 'cus_name', head: 'Party', party: true, rest: true },
       column('gst_num', 'GSTIN'),
-      { name: 'community_code', head: 'Is partner', show: link, wide: true },
+      {
+        name: 'community_code',
+        head: 'Is partner',
+        show: link,
+        words: ({ community_code }) => choices.find(({ code }) => code === community_code)?.name ?? '',
+        wide: true,
+      },
     ],
     record: ({ id }) => `party:${id}`,
     search: partySearch,
