@@ -84,7 +84,7 @@ export function lineSearch(
     else if (!isHere) await ui.alert('Not In This List', `${product.prod_name} isn't part of this invoice's return list.`, 'info')
   }
   const scanned = (code: string) => void keysWaitFor(find(code))
-  const isCode = (text: string) => text.length >= 8 && (isLongCode(text) || catalogue.scanned(text) !== undefined)
+  const isCode = (text: string) => text.length >= 8 && (isLongCode(text) || isLabelled(text))
   const names = {
     get box() {
       return choice.box()
