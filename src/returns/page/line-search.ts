@@ -70,7 +70,7 @@ export function lineSearch(
     waiting = setTimeout(narrow, wordsOf ? 0 : 150)
   })
   /** True when the code is a barcode, and not only the number by which the books know a product. */
-  const isLabelled = (code: string) => [...known.products, ...known.batches].some(hasCode(code))
+  const isLabelled = (code: string) => [...known.products, ...known.batches, ...lines().map(({ of }) => of)].some(hasCode(code))
   async function find(code: string) {
     await Promise.all([linesRead(), catalogueRead])
     const coded = catalogue.scanned(code) ?? onLines().scanned(code) // a manufacturer's catalogue has only raw materials
