@@ -86,12 +86,12 @@ const returnedOf = ({ invoice_id, prod_id }: Item, lines: readonly SavedLine[]) 
 
 /**
  * Returns the first billed line of which `items` would bring back too much, with `most`: how much can still come back. Undefined when all is right. `billed`:
- * the bills' lines. `returned`: the lines of other returns.
+ * the bills' lines, which some servers send without `bill_id` for a single bill. `returned`: the lines of other returns.
  */
 export function firstBeyondBill(items: readonly Item[], billed: readonly BillLine[], returned: readonly SavedLine[]) {
   for (const item of items) {
     const [of] = byProduct(
-      billed.filter(line => line.bill_id === item.invoice_id && line.prod_id === item.prod_id),
+      billed.filter(({ bill_id, prod_id }) => (!bill_id || bill_id === item.invoice_id) && prod_id === item.prod_id),
       'bill_id',
     )
     const most = of && left(of.qty - returnedOf(item, returned))

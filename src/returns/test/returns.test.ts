@@ -91,6 +91,8 @@ test('two phones of a kind on one bill, with a line for each, can come back one 
   expect(items).toMatchObject([{ qty: 1, tot_price: 147.46 }])
   expect(firstBeyondBill(items, phones, [own])).toBe(undefined)
   expect(firstBeyondBill(items, phones, [own, own])).toMatchObject({ most: 0 })
+  const unnamed = phones.map(phone => ({ ...phone, bill_id: 0 })) // as some servers answer for a single bill
+  expect(firstBeyondBill(items, unnamed, [own, own])).toMatchObject({ most: 0 })
 })
 
 test.each([
