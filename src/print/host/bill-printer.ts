@@ -32,7 +32,7 @@ export function openBillPrinter({ folder, printers, windows }: Pick<Host, 'folde
     if (known.some(isSaved)) return saved
     const now = await realPrinters(streams) // the system's default printer may have changed
     const real = now.length > 0 ? now : known // a busy system doesn't answer in time
-    if (real.length === 0 && saved && !(await printers.list())) return saved // nor did it before: printing is simply tried
+    if (real.length === 0 && saved && !(await printers.list())) return saved // the system names no printers now: printing is simply tried
     const chosen = real.find(isSaved) ?? real.find(({ isDefault }) => isDefault) ?? (real.length === 1 ? real[0] : undefined)
     return chosen?.name
   }
