@@ -101,7 +101,7 @@ export function productCode(form: Pick<RecordForm<Coded>, 'box' | 'showField'>, 
       )
       form.showField('prod_code', false)
       box().title = codeField.help
-      if (!box().id.startsWith('q_')) box().placeholder = 'Product Code (e.g. AI01)' // in place of the label, which only the quick form shows
+      if (/^(nb_)?prod_code$/.test(box().id)) box().placeholder = 'Product Code (e.g. AI01)' // in place of the label, which is hidden there
       box().addEventListener('input', () => {
         turn++
         follows = false
