@@ -12,7 +12,7 @@ import './statements.css'
 interface Does {
   /** Called with what the pressed line or heading leads to. */
   open: (opens: Opens) => unknown
-  /** For lines that open something. */
+  /** For lines that open something. Tab leads to these lines, too. */
   tooltip?: string
   /** True when groups can be folded, and open their category. */
   canFold: () => boolean
@@ -68,10 +68,11 @@ export function accountView(into: HTMLElement, { open, tooltip, canFold, total: 
         canFold() &&
         html`<button type="button" class="fold" tabindex="-1" data-fold="${text}" aria-expanded="${String(!folded.has(text))}" aria-label="Fold"><i class="bi bi-chevron-down"></i></button>`
       const leads = opens && (!isHead || canFold())
+      const stop = leads && tooltip && html` tabindex="0"`
       drawn.push(
-        html`<tr class="${kind} ${isAccount && 'within'} ${leads && 'opens'}"${leads && html`${mark(opens)}${tooltip && html` title="${tooltip}"`}`}><td class="name">${fold}<span class="name">${withGrouping(text)}</span>${details.map(part)}</td>${
+        html`<tr class="${kind} ${isAccount && 'within'} ${leads && 'opens'}"${leads && html`${mark(opens)}${tooltip && html` title="${tooltip}"`}`}><td class="name"${stop}>${fold}<span class="name">${withGrouping(text)}</span>${details.map(part)}</td>${
           isInner && html`<td class="amount">${amount(inner)}</td>`
-        }<td class="amount">${amount(closes ? undefined : oneColumn ? (outer ?? inner) : outer)}</td></tr>`,
+        }<td class="amount"${stop}>${amount(closes ? undefined : oneColumn ? (outer ?? inner) : outer)}</td></tr>`,
       )
     }
     close()
@@ -101,9 +102,12 @@ export function accountView(into: HTMLElement, { open, tooltip, canFold, total: 
   // ---- the cursor: down the left side, then the right one
 
   const names = () => [...into.querySelectorAll<HTMLElement>('tr.opens:not(.group)')]
-  function current(row: HTMLElement | undefined) {
+  function point(row: Element | null | undefined) {
     for (const other of into.querySelectorAll('.current')) other.classList.remove('current')
     row?.classList.add('current')
+  }
+  function current(row: HTMLElement | undefined) {
+    point(row)
     row?.scrollIntoView({ block: 'nearest' })
   }
   function step(by: number) {
@@ -125,6 +129,8 @@ export function accountView(into: HTMLElement, { open, tooltip, canFold, total: 
     consume(event)
   })
 
+  // Where Tab leads to a line, Enter opens that one. The list doesn't move: a press of the mouse comes here, too.
+  into.addEventListener('focusin', ({ target }) => (target as Element).matches('td') && point((target as Element).parentElement))
   into.addEventListener('click', ({ target }) => {
     const fold = (target as Element).closest<HTMLElement>('[data-fold]')?.dataset.fold
     if (fold !== undefined) {
