@@ -131,11 +131,15 @@ export function beatCustomers(form: HTMLElement, all: readonly BeatCustomer[], c
     const act = (target as Element).closest<HTMLElement>('button')?.dataset
     const place = rowPlace(target)
     if (!act) return
-    if ('remove' in act) return choose(customers.toSpliced(place, 1))
+    const button = (place: number, which: string) => box('chosen').querySelector<HTMLButtonElement>(`[data-place="${place}"] ${which}`)
+    if ('remove' in act) {
+      choose(customers.toSpliced(place, 1))
+      return (button(place, '[data-remove]') ?? button(place - 1, '[data-remove]') ?? search).focus()
+    }
     const by = 'up' in act ? -1 : 1
     choose(moved(customers, place, by))
-    const next = box('chosen').querySelector<HTMLButtonElement>(`[data-place="${place + by}"] [data-${by < 0 ? 'up' : 'down'}]`)
-    next?.focus()
+    const same = button(place + by, `[data-${by < 0 ? 'up' : 'down'}]:enabled`)
+    ;(same ?? button(place + by, 'button:enabled'))?.focus() // at either end of the list that arrow is off
   })
   box('addAllBtn').addEventListener('click', async () => {
     const ids = available().map(({ id }) => id)

@@ -61,9 +61,12 @@ export function beatSchedule(form: HTMLElement, office: Office, { newFrequency, 
   body.addEventListener('change', ({ target }) => change(target as HTMLInputElement))
   body.addEventListener('click', ({ target }) => {
     if (!(target as Element).closest('[data-remove]')) return
-    lines = lines.toSpliced(rowPlace(target), 1)
+    const place = rowPlace(target)
+    lines = lines.toSpliced(place, 1)
     changed()
     draw()
+    const next = body.querySelector<HTMLElement>(`[data-place="${Math.min(place, lines.length - 1)}"] [data-remove]`)
+    ;(next ?? the('#addScheduleBtn', form)).focus()
   })
   the('#addScheduleBtn', form).addEventListener('click', () => {
     lines = [...lines, newSchedule(today, newFrequency())]
