@@ -3592,7 +3592,7 @@ export const records: Record<string, string> = {
   'getDashboardPeriodBalances_desk.asked': 'from_date any, to_date any, view text',
   'getDashboardPeriodReport()': 'from day, to day',
   'getDashboardPeriodReport_desk.asked': 'from_date day, to_date day',
-  'getDashboardPeriodReport_desk.data': 'widgets? {[DayRow]}',
+  'getDashboardPeriodReport_desk.data': 'widgets {[DayRow]}?',
   'getDayBook_desk.data': 'date text, txn_type text, sub_type text, ref_no text?, pass_id number?, group_id number?, full_set number, name text?, narration text?, debit number, credit number, cash_amt number?, bank_amt number?, credit_amt number?, created_usr number?, pays? getDayBook_desk.data.pays, document? text, shown? getDayBook_desk.data.shown',
   'getDayBook_desk.data.pays': 'called text, doc number',
   'getDayBook_desk.data.shown': 'txn_type text, ref_no? text?, name? text?, debit number, credit number',
