@@ -60,6 +60,7 @@ export async function saveOrder(
   patience?: number,
 ): Promise<Elsewhere> {
   let reply: Elsewhere | undefined | null = await changedElsewhere(cloud, entry.key, seenIn(entry, from), patience)
+  if (reply === null) return { success: false } // the save itself might arrive, and take away what another counter has added
   if (!reply) {
     reply = await save()
     if (reply.status === GONE || reply.status === CHANGED) reply.there = (await claimOrder(cloud, entry.key, false))?.entry
