@@ -1,4 +1,5 @@
 // Measures a report with 50,000 bills: filtering, sorting, and how much its export to a workbook holds up the host.
+import { enter } from '../src/test/press.ts'
 import type { ListTable } from '../src/toolkit/page/list-table.ts'
 import type { Good } from '../src/toolkit/test/rows.screen.ts'
 import type { Row } from './bench.ts'
@@ -20,14 +21,7 @@ export async function longLists(large: Trial): Promise<Row[]> {
     await page.goto(`${origin}/invoiceReport`)
     await page.waitForSelector('#invoiceTableBody tr[data-rk]')
     const from = await page.$eval('#toDate', box => `${Number((box as HTMLInputElement).value.slice(0, 4)) - 1}${(box as HTMLInputElement).value.slice(4)}`)
-    await page.$eval(
-      '#fromDate',
-      (box, from) => {
-        ;(box as HTMLInputElement).value = from
-        box.dispatchEvent(new Event('change', { bubbles: true }))
-      },
-      from,
-    )
+    await enter(page, '#fromDate', from)
     await page.waitForFunction(() => Number(/of ([\d,]+)/.exec(document.querySelector('.foot-pager')!.textContent!)?.[1]?.replaceAll(',', '')) > 40_000, {
       timeout: 60_000,
     })

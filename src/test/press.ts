@@ -1,6 +1,9 @@
 import type { KeyInput, Page } from 'puppeteer-core'
 
 export const wait = (ms: number) => new Promise(done => setTimeout(done, ms))
+/** Puts a value into a box at once, as a date picker does. */
+export const enter = (page: Page, selector: string, value: string) =>
+  page.$eval(selector, (box, value) => void Object.assign(box, { value }).dispatchEvent(new Event('change', { bubbles: true })), value)
 /** Waits as long as a user reads a message. Some messages take no key before that. */
 export const aRead = () => wait(400)
 

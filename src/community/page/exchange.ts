@@ -30,8 +30,7 @@ export const note = (text: string, icon: 'success' | 'info' | 'error') => ui.toa
 
 /**
  * Returns functions that read what the company shares with others into `known`: `readPartners`, `readBills` and `search`. What was never read is undefined.
- * `answer`, `request`, `revoke` and `setOptIn` send the user's decisions. They return whether that succeeded; `tell` shows the user a
- * failure.
+ * `answer`, `request`, `revoke` and `setOptIn` send the user's decisions. They return whether that succeeded, and show the user a failure by `tell`.
  */
 export function openExchange(tell: typeof note = ui.toast) {
   const known: Known = {}

@@ -98,13 +98,13 @@ export const wageFrom: EmployeeField = { name: 'wage_from', label: 'New wage hol
 /** The fields of the profile. */
 export const profileFields = employeeFields.filter(({ kind, master }) => kind !== 'section' && !master)
 
-/**
- * Returns a profile as servers take it: each value is the text of its box in the form, '' for a box without a value. The fields keep their agreed order, in
- * which the email is the last one.
- */
+/** Returns the values of a form as servers take them: each is the text of its box. `isEmptyAt0`: must return true for a box that shows nothing in place of 0. */
+export const boxTexts = (form: object, isEmptyAt0: (name: string) => boolean) =>
+  Object.fromEntries(Object.entries(form).map(([name, value]) => [name, value === 0 && isEmptyAt0(name) ? '' : String(value ?? '')]))
+
+/** Returns a profile as servers take it. The fields keep their agreed order, in which the email is the last one. */
 export function profileSent({ email, wage_from, ...others }: { email?: unknown; wage_from?: unknown }) {
-  const text = ([name, value]: [string, unknown]) => [name, value === 0 && name !== 'emp_stat' ? '' : String(value ?? '')]
-  return { ...Object.fromEntries(Object.entries({ ...others, email }).map(text)), ...(wage_from !== undefined && { wage_from }) }
+  return { ...boxTexts({ ...others, email }, name => name !== 'emp_stat'), ...(wage_from !== undefined && { wage_from }) }
 }
 
 /** True for ten digits. */

@@ -2,6 +2,7 @@
 import { addDays, type Day, isDay } from '../../toolkit/rules/calendar.ts'
 import { isSameRupee, roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import { yearsSince } from './days.ts'
+import { boxTexts } from './employee.ts'
 import { listIn } from './settings.ts'
 import type { Tone } from './tones.ts'
 
@@ -59,10 +60,9 @@ export interface ExitToSave extends ExitForm {
   clearance: ClearanceItem[]
   id: number
 }
-/** Returns an exit as servers take it: each value is the text of its box in the form, '' for an empty amount. */
+/** Returns an exit as servers take it. */
 export function exitSent({ clearance, id, ...form }: ExitToSave): ExitToSave {
-  const text = ([name, value]: [string, unknown]) => [name, value === 0 && name in settlementFields ? '' : String(value ?? '')]
-  return { ...form, ...Object.fromEntries(Object.entries(form).map(text)), clearance, id }
+  return { ...form, ...boxTexts(form, name => name in settlementFields), clearance, id }
 }
 export interface Exit extends ExitForm {
   id: number

@@ -100,17 +100,11 @@ function readAnew() {
 }
 const newsText = { waiting: 'Newer entries are on their way…', failed: 'Newer entries could not be read: what stands here may be old.' }
 
-/** The ids by which add-ons of other makers find the buttons for files. */
-const fileButtons: Record<string, string> = { xlsx: 'excelBtn', pdf: 'pdfBtn', share: 'shareExcelBtn' }
-
 function sayNews() {
   const note = the('#daybookNews')
   note.textContent = news ? newsText[news] : ''
   note.classList.toggle('bad', news === 'failed')
-  for (const button of document.querySelectorAll<HTMLButtonElement>('.page-head [data-file]')) {
-    button.id = fileButtons[button.dataset.file!]!
-    button.disabled = news !== undefined || !rows
-  }
+  for (const button of document.querySelectorAll<HTMLButtonElement>('.page-head [data-file]')) button.disabled = news !== undefined || !rows
   const nothing = document.querySelector('.report-list .nothing td')
   if (nothing && rows) nothing.textContent = news ? newsText[news] : 'No data to display'
 }
@@ -159,6 +153,7 @@ const page = reportPage<DayBookEntry, DayBookFilter>({
   open: { label: 'Open entry', act: open },
 })
 the('.page-head .figure').classList.remove('rupees')
+for (const [file, id] of Object.entries({ xlsx: 'excelBtn', pdf: 'pdfBtn', share: 'shareExcelBtn' })) the(`.page-head [data-file=${file}]`).id = id // add-ons of other makers find the buttons so
 the('.page-head .figure').insertAdjacentHTML('afterend', '<span class="muted" id="daybookNews"></span>')
 
 // ---- from an entry to its record, and back

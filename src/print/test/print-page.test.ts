@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
-import { press } from '../../test/press.ts'
+import { enter, press } from '../../test/press.ts'
 import { addDays, today } from '../../toolkit/rules/calendar.ts'
 
 declare global {
@@ -106,14 +106,7 @@ test.each([
   await page.goto(page.url().replace('login', 'daily_sales_report'))
   await page.waitForSelector('.list tr[data-rk]')
   const from = addDays(today(new Date()), -days)
-  await page.$eval(
-    '#fromDate',
-    (box, from) => {
-      ;(box as HTMLInputElement).value = from
-      box.dispatchEvent(new Event('change', { bubbles: true }))
-    },
-    from,
-  )
+  await enter(page, '#fromDate', from)
   await page.waitForSelector(`.list [data-column="${from}"]`)
   await press(page, 'Alt+d')
   const paper = (await (await page.waitForFunction(() => window.printed)).jsonValue())!

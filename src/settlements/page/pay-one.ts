@@ -39,15 +39,17 @@ export interface DueDocument {
 const boxes = moneyBoxes({ cash: 'modal_cash', bank: 'modal_bank' })
 const received = (): Received => ({ in_cash: roundMoney(boxes.amount('cash')), in_bank: roundMoney(boxes.amount('bank')) })
 
-const popupMarkup = ({ discount, noRemarks, close, bank = 'bankDropdown' }: PayOneWords) =>
+const bankId = ({ bank = 'bankDropdown' }: PayOneWords) => bank
+
+const popupMarkup = (words: PayOneWords) =>
   html`<div class="modal pay" id="paymentModal" tabindex="-1" aria-labelledby="paymentTitle"><div class="modal-dialog"><div class="modal-content">
       <div class="pay-head"><div><h2 class="modal-title" id="paymentTitle"></h2><span class="muted" id="paymentNumber"></span></div>
         <div class="amount"><span>Outstanding</span><span class="pay-total">₹ <output id="modal_credit"></output></span></div></div>
       <div class="modal-body">${boxes.markup}
-        <div class="box-line">${discountBox('modal_discount', discount)}${dateBox('modal_entry_date')}${bankBox(bank)}</div>
+        <div class="box-line">${discountBox('modal_discount', words.discount)}${dateBox('modal_entry_date')}${bankBox(bankId(words))}</div>
         <p class="muted" id="modal_locked" hidden><i class="bi bi-lock"></i> The bank has confirmed this payment: its date, bank amount and account stay as they are.</p>
-        ${!noRemarks && remarksBox('modal_remarks')}</div>
-      ${foot('Save', 'modal_hint', html`<button type="button" class="btn btn-quiet" id="modal_receipt" hidden>Receipt</button>`, close && html`${close}<span class="key">ESC</span>`)}</div></div></div>`
+        ${!words.noRemarks && remarksBox('modal_remarks')}</div>
+      ${foot('Save', 'modal_hint', html`<button type="button" class="btn btn-quiet" id="modal_receipt" hidden>Receipt</button>`, words.close && html`${words.close}<span class="key">ESC</span>`)}</div></div></div>`
 
 /**
  * Adds the pop-up in which a single document is paid. Returns a function that opens the pop-up and resolves when it closes. `changed` is called after each
@@ -95,7 +97,7 @@ export function payOnePopup(words: PayOneWords, changed: (takenBackId?: number) 
 
   const popup = settlementPopup({
     modal: the('#paymentModal'),
-    boxes: { date: 'modal_entry_date', bank: words.bank ?? 'bankDropdown', remarks: words.noRemarks ? undefined : 'modal_remarks' },
+    boxes: { date: 'modal_entry_date', bank: bankId(words), remarks: words.noRemarks ? undefined : 'modal_remarks' },
     words,
     byBank: () => boxes.goesBy('bank'),
     savedNotice: words.saved,
@@ -118,7 +120,7 @@ export function payOnePopup(words: PayOneWords, changed: (takenBackId?: number) 
   /** `isLocked`: the bank has confirmed the payment, so only its cash and its reference can change. */
   return async (terms: TermsForOne, paid: DueDocument, saved: Filled<GroupPaymentData> = {}, isLocked = false) => {
     open = { terms, paid, group: saved.group_id ?? null }
-    for (const id of ['modal_entry_date', 'modal_bank', words.bank ?? 'bankDropdown']) the<HTMLInputElement>(`#${id}`).disabled = isLocked
+    for (const id of ['modal_entry_date', 'modal_bank', bankId(words)]) the<HTMLInputElement>(`#${id}`).disabled = isLocked
     the('#modal_locked').hidden = !isLocked
     the('#paymentTitle').textContent = paid.name
     the('#paymentNumber').textContent = [terms.says, paid.number, paid.less].filter(Boolean).join(' · ')

@@ -140,31 +140,23 @@ function groupsOf(rows: readonly StockRow[], by: (row: StockRow) => string) {
   }
   return [...groups]
 }
-const heading = (text: string) => new Line<StockRow>('head', text, undefined, 0, undefined, 'group-row')
 const byKind = (rows: readonly StockRow[], manufacturer: boolean) =>
   groupsOf(manufacturer ? [...rows].sort((one, other) => one.prod_cat - other.prod_cat) : rows, row => kindName(row, manufacturer))
 const byBrand = (rows: readonly StockRow[]) => groupsOf(rows, ({ brand_name }) => brand_name)
 
 /** Returns the rows of the list by product, with a heading above each kind of goods. */
 export const productLines = (rows: readonly StockRow[], manufacturer: boolean) =>
-  byKind(rows, manufacturer).flatMap(([name, group]) => [heading(`${signs[name] ?? '📦'} ${name}`), ...group])
+  byKind(rows, manufacturer).flatMap(([name, group]) => [new Line<StockRow>('head', `${signs[name] ?? '📦'} ${name}`), ...group])
 
 /** Returns the rows of the list by batch, with a heading above each brand and its sums below. */
 export const brandLines = (rows: readonly StockRow[]) =>
   byBrand(rows).flatMap(([brand, group]) => [
-    heading(brand),
+    new Line<StockRow>('head', brand),
     ...group,
-    new Line<StockRow>(
-      'total',
-      html`<div style="text-align: right">Total :</div>`,
-      found => ({
-        closing_amt: sumOf(found, ({ closing_amt }) => closing_amt),
-        overflow_amt: sumOf(found, ({ overflow_amt }) => overflow_amt),
-      }),
-      0,
-      undefined,
-      'brand-total-row',
-    ),
+    new Line<StockRow>('total', html`<div style="text-align: right">Total :</div>`, found => ({
+      closing_amt: sumOf(found, ({ closing_amt }) => closing_amt),
+      overflow_amt: sumOf(found, ({ overflow_amt }) => overflow_amt),
+    })),
   ])
 
 // ---- what the search box offers

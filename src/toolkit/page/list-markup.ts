@@ -98,7 +98,7 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
       return typeof value === 'number' ? totalOf(column, value) : value
     }
     const folding = key !== undefined && html` data-fold="${key}" data-place="${place}" aria-expanded="${isOpen(key) ? 'true' : 'false'}"`
-    const markup = html`<tr class="line ${line.kind === 'head' ? 'head' : 'sum'} depth-${line.depth} ${line.look}"${folding}>${across(from, text)}${shown
+    const markup = html`<tr class="line ${line.kind === 'head' ? 'head' : 'sum'} depth-${line.depth}"${folding}>${across(from, text)}${shown
       .slice(from)
       .map(column => html`<td class="${classes.get(column)}">${figure(column)}</td>`)}${hasActions && groupCell(key, options)}</tr>`
     return [`${line.kind} ${key ?? text}`, markup]

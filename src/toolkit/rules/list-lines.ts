@@ -24,8 +24,6 @@ export class Line<Row = unknown> {
     readonly depth = 0,
     /** Makes a head fold its group, and names the group. */
     readonly key?: string,
-    /** A class for the row, by which add-ons of other makers find it. */
-    readonly look = '',
   ) {}
 
   text(rows: readonly Row[] = []) {
