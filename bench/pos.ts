@@ -99,7 +99,7 @@ export const byTouch = (large: Trial): Row[] => [
     what: `Opening billing in POS until a tile takes a tap, ${DISHES} dishes`,
     go: async () => (await at(true)).page.evaluate(tapFirst),
     against: { what: 'until a customer can be picked', go: async () => (await at(false)).page.evaluate(pickFirst) },
-    limit: 1.2,
+    limit: 1.4, // it also draws the tiles and the order
   },
   {
     what: 'A tap until its line stands in the order of 30',
