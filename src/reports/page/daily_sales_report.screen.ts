@@ -59,7 +59,7 @@ const page = reportPage<StaffSales, DailySalesFor>({
     }),
   },
   read(filter) {
-    const isRange = filter.fromDate && filter.toDate && filter.fromDate <= filter.toDate
+    const isRange = filter.fromDate >= '1900' && filter.fromDate <= filter.toDate // each day is a column, and the year 202 has too many after it
     return isRange ? (sales = salesFor(filter)) : sales // it may still be typed
   },
   list: {
