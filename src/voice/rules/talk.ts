@@ -37,7 +37,7 @@ const phrases = {
     '(?:neenu|ninu|neevu|nivu) yaa?ru',
     'yaa?ru (?:neenu|ninu|neevu|nivu)',
     '(?:nimma|ninna) hesar(?:u y?)?enu',
-    '(?:nee|ni|nin|neenga|ninga|nin[gk]al) yaa?ru?',
+    '(?:nee|ni|nin|neenga|nin[gk]a|nin[gk]al) yaa?ru?',
     '(?:nuvvu|meeru|miru) y?evaru',
     '(?:nin[gn]al|nee|ni) aa?r(?:aa?nu|a)',
   ),
