@@ -137,12 +137,12 @@ export function listTexts({ period: { to }, hasStatement, listsDeposits, ...repo
 function part<Row>(heading: string, note: string, shown: Column<Row>[], rows: readonly Row[]): ReportPart {
   const isSummed = (column: Column<Row>) => column.sum !== undefined
   const total = shown.map((column, place) =>
-    place === 0 ? 'Total' : isSummed(column) ? { text: sumOf(rows.map(row => cellAmount(column, row))), format: 'amount' as const } : '',
+    place === 0 ? 'Total' : isSummed(column) ? { text: sumOf(rows.map(row => cellAmount(column, row))), format: 'lakhs' as const } : '',
   )
   const cell = (column: Column<Row>, row: Row) => {
     const figure = cellAmount(column, row)
     if (!isFigure(column)) return cellText(column, row)
-    return figure ? { text: figure, format: 'amount' as const } : cellValue(column, row) === null ? '—' : ''
+    return figure ? { text: figure, format: 'lakhs' as const } : cellValue(column, row) === null ? '—' : ''
   }
   return {
     heading,
@@ -163,7 +163,7 @@ export function partsOf(report: Report, sums: Summary): ReportPart[] {
       rows: summaryLines(sums).map(({ text, amount, kind }) => ({
         kind: kind === 'adjusts' ? 'normal' : 'total',
         depth: kind === 'adjusts' ? 1 : 0,
-        cells: [text, amount === null ? '—' : { text: amount, format: 'amount', bad: kind === 'difference' && amount !== 0 }],
+        cells: [text, amount === null ? '—' : { text: amount, format: 'rupees', ...(kind === 'difference' && { bad: amount !== 0, good: amount === 0 }) }],
       })),
     },
     part('Reconciled Entries', says.reconciled, reconciled, report.reconciled),

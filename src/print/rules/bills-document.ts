@@ -19,10 +19,10 @@ export interface Period {
 
 /**
  * Returns the bills as a table to print or to save (`document`), and its file's `name`. `sums` has the totals for the last row, by field; `party` is the
- * heading above the customers or suppliers. `capitals`: writes all headings in capitals.
+ * heading above the customers or suppliers. `capitals`: writes all headings in capitals. `bare`: the bills' amounts have no commas, also on paper.
  */
 export function billsDocument(
-  { title, party, capitals }: { title: string; party: string; capitals?: true },
+  { title, party, capitals, bare }: { title: string; party: string; capitals?: true; bare?: true },
   bills: readonly ListedBill[],
   sums: Record<string, number>,
   { fromDate, toDate }: Period,
@@ -30,6 +30,7 @@ export function billsDocument(
 ): { document: ReportDocument; name: string } {
   const period = fromDate && toDate ? `${formatDisplayDate(fromDate)} to ${formatDisplayDate(toDate)}` : 'All Dates'
   const written = (head: string) => (capitals ? head.toUpperCase() : head)
+  const figure = (text: number) => (bare ? { text, format: 'bare' as const } : text)
   const document: ReportDocument = {
     title,
     below: [`${period} | Generated On: ${dateTimeText(now)}`],
@@ -44,7 +45,7 @@ export function billsDocument(
           { text: formatDisplayDate(bill.inv_date), day: bill.inv_date },
           bill.number,
           bill.cus_name,
-          ...amounts.map(name => Number(bill[name]) || 0),
+          ...amounts.map(name => figure(Number(bill[name]) || 0)),
         ],
       })),
       { kind: 'total', cells: [{ text: 'Grand Total', span: 4, align: 'right' }, ...amounts.map(name => sums[name] ?? 0)] },

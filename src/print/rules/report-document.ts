@@ -118,6 +118,7 @@ const short = 16
 export const formats = {
   text: '@',
   plain: '0.00',
+  bare: '0.00',
   count: 'General',
   amount: '#,##0.00',
   rupees: String.raw`[>=10000000]"₹ "##\,##\,##\,##0.00;[>=100000]"₹ "##\,##\,##0.00;"₹ "#,##0.00`,
@@ -132,7 +133,7 @@ const isIndian = (format: keyof typeof formats) => format === 'lakhs' || format 
 /** Returns a figure as a cell shows it. A spreadsheet program groups the digits of most figures itself; `onPaper` they are grouped here. */
 function figureText(figure: number, format: keyof typeof formats, onPaper: boolean) {
   if (format === 'count') return onPaper ? grouped(figure) : figure
-  if (!onPaper && !isIndian(format)) return figure.toFixed(2)
+  if (format === 'bare' || (!onPaper && !isIndian(format))) return figure.toFixed(2)
   return `${format === 'rupees' ? '₹ ' : format === 'signed' && figure > 0 ? '+' : ''}${money(figure)}`
 }
 

@@ -25,9 +25,10 @@ export interface TableCell {
   align?: Align
   /**
    * How a number is written. `count`: as it is. `amount`: with commas and two decimals. `signed`: like `amount`, with a plus sign above zero. `lakhs`: like
-   * `amount`, but with the commas of the screen in every spreadsheet program: "1,75,300.00". `rupees`: like `lakhs`, after "₹". Otherwise only with two decimals.
+   * `amount`, but with the commas of the screen in every spreadsheet program: "1,75,300.00". `rupees`: like `lakhs`, after "₹". `bare`: only with two decimals.
+   * Otherwise the same, but with commas on paper.
    */
-  format?: 'count' | 'amount' | 'rupees' | 'signed' | 'lakhs'
+  format?: 'count' | 'amount' | 'rupees' | 'signed' | 'lakhs' | 'bare'
   /** The day that `text` shows, as in "24 Dec 2026". Spreadsheet programs then sort and filter by it. */
   day?: Day
   /** Red, for an amount below zero or something wrong. */

@@ -22,7 +22,7 @@ export const purchaseFound = ({ inv_num, cus_name, grand_tot_amt, inv_date }: Pu
  */
 export const purchaseDocument = (purchases: readonly PurchaseReportRow[], sums: Record<string, number>, period: Period, now: Date) =>
   billsDocument(
-    { title: 'Purchase Report', party: 'Supplier Name', capitals: true },
+    { title: 'Purchase Report', party: 'Supplier Name', capitals: true, bare: true },
     purchases.map(row => ({ ...row, number: `${row.inv_num}${row.del_flag === 0 ? '' : ' (Cancelled)'}` })),
     sums,
     period,

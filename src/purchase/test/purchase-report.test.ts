@@ -97,7 +97,7 @@ test('the printed report lists cancelled purchases too, but doesn’t add them u
   const { document, name } = purchaseDocument([{ ...row, del_flag: 1 }], { av_amt: 0 }, { fromDate: '', toDate: '2027-03-31' }, new Date())
   expect(name).toBe('Purchase_Report_all_to_2027-03-31')
   expect(document.rows).toMatchObject([
-    { cells: ['1', { text: '12 Nov 2026', day: '2026-11-12' }, '77 (Cancelled)', 'Deccan', 100, 9, 9, 0, 118] },
+    { cells: ['1', { text: '12 Nov 2026', day: '2026-11-12' }, '77 (Cancelled)', 'Deccan', ...[100, 9, 9, 0, 118].map(text => ({ text, format: 'bare' }))] },
     { cells: [{}, 0, 0, 0, 0, 0] },
   ])
 })
