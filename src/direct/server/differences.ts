@@ -15,10 +15,10 @@ import { systemHeads } from '../../server/advances.ts'
 import { done, type Request } from '../../server/answers.ts'
 import { tileRights } from '../../server/frame.ts'
 import { onOwnSide } from '../../server/statements.ts'
-import { addDays, today } from '../../toolkit/rules/calendar.ts'
+import { addDays, type Day, today } from '../../toolkit/rules/calendar.ts'
 import { closedBy, lackedWith, offWithout } from '../../toolkit/rules/cloud-only.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
-import type { ApiReply } from '../../toolkit/rules/operations.ts'
+import { type ApiReply, Refusal } from '../../toolkit/rules/operations.ts'
 import { bookedKinds } from '../../toolkit/rules/records.ts'
 import { screens } from '../../toolkit/rules/screens.ts'
 import { entered } from './entries.ts'
@@ -40,7 +40,8 @@ const changed =
 
 const yearOf = async (db: Database, { fy_id, customFrom, customTo }: Request): Promise<Required<Span>> => {
   const [year] = await db.query<{ from_dt: string; to_dt: string }>('SELECT from_dt, to_dt FROM fy_mas WHERE id = ?', Number(fy_id))
-  return { from: customFrom ?? year!.from_dt, to: customTo ?? year!.to_dt }
+  if (!year) throw new Refusal('Financial year not found')
+  return { from: customFrom ?? year.from_dt, to: customTo ?? year.to_dt }
 }
 
 /** Returns the value of the goods that came back in a period, of sales and of purchases. */
@@ -149,23 +150,45 @@ const moved = `SELECT CONCAT(
   (SELECT COALESCE(ROUND(SUM(qty * (prod_id + stock_amt)), 2), 0) FROM stock_mas WHERE del_flag = 0 AND stock_date < ?), ' ',
   (SELECT COALESCE(ROUND(SUM(qty * prod_id), 2), 0) FROM stock_use_mas WHERE del_flag = 0 AND ${movesGoods} AND use_date < ?)) AS moved`
 
-/** Answers the value of the stock. The values that were kept are dropped first when another program has moved goods since. */
+/**
+ * Answers with the value of the stock at the end of some days, which is kept. All kept values are dropped first when another program has moved goods since, by
+ * one of these days.
+ */
+const withStockOn =
+  (daysOf: (db: Database, request: Request) => Promise<Day[]>) =>
+  (usual: Answer): Answer =>
+  async (request, at) => {
+    const { db } = at
+    const days = []
+    for (const day of await daysOf(db, request)) {
+      const [now] = await db.query<{ moved: string }>(moved, endOf(day), endOf(day))
+      const [kept] = await db.find('stock_worth', { day })
+      days.push({ day, now: now!, kept, isSame: kept?.moved === now!.moved })
+    }
+    if (days.every(({ isSame }) => isSame)) return usual(request, at)
+    if (days.some(({ kept, isSame }) => kept && !isSame)) await db.remove('stock_worth', {})
+    const reply = await usual(request, at)
+    for (const { day, now } of days) await db.update('stock_worth', { day }, now)
+    return reply
+  }
+
+const lastDay = async (db: Database) => [(await activeYear(db)).to_dt]
 const closingStock =
   (usual: Answer): Answer =>
   async (request, at) => {
     if (!(await tileRights(at.db, at.user)).shows('stock')) return usual(request, at)
-    const { to_dt: day } = await activeYear(at.db).catch(error => {
-      console.error('stock error', error)
-      throw error
-    })
-    const [now] = await at.db.query<{ moved: string }>(moved, endOf(day), endOf(day))
-    const [kept] = await at.db.find('stock_worth', { day })
-    if (kept?.moved === now!.moved) return usual(request, at)
-    if (kept) await at.db.remove('stock_worth', {}) // also where a statement kept the value, for that doesn't say what had moved
-    const reply = await usual(request, at)
-    await at.db.update('stock_worth', { day }, now!)
-    return reply
+    return withStockOn(db =>
+      lastDay(db).catch(error => {
+        console.error('stock error', error)
+        throw error
+      }),
+    )(usual)(request, at)
   }
+/** For figures of a period, which begin with the stock of the day before. Without a period: of the active year. */
+const withStock = withStockOn(async (db, request) => {
+  const { from, to } = await yearOf(db, 'fy_id' in request ? request : { fy_id: (await activeYear(db)).id })
+  return [addDays(from, -1), to]
+})
 
 /** Lists what came in on a day that may be written in any way, such as "31 Dec 2026". For a text that is no date the list is empty. */
 const onAnyDay =
@@ -617,14 +640,17 @@ export const differently: Differently = {
   getCreditorsList_desk: newestFirst,
   deleteDemoData: emptyAssets,
 
-  getTrialBalance_desk: changed(trialRows),
+  getStockPLData_desk: withStock,
+  getGrossProfitRatio: withStock,
+  getStockTurnoverRatio: withStock,
+  getTrialBalance_desk: usual => withStock(changed(trialRows)(usual)),
   getTradingPL_desk: changed(tradingRows),
   getOtherIncomePL_desk: changed<{ income_name: string }[]>(rows =>
     rows.map(row => ({ ...row, acc_mn_id: 3 })).sort(inOrderOf(({ income_name }) => [income_name])),
   ),
   getBlockProfitLoss_desk: soldBlocks,
   getBalanceSheet_desk: usual => async (request, at) => {
-    const reply = await changed(balanceRows)(usual)(request, at)
+    const reply = await withStock(changed(balanceRows)(usual))(request, at)
     if (!reply.success) console.error('getBalanceSheet error', reply.message)
     return reply
   },

@@ -505,7 +505,7 @@ test('answers about production say what became of the bags, and ratios include t
   expect(await ask('getStockTurnoverRatio', undefined)).toMatchObject({ openingStock: 0, closingStock: 1200, avgInventory: 600, ratio: -2 })
 })
 
-test('goods that another program has moved count in the closing stock at once; a bill list waits for both days of its period', async () => {
+test('goods that another program has moved count in the closing stock and in statements at once; a bill list waits for both days of its period', async () => {
   const own = await aCompany({ on: '' })
   const worth = async () => ((await own.cloud.userApi('getClosingStock_desk', {})) as Request).data.stock
   const before = await worth()
@@ -518,6 +518,8 @@ test('goods that another program has moved count in the closing stock at once; a
   expect(await kept()).toEqual([1800, 1800])
   await own.db.insert('stock_use_mas', { prod_id: 1, qty: 10, use_date: `${day} 21:00:00` })
   expect([await worth(), await kept()]).toEqual([1200, [1200, 1200]])
+  await own.db.insert('stock_use_mas', { prod_id: 1, qty: 1, use_date: `${day} 22:00:00` })
+  expect(await own.ask('getStockPLData', await own.ask('getFYFromDates', [year.from, year.to]))).toEqual({ opening: 0, closing: 1140 })
 
   await onCredit(own)
   const listed = async (period: object) => ((await own.ask('getInvoiceReport', period)) as unknown as Request[]).length
