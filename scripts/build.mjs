@@ -37,6 +37,7 @@ const withAddOns = addOns => ({
 function onlyUsed(sheet) {
   const scripts = ['modal', 'offcanvas'].map(name => `node_modules/bootstrap/js/dist/${name}.js`)
   const named = new Set([...sources, ...scripts].flatMap(file => readFileSync(file, 'utf8').match(/[a-z]\w*(?:-\w+)*(?:-(?=\$\{))?/g) ?? []))
+  for (const name of ['list-group', 'list-group-item']) named.delete(name) // only add-ons look for these: such lists have a look of their own
   const isUsed = selector =>
     [...selector.replace(/:not\([^)]*\)/g, '').matchAll(/\.([a-z][\w-]*)/g)].every(([, name]) => named.has(name) || named.has(name.replace(/[^-]+$/, '')))
   return sheet.replace(/([^{}/]+)\{[^{}]*\}/g, (rule, selectors) => (selectors.split(',').some(isUsed) ? rule : ''))

@@ -230,6 +230,7 @@ function enhance(select: HTMLSelectElement) {
 
 function enhanceAll(selects: Iterable<HTMLElement>) {
   for (const select of selects) {
+    select.dataset.ssTabWired = '1' // tells add-ons that Tab leads on from here
     try {
       enhance(select as HTMLSelectElement)
     } catch (error) {

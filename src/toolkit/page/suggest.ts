@@ -342,7 +342,7 @@ function offerOf<Row>(of: Suggestions<Row>, fitting: readonly Row[], typed: stri
 function offerMarkup<Row>({ rows, shared, leftOut, marked, isUndecided }: Offer<Row>, of: Suggestions<Row>, scrolled: number, typed: string) {
   const { actions = [] } = of
   const line = (row: Row, index: number) =>
-    html`<div class="suggest-row${index === marked && ' marked'}${of.below && ' tall'}" role="option" data-index="${index}" data-value="${of.key?.(row)}" title="${of.text(row)}">${of.line?.(row) ?? of.text(row)}${shared.has(of.text(row)) && html` <small class="muted">${of.beside!(row)}</small>`}${of.below && html`<small>${of.below(row)}</small>`}</div>`
+    html`<div class="suggest-row list-group-item${index === marked && ' marked active'}${of.below && ' tall'}" role="option" data-index="${index}" data-value="${of.key?.(row)}" title="${of.text(row)}">${of.line?.(row) ?? of.text(row)}${shared.has(of.text(row)) && html` <small class="muted">${of.beside!(row)}</small>`}${of.below && html`<small>${of.below(row)}</small>`}</div>`
   const head = rows.length > 0 && of.head?.()
   return html`${head && html`<div class="suggest-head">${head}</div>`}
       ${rowsInView(rows, scrolled, line, of.below && tallHeight)}
