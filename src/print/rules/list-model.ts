@@ -121,7 +121,7 @@ export function listModel<Row>({
     return Math.min(42, Math.max(isFigure(column) ? 14 : 8, wanted))
   }
   const sheet = [
-    ...(isNumbered ? [{ label: '#', width: 6 }] : []),
+    ...(isNumbered ? [{ label: '#', width: 8 }] : []),
     ...shown.map((column, place) => ({ label: column.head, width: width(column, place), align: isFigure(column) ? ('right' as const) : ('left' as const) })),
   ]
   return {
