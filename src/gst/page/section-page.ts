@@ -144,6 +144,7 @@ export async function openSection(screen: Section['screen']) {
       .text,
   )
   the('.filters').insertAdjacentHTML('afterend', '<header id="reportHeader"></header><div id="summaryStrip"></div>')
+  the('.report-list tfoot').id = 'reportFooter' // add-ons of other makers look for it
 
   /** Returns the work of a button that copies the answer on show. While another search is under way, the button waits for it. */
   const copied = (make: (answer: Answered) => unknown) => async () => {

@@ -72,11 +72,11 @@ export function ledgerSheet<Row extends object>({
   enterLabel,
   back,
 }: LedgerSheetOptions<Row>) {
+  const named = id.replace(/^sectionBs(Category$)?/, (_, category) => `bs${category ? 'CategoryPage' : ''}`)
   const boxes =
     periodChanged &&
-    html`<label for="${id}From">From</label><input type="date" class="form-control" id="${id}From">
-    <label for="${id}To">To</label><input type="date" class="form-control" id="${id}To">`
-  const named = id.replace(/^sectionBs(Category$)?/, (_, category) => `bs${category ? 'CategoryPage' : ''}`)
+    html`<label for="${named}FromDate">From</label><input type="date" class="form-control" id="${named}FromDate">
+    <label for="${named}ToDate">To</label><input type="date" class="form-control" id="${named}ToDate">`
   const element = document.createElement('section')
   Object.assign(element, { id, className: 'ledger-page', hidden: true })
   element.innerHTML =
@@ -129,7 +129,7 @@ export function ledgerSheet<Row extends object>({
     )
   for (const box of element.querySelectorAll<HTMLInputElement>('.head-boxes [type=date]'))
     whenDayChosen(box, () => {
-      const [from, to] = ['From', 'To'].map(end => the<HTMLInputElement>(`#${id}${end}`, element).value) as [string, string]
+      const [from, to] = ['From', 'To'].map(end => the<HTMLInputElement>(`#${named}${end}Date`, element).value) as [string, string]
       if (from && to) periodChanged!({ from, to })
     })
 
@@ -141,7 +141,7 @@ export function ledgerSheet<Row extends object>({
         ['From', of.from],
         ['To', of.to],
       ] as const)
-        the<HTMLInputElement>(`#${id}${end}`, element).value = day
+        the<HTMLInputElement>(`#${named}${end}Date`, element).value = day
   }
 
   function show(sheet: Sheet<Row>, { anew = true } = {}) {

@@ -57,7 +57,7 @@ test('from a figure of the trial balance one comes to its months, its entries an
   const closing = await text(page, '#sectionBsLedgerMonthly .grand td:last-child')
   await press(page, 'F5')
   await shown(page, `Dec-${year}`)
-  await page.focus('#sectionBsLedgerMonthlyFrom')
+  await page.focus('#bsLedgerMonthlyFromDate')
   await press(page, 'ArrowDown') // leads into the list, and leaves the date as it is
   expect(await text(page, '#sectionBsLedgerMonthly .current')).toContain(`Apr-${year}`)
   await alt(page, 'b')
@@ -197,7 +197,7 @@ test('entries of an earlier choice of days that arrive late aren’t shown when 
     if (name === 'getParticularTransactionsl') await late.pop()
     return reply
   }
-  const from = '#sectionBsVoucherRegisterFrom'
+  const from = '#bsVoucherRegisterFromDate'
   await page.$eval(from, box => box.dispatchEvent(new Event('change')))
   await page.$eval(
     from,
@@ -283,8 +283,8 @@ test('Debtors lists its customers by name, and their balances add up to that of 
   await alt(page, 'b')
   await open(page, '#sectionBsCategory', 'Advance to Suppliers')
   await shown(page, 'Coimbatore Agro Mills')
-  await page.$eval('#sectionBsGroupBreakdownFrom', (box, day) => ((box as HTMLInputElement).value = day), today(new Date()))
-  await page.$eval('#sectionBsGroupBreakdownFrom', box => box.dispatchEvent(new Event('change', { bubbles: true })))
+  await page.$eval('#bsGroupBreakdownFromDate', (box, day) => ((box as HTMLInputElement).value = day), today(new Date()))
+  await page.$eval('#bsGroupBreakdownFromDate', box => box.dispatchEvent(new Event('change', { bubbles: true })))
   await page.waitForFunction(() => document.querySelector('#sectionBsGroupBreakdown tbody tr')?.textContent?.includes('0.00 Dr15,000.0015,000.00 Dr'))
   expect(await text(page, '#sectionBsGroupBreakdown tbody .name')).toContain('Coimbatore Agro Mills')
 })

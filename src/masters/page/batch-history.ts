@@ -58,7 +58,7 @@ export function batchHistory(facts: ProductFacts, { rate, names }: OfProduct, ch
   const part = batchPart(form, facts, { rate, identity: names }, 'nb_')
   const element = the<HTMLFormElement>('#addBatchForm')
   element.innerHTML =
-    html`<div class="inner boxes"><h2 id="addBatchFormTitle"></h2>${form.line('cp', 'prod_price', 'mrp')}${part.typePrices}${part.consignment}${form.line('prod_code')}${part.barcode}<p class="muted" id="oldPriceStays" role="status" hidden></p></div>
+    html`<div class="inner boxes"><h2 id="addBatchFormTitle"></h2>${form.line('cp', 'prod_price', 'mrp')}${part.typePrices}${part.consignment}${form.line('prod_code')}${part.barcode}<p class="muted" id="oldPriceStays" role="status" hidden></p><input type="hidden" id="nb_batch_id"></div>
     <div class="form-foot"><button class="btn btn-primary" id="saveBatchBtn" data-hint="ALT+S"></button><button type="button" class="btn btn-quiet gives-up" id="closeBatchForm">Cancel</button></div>`.text
   part.begin()
   part.lock(false)
@@ -110,6 +110,7 @@ export function batchHistory(facts: ProductFacts, { rate, names }: OfProduct, ch
   async function openForm(batch?: Batch) {
     if (!(await mayReplace(element))) return form.focus()
     editing = batch
+    the<HTMLInputElement>('#nb_batch_id').value = String(batch?.id ?? '') // add-ons of other makers look for it
     element.hidden = false
     the('#addBatchFormTitle').textContent = batch ? 'Edit Batch' : 'Add New Batch'
     the('#saveBatchBtn').textContent = batch ? 'Update Batch' : 'Save Batch'

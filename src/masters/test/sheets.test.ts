@@ -109,7 +109,7 @@ test('the preview of a product list judges each row, and a refusal names all pro
   ]
   expect(await bringIn(['Item Name', 'Product Price', 'Tax', 'Barcode'], goods)).toContain('no heading "Product Name"')
   await page.keyboard.press('Escape')
-  await page.waitForSelector('#previewModal', { hidden: true })
+  await page.waitForSelector('#excelPreviewModal', { hidden: true })
   expect(await bringIn(['Product Name', 'Product Price', 'Tax', 'Barcode'], goods)).toBe('4 will be imported, 1 not: 4')
   const verdicts = await page.$$eval('#previewBody tr', rows => rows.map(({ cells }) => [...cells].slice(-2).map(({ textContent }) => textContent)))
   expect(verdicts).toEqual([
@@ -238,7 +238,7 @@ test('a filled party template is saved only when all rows are good', async () =>
   await shows('Invalid Phone (10 digits, starts 6-9)')
   expect(await page.$eval('#confirmImportBtn', button => (button as HTMLButtonElement).disabled)).toBe(true)
   await page.keyboard.press('Escape')
-  await page.waitForSelector('#previewModal', { hidden: true })
+  await page.waitForSelector('#excelPreviewModal', { hidden: true })
   await bringIn([row('Hosa Angadi', '9845099991'), row('Hale Angadi', '9845099992')])
   await page.locator('#confirmImportBtn:enabled').click()
   await shows('Customers / Suppliers imported successfully')

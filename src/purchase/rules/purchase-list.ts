@@ -7,11 +7,11 @@ export const purchaseColumns: Column<PurchaseReportRow>[] = [
   { name: 'inv_date', head: 'Invoice Date', kind: 'date' },
   { name: 'inv_num', head: 'Invoice No' },
   { name: 'cus_name', head: 'Supplier', party: true, rest: true },
-  { name: 'av_amt', head: 'AV', kind: 'amount', sum: true, tax: 'base' },
-  { name: 'cgst_amt', head: 'CGST', kind: 'amount', sum: true, spare: true, tax: 'amount' },
-  { name: 'sgst_amt', head: 'SGST', kind: 'amount', sum: true, spare: true, tax: 'amount' },
-  { name: 'igst_amt', head: 'IGST', kind: 'amount', sum: true, spare: true, tax: 'amount' },
-  { name: 'grand_tot_amt', head: 'Amount', kind: 'amount', sum: 'main' },
+  { name: 'av_amt', head: 'AV', kind: 'amount', sum: true, sumId: 'purchaseAvTotal', tax: 'base' },
+  { name: 'cgst_amt', head: 'CGST', kind: 'amount', sum: true, sumId: 'purchaseCgstTotal', spare: true, tax: 'amount' },
+  { name: 'sgst_amt', head: 'SGST', kind: 'amount', sum: true, sumId: 'purchaseSgstTotal', spare: true, tax: 'amount' },
+  { name: 'igst_amt', head: 'IGST', kind: 'amount', sum: true, sumId: 'purchaseIgstTotal', spare: true, tax: 'amount' },
+  { name: 'grand_tot_amt', head: 'Amount', kind: 'amount', sum: 'main', sumId: 'purchaseGrandTotal' },
 ]
 
 /** Returns the text of a row in which a search looks: number, supplier, amount and date. */

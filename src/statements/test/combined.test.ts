@@ -45,7 +45,7 @@ test('the owners’ capital closes with the same balance from whichever day of t
     return page.$eval('#bsVoucherClosingBalanceCredit', cell => cell.textContent)
   }
   const whole = await closing('01 Apr 2026')
-  await page.$eval('#sectionBsVoucherRegisterFrom', box => {
+  await page.$eval('#bsVoucherRegisterFromDate', box => {
     ;(box as HTMLInputElement).value = '2026-10-01' // the year has earned something by then
     box.dispatchEvent(new Event('change'))
   })

@@ -56,6 +56,7 @@ export async function previewSheet<Line extends SheetLine>({
   yes,
   take = async () => true,
   empty,
+  id = 'previewModal',
   bodyId = 'previewTableBody',
 }: {
   title: string
@@ -74,13 +75,14 @@ export async function previewSheet<Line extends SheetLine>({
   /** Saves the rows. The preview stays open until this returns true. */
   take?: () => Promise<boolean>
   empty: string
-  /** The id of the table's body, by which add-ons of other makers find it. */
+  /** The ids of the pop-up and of its table's body, by which add-ons of other makers find them. */
+  id?: string
   bodyId?: string
 }) {
   let taken = false
   const verdict = ({ faults, warning }: Line) => faults.join(', ') || (warning ?? sound)
   await listPopup<Line>({
-    id: 'previewModal',
+    id,
     title,
     wide: columns.length > 4,
     about: summary ? html`<p id="previewSummary">${summary}</p>` : undefined,
@@ -103,7 +105,7 @@ export async function previewSheet<Line extends SheetLine>({
       empty,
     },
     entries: lines,
-    opened: () => void (the('#previewModal thead').id = 'previewHead'),
+    opened: () => void (the(`#${id} thead`).id = 'previewHead'),
     buttons: yes
       ? [
           { id: 'cancelImportBtn', label: 'Cancel', act: () => true },
@@ -184,7 +186,8 @@ export function sheetImport<Line extends SheetLine>({ template, expect, read, sa
         await ui.alert(refused.title, refused.text, refused.icon ?? 'error')
         return false
       }
-      const shown = { ...sheet, locked: sheet.locked && !fault, title: texts.title, head, sound, yes, take, empty: 'No data found', bodyId: 'previewBody' }
+      const ids = { id: 'excelPreviewModal', bodyId: 'previewBody' }
+      const shown = { ...sheet, ...ids, locked: sheet.locked && !fault, title: texts.title, head, sound, yes, take, empty: 'No data found' }
       if (!(await previewSheet<Line>(shown))) return
       if (texts.stays) void ui.alert(done, texts.saved, 'success')
       else ui.toast(done, 'success', texts.saved)
