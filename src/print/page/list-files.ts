@@ -1,6 +1,6 @@
 // Adds the buttons and keys that export a list as a workbook, as a PDF, or as a file for a chat. Under a filter they export what it leaves.
 import { atMost } from '../../toolkit/page/at-most.ts'
-import { createdTexts, readCreated } from '../../toolkit/page/created-lines.ts'
+import { createdLines, readCreated } from '../../toolkit/page/created-lines.ts'
 import { addKeys, pressKey } from '../../toolkit/page/keys.ts'
 import {
   arrangedLists,
@@ -84,7 +84,7 @@ async function exportList(list: AnyList, way: Way) {
       isFiltered: isFiltered(list),
       off: list.whyOff,
       notes: list.notes(),
-      ...(column && { created: { column, line: row => createdTexts(list.record(row))?.filter(Boolean).join('\nby ') ?? '' } }),
+      ...(column && { created: { column, line: row => createdLines(list.record(row)) ?? '' } }),
     })
     if (!isOwnFile) return model
     return { ...model, bare: true, fileName: way === 'pdf' ? list.title : `Harlo_${list.title.replace(/\s+/g, '_')}_${today(new Date())}` }
@@ -124,6 +124,16 @@ const buttons: [way: Way, label: string, title: string, key: string][] = [
   ['share', 'Share', 'Share Excel', ''],
 ]
 
+/** Marks a screen's own buttons for files as those of all lists are marked, by which add-ons of other makers find them. */
+function markOwn(tools: HTMLElement) {
+  for (const button of tools.querySelectorAll<HTMLElement>('button:not([data-file])')) {
+    const way = waysByKey[button.querySelector('.key')?.textContent ?? '']
+    if (!way) continue
+    button.classList.add('lt-ico')
+    button.dataset.ltIco = way === 'xlsx' ? 'excel' : way
+  }
+}
+
 function addButtons(list: AnyList) {
   const { tools } = list
   if (!tools) return
@@ -137,9 +147,10 @@ function addButtons(list: AnyList) {
       .filter(([way]) => way === 'share' || (!isOwn && (way === 'xlsx' || !list.file)))
       .map(
         ([way, label, title, key]) =>
-          html`<button type="button" class="btn btn-quiet lt-ico" data-file="${way}" data-lt-ico="${way === 'xlsx' ? 'excel' : way}"${list.file && way === 'xlsx' && html` data-ml-export data-ml-target="${list.body.id}"`} title="${title}">${isExport && way === 'xlsx' ? 'Export' : label}${key && html` <span class="key">${key}</span>`}</button>`,
+          html`<button type="button" class="btn btn-quiet lt-ico ${isOwn && 'lt-added'}" data-file="${way}" data-lt-ico="${way === 'xlsx' ? 'excel' : way}"${list.file && way === 'xlsx' && html` data-ml-export data-ml-target="${list.body.id}"`} title="${title}">${isExport && way === 'xlsx' ? 'Export' : label}${key && html` <span class="key">${key}</span>`}</button>`,
       )}`.text,
   )
+  if (isOwn) queueMicrotask(() => markOwn(tools)) // the screen adds its buttons after the list
   tools.addEventListener('click', ({ target }) => {
     const way = (target as Element).closest<HTMLElement>('[data-file]')?.dataset.file
     if (way) void exportAs(list, way as Way)

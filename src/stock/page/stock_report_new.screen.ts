@@ -177,6 +177,7 @@ const { list, load } = reportPage<RegisterProduct, Asked>({
   open: { label: 'Stock register', act: open },
 })
 list.into.classList.add('opens')
+the('table', list.into).dataset.noListTools = '' // add-ons of other makers see by this that the list has its own files
 list.body.addEventListener('click', ({ target }) => {
   const row = list.rowOf(target as Element)
   if (row) void open(row)

@@ -48,3 +48,6 @@ export function createdTexts(rk: string): Created | undefined {
  * Call `readCreated` first, or this returns undefined.
  */
 export const createdLine = (rk: string) => createdTexts(rk)?.filter(Boolean).join(' by ')
+
+/** The same in two lines, as files have it: "Created: 12 Nov 2026, 03:35 PM", then "by Asha". */
+export const createdLines = (rk: string) => createdTexts(rk)?.filter(Boolean).join('\nby ')

@@ -5,7 +5,7 @@ import { grouped, rupees } from '../rules/inr.ts'
 import { headsAbove, isLine, type Line, recordsOfLine, type Sort } from '../rules/list-lines.ts'
 import type { ListView } from '../rules/list-view.ts'
 import type { BuiltPart } from './built-rows.ts'
-import { createdLine, createdTexts } from './created-lines.ts'
+import { createdLine, createdLines, createdTexts } from './created-lines.ts'
 import type { KeptRow } from './kept-rows.ts'
 import type { ListTableOptions } from './list-table.ts'
 import { saysOf } from './row-menu.ts'
@@ -56,7 +56,9 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
     if (amount !== false) look += amount === 0 ? ' rupees zero' : ' rupees'
     if (column.sum === 'main') look += ' main'
     if (hits.includes(column.name)) look += ' tf-hit'
-    return html`<td class="${look}">${
+    /** Add-ons of other makers read it from the cell's attribute. */
+    const wholeLine = column === created && createdLines(record(row))
+    return html`<td class="${look}"${wholeLine && html` data-lt-created="${wholeLine}"`}>${
       column.party ? html`<div class="party-name">${circle(String(text))}<span>${text}</span>${under}</div>` : html`${text}${under}`
     }</td>`
   }

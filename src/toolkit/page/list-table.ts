@@ -221,7 +221,7 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
   const told: (() => unknown)[] = []
 
   into.innerHTML =
-    html`<div class="sheet list-sheet" data-own-save><div class="list-scroll"><table class="list"><thead></thead><tbody id="${options.bodyId}"></tbody><tfoot></tfoot></table></div></div>`.text
+    html`<div class="sheet list-sheet" data-own-save><div class="list-scroll"><table class="list"${options.ownCreated && html` data-no-created`}><thead></thead><tbody id="${options.bodyId}"></tbody><tfoot></tfoot></table></div></div>`.text
   const table = the('.list', into)
   const head = the('thead', into)
   const body = the('tbody', into)
