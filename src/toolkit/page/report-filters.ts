@@ -157,6 +157,7 @@ export function partyFilter<Found extends { id: number }>({
         void changed()
       }
       const list = suggest<Found>(box, {
+        id: /Search$/.test(id) ? id.replace(/Search$/, 'Dropdown') : undefined, // "customerDropdown": add-ons of other makers look for it
         rows: typed => (typed.trim() ? find(typed.trim()) : []),
         text: name,
         line,
