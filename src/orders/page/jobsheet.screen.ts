@@ -85,6 +85,7 @@ const list = listTable<JobSheetRow>({
     { name: 'amt', head: 'Amount', kind: 'amount', show: ({ amt }) => spacedRupees(amt) },
   ],
   record: ({ id }) => `jobsheet:${id}`,
+  attributes: ({ id }) => html`data-job-id="${id}"`, // add-ons of other makers look for it
   empty: 'No data to display',
 })
 /** Set from typing in the search box until the list shows what was found. */
