@@ -280,7 +280,7 @@ async function ownersWithout(db: Database): Promise<Row[]> {
   const owners = (await isCompany(db)) ? [] : await db.query<{ investor_name: string }>('SELECT investor_name FROM investor_mas WHERE del_flag = 0 ORDER BY id')
   const p_name = ['Capital', ...owners.map(({ investor_name }) => `${investor_name} - 0`)].join('\n   ')
   const group = { main_title: 'Balance Sheet', main_head: 'Capital', sub_head: 'Capital', acc_mn_id: 1, sub_id: 0, stat: 0, categary_order: 1 }
-  return owners.length > 0 ? [{ ...group, p_name, per_amt: 0, status: 0, sort_id: 1 }] : []
+  return owners.length > 0 ? [{ ...group, p_name, per_amt: 0, status: 0, sort_id: 1.1 }] : []
 }
 
 /**

@@ -9,6 +9,8 @@ import { isCompositionSaleDoc, orgAddress, printOrgGstin } from './print-meta.ts
 import { addedUp } from './taxes.ts'
 import { wordsOf } from './words.ts'
 
+/** Returns a day as “05 Sept 2026”: of all months, only September has four letters. */
+const britishDay = (day: string) => formatDisplayDate(day).replace(' Sep ', ' Sept ')
 const rupees = (amount: number) => `₹${(amount || 0).toFixed(2)}`
 const row = (...parts: unknown[]) => parts.some(Boolean) && html`<div>${parts}</div>`
 
@@ -109,7 +111,7 @@ h1 { margin: 14px 0 0; font-size: ${base + 3}px; text-align: center }
 `
   const end = html`${totals(data, meta, 'Grand Total')}<div class="foot"><div class="words">${data.totals.amountInWords}</div>${bank(meta)}${compositionDeclarationHtml(meta, data)}</div>`
   const body = html`<header class="between firm"><div>${picture(meta.org.org_logo, 'logo')}</div><div class="right">${firm(meta)}</div></header>
-${isCompositionSaleDoc(meta.org, data) && html`<h1>${title}</h1>`}<div class="between heading"><div>${row(html`<b>${number}:</b> `, data.invoiceNo)}${served(data, meta)}${row(html`<b>Date:</b> `, formatDisplayDate(data.invoiceDate))}</div>
+${isCompositionSaleDoc(meta.org, data) && html`<h1>${title}</h1>`}<div class="between heading"><div>${row(html`<b>${number}:</b> `, data.invoiceNo)}${served(data, meta)}${row(html`<b>Date:</b> `, britishDay(data.invoiceDate))}</div>
 <div class="party right"><div>${party || 'Bill To'}:</div>${billed(data)}</div></div>
 ${lineTable(columns({ number: '#', price: 'Rate' }), { lines: data.items, label: '', end })}
 <div class="bottom">${signed(meta, 'Authorized Signatory')}<div class="thanks">Thank you for your business!</div></div>`
