@@ -28,10 +28,10 @@ const console = openConsole(support, {
 })
 installAccess(console, 'support', 'Access', 'menus / widgets per user type')
 
-const actions: [id: string, act: () => unknown, key?: string][] = [
-  ['newOrgBtn', () => newOrganisation(console), 'Alt+N'],
-  ['newLoginBtn', () => newLogin(console), 'Alt+L'],
-  ['otpBtn', () => openOtpList(console), 'Alt+O'],
+const actions: [id: string, act: () => unknown, key?: string, says?: string][] = [
+  ['newOrgBtn', () => newOrganisation(console), 'Alt+N', 'New organisation'],
+  ['newLoginBtn', () => newLogin(console), 'Alt+L', 'New login'],
+  ['otpBtn', () => openOtpList(console), 'Alt+O', 'OTP list'],
   ['shopBtn', () => openShopServers(console)],
   ['voiceBtn', () => openVoiceUsage(console)],
   ['eventsBtn', () => go('event_management')],
@@ -40,6 +40,6 @@ const actions: [id: string, act: () => unknown, key?: string][] = [
 for (const [id, act] of actions) the(`#${id}`).addEventListener('click', act)
 /** True when a key may open a box: it may take the place of another box, but not cover a pop-up with unsaved rights. */
 const isFree = () => !the('#console').hidden && (topModal()?.matches('.console-box') ?? true)
-addKeys(actions.flatMap(([, act, key]) => (key ? { key, when: isFree, act: () => void act() } : [])))
+addKeys(actions.flatMap(([, act, key, says]) => (key ? { key, says, when: isFree, act: () => void act() } : [])))
 
 await console.open()

@@ -3,6 +3,7 @@
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -166,7 +167,7 @@ async function open({ title = 'Menu & Widget Permissions', subtitle = '', loadPe
   })
 
   opened = modal
-  const removeKeys = addKeys([{ key: 'Ctrl+S', layer: 'popup', act: () => void save() }]) // the screen's own save never runs
+  const removeKeys = addKeys([{ key: 'Ctrl+S', when: () => topModal() === modal, act: () => void save() }]) // the screen's own save never runs
   const closed = openModal(modal)
   await load(initialType)
   await closed

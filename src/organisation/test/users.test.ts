@@ -151,6 +151,8 @@ test('the pop-up changes what a user type sees, but a manager can’t hide Organ
   await save() // nothing has changed yet
   await page.click('[data-all=hide]')
   await choose('Sales')
+  await page.waitForSelector('::-p-text(Discard changes?)')
+  await save() // the question keeps the key
   await answer(page, 'Discard changes?', 'n')
   await quiet(page)
   cloud.misbehave('accessPermSave_desk', 'refuse', 1)
