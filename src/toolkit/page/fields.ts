@@ -20,6 +20,8 @@ interface Kind {
   covers: (box: Box) => boolean
   /** Attributes that the box gets where the page sets none. */
   typing: Record<string, string>
+  /** The greatest length of the text, for boxes that name none. */
+  length?: string
   /** The first part of the classes for the marked box and its message. Without it nothing is marked, and no save is stopped. */
   mark?: string
   /** Decides whether the value is wrong, and marks the box itself. */
@@ -39,8 +41,8 @@ const keeps = /\b(save|update|submit|register|confirm|proceed|continue|generate|
 const savingKeys = new Set(['Alt+S', 'Ctrl+S', 'Ctrl+Enter'])
 const kinds: Kind[] = [
   { rule: choice, covers: isSelectBox, typing: {}, bad: lacksChoice, saves: keeps },
-  { rule: phone, covers: isPhoneBox, typing: {}, mark: 'pg', stops: /\b(generate|send otp|sign ?up)\b/i },
-  { rule: pin, covers: isPinBox, typing: { inputmode: 'numeric' }, mark: 'pn', always: isMasterPinBox, stops: /\b(generate|sign ?up)\b/i },
+  { rule: phone, covers: isPhoneBox, typing: {}, length: '10', mark: 'pg', stops: /\b(generate|send otp|sign ?up)\b/i },
+  { rule: pin, covers: isPinBox, typing: { inputmode: 'numeric' }, length: '6', mark: 'pn', always: isMasterPinBox, stops: /\b(generate|sign ?up)\b/i },
   { rule: pan, covers: box => box.matches(panBoxes), typing: capitals, mark: 'pan', always: () => true },
   { rule: gstin, covers: isGstinBox, typing: capitals },
   { rule: amount, covers: box => box.matches(amountBoxes), typing: {}, mark: 'pg' },
@@ -204,7 +206,7 @@ export function installFields() {
     box.removeAttribute('maxlength')
   })
   on('focusout', (box, kind) => {
-    const length = longest.get(box)
+    const length = longest.get(box) ?? kind.length
     if (length) box.setAttribute('maxlength', length)
     if (kind.rule === pan) box.value = pan.clean(box.value)
     if (kind.mark) show(box, kind, isBad(box, kind))
