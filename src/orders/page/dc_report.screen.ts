@@ -100,4 +100,5 @@ const page = paperList<ChallanRow>({
   create: { label: 'New DC', act: () => go('billing', {}, 'challan' satisfies Made) },
 })
 the('.page-head .figure').id = 'dcGrandTotal' // add-ons of other makers look for it
+publish({ loadDCs: page.load })
 await page.load()

@@ -5,6 +5,7 @@ import { templateAside } from '../../print/page/template-aside.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
+import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
 import type { FeeProformaRow, PaperRow } from '../operations.ts'
@@ -84,6 +85,7 @@ export function proformaList({ fees }: { fees?: true } = {}) {
     create: { label: 'New Proforma', act: () => openBill({}, 'proforma') },
   })
   the('.page-head .figure').id = 'performaGrandTotal' // add-ons of other makers look for it
+  publish({ loadPerformaInvoices: page.load })
   whenLeftEmpty(page.load)
   return page.load()
 }

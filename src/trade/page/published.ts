@@ -78,6 +78,7 @@ export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox
     updateTotals: lookAgain,
     recalcAllRowsForGstMode: () => bill.setInclusive(bill.now.inclusive),
     recalculateItemsForCustomerType: () => bill.setCustomerType(bill.now.customerType),
+    getProductDisplayName: ({ prod_name }: Pick<BillingItem, 'prod_name'>) => prod_name,
     getDisplayUom: (line: BillingItem) => soldBy(line).uom,
     getDisplayUomId: (line: BillingItem) => soldBy(line).uom_id,
     getInclusiveLineDisplay: (line: BillingItem) => inclusiveFigure(line, bill.now.inclusive, !bill.pricing().untaxed, bill.pricing().round).toFixed(2),
