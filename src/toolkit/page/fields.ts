@@ -187,7 +187,7 @@ function emptyBadGstins(title: string) {
     enterValue(box, '')
     box.classList.remove('is-invalid', 'pg-invalid')
   }
-  bad[0]?.focus()
+  setTimeout(() => bad[0]?.focus()) // after the page, which may lead the cursor to another of these boxes
 }
 
 /**
