@@ -50,6 +50,20 @@ const tellSuspense =
     return reply
   }
 
+/** Keeps the goods of a deleted purchase in the table of stock, marked as deleted: other programs on the same books leave them there too. */
+const keepWithdrawn =
+  (usual: Answer): Answer =>
+  async (request, at) => {
+    const came = await at.db.find('stock_mas', { kind: 'purchase', doc_id: Number(request.invoiceId) || 0, del_flag: 0 })
+    const reply = await usual(request, at)
+    if (reply.success)
+      await at.db.insertAll(
+        'stock_mas',
+        came.map(row => ({ ...row, del_flag: 1 })),
+      )
+    return reply
+  }
+
 /**
  * Deletes the bank accounts that the record of an organisation leaves out, where other programs save it: they send all accounts, without ids. An account with the
  * same number keeps its id, for documents name it.
@@ -311,6 +325,7 @@ export const entered: Differently = {
   savePurchasePayment_desk: payment('purchase', 'exp_id', 'cus_id'),
   saveCreditorPayment_desk: payment('expense', 'exp_id', 'per_id'),
 
+  markPurchaseDeleted_desk: keepWithdrawn,
   updateOrganisation_desk: withItsBanks,
 
   addContra_desk: () => contraEntries(false).addContra_desk,
