@@ -268,6 +268,8 @@ optIn.addEventListener('change', async () => {
   showOptIn()
 })
 
+partySearch.addEventListener('input', () => links.search()) // the parties are there already, so nobody has to wait
+
 let typing: ReturnType<typeof setTimeout>
 directorySearch.addEventListener('input', () => {
   clearTimeout(typing)
