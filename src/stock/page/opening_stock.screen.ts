@@ -76,7 +76,7 @@ const page = openingList<OpeningStockRow, 'qty', Typed, OpeningLine>({
     return typed === undefined ? undefined : typed >= 0 ? { product, qty: typed } : 'bad'
   },
   figures: (rows, items) =>
-    html`<b>${grouped(rows.length)}</b> ${rows.length === 1 ? 'product' : 'products'} · <b>${grouped(items.length)}</b> entered: <b>₹${worth(items)}</b> · <b>${grouped(rows.filter(({ has_opening }) => has_opening).length)}</b> with opening stock`,
+    html`<b id="stProducts">${grouped(rows.length)}</b> ${rows.length === 1 ? 'product' : 'products'} · <b id="stEntered">${grouped(items.length)}</b> entered: <b id="stValue">₹${worth(items)}</b> · <b id="stExisting">${grouped(rows.filter(({ has_opening }) => has_opening).length)}</b> with opening stock`,
   off: () => !isOn,
   async stops() {
     if (!isOn) await ui.alert('Opening Stock is off', 'Turn on Settings → Opening Stock first.', 'info')
