@@ -247,6 +247,7 @@ addKeys([
   { key: 'Alt+F', label: 'Find a job', group, when: () => !topModal(), act: '#jobSearch' },
   // The page opens with the cursor in a date, which the arrows change. After Esc they walk through the list.
   { key: 'Escape', when: () => !topModal() && document.activeElement !== document.body, act: () => leaveBox(document.activeElement) },
+  { key: 'ArrowUp', when: () => !topModal() && document.activeElement === document.body && !list.body.querySelector('.current'), act: '#jobSearch' },
   {
     key: 'Escape',
     layer: 'popup',

@@ -198,5 +198,6 @@ addKeys([
   { key: 'Alt+E', label: 'Excel', when: behind, act: () => files.excel() },
   { key: 'Alt+D', label: 'PDF', when: behind, act: () => files.pdf() },
   { key: 'Alt+F', label: 'Search', when: behind, act: '#stockSearch' },
+  { key: 'Enter', when: () => document.activeElement === the('#stockSearch'), act: () => list.search() }, // ↓ leads into the list
 ])
 await load()
