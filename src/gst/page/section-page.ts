@@ -133,7 +133,6 @@ export async function openSection(screen: Section['screen']) {
     html`<div class="tabs">${siblings.map(({ screen: other, tab }) => html`<a class="tab ${other === screen && 'active'}" href="/${other}">${tab}</a>`)}</div>`
       .text,
   )
-  the('tfoot').id = 'reportFooter'
   the('.head-tools').insertAdjacentHTML(
     'afterbegin',
     html`<button type="button" class="btn btn-quiet" id="btnExcel">Excel <span class="key">ALT+E</span></button>
