@@ -120,7 +120,16 @@ export function entriesPage({ screen, addsUpReturns, state, periodChosen, back }
   /** Returns what the page needs to come back to a line. `row`: the line's place among all lines, for those that are hidden now will show again. */
   const left = (line: Line): object => {
     const { ledger, period, known, lines } = shown!
-    return { ...state(), rowData: { ...ledger, held: undefined }, fromStr: period.from, toStr: period.to, known, row: lines.indexOf(line) }
+    const { day: openingDay, balance: openingBalance } = known ?? { balance: 0 }
+    return {
+      ...state(),
+      rowData: { ...ledger, held: undefined },
+      fromStr: period.from,
+      toStr: period.to,
+      openingBalance,
+      openingDay,
+      row: lines.indexOf(line),
+    }
   }
   const forgetHidden = addLineHiding(sheet, hidden => {
     const { account, lines } = shown!

@@ -29,14 +29,17 @@ function settled(line: Line): RecordName | undefined {
  * only the number comes back. Undefined when there is no record to open.
  */
 export function sourceOf(line: Line): Source | undefined {
-  const { source = '', ref = '', details = '', amount } = line
   const paid = settled(line)
   const kind = paid && recordKinds[paid].later?.settles
-  if (kind) {
-    const id = kind === 'other_income' ? 0 : (idIn(paid, line) ?? 0)
-    const named = kind === 'expense' || kind === 'other_income' ? '' : ref
-    return { kind: paid, settlement: { kind, id, ref: named, group_id: line.pay_group_id ?? 0, date: line.sort_date || '', amount } }
-  }
+  if (!kind) return recordOf(line)
+  const id = kind === 'other_income' ? 0 : (idIn(paid, line) ?? 0)
+  const named = kind === 'expense' || kind === 'other_income' ? '' : (line.ref ?? '')
+  return { kind: paid, settlement: { kind, id, ref: named, group_id: line.pay_group_id ?? 0, date: line.sort_date || '', amount: line.amount } }
+}
+
+/** Returns the record that the entry itself names: for a later payment, the document that it pays. */
+function recordOf(line: Line): NamedRecord | { number: string; prefer: 'sale' | 'purchase' } | undefined {
+  const { source = '', ref = '', details = '' } = line
   const record = tradeOf(line) ?? kindFrom(source)
   const pass = record && idIn(record, line)
   /** Wages are posted on the day that was worked. A payment of wages has a day of its own. */
@@ -47,12 +50,15 @@ export function sourceOf(line: Line): Source | undefined {
   if (/^(customer|setoff)$/.test(source) && ref && !line.pay_group_id) return { number: ref, prefer: /against Sales/i.test(details) ? 'purchase' : 'sale' }
 }
 
-/** Returns the type and id by which add-ons of other makers know the record behind an entry. Undefined when it has neither a record nor payments made together. */
+/**
+ * Returns the type and id by which add-ons of other makers know the record that an entry names. Wages have no id. Undefined when the entry has neither a record
+ * nor payments made together.
+ */
 export function typedRecord(line: Line): { type: string; pass: number } | undefined {
-  const source = sourceOf(line)
-  if (source && 'pass' in source && source.pass) {
-    const { called = '', screen } = recordKinds[source.kind]
-    return { type: source.kind === 'purchase' ? 'PURCHASE_BILL' : screen === 'advance' ? 'ADVANCE_PAID' : called, pass: source.pass }
+  const record = recordOf(line)
+  if (record && 'kind' in record && record.pass && record.kind !== 'payroll') {
+    const { called = '', screen } = recordKinds[record.kind]
+    return { type: record.kind === 'purchase' ? 'PURCHASE_BILL' : screen === 'advance' ? 'ADVANCE_PAID' : called, pass: record.pass }
   }
   return line.pay_group_id ? { type: 'RECEIPT_GROUP', pass: line.pay_group_id } : undefined
 }

@@ -27,7 +27,7 @@ import { asksFor, counterparty, refOf, rollupOf } from '../rules/ledger-kinds.ts
 import { splitName, withGrouping } from '../rules/names.ts'
 import { bookSheet, sectionFile } from '../rules/older-exports.ts'
 import { balanceMarkup, sheetModel } from '../rules/sheets.ts'
-import { sourceOf } from '../rules/sources.ts'
+import { sourceOf, typedRecord } from '../rules/sources.ts'
 import { onSides, trialModel } from '../rules/trial.ts'
 
 const entry = (sort_date: string, amount: number, more: Partial<LedgerEntry> = {}): LedgerEntry => ({
@@ -198,6 +198,7 @@ test('an entry opens its record, and a later payment opens the page of pending b
   }
   const sale: Line = { side: 'debit', date: '', particulars: 'To Sales', amount: 1, source: 'acc_det', inv_id: 57, invs_type: 1 }
   expect([typeText(sale), typeText({ ...sale, details: 'Counter' }), typeText({ ...sale, entry_stat: 1 })]).toEqual(['Sales', 'Counter', 'Receipt'])
+  expect(typedRecord({ ...sale, entry_stat: 1, pay_group_id: 8 })).toEqual({ type: 'SALE', pass: 57 }) // the bill that is paid
 })
 
 test('every record and every payment has the address at which it opens', () => {
