@@ -77,10 +77,17 @@ async function respond(txn_id: number, action: 'accept' | 'reject') {
   if (await ui.ask(question)) go(page)
 }
 
+/** A page of earlier versions loads only this script, and not its style sheet. */
+function addStyle() {
+  if (document.querySelector('#communityBellStyle')) return
+  document.head.append(Object.assign(document.createElement('link'), { id: 'communityBellStyle', rel: 'stylesheet', href: '/inbox.css' }))
+}
+
 /** Adds the bell with its pop-up, right of the sticky notes. Returns false while the page has no title bar. */
 function addBell() {
   if (document.querySelector('#communityBellBtn')) return true
   if (!document.querySelector('.action-buttons')) return false
+  addStyle()
   const { popup, open } = toolPopup({
     id: 'communityInboxModal',
     name: 'communityInbox',
