@@ -124,7 +124,7 @@ salesPage.on(({ bill, payment, settings, refresh }) => {
       },
     })
     const save = the('#saveEwayInvoiceBtn')
-    save.insertAdjacentHTML('beforebegin', html`<span id="saveEwayInvoiceWrap" style="display: contents"></span>`.text) // add-ons of other makers look for it
+    save.insertAdjacentHTML('beforebegin', html`<span id="saveEwayInvoiceWrap" style="display: flex"></span>`.text) // add-ons of other makers look for it
     the('#saveEwayInvoiceWrap').append(save)
   }
 

@@ -67,7 +67,7 @@ const page: RecordPage<Party> = recordPage<Party, PartyToSave>({
       hint: 'Search', // beside the long title there is little room
       body: 'salesCustomerTableBody',
       sheet: partySheets(() => page.imported()),
-      file: () => partyFile(facts),
+      file: () => partyFile({ ...facts, gst: facts.gst && !facts.school }),
     },
   ],
   list: { columns: columns({ gst: true, school: false }), record: ({ id }) => `party:${id}`, name: ({ cus_name }) => cus_name },

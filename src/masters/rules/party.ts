@@ -44,7 +44,7 @@ export const usualState = 28
 
 const inFile = (name: keyof Party, head: string, width: number) => ({ name, head, width })
 
-/** Returns title, file name and columns for the export of parties to a workbook. `school`: the parties are students. */
+/** Returns title, file name and columns for the export of parties to a workbook. `gst`: with the columns for GST. `school`: the parties are students. */
 export const partyFile = ({ gst, school }: { gst: boolean; school: boolean }): ListFile<Party> => ({
   title: school ? 'Student Master' : 'Customer / Supplier Master',
   base: school ? 'Student_Master' : 'Customer_Supplier_Master',
@@ -55,9 +55,11 @@ export const partyFile = ({ gst, school }: { gst: boolean; school: boolean }): L
     inFile('cus_addr', 'Address', 30),
     inFile('cus_city', 'City', 14),
     inFile('cus_pin', 'PIN', 9),
-    ...(gst && !school ? [inFile('gst_num', 'GSTIN', 18)] : []),
+    ...(gst ? [inFile('gst_num', 'GSTIN', 18)] : []),
     inFile('cus_email', 'Email', 24),
-    ...(gst && !school ? [inFile('cus_pan', 'PAN', 12), inFile('state_code', 'State Code', 8), inFile('state_name', 'State', 16)] : []),
+    ...(gst ? [inFile('cus_pan', 'PAN', 12)] : []),
+    ...(gst && school ? [inFile('p_class', 'Potentiality', 14)] : []),
+    ...(gst ? [inFile('state_code', 'State Code', 8), inFile('state_name', 'State', 16)] : []),
     ...(school ? [] : [{ ...inFile('cus_pr_type', 'Type', 12), words: ({ cus_pr_type }: Party) => priceTypes[cus_pr_type] ?? '' }]),
   ],
 })

@@ -60,7 +60,7 @@ const page: RecordPage<Student> = recordPage<Student>({
       hint: 'Search students...',
       body: 'salesCustomerTableBody',
       sheet: partySheets(() => page.imported(), true),
-      file: () => partyFile({ gst: false, school: true }) as never,
+      file: () => partyFile({ gst: form.gst(), school: true }) as never,
     },
   ],
   list: { columns: columns(true), record: ({ id }) => `party:${id}`, name: ({ cus_name }) => cus_name },
