@@ -41,6 +41,7 @@ const list = recordList<Classmate, Classmate>(the('#students'), {
   about: classAndBatch,
   existing: html`Students List <span id="listOf"></span>`,
   search: the<HTMLInputElement>('#studentSearch'),
+  numbered: false, // each has a roll number
   form: recordForm<Classmate>(
     [
       { name: 'id', id: 'student_id', label: '', kind: 'hidden', start: 0, blank: true },

@@ -56,8 +56,8 @@ export interface RecordList<R extends { id: number }, Entry> {
   about?: () => string
   /** The box that searches the list, on a page. */
   search?: HTMLInputElement
-  /** Each record keeps its number while a search hides others, and is found by it, too. */
-  numbered?: true
+  /** True: each record keeps its number while a search hides others, and is found by it, too. False: the list has no numbers. */
+  numbered?: boolean
   /** Returns what to tell the user while nothing can be saved, because something else must be chosen first. */
   lacks?: () => Fault | false
 }
@@ -101,6 +101,7 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
   const numbers = new WeakMap<R, number>()
   const list = listTable<R>({
     into: the(`#${id}List`, root),
+    ...(options.numbered === false && { number: false }),
     ...(options.numbered && { number: record => numbers.get(record), words: record => `${numbers.get(record)} ${rowText(columns, record)}` }),
     ...(title && { title, about, tools: the('.head-tools') }),
     search,
