@@ -54,7 +54,7 @@ const part = moneyPart({
     <div class="pay-before">of <span id="expAdvRem"></span> · <span id="expAdvName"></span></div></div>`,
 })
 
-const markup = html`<div class="voucher-body"><div class="voucher-boxes"><section class="voucher-part">
+const markup = html`<input type="hidden" id="exp_id"><div class="voucher-body"><div class="voucher-boxes"><section class="voucher-part">
     <div><label for="exp_descr">Spent on</label><input class="form-control" id="exp_descr" autocomplete="off"></div>
     ${party.markup}
     <div><label for="party_name">Details</label><input class="form-control" id="party_name" autocomplete="off"></div>
@@ -150,6 +150,7 @@ const form: Editor<Expense> = {
   },
   async fill(expense) {
     editing = expense
+    box('exp_id').value = String(expense.id)
     head = expense.per_sub_id || UNMAPPED
     dateBox('exp_date').value = expense.exp_date
     spentOn.put(expense.exp_descr)
@@ -176,6 +177,7 @@ const form: Editor<Expense> = {
       dateBox('exp_date').value = day // the next expense is mostly of the same day
     else setToday('exp_date')
     editing = undefined
+    box('exp_id').value = ''
     head = UNMAPPED
     spentOn.put('')
     void showHead()
