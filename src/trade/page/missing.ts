@@ -28,7 +28,9 @@ let endedAt = Number.NEGATIVE_INFINITY
  * number is missing, the save waits for the number.
  */
 export function saverOf(bill: Bill, { typed: inBox, next }: ProductBox) {
-  const typed = () => (bill.view === ownView ? inBox() : '') // another view hides the box
+  /** True when the bill has this product, and refuses to take it twice: then nothing is missing. */
+  const isRefused = (name: string) => bill.side.joins === 'refused' && bill.now.lines.some(({ prod_name }) => prod_name === name)
+  const typed = () => (bill.view === ownView && !isRefused(inBox()) ? inBox() : '') // another view hides the box
   const { words, number } = bill.side
   const kind = words.document.toLowerCase()
   const { title, hint, ...names } = words.missing ?? { title: `This ${kind} can’t be saved yet`, number: 'Number', date: 'Date', hint: '' }
