@@ -250,7 +250,7 @@ export function partyForm({
       const [name, address, pin, city, pan, next] = (['cus_name', 'cus_addr', 'cus_pin', 'cus_city', 'cus_pan', 'cus_phone'] as const).map(form.box)
       fetchTaxpayer({ gstin: form.box('gst_num'), boxes: { name, address, pin, city, pan }, next: next! })
       form.box('st_id').addEventListener('change', () => {
-        beforeGstin = undefined
+        beforeGstin = pupil && beforeGstin ? [form.box('st_id').value, beforeGstin[1]] : undefined // a student's tax doesn't follow his state
         if (!pupil) setTaxType(ourState(), stateOf(form.collect())?.st_code) // a student is taught here, wherever his home is
       })
       return { gst: gst(), school }
