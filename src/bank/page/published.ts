@@ -18,8 +18,8 @@ const matched = ({ allocations }: Store, isOwn: (allocation: Allocation) => bool
 /** Returns the lines in a workbook's rows, which are records by heading. */
 function parseStatementRows(rows: Record<string, Cell>[], stmtId: string): StatementLine[] {
   const heads = [...new Set(rows.flatMap(Object.keys))]
-  // The headings of a sheet are found by one like "Date", which these rows may lack.
-  const { lines } = statementIn([[...heads, 'Date'], ...rows.map(row => heads.map(head => cellOf(row[head])))], stmtId)
+  // The headings of a sheet are found by one like "Date", which these rows may lack. Each row is read by itself: none continues the one above, as in a sheet.
+  const lines = rows.flatMap(row => statementIn([[...heads, 'Date'], heads.map(head => cellOf(row[head]))], stmtId).lines)
   return withStatement(emptyStore(), lines, '', new Date()).store.lines
 }
 
