@@ -30,7 +30,8 @@ interface Known {
 }
 
 function balanceLine({ key, label, total }: Line, { balances, error }: Known) {
-  const line = (figure: unknown, second: unknown, title = '') => html`<div title="${title}"><span>${label}<small>${second}</small></span><b>${figure}</b></div>`
+  const line = (figure: unknown, second: unknown, title = '') =>
+    html`<div title="${title}"><span>${label} <small>${second}</small></span><b>${figure}</b></div>`
   if (!balances) return error ? line(none, 'Not available') : line(waiting, '')
   if (key === 'pl') {
     const { total } = balances.pl
@@ -87,7 +88,7 @@ function cell(line: Line, bucket: string | undefined, known: Known, worth: Map<s
   }
   if (!sum || !Object.values(sum).some(value => value !== 0)) return html`<td class="amount">${none}</td>`
   if (isBalance(key)) return amount(signed(sum.amt), `In ${money(sum.in)} · Out ${money(sum.out)}`, sum.amt < 0 && 'bad')
-  return html`<td class="amount">${money(sum.amt)}${entries(sum.cnt)}</td>`
+  return html`<td class="amount">${money(sum.amt)} ${entries(sum.cnt)}</td>`
 }
 
 const blankRows = (count: number, columns: number) =>

@@ -46,7 +46,7 @@ const columns: Column<Line>[] = [
     words: ({ particulars }) => particulars,
     show({ particulars }) {
       const [, toBy, name] = /^(To|By)\s+(.*)$/s.exec(particulars) ?? []
-      return name === undefined ? particulars : html`<span class="to-by">${toBy} </span><span class="name">${name}</span>`
+      return name === undefined ? particulars : html`<span class="to-by">${toBy}</span> <span class="name">${name}</span>`
     },
   },
   {
