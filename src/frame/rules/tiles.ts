@@ -14,6 +14,8 @@ export interface Tile {
   label: string
   /** A shorter label for the tile itself. */
   caption?: string
+  /** The id of the caption, by which add-ons of other makers find it. */
+  captionId?: string
   icon: string
   /** The tile opens by Alt and this key. */
   key?: string
@@ -50,6 +52,7 @@ export const tiles: Tile[] = [
     id: 'feeCollectionWidget',
     widget: 23,
     label: 'Fee Collection',
+    captionId: 'feedisid',
     icon: 'bi-mortarboard',
     key: 'F',
     figure: ['dailyFees', 'daily_fees'],
@@ -230,6 +233,7 @@ export const tiles: Tile[] = [
     id: 'studWidget',
     widget: 22,
     label: 'Student',
+    captionId: 'studdisid',
     icon: 'bi-backpack',
     key: 'J',
     figure: ['studCount', 'stud'],

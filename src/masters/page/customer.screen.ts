@@ -86,6 +86,10 @@ const page: RecordPage<Party> = recordPage<Party, PartyToSave>({
 
 const facts = await needed(form.begin())
 form.box('st_id').required = false // the form's own check asks for it, in a message
+// Add-ons of other makers find the boxes for students in one block.
+const forStudents = ['roll_no', 'class_id', 'father_name'].map(id => the(`#${id}`).closest('[class*=col-]')!)
+forStudents[0]!.before(Object.assign(document.createElement('div'), { id: 'studentFields', hidden: !facts.school }))
+the('#studentFields').append(...forStudents)
 if (facts.school) {
   page.title('Student Master')
   the('h1 i').className = 'bi bi-backpack'

@@ -43,6 +43,7 @@ const columns = ({ hasGST, isEdu }: Awaited<ReturnType<typeof asked>>, lines: re
 export function partySheets(saved: () => unknown, pupils = false) {
   const who = pupils ? 'Students' : 'Customers / Suppliers'
   return sheetImport<PartyLine>({
+    chooser: 'customerExcelFile',
     texts: { title: `Import ${who}`, unread: 'Upload Failed', saved: `${who} imported successfully`, stays: true, none: false },
     async template() {
       const facts = await asked()

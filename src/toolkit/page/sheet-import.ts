@@ -5,7 +5,7 @@ import type { Accepted } from '../rules/operations.ts'
 import { type SheetLine, tooLarge } from '../rules/sheet-import.ts'
 import { ask, must, Unanswered } from './ask.ts'
 import { dataUrl } from './data-url.ts'
-import { the } from './dom.ts'
+import { addElement, the } from './dom.ts'
 import type { Fault } from './fault.ts'
 import { listPopup } from './list-popup.ts'
 import { once } from './once.ts'
@@ -19,10 +19,12 @@ const LARGEST = 200_000_000
 
 /**
  * Lets the user choose a workbook, and returns what `reading` makes of it. `reading` gets the file's content as base64, and its name. Returns undefined when
- * the user chooses none. Throws `Unanswered` when the file can't be read or is too large.
+ * the user chooses none. Throws `Unanswered` when the file can't be read or is too large. `id`: that of the file chooser, by which add-ons of other makers find
+ * it while the user chooses.
  */
-export async function chooseSheet<Read>(reading: (file: string, name: string) => Promise<Read>) {
-  const box = Object.assign(document.createElement('input'), { type: 'file', accept: '.xlsx,.xls,.csv' })
+export async function chooseSheet<Read>(reading: (file: string, name: string) => Promise<Read>, id = 'excelFile') {
+  document.getElementById(id)?.remove() // some browsers don't tell when the user has chosen none
+  const box = addElement(html`<input type="file" id="${id}" accept=".xlsx,.xls,.csv" hidden data-no-unsaved>`) as HTMLInputElement
   const chosen = new Promise<File | undefined>(done => {
     box.addEventListener('change', () => done(box.files![0]))
     box.addEventListener('cancel', () => done(undefined))
@@ -30,6 +32,7 @@ export async function chooseSheet<Read>(reading: (file: string, name: string) =>
   box.click()
   void ask('expectSheet')
   const file = await chosen
+  box.remove()
   if (!file) return
   if (file.size > LARGEST) throw new Unanswered(tooLarge)
   const url = await dataUrl(file).catch(() => {
@@ -127,6 +130,8 @@ interface SheetImport<Line extends SheetLine> {
   save: (lines: readonly Line[]) => Promise<Fault | undefined>
   /** Reads the list again. Called after each save, also a failed one. */
   saved: () => unknown
+  /** The id of the file chooser. */
+  chooser?: string
   texts: {
     title: string
     /** True: no message says that the template is saved. It opens anyway. */
@@ -152,7 +157,7 @@ interface SheetImport<Line extends SheetLine> {
 }
 
 /** Returns two actions for a list of records: `template` saves an empty workbook, `bringIn` imports a filled one. */
-export function sheetImport<Line extends SheetLine>({ template, expect, read, save, saved, texts }: SheetImport<Line>) {
+export function sheetImport<Line extends SheetLine>({ template, expect, read, save, saved, texts, chooser }: SheetImport<Line>) {
   const { done = 'Imported', take: yes = 'Import', faults: head = 'Error Description', sound = '', none = ['Empty Excel', 'No data found'] } = texts
   const answered = (title: string, work: () => Promise<unknown>) =>
     once(async () => {
@@ -171,7 +176,7 @@ export function sheetImport<Line extends SheetLine>({ template, expect, read, sa
     }),
     bringIn: answered(texts.unread, async () => {
       void expect?.()
-      const sheet = await chooseSheet(read)
+      const sheet = await chooseSheet(read, chooser)
       if (!sheet) return
       if (none && sheet.lines.length === 0) return ui.alert(...none, 'error')
       const fault = sheet.locked && texts.locked

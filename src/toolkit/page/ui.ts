@@ -462,8 +462,9 @@ async function covered<T>(swal: Kit, title: string, work: (tell: Tell) => Promis
     allowEscapeKey: false,
     showConfirmButton: false,
     willOpen(popup) {
-      popup.id = 'globalLoader' // add-ons of other makers look for it
-      popup.querySelector('.swal2-title')?.classList.add('loader-text')
+      popup.id = 'globalLoader' // add-ons of other makers look for it, and for its text
+      Object.assign(the('.swal2-title', popup), { id: 'loaderText' }).classList.add('loader-text')
+      popup.setAttribute('aria-labelledby', 'loaderText')
       popup.setAttribute('data-loading', 'true') // it has no keys from the first moment on
     },
     didOpen: () => void didOpen(),

@@ -111,7 +111,7 @@ export function showAdvances({ boxes, automatic, needed, changed }: Around) {
           ? [box('advanceApply', 'Use advance', `of ₹ ${money(sumOf(left()))}`)]
           : advances.map(({ id, adv_no, cus_name, rem_adv_amt }) => box(`advance${id}`, `${cus_name} · ${adv_no}`, `₹ ${money(rem_adv_amt)}`))
       section.classList.toggle('each', boxes === 'each')
-      section.innerHTML = html`${rows}`.text
+      section.innerHTML = html`<div id="advanceAdjustBody">${rows}</div>`.text
       for (const input of inputs()) input.readOnly = automatic
       cover()
     },

@@ -246,7 +246,7 @@ const page = voucherPage<ExpenseRow, Expense, Expense>({
   },
   date: 'exp_date',
   form,
-  lists: [{ tab: 'List', pane: 'list', search: 'expenseSearch', body: 'expenseTableBody', boxes: period.markup, keys: { isRing: true, inLevels: true } }],
+  lists: [{ tab: 'List', pane: 'list', search: 'expenseSearch', body: 'expenseAccordion', boxes: period.markup, keys: { isRing: true, inLevels: true } }],
   list: {
     actionsHead: 'Actions',
     columns: [
@@ -276,6 +276,7 @@ const page = voucherPage<ExpenseRow, Expense, Expense>({
   remove: id => ask('deleteExpense', id),
 })
 
+the('#list .list').id = 'expenseTableBody' // add-ons of other makers find the list and its groups by their ids
 period.placed(today(new Date()))
 offerReportFiles(page.lists[0]!, onPaper => ({ document: expenseDocument(listed, period.now(), onPaper), name: 'Expense_Report' }), the('.head-tools'), {
   excel: ['Export Failed', ''],
