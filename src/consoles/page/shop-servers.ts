@@ -30,13 +30,15 @@ const sure = (title: string, text: string) => ui.ask({ title, text, yes: 'Yes', 
 /** Opens the box for Shop Servers. There the support team allows clients to have one, or lets the cloud take over from a broken one. */
 export function openShopServers(console: Console) {
   const { box } = openBox({
+    ids: { box: 'shopSrvModal' },
     title: 'Shop Servers',
     wide: true,
-    body: html`<form class="console-line" autocomplete="off"><input class="form-control" name="code" aria-label="Client code" placeholder="Client code" maxlength="12">
-<button class="btn btn-primary">Allow Shop Server</button><button type="button" class="btn btn-quiet" data-act="disallow">Take back</button>
-<button type="button" class="btn btn-quiet" data-act="refresh">⟳ Refresh</button></form><p class="said" role="status"></p><div class="table-box" tabindex="-1"></div>
-<section class="shop-log" hidden></section>`,
+    body: html`<form class="console-line" autocomplete="off"><input class="form-control" name="code" id="shopSrvCode" aria-label="Client code" placeholder="Client code" maxlength="12">
+<button class="btn btn-primary" id="shopSrvAllow">Allow Shop Server</button><button type="button" class="btn btn-quiet" data-act="disallow" id="shopSrvDisallow">Take back</button>
+<button type="button" class="btn btn-quiet" data-act="refresh" id="shopSrvRefresh">⟳ Refresh</button></form><p class="said" role="status" id="shopSrvMsg"></p><div class="table-box" tabindex="-1" id="shopSrvBody"></div>
+<section class="shop-log" id="shopSrvLog" hidden></section>`,
   })
+  the('.btn-close', box).id = 'shopSrvClose' // add-ons of other makers know the box and its parts by these ids
   const [table, log, code] = [the('.table-box', box), the('.shop-log', box), the<HTMLInputElement>('[name=code]', box)]
   const say = (text: string, isGood = false) => tell(the('.said', box), text, isGood)
 

@@ -24,7 +24,7 @@ const console = openConsole(support, {
       ? html`${self_registered && html`<span class="badge-soft">Self-registered</span>`}${accessButton}`
       : html`<span class="badge-soft grey">${error || 'Unavailable'}</span>`,
   afterCount: clients => ` · ${clients.filter(({ available }) => available).length} reachable`,
-  tools: html`${tool('newOrgBtn', 'New organisation', 'ALT+N')}${tool('newLoginBtn', 'New login', 'ALT+L')}${tool('otpBtn', 'OTP list', 'ALT+O')}${tool('shopBtn', 'Shop Servers')}${tool('voiceBtn', 'Voice usage')}${tool('eventsBtn', 'Events')}${tool('tutorialsBtn', 'Tutorials')}`,
+  tools: html`${tool('newOrgBtn', 'New organisation', 'ALT+N')}${tool('newLoginBtn', 'New login', 'ALT+L')}${tool('otpBtn', 'OTP list', 'ALT+O')}${tool('shopSrvBtn', 'Shop Servers')}${tool('voiceBtn', 'Voice usage')}${tool('eventsBtn', 'Events')}${tool('tutorialsBtn', 'Tutorials')}`,
 })
 installAccess(console, 'support', 'Access', 'menus / widgets per user type')
 
@@ -32,7 +32,7 @@ const actions: [id: string, act: () => unknown, key?: string, says?: string][] =
   ['newOrgBtn', () => newOrganisation(console), 'Alt+N', 'New organisation'],
   ['newLoginBtn', () => newLogin(console), 'Alt+L', 'New login'],
   ['otpBtn', () => openOtpList(console), 'Alt+O', 'OTP list'],
-  ['shopBtn', () => openShopServers(console)],
+  ['shopSrvBtn', () => openShopServers(console)],
   ['voiceBtn', () => openVoiceUsage(console)],
   ['eventsBtn', () => go('event_management')],
   ['tutorialsBtn', () => go('tutorial_master')],

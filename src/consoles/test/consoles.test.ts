@@ -184,7 +184,7 @@ test('when a client’s own user logs in, support is told once, and what was typ
 test('support lets a client have a Shop Server, and the cloud take over from one that is dead', async () => {
   const { page, cloud } = await signedIn('support')
   cloud.shopServer(false, 'NIVRA2')
-  await page.click('#shopBtn')
+  await page.click('#shopSrvBtn')
   await page.waitForSelector('.console-box .list')
   await page.keyboard.type(' nivra4\n')
   await says(page, '.console-box .said', 'NIVRA4: Shop Server allowed.')

@@ -150,7 +150,9 @@ function addButtons(list: AnyList) {
           html`<button type="button" class="btn btn-quiet lt-ico ${isOwn && 'lt-added'}" data-file="${way}" data-lt-ico="${way === 'xlsx' ? 'excel' : way}"${list.file && way === 'xlsx' && html` data-ml-export data-ml-target="${list.body.id}"`} title="${title}">${isExport && way === 'xlsx' ? 'Export' : label}${key && html` <span class="key">${key}</span>`}</button>`,
       )}`.text,
   )
-  if (isOwn) queueMicrotask(() => markOwn(tools)) // the screen adds its buttons after the list
+  if (isOwn)
+    queueMicrotask(() => markOwn(tools)) // the screen adds its buttons after the list
+  else tools.classList.add('lt-bar') // add-ons of other makers look for it
   tools.addEventListener('click', ({ target }) => {
     const way = (target as Element).closest<HTMLElement>('[data-file]')?.dataset.file
     if (way) void exportAs(list, way as Way)

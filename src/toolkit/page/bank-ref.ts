@@ -53,7 +53,8 @@ function attach(select: HTMLElement) {
   refresh(select)
   if (select.parentElement!.matches('.input-group')) return select.parentElement!.append(button)
   const standIn = select.nextElementSibling?.matches(`[data-for="${select.id}"]`) ? [select.nextElementSibling] : []
-  const wrapper = Object.assign(document.createElement('div'), { className: 'bank-ref-wrap' })
+  const wrapper = Object.assign(document.createElement('div'), { className: 'bank-ref-wrap bank-ref-block' })
+  for (const field of [select, ...standIn]) field.classList.add('bank-ref-anchor') // add-ons of other makers know the field and its block by these classes
   select.before(wrapper)
   wrapper.append(select, ...standIn, button)
 }
