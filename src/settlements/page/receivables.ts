@@ -1,5 +1,7 @@
 // Has what the lists of receivables share: sales bills, other income and school fees.
+import { go } from '../../toolkit/page/go.ts'
 import { publish } from '../../toolkit/page/publish.ts'
+import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import type { PendingScreen, pendingScreen } from './pending-list.ts'
 import type { PendingWords } from './pending-payments.ts'
 
@@ -29,12 +31,15 @@ export const receiving: PendingWords = {
 /** Gives add-ons the functions of a list of receivables, and opens the list. */
 export async function openReceivables({ calls, open }: ReturnType<typeof pendingScreen>) {
   const { load, save, pay, settle } = calls
+  const here = document.body.dataset.screen as ScreenName
   publish({
     loadDebtors: load,
     exportDebtorsExcel: () => save('xlsx'),
     exportDebtorsPDF: () => save('pdf'),
     openPaymentModal: (id: number) => pay(id),
     openFullSettlement: (party: number) => settle(party),
+    openPaymentModalFromDaybook: (edit: number, group_id: number) => go(here, { edit, group_id }),
+    openFullSettlementFromDaybook: (fs_group_id: number) => go(here, { fs_group_id }),
   })
   await open()
 }
