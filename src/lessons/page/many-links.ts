@@ -39,7 +39,7 @@ export function manyLinks(module: Module, lessons: () => readonly Lesson[], relo
     says: html`<span id="bulkModName">${module.name}</span>`,
     wide: true,
     body: html`<div id="bulkStep1"><label for="bulkText">One link on each line, at most 50</label><textarea id="bulkText" class="form-control" rows="10" spellcheck="false"></textarea></div>
-<ul id="bulkRows" class="many-links" hidden></ul><p class="said" id="bulkMsg1" role="alert"></p>`,
+<div id="bulkStep2" hidden><ul id="bulkRows" class="many-links"></ul></div><p class="said" id="bulkMsg1" role="alert"></p>`,
     foot: html`<button type="button" class="btn btn-quiet" id="bulkBack" hidden>← Back</button><button type="button" class="btn btn-primary" id="bulkCheck">Check Links →</button>
 <button type="button" class="btn btn-primary" id="bulkSave" hidden>Save All</button>`,
   })
@@ -52,7 +52,7 @@ export function manyLinks(module: Module, lessons: () => readonly Lesson[], relo
 
   function step(isFirst: boolean) {
     the('#bulkStep1', box).hidden = check.hidden = !isFirst
-    list.hidden = save.hidden = the('#bulkBack', box).hidden = isFirst
+    the('#bulkStep2', box).hidden = save.hidden = the('#bulkBack', box).hidden = isFirst
     the('.said', box).id = isFirst ? 'bulkMsg1' : 'bulkMsg2'
     say('')
     ;(isFirst ? text : list.querySelector('input'))?.focus()
