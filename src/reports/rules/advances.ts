@@ -46,7 +46,7 @@ const advKey = (category: number, party: unknown) => `${category} ${party}`
 /** Returns the day of a movement in India; empty when it has none. */
 const dayOf = (text: string | null | undefined) => indiaDay(text) ?? ''
 
-const categoryOf = ({ per_sub_id, adv_stat }: Pick<Given, 'per_sub_id' | 'adv_stat'>) =>
+const classifyGivenRow = ({ per_sub_id, adv_stat }: Pick<Given, 'per_sub_id' | 'adv_stat'>) =>
   ({ 13: DEBTOR, 12: [SUPPLIER, EXPENSE][adv_stat], 32: EMPLOYEE })[per_sub_id]
 const givenDay = (category: number, { adv_date, entry_date }: Pick<Given, 'adv_date' | 'entry_date'>) => dayOf(category === EXPENSE ? adv_date : entry_date)
 
@@ -67,7 +67,7 @@ export function advanceReport(
   const moves = new Map<string, Move[]>()
   const add = (key: string, move: Move) => void (moves.get(key)?.push(move) ?? moves.set(key, [move]))
   for (const row of given) {
-    const kind = categoryOf(row)
+    const kind = classifyGivenRow(row)
     const amount = figure(row.in_cash) + figure(row.in_bank)
     if (kind !== undefined && amount) add(advKey(kind, row.party_id), { day: givenDay(kind, row), given: amount, used: 0 })
   }
@@ -81,7 +81,7 @@ export function advanceReport(
 
   const openings = new Map<string, number>()
   for (const row of openingMigrated) {
-    const kind = categoryOf(row)
+    const kind = classifyGivenRow(row)
     if (kind !== DEBTOR && kind !== SUPPLIER) continue
     const key = advKey(kind, row.party_id)
     openings.set(key, (openings.get(key) ?? 0) + figure(row.adv_amt))
