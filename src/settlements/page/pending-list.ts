@@ -309,6 +309,7 @@ export function pendingScreen({
     recordsOf(page.list.found()).at(end)?.key === page.cursor.markedGroup()
   /** True when a row is marked and the arrow keys are to do nothing there. */
   const isStill = () => kind.arrowsOnButtons === true && !topModal() && document.activeElement === document.body
+  const markedButton = () => page.list.body.querySelector('tr.current .btn-row')
   const isInGroups = () => !kind.flat && !topModal() && !document.activeElement?.matches('input, select, textarea')
   addKeys([
     {
@@ -321,6 +322,8 @@ export function pendingScreen({
     },
     ...kinds.flatMap(own => (own.tab ? { key: `Alt+${own.tab[1]}`, label: own.tab[0], group: 'Go to', act: () => void choose(own) } : [])),
     ...['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight'].map(key => ({ key, keeps: new RegExp(key), when: isStill, act() {} })),
+    // Tab leads from the marked row to its button, and not to the top of the page.
+    { key: 'Tab', when: () => !topModal() && document.activeElement === document.body && markedButton() !== null, act: () => page.cursor.press('ArrowRight') },
     { key: 'ArrowUp', when: () => isAtEnd(0), act() {} },
     { key: 'ArrowDown', when: () => isAtEnd(-1), act() {} },
     // Pressed while the list is read, the key waits and takes the party that is marked then. So does the amount that is typed after it.

@@ -193,8 +193,7 @@ test('the cursor stops at the last group, but goes from its button to the first;
   await page.waitForSelector('.pending-list tr.current ::-p-text(Manjunatha Estates)')
   await page.keyboard.press('ArrowRight')
   expect(await page.$('[data-action=settle]:focus')).toBeNull()
-  await page.focus('[data-action=settle]')
-  for (const key of ['ArrowDown', 'ArrowUp'] as const) await page.keyboard.press(key)
+  for (const key of ['Tab', 'ArrowDown', 'ArrowUp'] as const) await page.keyboard.press(key)
   await page.waitForSelector('[data-action=settle]:focus') // the only provision
 })
 
