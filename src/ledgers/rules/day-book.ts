@@ -148,7 +148,7 @@ export function dayBookDocument(entries: readonly DayBookEntry[], { from, to }: 
       rows: [
         ...entries.map(entry => ({
           cells: [
-            entry.group ? `${formatDisplayDate(entry.date)} GRP #${entry.group}` : { text: formatDisplayDate(entry.date), day: entry.date },
+            { text: formatDisplayDate(entry.date), ...(entry.group ? { second: `GRP #${entry.group}` } : { day: entry.date }) },
             `${typeName(entry.type)}${entry.group ? ` (${entry.count})` : ''}`,
             entry.ref || '-',
             partyText(entry),

@@ -305,6 +305,7 @@ test('the day book shows a receipt for several bills as one entry, and so a purc
   const { name, document } = dayBookDocument(lines, every, new Date('2026-05-10T06:00:00Z'))
   expect(name).toBe('Day_Book_all_to_all')
   expect(document.below![0]).toMatch(/^All Dates\s+\|\s+Generated On: /)
+  expect(reportPageMarkup(document).text).toMatch(/>09 May 2026<br[^>]*>GRP #\d+</)
   expect(document.rows.at(-1)!.cells.slice(1)).toEqual([
     { text: 1080, format: 'amount' },
     { text: 580.1, format: 'amount' },

@@ -141,7 +141,7 @@ const rowsOf = ({ columns, rows }: Pick<ReportDocument, 'columns' | 'rows'>, com
   const row = ({ kind, depth = 0, banded, italic, cells }: TableRow) => {
     let at = 0
     return html`<tr class="${kind}${banded && ' banded'}${italic && ' italic'}">${cells.map((cell, place) => {
-      const { text = '', span = 1, align = columns[at]?.align ?? 'left', format = 'plain', day, bad, good } = cellOf(cell)
+      const { text = '', second, span = 1, align = columns[at]?.align ?? 'left', format = 'plain', day, bad, good } = cellOf(cell)
       at += span
       const isText = typeof text === 'string' // "=1+1" is no formula, and 0012 not 12
       const left = company && onPaper ? `${6 + 14 * depth}px` : `${4 + 12 * depth}pt`
@@ -151,7 +151,7 @@ const rowsOf = ({ columns, rows }: Pick<ReportDocument, 'columns' | 'rows'>, com
       const look = [bad && 'bad', good && 'good', !company && String(text).length <= short && 'short']
       return html`<td class="${look.filter(Boolean).join(' ')}" colspan="${span}"${taken.marks}${!isText && isIndian(format) && html` x:num="${text}"`} style="${book}text-align: ${align}; ${taken.style}${indent}">${
         isText ? text : figureText(text, format, onPaper)
-      }</td>`
+      }${second && html`<br style="mso-data-placement: same-cell">${second}`}</td>`
     })}</tr>`
   }
   return rows.map(row)

@@ -20,6 +20,8 @@ export interface TableRow {
 export interface TableCell {
   /** A text stays a text in a workbook, also when it looks like a number or a formula. */
   text?: string | number
+  /** A line below the text, in a report for print and Excel. */
+  second?: string
   span?: number
   /** Aligned as its column unless given. */
   align?: Align
