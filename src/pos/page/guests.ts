@@ -232,8 +232,9 @@ export function followGuests(bill: SaleBill, { pending, hold, drop, keepOnly }: 
   bill.whenChanged(now => {
     const button = document.querySelector<HTMLElement>('#posHoldBtn')
     if (!button) return
-    const fresh = now.seat?.soSync ? pending() : 0
-    the('span', button).textContent = !now.seat?.soSync ? 'KOT' : fresh > 0 ? `Print KOT (${fresh})` : 'Hold'
+    const isTheirs = now.savedId === null && now.seat?.soSync !== undefined
+    const fresh = isTheirs ? pending() : 0
+    the('span', button).textContent = !isTheirs ? 'KOT' : fresh > 0 ? `Print KOT (${fresh})` : 'Hold'
     button.classList.toggle('wanted', fresh > 0)
   })
 }

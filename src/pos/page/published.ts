@@ -30,7 +30,8 @@ const withRow = async (table: Known, party: number | undefined, act: (row: Party
 /** Publishes `PosFloor`, `PosPayLater` and `TableQrPos`, with which other makers' add-ons use the tables. `counter`: must return the counter by touch. */
 export function publishTables(bill: SaleBill, counter: () => Counter) {
   const seat = () => bill.now.seat
-  const guests = () => seat()?.soSync
+  /** The order of guests who order by phone. The invoice ends it. */
+  const guests = () => (bill.now.savedId === null ? seat()?.soSync : undefined)
   function remember(billId: number, invNo: string) {
     const now = seat()
     if (!now) return
