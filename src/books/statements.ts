@@ -7,7 +7,7 @@ import { besideHeads, CAPITAL, cameBack, type OtherLedger, otherLedgers, type Po
 import { type GroupRole, groupsFor } from './heads.ts'
 import { capitalPutIn, openingStockValue, ownersParts } from './owners.ts'
 import type { Rows } from './rows.ts'
-import { stockMoves } from './stock.ts'
+import { movesGoods, stockMoves } from './stock.ts'
 import { stockValue } from './stock-value.ts'
 import type { Year } from './years.ts'
 
@@ -285,10 +285,18 @@ const stockLedger = async (db: Database, name: string, debit: number): Promise<L
   sort: 3,
 })
 
-/** Returns all ledgers with entries up to the end of a period, also those whose balance is 0 by now, such as wages that are paid. */
+/** True when goods have ever come in or gone out. */
+async function hasMovedGoods(db: Database) {
+  const [found] = await db.query<{ moved: number }>(
+    `SELECT EXISTS (SELECT 1 FROM stock_mas WHERE qty > 0 AND del_flag = 0)
+       OR EXISTS (SELECT 1 FROM stock_use_mas WHERE qty > 0 AND ${movesGoods} AND del_flag = 0) AS moved`,
+  )
+  return Boolean(found!.moved)
+}
+
+/** Returns all ledgers with entries up to the end of a period, also those whose balance is 0 by now, such as wages that are paid or a stock that is sold out. */
 export async function allLedgers(db: Database, span: Required<Span>): Promise<Ledger[]> {
-  const { opening, closing } = await openingAndClosingStock(db, span)
-  const stock = opening || closing ? [await stockLedger(db, 'Stock', closing)] : []
+  const stock = (await hasMovedGoods(db)) ? [await stockLedger(db, 'Stock', await stockValue(db, span.to))] : []
   return [...(await balancesWith(db, span)), ...(await results(db, span)), ...stock]
 }
 
