@@ -103,7 +103,7 @@ const page = openingList<OpeningParty, 'debit' | 'credit', PartyItem, PartyLine>
   },
   stops: openingDate.isMissing,
   texts: {
-    bad: ['Check amounts', 'Invalid / negative amount, or both Debit and Credit entered, for: '],
+    bad: ['Check amounts', html`Invalid / negative amount, or both Debit and Credit entered, for:<br>`],
     nothing: 'Enter a Debit or Credit amount for at least one party.',
     question: 'Save opening balance?',
     saving: 'Saving opening balance...',

@@ -52,7 +52,7 @@ export interface OpeningList<Row, Name extends string, Item, Line extends SheetL
   stops?: () => Promise<boolean>
   texts: {
     /** "Invalid or negative amount for: " */
-    bad: readonly [title: string, text: string]
+    bad: readonly [title: string, text: string | Markup]
     nothing: string
     question: string
     saving: string
@@ -178,7 +178,7 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
       list.reveal(row)
       return tellFault({
         title: texts.bad[0],
-        text: `${texts.bad[1]}${names.slice(0, 5).join(', ')}${names.length > 5 ? ' …' : ''}`,
+        text: html`${texts.bad[1]}${names.slice(0, 5).join(', ')}${names.length > 5 && ' …'}`,
         at: `[data-rk="${row}"] [data-box]`,
       })
     }
