@@ -79,7 +79,8 @@ const page = openingList<ImportedRecord, 'debit' | 'credit' | 'amount', OpeningI
   },
   texts: {
     bad: ['', ''],
-    nothing: 'Enter at least one value',
+    nothing: '',
+    none: 'Enter at least one value',
     question: '',
     saving: 'Please wait...',
     notSaved: 'Could not save the opening balance.',

@@ -54,6 +54,8 @@ export interface OpeningList<Row, Name extends string, Item, Line extends SheetL
     /** "Invalid or negative amount for: " */
     bad: readonly [title: string, text: string | Markup]
     nothing: string
+    /** The title of that message: "Nothing to save". */
+    none?: string
     question: string
     saving: string
     notSaved: string
@@ -183,7 +185,7 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
       })
     }
     if (typed.length === 0 && performance.now() < savedUntil) return // the key was pressed once more
-    if (typed.length === 0) return ui.alert('Nothing to save', texts.nothing, 'info')
+    if (typed.length === 0) return ui.alert(texts.none ?? 'Nothing to save', texts.nothing, 'info')
     if (options.question && !(await ui.busy('Please wait...', () => load()))) return // the question names what another PC has entered since
     const { items } = collect(list.rows())
     const asked = options.question?.(items)
