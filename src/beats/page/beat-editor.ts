@@ -27,8 +27,8 @@ export function beatEditor(form: HTMLFormElement, office: Office, { opened, clos
       <div class="grow"><label for="beatArea">Area</label><input class="form-control" id="beatArea" maxlength="150"></div>
       <div><label for="beatOwner">Salesman</label><select class="form-select" id="beatOwner" data-no-search="true"></select></div>
       <div><label for="beatFrequency">Frequency</label><select class="form-select" id="beatFrequency" data-no-search="true">${options(Object.entries(frequencies))}</select></div>
-      <div class="grow"><label for="beatRemarks">Remarks</label><input class="form-control" id="beatRemarks" maxlength="500"></div>
-      <label class="form-check form-switch" for="beatActive"><input type="checkbox" class="form-check-input" role="switch" id="beatActive"> Active</label></div>
+      <label class="form-check form-switch" for="beatActive"><input type="checkbox" class="form-check-input" role="switch" id="beatActive"> Active</label>
+      <div class="grow"><label for="beatRemarks">Remarks</label><input class="form-control" id="beatRemarks" maxlength="500"></div></div>
     ${scheduleMarkup}
     ${customersMarkup}</div>
     <div class="form-foot"><button type="button" class="btn btn-quiet gives-up" id="cancelBeatBtn">Cancel</button><button class="btn btn-primary" id="saveBeatBtn">Save Beat<span class="key">ALT+S</span></button></div>`.text
