@@ -195,7 +195,7 @@ export function reportPageMarkup({ title, company, days, darkHead, below: lines 
   const whole = columns.reduce((sum, { width = 0 }) => sum + width, 0)
   const widths =
     whole > 0 &&
-    html`<colgroup>${columns.map(({ width = 0 }) => html`<col width="${Math.round((width * 4) / 3)}" style="width: ${((100 * width) / whole).toFixed(2)}%">`)}</colgroup>`
+    html`<colgroup>${columns.map(({ width = 0 }) => html`<col width="${Math.round((width * 4) / 3)}" style="width: ${onPaper ? `${((100 * width) / whole).toFixed(2)}%` : `${width}pt`}">`)}</colgroup>`
   const heads = html`<thead>${heading}<tr>${columns.map(({ head }) => html`<th${book('column')}>${head}</th>`)}</tr></thead>`
   return wholePage(
     title,
