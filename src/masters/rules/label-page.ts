@@ -82,7 +82,8 @@ export function labelDocument(labels: readonly LabelBatch[], look: LabelLook, en
   const drawn = new Map<LabelBatch, Markup>()
   for (const batch of labels) if (!drawn.has(batch)) drawn.set(batch, buildLabelHtml(batch, look, encode, values))
   const rows = Array.from({ length: Math.ceil(labels.length / look.perRow) }, (_, row) => labels.slice(row * look.perRow, (row + 1) * look.perRow))
-  const page = `.label-row { display: flex; width: ${pageWidthMm}mm; height: ${pageHeightMm}mm; overflow: hidden; break-after: page } .label-row:last-child { break-after: auto }
+  const page = `@page { size: ${pageWidthMm}mm ${pageHeightMm}mm; margin: 0 } body { margin: 0 }
+.label-row { display: flex; width: ${pageWidthMm}mm; height: ${pageHeightMm}mm; overflow: hidden; break-after: page } .label-row:last-child { break-after: auto }
 .barcode-label { width: ${width}mm }`
   const { text } =
     html`<!doctype html><html lang="en"><head><meta charset="utf-8"><title>Barcode labels</title><style>${asMarkup(LABEL_APPEARANCE_CSS + page)}</style></head><body>${rows.map(
