@@ -70,7 +70,13 @@ export function quantityList({ columns: columnsOf, take }: ReturnPart, words: Re
     belowSums: () => (list.rows().length > 0 && elsewhere ? html`${elsewhere}` : undefined),
     grows: true,
     built(rows) {
-      for (const row of rows) row.querySelector('input.cell')?.classList.add('return-input') // add-ons of other makers find it so
+      for (const row of rows) {
+        const box = row.querySelector<HTMLElement>('input.cell')
+        if (!box) continue
+        const [prodId, invoiceId] = row.dataset.rk!.split('_')
+        box.classList.add('return-input') // add-ons of other makers find it by this, and its line by the ids
+        Object.assign(box.dataset, { prodId, invoiceId })
+      }
     },
   })
   const cursor = boxes.attachTo(list)
