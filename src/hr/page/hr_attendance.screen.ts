@@ -17,6 +17,7 @@ import {
   type MusterRow,
   minutesColumn,
   missingFirst,
+  type Register,
   sundayFrom,
 } from '../rules/attendance.ts'
 import { monthAsked } from '../rules/days.ts'
@@ -48,14 +49,19 @@ const byDepartment = (into: HTMLElement) => {
 
 // ---- a day
 
-const figures: readonly [caption: string, holds: (row: DayRow) => boolean, look?: string][] = [
-  ['Employees', () => true],
-  ['Present / half / on duty', ({ status }) => ['P', 'HD', 'OD'].includes(status)],
-  ['On leave', ({ status }) => status === 'L'],
-  ['Absent', ({ status }) => status === 'A', 'bad'],
-  ['Not marked yet', ({ status }) => status === 'NM', 'warn'],
-  ['Late', ({ late_min }) => late_min > 0, 'warn'],
+type Count = keyof Register['summary']
+/** The figures above the list. `counts`: the fields of the server's summary that add up to the figure. */
+const figures: readonly [caption: string, counts: readonly Count[], look?: string][] = [
+  ['Employees', ['total']],
+  ['Present / half / on duty', ['P', 'HD', 'OD']],
+  ['On leave', ['L']],
+  ['Absent', ['A'], 'bad'],
+  ['Not marked yet', ['NM'], 'warn'],
+  ['Late', ['late'], 'warn'],
 ]
+/** Returns whether these fields of the summary count the employee. */
+const isCounted = ({ status, late_min }: DayRow, counts: readonly Count[]) =>
+  counts.some(count => count === 'total' || (count === 'late' ? late_min > 0 : count === status))
 
 /** What a day was: "Sick Leave", "Christmas", "Present". */
 const dayName = ({ status, leave, holiday }: DayRow) => leave || holiday || (status && codeLabels[status])
@@ -98,6 +104,7 @@ async function drawDay({ into, tools, view }: At) {
   byDepartment(into)
 
   let rows: readonly DayRow[] = []
+  let summary: Register['summary'] | undefined
   let shown = 0
   const ticked = new Set<number>()
   const tick: Column<DayRow> = {
@@ -125,16 +132,22 @@ async function drawDay({ into, tools, view }: At) {
   })
 
   const drawFigures = () => {
-    the('.figures', into).innerHTML = html`${figures.map(([caption, holds, look], place) => {
-      const count = rows.filter(holds).length
-      return html`<button type="button" data-figure="${place}" aria-pressed="${String(place === shown)}">${caption}<b class="${count > 0 && look}">${count}</b></button>`
+    const known = summary
+    the('.figures', into).innerHTML = html`${figures.map(([caption, counts, look], place) => {
+      const count = known ? counts.reduce((sum, name) => sum + known[name], 0) : '—'
+      return html`<button type="button" data-figure="${place}" aria-pressed="${String(place === shown)}">${caption}<b class="${Number(count) > 0 && look}">${count}</b></button>`
     })}`.text
   }
-  const show = () => list.show(rows.filter(figures[shown]![1]), { empty: rows.length === 0 ? 'No active employees' : 'Nobody' })
+  const show = () =>
+    list.show(
+      rows.filter(row => isCounted(row, figures[shown]![1])),
+      { empty: rows.length === 0 ? 'No active employees' : 'Nobody' },
+    )
   async function read() {
-    const asked = readFirst('harloAttendanceDay', { date, dept_id: view.dept ?? '' }).then(day => missingFirst(day!.rows, date, indiaTime(new Date())))
-    if (!(await list.read(asked))) return
-    rows = await asked
+    const asked = readFirst('harloAttendanceDay', { date, dept_id: view.dept ?? '' })
+    if (!(await list.read(asked.then(day => missingFirst(day!.rows, date, indiaTime(new Date())))))) return
+    rows = list.rows()
+    summary = (await asked)!.summary
     drawFigures()
     if (shown > 0) show()
   }
