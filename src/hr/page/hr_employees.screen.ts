@@ -50,14 +50,19 @@ const listOf = (at: At) =>
     open: ({ emp_id }) => openEmployee(emp_id),
   }).show
 
+/** Returns the texts below the name on an employee's card. */
+const below = ({ emp_code, desig_name, dept_name, phone, reports_to_name }: HrEmployee) => ({
+  code: emp_code || '—',
+  job: `${desig_name || 'No designation'} · ${dept_name || 'No department'}`,
+  reach: [phone || '—', reports_to_name].filter(Boolean).join(' · '),
+})
 const card = (employee: HrEmployee) => {
-  const { emp_id, emp_name, emp_code, desig_name, dept_name, phone, reports_to_name } = employee
-  return html`<button type="button" class="sheet person" data-employee="${emp_id}">${circle(emp_name)}<b>${emp_name}</b><span class="muted">${emp_code || '—'}</span>${stat(employee)}
-    <span>${desig_name || 'No designation'} · ${dept_name || 'No department'}</span><span class="muted">${[phone || '—', reports_to_name].filter(Boolean).join(' · ')}</span></button>`
+  const { code, job, reach } = below(employee)
+  return html`<button type="button" class="sheet person" data-employee="${employee.emp_id}">${circle(employee.emp_name)}<b>${employee.emp_name}</b><span class="muted">${code}</span>${stat(employee)}
+    <span>${job}</span><span class="muted">${reach}</span></button>`
 }
 /** Returns what can be read on an employee's card, for the filter. */
-const text = ({ emp_name, emp_code, emp_stat, desig_name, dept_name, phone, reports_to_name }: HrEmployee) =>
-  [emp_name, emp_code, statOf(emp_stat)[0], desig_name, dept_name, phone, reports_to_name].join(' ').toLowerCase()
+const text = (employee: HrEmployee) => [employee.emp_name, statOf(employee.emp_stat)[0], ...Object.values(below(employee))].join(' ').toLowerCase()
 
 function cardsOf({ into }: At, search: HTMLInputElement) {
   const place = the('#staff', into)
