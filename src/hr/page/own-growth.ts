@@ -33,6 +33,9 @@ export const listAssets = (into: HTMLElement, assets: readonly OwnAsset[], { not
     empty,
   }).show(assets)
 
+/** The change of the pay. Here a rise has no "+", unlike in the company's list of increments. */
+const change: Column<OwnIncrement> = { name: 'pct', head: 'Change', kind: 'count', words: ({ pct }) => (pct === null ? '—' : `${pct}%`) }
+
 interface Increments {
   emp_id: number
   /** The present pay for a year. */
@@ -51,11 +54,12 @@ export function listIncrements(into: HTMLElement, { emp_id, ctcNow, increments, 
   }</div><div class="own-increments"></div></section>`.text
   into.querySelector('.card-link')?.addEventListener('click', () => void add())
   const shown = ['eff_date', 'inc_type', 'old_ctc', 'new_ctc', 'pct', 'remarks']
+  const columns = (entities.increment.columns(boot) as Column<OwnIncrement>[]).filter(({ name }) => shown.includes(name))
   listTable<OwnIncrement>({
     into: the('.own-increments', into),
     record: ({ id }) => `increment:${id}`,
     number: false,
-    columns: (entities.increment.columns(boot) as Column<OwnIncrement>[]).filter(({ name }) => shown.includes(name)),
+    columns: columns.map(column => (column.name === 'pct' ? change : column)),
     empty: 'No increments recorded',
   }).show(increments)
 }
