@@ -56,7 +56,7 @@ export const afterFailedForm = (readAgain: () => unknown) => void readers.push(r
 /** Opens a record's form in a pop-up. Returns the saved record, 'removed' after a deletion, or undefined when the user gave up. */
 export async function popupForm<R extends object>(options: PopupForm<R>): Promise<R | 'removed' | undefined> {
   const { title, icon, size, fields, values = {}, checks, about, note, agree = 'Save', remove } = options
-  const prefix = `pf${++opened}-`
+  const prefix = document.querySelector('.record-popup') ? `f${++opened}_` : 'f_' // a form above another one has ids of its own
   const form = recordForm<R>(fields, { prefix, checks })
   const popup = Object.assign(document.createElement('div'), { className: 'modal record-popup', tabIndex: -1 })
   popup.setAttribute('aria-labelledby', `${prefix}popup-title`)
