@@ -1,6 +1,7 @@
 // The box for a batch's short code, by which the product is found as by a barcode. A code is proposed from the product's name, until the user types one. The
 // box is hidden when the server doesn't keep such codes.
 import { ask, must, type Unanswered } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
 import type { RecordForm } from '../../toolkit/page/record-form.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import './product-code.css'
@@ -102,6 +103,7 @@ export function productCode(form: Pick<RecordForm<Coded>, 'box' | 'showField'>, 
       form.showField('prod_code', false)
       box().title = codeField.help
       if (/^(nb_)?prod_code$/.test(box().id)) box().placeholder = 'Product Code (e.g. AI01)' // in place of the label, which is hidden there
+      if (box().id === 'prod_code') the('#prod_name').closest('[class*=col-]')!.append(box().closest('[class*=col-]')!) // right below the name
       box().addEventListener('input', () => {
         turn++
         follows = false
