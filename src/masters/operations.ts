@@ -151,10 +151,17 @@ export interface Batch extends BatchPrices {
 }
 
 /** A batch to be saved. `batch_id`: the saved batch that is corrected; missing for a new one. */
-export type BatchToSave = Omit<Batch, 'id' | 'create_date' | 'barcode_type'> & { barcode_type: BarcodeType; batch_id?: number; is_ecommerce?: number }
+export type BatchToSave = Omit<Batch, 'id' | 'create_date' | 'barcode_type' | 'batch_no' | 'expire'> & {
+  barcode_type: BarcodeType
+  batch_no: string | null
+  expire: Day | null
+  batch_id?: number
+  is_ecommerce?: number
+}
 
 /** A product to be saved. The prices and the barcode make the first batch of a new product; they don't change the batches of a saved one. */
-export type ProductToSave = Omit<BatchToSave, 'prod_id' | 'batch_id'> &
+export type ProductToSave = Omit<BatchToSave, 'prod_id' | 'batch_id' | 'batch_no' | 'expire'> &
+  Pick<Batch, 'batch_no' | 'expire'> &
   Pick<
     Product,
     | 'prod_name'

@@ -7,7 +7,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
 import { comparable } from '../../toolkit/rules/used-values.ts'
-import type { BarcodeType, Batch, BatchToSave, Product, ProductToSave, SavedProduct } from '../operations.ts'
+import type { BarcodeType, Batch, Product, ProductToSave, SavedProduct } from '../operations.ts'
 import { typeFields } from './prices.ts'
 
 /** The key of this PC's copy of the product list. */
@@ -111,11 +111,33 @@ const batchKeys = [
 ] as const
 
 /** Returns the fields of a product that are saved with its batch: prices, discounts, barcode, batch number, expiry and code. */
-export const batchIn = (product: ProductToSave) => Object.fromEntries(batchKeys.map(key => [key, product[key]])) as Omit<BatchToSave, 'prod_id' | 'batch_id'>
+export const batchIn = (product: ProductToSave) =>
+  Object.fromEntries(batchKeys.map(key => [key, product[key]])) as Pick<ProductToSave, (typeof batchKeys)[number]>
 
-/** Returns a saved product in the form in which products are sent to be saved. */
+const productKeys = [
+  'id',
+  'prod_name',
+  'brand_name',
+  'category',
+  'model_name',
+  'variant',
+  'prod_img',
+  'hsn_code',
+  'uom_id',
+  'uom',
+  'tax_id',
+  'cgst',
+  'sgst',
+  'prod_cat',
+  'loose_stat',
+  'sales_uom_id',
+  'sales_uom_name',
+  'loose_count',
+] as const
+
+/** Returns a saved product in the form in which products are sent to be saved, without what only lists have. */
 export const asSent = ({ manufacture_stat = 0, ecom_stat = 0, spec_stat = 0, ...product }: Product): ProductToSave => ({
-  ...product,
+  ...(Object.fromEntries([...productKeys, ...batchKeys].map(key => [key, product[key]])) as Omit<Product, 'spec_stat'>),
   batch_no: product.batch_no ?? '',
   expire: product.expire ?? '',
   barcode_type: barcodeType(product),
