@@ -10,9 +10,13 @@ const { keyboard } = navigator as Platform
 
 const asTyped = 'script, style, textarea, input, select, option, code, pre, [contenteditable]:not([contenteditable=false])'
 
+/** Texts that were new on the page once. What is written into them later stays as it is. */
+const seen = new WeakSet<Text>()
+
 function relabel(text: Text) {
+  if (seen.has(text)) return
+  seen.add(text)
   const onMac = optionHint(text.data)
-  // Writing the same text again would bring it back here for ever.
   if (onMac !== text.data && !text.parentElement?.closest(asTyped)) text.data = onMac
 }
 

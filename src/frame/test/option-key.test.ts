@@ -41,6 +41,12 @@ test('Option and a letter work on a Mac as Alt and the letter do elsewhere', asy
   const isLeftAlone = () => document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key: 'å', code: 'KeyA', altKey: true, cancelable: true }))
   expect(await page.evaluate(isLeftAlone)).toBe(true) // the Mac writes it
   expect(await page.$eval('#menuBtn', button => button.getAttribute('title'))).toBe('Menu (⌥Opt+M)')
-  await page.evaluate(() => document.querySelector('#page')!.append('SALT 1 kg'))
-  expect(await page.evaluate(() => document.title)).toContain('Nivra') // the page still answers
+  const later = await page.evaluateHandle(() => {
+    const text = new Text('Alt+K')
+    document.querySelector('#page')!.append(text, 'SALT 1 kg')
+    return text
+  })
+  expect(await later.evaluate(text => text.data)).toBe('⌥Opt+K')
+  await later.evaluate(text => void (text.data = 'Alt+G')) // as it is written into the same text, it stays
+  expect(await later.evaluate(text => text.data)).toBe('Alt+G')
 })
