@@ -8,6 +8,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import type { CustomerInfo, DayMeta, RunCustomer, TodaysRun, VisitMark, VisitRecord } from '../operations.ts'
 import { stateOf } from '../rules/day.ts'
+import { notDone } from './not-done.ts'
 
 /** What is known of the marked shop beyond its row in the list: the open visit, or the customer's record. */
 export interface Known {
@@ -153,7 +154,7 @@ export function openDay(meta: DayMeta, start: Start, draw: Record<'day' | 'shop'
       } catch (error) {
         if (!(error instanceof Unanswered)) throw error
         failed = error.reason
-        if (runs && !quietly) await ui.alert("The day can't be read now", failed, 'error')
+        if (runs && !quietly) await notDone(failed)
       }
       draw.day()
       day.mark(day.shop?.cus_id)

@@ -136,7 +136,7 @@ test('a payment’s mode is chosen by its first letter, and more than is owed ne
 
   cloud.misbehave('beatToday_desk', 'drop')
   await press(page, 'Alt+G')
-  await shows(".swal2-popup ::-p-text(The day can't be read now)")
+  await shows('.swal2-popup ::-p-text(Not done)')
   await press(page, 'Enter')
   expect(await page.$$eval('.shop-row', rows => rows.length)).toBe(6)
 
