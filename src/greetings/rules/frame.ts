@@ -131,8 +131,8 @@ export function frameMarkup(options: FrameOptions, ratioOf: (address: string) =>
   const foot =
     lines.length > 0 &&
     html`<div class="fr-foot">${lines.map(
-      (items, at) =>
-        html`<div class="fr-foot-line${lines.length > 1 && at === 0 && ' fr-foot-addr'}">${items.map((item, place) => html`${place > 0 && dot}<span>${item}</span>`)}</div>`,
+      items =>
+        html`<div class="fr-foot-line${items.length === 1 && items[0]!.startsWith('📍') && ' fr-foot-addr'}">${items.map((item, place) => html`${place > 0 && dot}<span>${item}</span>`)}</div>`,
     )}</div>`
   const sides =
     hasSides(style) && html`<div class="fr-sides">${['ml', 'mr'].map(place => cornerPart(mandala(colours.orn, colours.orn2), `fr-side ${place}`))}</div>`
