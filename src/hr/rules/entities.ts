@@ -7,6 +7,7 @@ import type { AnyField, Field } from '../../toolkit/rules/record-fields.ts'
 import type { HrRight } from '../../toolkit/rules/screens.ts'
 import { asset } from './assets.ts'
 import { type Boot, type Branch, type Department, type Designation, type EmpType, isWorking, type Shift } from './boot.ts'
+import { boxTexts } from './employee.ts'
 import { growth } from './growth.ts'
 import { hiring } from './hiring.ts'
 import { paperwork } from './paperwork.ts'
@@ -280,6 +281,17 @@ export function wholeRow<Name extends EntityName>(name: Name, told: object): Row
   const empty = (fields as readonly AnyHrField[]).flatMap(field => (field.kind === 'section' ? [] : [[field.name, storedAs(field) === 'text' ? '' : 0]]))
   const row = { ...Object.fromEntries(empty), ...told }
   return { ...follows?.(row), ...row } as RowOf<Name>
+}
+
+/** Returns a record of one of HR's lists as servers take it: each value is the text of its box; a switch is 0 or 1. */
+export function rowSent(list: EntityName, row: object) {
+  const boxes = (entities[list].fields as readonly AnyHrField[]).filter(({ kind = 'text' }) => !['section', 'switch', 'hidden'].includes(kind))
+  const typed = Object.fromEntries(Object.entries(row).filter(([name]) => boxes.some(box => box.name === name)))
+  const isEmptyAt0 = (name: string) => {
+    const { blank, kind, options = [] } = boxes.find(box => box.name === name)!
+    return blank || (kind === 'choice' && !options.some(({ value }) => value === 0))
+  }
+  return { ...row, ...boxTexts(typed, isEmptyAt0) }
 }
 
 /**

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { HrEmployee } from '../rules/boot.ts'
 import { celebrations } from '../rules/dashboard.ts'
 import { profileSent } from '../rules/employee.ts'
+import { rowSent } from '../rules/entities.ts'
 import { cleanName } from '../rules/files.ts'
 import { placeOf } from '../rules/notices.ts'
 import { type Correction, requests } from '../rules/requests.ts'
@@ -76,4 +77,12 @@ test('an approver sees that a correction now asks for a whole day', () => {
 test('a profile is sent as texts, the email last, and only an inactive employee has a 0', () => {
   const profile = { email: 'gopal@mail.test', dept_id: 0, reports_to: 4, emp_stat: 0, wage_rate: 16_000.5, week_off: '0' }
   expect(Object.entries(profileSent(profile)).join(' ')).toBe('dept_id, reports_to,4 emp_stat,0 wage_rate,16000.5 week_off,0 email,gopal@mail.test')
+})
+
+test.each([
+  ['candidate', { id: 4, job_id: 0, exp_years: 1.5, exp_ctc: 0, rating: 0 }, { id: 4, job_id: '', exp_years: '1.5', exp_ctc: '', rating: '0' }],
+  ['onboard_task', { id: 3, done: 0 }, { id: 3, done: 0 }],
+  ['shift', { id: 0, grace_min: 0, is_night: 1 }, { id: 0, grace_min: '0', is_night: 1 }],
+] as const)('a %s is sent as the texts of its boxes: what was left empty is no 0', (list, row, sent) => {
+  expect(rowSent(list, row)).toEqual(sent)
 })
