@@ -371,7 +371,10 @@ export const hr = {
   harloOnboardBoard: read<Joiner[]>('harloOnboardBoard_desk', list),
   /** Creates an employee's onboarding tasks. An employee who has some gets no more. */
   harloOnboardInit: counting<'created', { emp_id: number }>('created', 'harloOnboardInit_desk'),
-  harloGoalSelfUpdate: write<Accepted, { id: number; achieved: string; self_rating: number }>('harloGoalSelfUpdate_desk', answer),
+  harloGoalSelfUpdate: write<Accepted, { id: number; achieved: string; self_rating: number }>('harloGoalSelfUpdate_desk', {
+    ...answer,
+    send: ({ self_rating, ...goal }) => ({ ...goal, self_rating: self_rating ? String(self_rating) : '' }), // the text of the box, as with all goals
+  }),
   harloTrainingEnroll: write<Accepted, { training_id: number; emp_ids: number[]; title: string }>('harloTrainingEnroll_desk', answer),
   harloAssetAllocList: read<Allocation[], { mine?: 1; open?: 1 }>('harloAssetAllocList_desk', list),
   harloAssetIssue: write<Accepted, { asset_id: number; emp_id: number; issued_on: string; issue_cond: string; remarks: string }>(

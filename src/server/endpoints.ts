@@ -597,7 +597,7 @@ export interface Endpoints {
   harloExitSave_desk: { clearance: Args<'harloExitSave'>['clearance']; id: Args<'harloExitSave'>['id'] } & Omit<Args<'harloExitSave'>, 'clearance' | 'id'>
   harloExitSettlementCalc_desk: Args<'harloExitSettlementCalc'>
   harloFile_desk: Args<'harloFile'>
-  harloGoalSelfUpdate_desk: Args<'harloGoalSelfUpdate'>
+  harloGoalSelfUpdate_desk: { self_rating: string } & Omit<Args<'harloGoalSelfUpdate'>, 'self_rating'>
   harloHolidays_desk: Args<'harloHolidays'>
   harloLeaveApply_desk: Args<'harloLeaveApply'>
   harloLeaveBalanceAdjust_desk: Args<'harloLeaveBalanceAdjust'>

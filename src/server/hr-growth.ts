@@ -141,7 +141,8 @@ export const hrGrowth: Subsystem = {
   answers: hrAnswers({
     async harloGoalSelfUpdate({ id, achieved, self_rating }, { db, who }) {
       const own = { id: id || 0, emp_id: who.me, del_flag: 0 }
-      if (!(await db.update('harlo_goal', own, { achieved: achieved ?? '', self_rating: self_rating || 0 }))) throw new Refusal('This goal no longer exists')
+      if (!(await db.update('harlo_goal', own, { achieved: achieved ?? '', self_rating: Number(self_rating) || 0 })))
+        throw new Refusal('This goal no longer exists')
       return done()
     },
 
