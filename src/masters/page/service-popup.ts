@@ -28,7 +28,7 @@ async function build() {
   const form = recordForm<Boxes>(
     [
       { name: 'id', id: 'service_id', label: '', kind: 'hidden', start: 0, blank: true },
-      { name: 'prod_name', id: 'service_name', label: 'Service Name', required: true, wide: 5 },
+      { name: 'prod_name', id: 'service_name', label: 'Service Name', required: true, wide: 12 },
       codeField,
       hsn!,
       {
