@@ -32,7 +32,7 @@ type Boxes = Omit<Party, 'state_code' | 'state_name' | 'class_name'>
 const fields: Field<Boxes>[] = [
   { name: 'id', id: 'cus_id', label: '', kind: 'hidden', start: 0, blank: true },
   { name: 'cus_name', label: 'Name', required: true, wide: 5 },
-  { name: 'roll_no', label: 'Roll number', wide: 2, blockId: 'studentFields' },
+  { name: 'roll_no', label: 'Roll number', wide: 2 },
   { name: 'class_id', label: 'Class', kind: 'choice', start: 0, wide: 2 },
   { name: 'batch_id', label: 'Batch', kind: 'choice', start: 0, wide: 2 },
   { name: 'father_name', label: 'Father’s name' },
