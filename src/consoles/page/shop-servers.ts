@@ -1,6 +1,6 @@
 // The support team sees here which clients may have a Shop Server and how each of these servers is, and lets the cloud take over from a dead one.
 import { ask } from '../../toolkit/page/ask.ts'
-import { the } from '../../toolkit/page/dom.ts'
+import { nameForAddOns, the } from '../../toolkit/page/dom.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -38,7 +38,7 @@ export function openShopServers(console: Console) {
 <button type="button" class="btn btn-quiet" data-act="refresh" id="shopSrvRefresh">⟳ Refresh</button></form><p class="said" role="status" id="shopSrvMsg"></p><div class="table-box" tabindex="-1" id="shopSrvBody"></div>
 <section class="shop-log" id="shopSrvLog" hidden></section>`,
   })
-  the('.btn-close', box).id = 'shopSrvClose' // add-ons of other makers know the box and its parts by these ids
+  nameForAddOns({ shopSrvClose: '.btn-close' }, box)
   const [table, log, code] = [the('.table-box', box), the('.shop-log', box), the<HTMLInputElement>('[name=code]', box)]
   const say = (text: string, isGood = false) => tell(the('.said', box), text, isGood)
 

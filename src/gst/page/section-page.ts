@@ -2,7 +2,7 @@
 import { printPage } from '../../print/page/print-page.ts'
 import { download } from '../../print/page/report-files.ts'
 import { must } from '../../toolkit/page/ask.ts'
-import { the } from '../../toolkit/page/dom.ts'
+import { nameForAddOns, the } from '../../toolkit/page/dom.ts'
 import { isBuilt } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { dayFilter, type ReportFilter } from '../../toolkit/page/report-filters.ts'
@@ -144,7 +144,7 @@ export async function openSection(screen: Section['screen']) {
       .text,
   )
   the('.filters').insertAdjacentHTML('afterend', '<header id="reportHeader"></header><div id="summaryStrip"></div>')
-  the('.report-list tfoot').id = 'reportFooter' // add-ons of other makers look for it
+  nameForAddOns({ reportFooter: '.report-list tfoot' })
 
   /** Returns the work of a button that copies the answer on show. While another search is under way, the button waits for it. */
   const copied = (make: (answer: Answered) => unknown) => async () => {

@@ -4,7 +4,7 @@ import { offerReportFiles } from '../../print/page/report-files.ts'
 import { shareReport } from '../../print/page/share.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { cachedFirst, freshCopy } from '../../toolkit/page/cached-first.ts'
-import { the } from '../../toolkit/page/dom.ts'
+import { nameForAddOns, the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { publish } from '../../toolkit/page/publish.ts'
@@ -153,7 +153,11 @@ const page = reportPage<DayBookEntry, DayBookFilter>({
   open: { label: 'Open entry', act: open },
 })
 the('.page-head .figure').classList.remove('rupees')
-for (const [file, id] of Object.entries({ xlsx: 'excelBtn', pdf: 'pdfBtn', share: 'shareExcelBtn' })) the(`.page-head [data-file=${file}]`).id = id // add-ons of other makers find the buttons so
+nameForAddOns({
+  excelBtn: '.page-head [data-file=xlsx]',
+  pdfBtn: '.page-head [data-file=pdf]',
+  shareExcelBtn: '.page-head [data-file=share]',
+})
 the('.page-head .figure').insertAdjacentHTML('afterend', '<span class="muted" id="daybookNews"></span>')
 
 // ---- from an entry to its record, and back

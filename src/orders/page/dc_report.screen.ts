@@ -3,7 +3,7 @@ import { DcEway, hasPortals } from '../../eway/page/documents.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { templateAside } from '../../print/page/template-aside.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
-import { the } from '../../toolkit/page/dom.ts'
+import { nameForAddOns } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -99,6 +99,6 @@ const page = paperList<ChallanRow>({
   ],
   create: { label: 'New DC', act: () => go('billing', {}, 'challan' satisfies Made) },
 })
-the('.page-head .figure').id = 'dcGrandTotal' // add-ons of other makers look for it
+nameForAddOns({ dcGrandTotal: '.page-head .figure' })
 publish({ loadDCs: page.load })
 await page.load()

@@ -3,7 +3,7 @@ import { whenLeftEmpty } from '../../masters/page/customer-filter.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { templateAside } from '../../print/page/template-aside.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
-import { the } from '../../toolkit/page/dom.ts'
+import { nameForAddOns } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -84,7 +84,7 @@ export function proformaList({ fees }: { fees?: true } = {}) {
     ],
     create: { label: 'New Proforma', act: () => openBill({}, 'proforma') },
   })
-  the('.page-head .figure').id = 'performaGrandTotal' // add-ons of other makers look for it
+  nameForAddOns({ performaGrandTotal: '.page-head .figure' })
   publish({ loadPerformaInvoices: page.load })
   whenLeftEmpty(page.load)
   return page.load()

@@ -8,7 +8,7 @@ import { shareInvoice } from '../../print/page/share.ts'
 import { templateAside } from '../../print/page/template-aside.ts'
 import type { InvoiceData } from '../../print/rules/document.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
-import { the } from '../../toolkit/page/dom.ts'
+import { nameForAddOns } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { choicesOf } from '../../toolkit/page/needed.ts'
 import { publish } from '../../toolkit/page/publish.ts'
@@ -97,7 +97,7 @@ const page = reportPage<PurchaseReportRow, PurchaseFilter>({
   open: { label: 'Edit', act: edit, offToo: true },
   create: { label: 'New Purchase', act: () => go('purchaseorder') },
 })
-for (const [file, id] of Object.entries({ xlsx: 'excelBtn', pdf: 'pdfBtn' })) the(`.page-head [data-file=${file}]`).id = id // add-ons of other makers look for them
+nameForAddOns({ excelBtn: '.page-head [data-file=xlsx]', pdfBtn: '.page-head [data-file=pdf]' })
 offerReportFiles(page.list, () => purchaseDocument(recordsOf(page.list.found()), page.list.sums(), asked, new Date()))
 publish({ loadInvoices: page.load })
 await page.load()

@@ -1,7 +1,7 @@
 // Lists the saved returns, to correct one or print its copy.
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { Unanswered } from '../../toolkit/page/ask.ts'
-import { the } from '../../toolkit/page/dom.ts'
+import { nameForAddOns, the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
@@ -87,7 +87,7 @@ export async function returnReport(profile: RefundedProfile) {
     create: { label: 'New Return', act: () => go(screen) },
   })
   the<HTMLInputElement>('#invoiceSearch').placeholder = 'Invoice number'
-  the('.page-head .figure').id = 'reportGrandTotal' // add-ons of other makers look for it
+  nameForAddOns({ reportGrandTotal: '.page-head .figure' })
   addKeys([
     { key: 'Alt+C', label: words.party, act: '#customerSearch' },
     { key: 'Alt+I', label: 'Invoice', act: '#invoiceSearch' },

@@ -6,7 +6,7 @@ import { download } from '../../print/page/report-files.ts'
 import { reportCsv, reportPageMarkup } from '../../print/rules/report-document.ts'
 import { ask, must, mustPatiently, type Unanswered, unlessRefused } from '../../toolkit/page/ask.ts'
 import { leaveBox } from '../../toolkit/page/controls.ts'
-import { enterValue, the } from '../../toolkit/page/dom.ts'
+import { enterValue, nameForAddOns, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { type Choice, choiceFilter, dayFilter, partyFilter, type ReportFilter } from '../../toolkit/page/report-filters.ts'
@@ -314,8 +314,7 @@ suggest<Offered>(search, {
 /** The rows that search and filters leave. */
 const shown = () => recordsOf(list.found())
 const period = () => ({ from: asked.from, to: asked.to, manufacturer })
-the('.head-tools [data-file=xlsx]').id = 'btnExcel' // add-ons of other makers find the buttons so
-the('.head-tools [data-file=pdf]').id = 'btnPDF'
+nameForAddOns({ btnExcel: '.head-tools [data-file=xlsx]', btnPDF: '.head-tools [data-file=pdf]' })
 for (const key of document.querySelectorAll('.head-tools [data-file] .key')) key.remove() // the buttons save the list as it is shown
 const downloadExcel = () =>
   asked.view

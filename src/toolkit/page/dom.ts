@@ -9,6 +9,11 @@ export function the<E extends HTMLElement = HTMLElement>(selector: string, withi
   return found
 }
 
+/** Gives elements the ids by which add-ons of other makers find them. `places`: the element's selector for each id. */
+export function nameForAddOns(places: Record<string, string>, within?: ParentNode) {
+  for (const [id, selector] of Object.entries(places)) the(selector, within).id = id
+}
+
 /** Shows this markup in place of the present screen. Title bar and menu stay. */
 export function show(markup: Markup) {
   the('#page').innerHTML = markup.text

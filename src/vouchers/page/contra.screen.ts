@@ -2,7 +2,7 @@
 import { accountName } from '../../organisation/rules/banks.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { BankRef } from '../../toolkit/page/bank-ref.ts'
-import { the } from '../../toolkit/page/dom.ts'
+import { nameForAddOns, the } from '../../toolkit/page/dom.ts'
 import { tellFault } from '../../toolkit/page/fault.ts'
 import { choicesOf } from '../../toolkit/page/needed.ts'
 import type { Editor } from '../../toolkit/page/record-page.ts'
@@ -154,7 +154,7 @@ const page = voucherPage<Contra, ContraEntry>({
   remove: id => ask('deleteContra', id),
 })
 
-the('#listContra .list-scroll').id = 'contraListScroll' // add-ons of other makers look for it
+nameForAddOns({ contraListScroll: '#listContra .list-scroll' })
 await null // the box that takes the list's place is there now, and opens its choices
 select('contra_stat').focus() // today's date rarely changes
 period.placed('', '')

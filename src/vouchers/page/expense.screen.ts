@@ -1,7 +1,7 @@
 // Enters expenses: the head, the party, the GST, how the expense was paid, and the supplier's bill as a file.
 import { offerReportFiles } from '../../print/page/report-files.ts'
 import { ask, askPatiently, must } from '../../toolkit/page/ask.ts'
-import { the } from '../../toolkit/page/dom.ts'
+import { nameForAddOns, the } from '../../toolkit/page/dom.ts'
 import { tellFault } from '../../toolkit/page/fault.ts'
 import { fileBox } from '../../toolkit/page/file-box.ts'
 import { goOnFromChoice } from '../../toolkit/page/focus-flow.ts'
@@ -276,7 +276,7 @@ const page = voucherPage<ExpenseRow, Expense, Expense>({
   remove: id => ask('deleteExpense', id),
 })
 
-the('#list .list').id = 'expenseTableBody' // add-ons of other makers find the list and its groups by their ids
+nameForAddOns({ expenseTableBody: '#list .list' })
 period.placed(today(new Date()))
 offerReportFiles(page.lists[0]!, onPaper => ({ document: expenseDocument(listed, period.now(), onPaper), name: 'Expense_Report' }), the('.head-tools'), {
   excel: ['Export Failed', ''],
