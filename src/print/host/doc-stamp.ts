@@ -6,7 +6,7 @@ import type { Session } from '../../core/host/session.ts'
 import { createdText, dateTimeText } from '../../toolkit/rules/calendar.ts'
 import type { ApiReply } from '../../toolkit/rules/operations.ts'
 import { type DocumentMade, print, type StampedRecord } from '../operations.ts'
-import type { PrintMeta } from '../rules/document.ts'
+import type { InvoiceData, PrintMeta } from '../rules/document.ts'
 import { type Dine, dineLine, dineOf, type Hint, type Made, stampLine } from '../rules/stamp.ts'
 
 /** How long the user's name may take: the kitchen waits for its ticket, whoever has sent it. */
@@ -79,7 +79,10 @@ export function openDocStamp(cloud: Cloud, session: Session) {
 
   return {
     /** Runs the work that makes a document. Only within it `setHint` and `currentStampText` know the document. */
-    around: ((args, work) => contexts.run({ dine: dineOf((args as { dine_info?: unknown } | undefined)?.dine_info) }, work)) as AroundDocument,
+    around: ((args, work) => {
+      const { dine_info, invoiceData } = (args ?? {}) as Partial<InvoiceData> & { invoiceData?: InvoiceData }
+      return contexts.run({ dine: dineOf(dine_info ?? invoiceData?.dine_info) }, work)
+    }) as AroundDocument,
     /** Says which record the document prints, where its print data doesn't. */
     setHint(hint: Hint) {
       const context = contexts.getStore()

@@ -214,9 +214,11 @@ test('a bill is mailed with its PDF; a failure is explained', async () => {
   expect(cloud.outbox).toHaveLength(1)
 })
 
-test('a shared bill is on the clipboard as a file; pages can show only such files in their folder', async () => {
-  const { ask, desktop } = await withPrinter()
-  const { filePath, ...reply } = await ask<ShareReply>('copy-invoice-pdf-clipboard', { invoiceData: aBill({ invoiceNo: 'SLT/7?' }), templateId: '7' })
+test('a shared bill is on the clipboard as a file, and names its table; pages can show only such files in their folder', async () => {
+  const { ask, desktop, papers } = await withPrinter()
+  const invoiceData = aBill({ invoiceNo: 'SLT/7?', dine_info: { table: 'T9' } })
+  const { filePath, ...reply } = await ask<ShareReply>('copy-invoice-pdf-clipboard', { invoiceData, templateId: '9' })
+  expect(papers()[0]).toContain('Table: T9')
   onTestFinished(() => rmSync(filePath!))
   expect(reply).toEqual({ success: true, clipboardCopied: true })
   expect(filePath).toMatch(/Invoice_SLT_7_\.pdf$/)
