@@ -43,7 +43,7 @@ h1 { margin: 3px 0; padding: 1px 0; border: solid #0f2027; border-width: 1px 0; 
 .split :is(th, td) { padding: 1px 4px; border: 1px solid #c3ccca }
 .split th { text-align: left }
 .split thead th { background: #eef2f1; text-align: center }
-.pay { display: flex; align-items: center }
+.pay { display: flex; align-items: center; margin-left: auto }
 .pay img { width: 18mm; height: 18mm }
 .sign { margin-left: auto; text-align: right }
 .sign img { display: block; max-width: 40mm; max-height: 14mm; margin: 0 0 2px auto }

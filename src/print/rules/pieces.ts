@@ -140,9 +140,9 @@ export function served(data: InvoiceData, meta: PrintMeta) {
   return line && html`<div class="served" data-nivra-dine>${line}</div>`
 }
 
-/** Returns a table of how the bill was paid: in cash, by bank, on credit and so on. Undefined for documents without a payment, such as challans. */
+/** Returns a table of how the document was paid: in cash, by bank, on credit and so on. Undefined for a return that hasn't been refunded. */
 export function paymentBreakup({ docType }: InvoiceData, { payment }: PrintMeta): Markup | undefined {
-  if (!payment && docType) return
+  if (!payment && returnTypes.has(docType)) return
   const rows: [label: string, amount?: number, isRare?: boolean][] = [
     ['Cash', payment?.in_cash],
     ['Bank', payment?.in_bank],
