@@ -340,12 +340,13 @@ test.each([
 })
 
 test('only changed stock rows are written again, and those of removed products are deleted', () => {
-  const rows = [5, 5, 5, 0].map((qty, at) => ({ prod_id: [1, 2, 3, 5][at]!, qty, amt: 10, date: day }))
+  const rows = [5, 5, 5, 0, 0].map((qty, at) => ({ prod_id: [1, 2, 3, 5, 6][at]!, qty, amt: 10, date: day }))
   const old = [
     { prod_id: 1, qty: 5, stock_amt: 10, stock_date: day },
     { prod_id: 2, qty: 5, stock_amt: 10, stock_date: '2026-11-30' },
     { prod_id: 4, qty: 1, stock_amt: 10, stock_date: day },
     { prod_id: 5, qty: 1, stock_amt: 10, stock_date: day },
+    { prod_id: 6, qty: 0, stock_amt: 10, stock_date: day },
   ]
   const { written, gone } = stockChanges(rows, old)
   expect([written.map(({ prod_id }) => prod_id), gone]).toEqual([
