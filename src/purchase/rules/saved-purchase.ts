@@ -3,7 +3,6 @@ import { sharedParts } from '../../books/shared-discount.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
 import { roundHalfUp, roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import type { Catalogue } from '../../trade/operations.ts'
-import { productsOfKind } from '../../trade/rules/assets.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { billFromSaved, keptGst } from '../../trade/rules/saved-bill.ts'
 import { rateGroup } from '../../trade/rules/trade-math.ts'
@@ -59,8 +58,6 @@ function sharedIn({ items, tot_amt, tot_cgst = 0, tot_sgst = 0, discount_amt: di
 /** Returns a line's fields for the pieces per unit as they were when the goods came: the stock counts by them, though the product may have others today. */
 const countedAs = ({ pieces }: PurchaseLine, { loose_stat }: BillingItem) => pieces && { loose_stat: pieces === 1 ? loose_stat : 1, loose_count: pieces }
 
-const ratesOf = ({ cgst, sgst }: Pick<BillingItem, 'cgst' | 'sgst'>) => ({ cgst, sgst })
-
 /**
  * Returns a saved purchase as fields of its page. `gone`: the places of lines whose product is no longer listed. Without a catalogue, products have the saved
  * names and rates.
@@ -70,15 +67,12 @@ export function purchaseFromSaved(saved: ReturnType<typeof purchaseAsBill>, cata
   const chargesGst = keptGst(saved, catalogue?.products ?? [])
   const bill = billFromSaved(saved, catalogue, !(chargesGst ?? hasGst(party?.gst_num)), roundHalfUp)
   const parts = sharedIn(saved, bill.lines)
-  const products = productsOfKind(saved, catalogue?.products ?? [])
-  // Lines of a new purchase have their products' rates, too, where the supplier charges no GST.
-  const rated = chargesGst === false ? bill.lines.map(line => ({ ...line, ...ratesOf(products.get(line.id) ?? line) })) : bill.lines
   // A product's GST rate may have changed: its lines keep their part of the discount, under the new rate.
   const onGroups = new Map<string, number>()
-  for (const [place, line] of rated.entries()) onGroups.set(rateGroup(line), roundMoney((onGroups.get(rateGroup(line)) ?? 0) + parts[place]!))
+  for (const [place, line] of bill.lines.entries()) onGroups.set(rateGroup(line), roundMoney((onGroups.get(rateGroup(line)) ?? 0) + parts[place]!))
   const given = parts.reduce((sum, part) => sum + part, 0)
   // Without a batch, the same product joins this line when it is picked again.
-  const lines = rated.map((line, place) => ({
+  const lines = bill.lines.map((line, place) => ({
     ...line,
     ...countedAs(saved.items[place]!, line),
     batch_id: null,

@@ -1,5 +1,6 @@
 // A saved document gets other GST only when the user wants that: GST at all, when the seller had no GSTIN before, or the rates that its products have today.
 import { ui } from '../../toolkit/page/ui.ts'
+import { productsOfKind } from '../rules/assets.ts'
 import { type BillingItem, withFigures } from '../rules/line.ts'
 import { lineRate } from '../rules/trade-math.ts'
 import type { Bill } from './bill.ts'
@@ -7,7 +8,9 @@ import type { Bill } from './bill.ts'
 /** Asks, when a saved bill without GST is first saved again, whether to add the GST that a new one would have. Call this once the bill is on the page. */
 export function askForGst(bill: Bill) {
   if (bill.now.chargesGst !== false) return
-  const isNowTaxed = () => bill.pricing().untaxed && !bill.side.pricing({ ...bill.now, chargesGst: null }, bill.facts).untaxed
+  /** True when a new bill would have GST and this one hasn't. Another supplier brings GST by himself, unless the lines were saved with a rate of 0. */
+  const isNowTaxed = () =>
+    !bill.side.pricing({ ...bill.now, chargesGst: null }, bill.facts).untaxed && (bill.pricing().untaxed || bill.now.lines.every(line => lineRate(line) === 0))
   let isAsked = false
   bill.wanted.on(async isWanted => {
     if (!isWanted || isAsked || !isNowTaxed()) return
@@ -16,9 +19,13 @@ export function askForGst(bill: Bill) {
     const answer = await ui.choose({ title: 'Add GST?', text, yes: 'Keep Without GST', other: 'Add GST', no: 'Cancel' })
     isAsked = answer !== undefined
     if (answer !== 'other') return isAsked
-    const rates = new Map(bill.catalogue.products.map(({ id, cgst, sgst }) => [id, { cgst, sgst }]))
+    const products = productsOfKind(bill.now, bill.catalogue.products)
     bill.change({ chargesGst: null })
-    bill.change({ lines: bill.now.lines.map(line => withFigures({ ...line, ...(!line.block_id && rates.get(line.id)) }, bill.pricing())) })
+    const taxed = (line: BillingItem) => {
+      const { cgst, sgst } = products.get(line.id) ?? line
+      return withFigures({ ...line, cgst, sgst }, bill.pricing())
+    }
+    bill.change({ lines: bill.now.lines.map(taxed) })
   })
 }
 
