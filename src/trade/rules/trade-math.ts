@@ -65,7 +65,15 @@ export function lineFigures(line: PricedLine, inclusive: boolean, taxed = true, 
   const amount = inclusive ? round(withoutGst(net, rate)) : net
   const cgstAmount = round((amount * (cgst || 0)) / 100)
   const sgstAmount = round((amount * (sgst || 0)) / 100)
-  return { exclusivePrice: withoutGst(line.prod_price || 0, rate), amount, cgstAmount, sgstAmount, totalAmount: roundMoney(amount + cgstAmount + sgstAmount) }
+  const price = line.prod_price || 0
+  const isWithout = !inclusive && round === roundHalfUp // only purchases round so; on sales, add-ons expect the price less GST in either case
+  return {
+    exclusivePrice: isWithout ? price : withoutGst(price, rate),
+    amount,
+    cgstAmount,
+    sgstAmount,
+    totalAmount: roundMoney(amount + cgstAmount + sgstAmount),
+  }
 }
 
 /** Returns what the customer pays for the line, with GST. Where prices include GST (`inclusive`), that is exactly what was typed, less the discount. */
