@@ -186,8 +186,13 @@ const closingStock =
   }
 /** For figures of a period, which begin with the stock of the day before. Without a period: of the active year. */
 const withStock = withStockOn(async (db, request) => {
-  const { from, to } = await yearOf(db, 'fy_id' in request ? request : { fy_id: (await activeYear(db)).id })
-  return [addDays(from, -1), to]
+  try {
+    const { from, to } = await yearOf(db, 'fy_id' in request ? request : { fy_id: (await activeYear(db)).id })
+    return [addDays(from, -1), to]
+  } catch (error) {
+    if (error instanceof Refusal) return [] // there is no such year, which the usual answer says itself
+    throw error
+  }
 })
 
 /** Lists what came in on a day that may be written in any way, such as "31 Dec 2026". For a text that is no date the list is empty. */
