@@ -59,7 +59,8 @@ const page = reportPage<StaffSales, DailySalesFor>({
     }),
   },
   read(filter) {
-    const isRange = filter.fromDate >= '1900' && filter.fromDate <= filter.toDate // each day is a column, and the year 202 has too many after it
+    // Each day is a column. While 2026 is being typed, the year is 202 for a moment, which would make hundreds of thousands.
+    const isRange = filter.fromDate >= '1900' && filter.fromDate <= filter.toDate
     return isRange ? (sales = salesFor(filter)) : sales // it may still be typed
   },
   list: {

@@ -56,7 +56,7 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
     if (amount !== false) look += amount === 0 ? ' rupees zero' : ' rupees'
     if (column.sum === 'main') look += ' main'
     if (hits.includes(column.name)) look += ' tf-hit'
-    /** Add-ons of other makers read it from the cell's attribute. */
+    /** When the record was created, and by whom, for add-ons of other makers: they read this text from an attribute of the cell. */
     const wholeLine = column === created && createdLines(record(row))
     return html`<td class="${look}"${wholeLine && html` data-lt-created="${wholeLine}"`}>${
       column.party ? html`<div class="party-name">${circle(String(text))}<span>${text}</span>${under}</div>` : html`${text}${under}`
