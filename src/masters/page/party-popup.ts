@@ -83,7 +83,7 @@ export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => 
     supplier: cus_cat === 1,
     asksGstin: !isStudent && !onlyBoxes, // vouchers, which choose the boxes, are without GST where the company is
     pupil: isStudent,
-    anyEmail: !isStudent && !own,
+    anyEmail: !own,
     savedByPage: own !== undefined,
   })
   const modal = addElement(
