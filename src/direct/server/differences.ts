@@ -569,11 +569,12 @@ const newestFirst = changed<{ acc_id?: number; exp_id?: number }[]>((rows, { fd,
   fd || !cus_id ? rows.toSorted((one, other) => (other.acc_id ?? other.exp_id ?? 0) - (one.acc_id ?? one.exp_id ?? 0)) : rows,
 )
 
-/** Also deletes the items of fixed assets, whose blocks are empty by then. */
+/** Also deletes the items of fixed assets, whose blocks are empty by then, and the balances that other programs keep with the accounts. */
 const emptyAssets =
   (usual: Answer): Answer =>
   async (request, at) => {
     await at.db.remove('block_sub', {})
+    await at.db.update('per_mas', {}, { per_amt: 0 })
     return usual(request, at)
   }
 

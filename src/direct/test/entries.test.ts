@@ -68,9 +68,10 @@ test('a receipt finds its customer by the bill; a bill has one return, which gro
   expect([(await db.query('SELECT id FROM sales_return_mas WHERE del_flag = 0')).length, await disagreements(db)]).toEqual([1, []])
 
   await db.insert('block_sub', { block_id: 1, item_name: 'Press', prod_price: 500 })
+  await db.update('per_mas', { id: 1 }, { per_amt: 500 }) // as other programs do
   expect(await ask('delete-data-for-demo', undefined)).toMatchObject({ success: true })
-  const assets = await db.find('block_sub', {})
-  expect([await own.balances(), assets, await db.insert('bill_mas', { inv_num: 'COMP/26-27/1' })]).toEqual([{}, [], 1])
+  const left = [...(await db.find('block_sub', {})), ...(await db.query('SELECT id FROM per_mas WHERE per_amt <> 0'))]
+  expect([await own.balances(), left, await db.insert('bill_mas', { inv_num: 'COMP/26-27/1' })]).toEqual([{}, [], 1])
 })
 
 test('a bill whose return also covers another bill is shown with that one, and neither bill’s returned goods can be dropped unseen', async () => {
