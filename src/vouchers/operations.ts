@@ -251,8 +251,16 @@ export type VoucherAnswer = { success: true; id: number } | { success: false; me
 /** Returns an expense as it is sent, without `exp_sign`: the server knows the sign itself. */
 const sentExpense = ({ exp_sign: _known, ...data }: Expense) => ({ data })
 
-/** Returns an advance as servers were promised it: ids that the user chooses from a list are texts. The payee's id comes from a search, and is a number. */
-const sentAdvance = ({ ...data }: Advance) => ({ data: idTexts(data, data.per_sub_id === heads.advancePaid ? /^org_bank_id$/ : /^(cus|emp|org_bank)_id$/) })
+/**
+ * Returns an advance as servers were promised it: ids that the user chooses from a list are texts, "" when nobody is chosen. The payee's id comes from a search,
+ * and is a number.
+ */
+function withIdTexts(advance: Advance): Advance {
+  if (advance.per_sub_id === heads.advancePaid) return idTexts(advance, /^org_bank_id$/)
+  const nobody = Object.entries(advance).flatMap(([name, id]) => (id === 0 && /^(cus|emp)_id$/.test(name) ? [[name, '']] : []))
+  return { ...idTexts(advance, /^(cus|emp|org_bank)_id$/), ...Object.fromEntries(nobody) }
+}
+const sentAdvance = ({ ...data }: Advance) => ({ data: withIdTexts(data) })
 
 const sentIncome = (income: OtherIncome) => ({ data: idTexts(income, /^(id|tax_type|tax_id)$/) })
 

@@ -12,11 +12,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import type { Advance, Payee } from '../operations.ts'
 import { type AdvanceType, payeeId } from '../rules/advance.ts'
 
-const missing: Record<AdvanceType, Fault> = {
-  receive: { title: 'Customer Required', text: 'Please select a customer', at: '#cus_id' },
-  pay: { title: 'Expense/Supplier Not Found', text: 'Failed', icon: 'error', at: '#adv_name' },
-  employee: { title: 'Employee Required', text: 'Please select an employee', at: '#emp_id' },
-}
+const noPayee: Fault = { title: 'Expense/Supplier Not Found', text: 'Failed', icon: 'error', at: '#adv_name' }
 
 /** Reads the employees. The list is empty for a user who may not see them, and with a server that doesn't have them. */
 const readEmployees = () =>
@@ -102,7 +98,7 @@ export function advanceParty(type: AdvanceType) {
       return { cus_id, ...(type === 'employee' && { emp_id: cus_id }), adv_stat: 0 }
     },
     name: () => (type === 'pay' ? nameBox().value.trim() : (select().selectedOptions[0]?.text ?? '')),
-    /** Returns the error for an advance without a party. */
-    missing: () => missing[type],
+    /** Returns the error for an advance without a party. Undefined where the server decides: some take money of unnamed customers. */
+    missing: () => (type === 'pay' ? noPayee : undefined),
   }
 }
