@@ -29,7 +29,7 @@ ${barButton('backBtn', 'Team Console', 'ESC')}</header>${body}</section>`)
   the('#backBtn').addEventListener('click', back)
   addKeys([{ key: 'Escape', says: 'Team Console', act: back }])
   void ask('supportGetSession').then(({ loggedIn, name }) => {
-    if (loggedIn) the('#whoAmI').textContent = `${name} · ${about}`
+    if (loggedIn) the('#whoAmI').textContent = name ? `${name} · ${about}` : about
     else location.replace('/support')
   })
 }

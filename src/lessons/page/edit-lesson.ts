@@ -65,9 +65,12 @@ export function editLesson({ lesson, modules, module, saved, left }: Editing) {
 
   /** True while the title is the one that came with the link: the next link replaces it. */
   let isFilled = false
+  /** The link that has been looked up last. */
+  let known = lesson?.video_url ?? ''
   const check = latest(
-    async (link: string) => (link ? ask('tutorialLinkInfo', link) : undefined),
-    reply => {
+    async (link: string) => ({ link, reply: link ? await ask('tutorialLinkInfo', link) : undefined }),
+    ({ link, reply }) => {
+      known = link
       if (!reply) return draw('The video preview shows here after you paste the link.')
       const why = refusal(reply, 'Not a valid link')
       if (why || !reply.data) return draw(`⚠ ${why || 'Not a valid link'}`)
@@ -99,7 +102,7 @@ export function editLesson({ lesson, modules, module, saved, left }: Editing) {
     }
     say('')
     showBusy(button, 'Saving…')
-    if (!title.value.trim()) {
+    if (video_url !== known && (isFilled || !title.value.trim())) {
       clearTimeout(resting)
       await check(video_url) // saved as soon as it was pasted: the link may tell its title
     }

@@ -29,7 +29,7 @@ teamPage({
   tools: barButton('refreshBtn', '⟳ Refresh'),
   body: html`<div class="lesson-master"><aside><input type="search" class="form-control" id="modSearch" placeholder="Search modules  ( / )" aria-label="Search modules" autocomplete="off" spellcheck="false">
 <div class="tabs" role="group" aria-label="Modules">${Object.entries(filters).map(([key, name]) => html`<button type="button" class="tab" data-filter="${key}">${name}</button>`)}</div>
-<p class="muted"><span id="statVideos"></span> · <span id="statMods"></span></p><div id="modList"></div></aside>
+<p class="muted">Videos <b id="statVideos"></b> · Modules with videos <b id="statMods"></b></p><div id="modList"></div></aside>
 <section><header><i id="curIcon"></i><div><h2 id="curName"></h2><span id="curGroup"></span></div>${addButtons}<button type="button" class="btn btn-quiet" id="previewAllBtn" disabled>▶ Preview all</button></header>
 <p class="muted" id="curPages"></p><div id="vidList"></div></section></div>`,
 })
@@ -49,8 +49,8 @@ const current = () => modules.find(({ key }) => key === chosen)
 const toModule = () => (moduleList.querySelector<HTMLElement>('[aria-current=true]') ?? search).focus({ preventScroll: true })
 
 function drawModules() {
-  the('#statVideos').textContent = counted(lessons.length, 'video')
-  the('#statMods').textContent = `${modules.filter(({ key }) => of(key).length > 0).length}/${modules.length} modules`
+  the('#statVideos').textContent = String(lessons.length)
+  the('#statMods').textContent = `${modules.filter(({ key }) => of(key).length > 0).length}/${modules.length}`
   for (const button of document.querySelectorAll<HTMLElement>('[data-filter]')) {
     button.classList.toggle('active', button.dataset.filter === filter)
     button.ariaPressed = String(button.dataset.filter === filter)
