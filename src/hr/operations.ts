@@ -22,7 +22,7 @@ import type { Boot, HrEmployee } from './rules/boot.ts'
 import type { Dashboard, MyToday } from './rules/dashboard.ts'
 import type { RosterDay } from './rules/days.ts'
 import { type Profile, profileSent } from './rules/employee.ts'
-import { type EntityName, type Holiday, type RowOf, rowSent } from './rules/entities.ts'
+import type { EntityName, Holiday, RowOf } from './rules/entities.ts'
 import { type Exit, type ExitToSave, exitSent, type SettlementFound } from './rules/exits.ts'
 import type { OwnIncrement } from './rules/growth.ts'
 import type { Board, Joiner } from './rules/hiring.ts'
@@ -422,9 +422,6 @@ export const hr = {
 
   /** The lists of `rules/entities.ts`. `sent_as` tells one press of Save from the next, where two records may be identical. */
   harloList: read<RowOf<EntityName>[], { entity: EntityName; filter?: Record<string, string | number> }>('harloList_desk', list),
-  harloSave: write<Accepted, { entity: EntityName; row: Record<string, unknown>; sent_as?: string }>('harloSave_desk', {
-    ...answer,
-    send: ({ row, ...about }) => ({ ...about, row: rowSent(about.entity, row) }),
-  }),
+  harloSave: write<Accepted, { entity: EntityName; row: Record<string, unknown>; sent_as?: string }>('harloSave_desk', answer),
   harloDelete: write<Accepted, { entity: EntityName; id: number }>('harloDelete_desk', answer),
 }

@@ -630,7 +630,7 @@ export interface Endpoints {
   harloRosterGet_desk: Args<'harloRosterGet'>
   harloRosterSave_desk: Args<'harloRosterSave'>
   harloSalarySheet_desk: Args<'harloSalarySheet'>
-  harloSave_desk: Unknown
+  harloSave_desk: Args<'harloSave'>
   harloSettingsSave_desk: Args<'harloSettingsSave'>
   harloTrainingEnroll_desk: Args<'harloTrainingEnroll'>
   hotelAvailability_desk: Args<'hotelAvailability'>

@@ -1374,7 +1374,7 @@ export const requests: Record<string, string> = {
   harloRosterGet_desk: 'harloRosterGet()',
   harloRosterSave_desk: 'RosterAsked',
   harloSalarySheet_desk: 'harloSalarySheet()',
-  harloSave_desk: '{any}',
+  harloSave_desk: 'harloSave()',
   harloSettingsSave_desk: 'harloSettingsSave()',
   harloTrainingEnroll_desk: 'harloTrainingEnroll()',
   hotelAvailability_desk: 'hotelAvailability()',

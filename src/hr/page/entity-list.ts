@@ -8,7 +8,7 @@ import type { Check } from '../../toolkit/page/record-form.ts'
 import { popupForm } from '../../toolkit/page/record-popup.ts'
 import type { Markup } from '../../toolkit/rules/html.ts'
 import type { Option } from '../../toolkit/rules/record-fields.ts'
-import { type Entity, type EntityName, entities, type HrField, type RowOf, wholeRow } from '../rules/entities.ts'
+import { type Entity, type EntityName, entities, type HrField, type RowOf, rowSent, wholeRow } from '../rules/entities.ts'
 import { boot, can, fieldsWith, refreshBoot } from './harlo.ts'
 import { openingList } from './rows.ts'
 
@@ -64,7 +64,7 @@ export async function editEntity<Name extends EntityName>(
     values,
     checks: checks as unknown as Check<Row>[] | undefined,
     ...(id && { now: async () => ((await entityRows(name, { id })) as unknown as Row[]).find(one => one.id === id) }), // not every server knows this filter
-    save: record => ask('harloSave', { entity: name, row: { ...record, ...sentInstead?.(record as unknown as RowOf<Name>), id }, sent_as }),
+    save: record => ask('harloSave', { entity: name, row: rowSent(name, { ...record, ...sentInstead?.(record as unknown as RowOf<Name>), id }), sent_as }),
     saved: `${word} saved`,
     ...(id &&
       can('hr') && {

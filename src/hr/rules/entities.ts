@@ -283,7 +283,7 @@ export function wholeRow<Name extends EntityName>(name: Name, told: object): Row
   return { ...follows?.(row), ...row } as RowOf<Name>
 }
 
-/** Returns a record of one of HR's lists as servers take it: each value is the text of its box; a switch is 0 or 1. */
+/** Returns a record from the form of one of HR's lists as servers take it: each value is the text of its box; a switch is 0 or 1. */
 export function rowSent(list: EntityName, row: object) {
   const boxes = (entities[list].fields as readonly AnyHrField[]).filter(({ kind = 'text' }) => !['section', 'switch', 'hidden'].includes(kind))
   const typed = Object.fromEntries(Object.entries(row).filter(([name]) => boxes.some(box => box.name === name)))

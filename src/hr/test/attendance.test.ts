@@ -141,13 +141,14 @@ test('leave whose answer was lost is saved once, and half a day ends on the day 
 })
 
 test('the holidays of another year are added together, without those that exist already', async () => {
-  const { page } = await open(`hr_holidays?year=${Number(now.slice(0, 4)) + 2}`, owner)
+  const { page, cloud } = await open(`hr_holidays?year=${Number(now.slice(0, 4)) + 2}`, owner)
   await says(page, 'Holidays in')
   await page.click('#addNational')
   await page.waitForSelector('.prepared')
   await page.click('.prepared tbody [type=checkbox]')
   await press(page, 'Control+Enter')
   await says(page, '4 holidays added')
+  expect(cloud.log.findLast(({ endpoint }) => endpoint === 'harloSave_desk')).toMatchObject({ request: { row: { id: 0, branch_id: 0 } } })
   await page.waitForFunction(() => document.querySelectorAll('.year li').length === 4)
   await page.click('.year li')
   await page.waitForSelector('.record-popup [name=hol_name]')
