@@ -48,19 +48,20 @@ export interface BatchProduct {
 
 /**
  * Returns the part of a form for a batch. Put `consignment`, `typePrices` and `barcode` on the page, then call `begin`. After you have filled the form, call
- * `showSaved` for a saved batch, or `showNew`. `prefix`: the start of all ids. `prints`: adds the buttons that print labels.
+ * `showSaved` for a saved batch, or `showNew`. `prefix`: the start of all ids. `isPopup`: adds the buttons that print labels, and shows a saved price of 0 as it
+ * is.
  */
 export function batchPart(
   form: Pick<RecordForm<BatchBoxes>, 'box' | 'line' | 'showField'>,
   facts: ProductFacts,
   { rate, identity }: BatchProduct,
   prefix: string,
-  prints = false,
+  isPopup = false,
 ) {
   const box = (name: keyof BatchBoxes) => form.box(name) as HTMLInputElement
   const figure = (name: keyof BatchBoxes) => Number(box(name).value) || 0
   const code = productCode(form, () => identity().prod_name ?? '')
-  const barcode = barcodePart(form, identity, prefix, prints)
+  const barcode = barcodePart(form, identity, prefix, isPopup)
 
   /** Shows, below the typed discount or price, the other of the two: "= ₹ 95.00" or "= 5 % off". */
   const tellOther = () => {
@@ -84,7 +85,8 @@ export function batchPart(
   /** Works out the prices from the discounts. `exact`: the prices of a saved batch, which stay as they are until its MRP, tax or discount changes. */
   function showPrices(exact: Partial<BatchPrices> = {}) {
     for (const { discount, price } of typeFields) {
-      const shown = exact[price] ?? priceAfter(figure(discount), figure('mrp'), rate())
+      const saved = isPopup ? exact[price] : exact[price] || undefined // with a price of 0, bills count the discount
+      const shown = saved ?? priceAfter(figure(discount), figure('mrp'), rate())
       box(price).value = shown === undefined ? '' : Number(shown).toFixed(2)
     }
     tellOther()

@@ -311,9 +311,11 @@ test('lists and codes that could not be read are there for the next product', as
 test('a product that lacks what newer settings require can still be changed', async () => {
   const { page, books, open, save, row } = await openMaster({ extra_fields_enabled: '1', mrp_enabled: '1', gstPriceMode: '1' })
   const [salt] = await books.query<{ id: number }>("SELECT id FROM prod_mas WHERE prod_name = 'Tata Salt 1 kg' AND model_name = ''")
+  await books.update('prod_batch', { prod_id: salt!.id }, { ret_sel_price: 0 }) // older than the prices for each type of customer
   await open(`?edit=${salt!.id}`)
   await page.waitForFunction(() => (document.querySelector('#prod_name') as HTMLInputElement).value === 'Tata Salt 1 kg')
   expect(await value(page, '#prod_price')).toBe('0') // bills take the MRP
+  expect(await value(page, '#previewRet')).toBe('28.80') // and its discount
   await save()
   await page.waitForFunction(() => document.querySelector<HTMLElement>('#createProduct')!.hidden)
   await row('Tata Salt 1 kg')
