@@ -181,6 +181,8 @@ export interface Question {
   isFinal?: boolean
   /** "No" is the first button, as in questions where something is lost. */
   noFirst?: boolean
+  /** True: a click beside the question means "no", also where something is lost. */
+  closesBeside?: boolean
 }
 
 const careful: SweetAlertOptions = {
@@ -206,10 +208,12 @@ async function choose({
   loses = false,
   isFinal = false,
   noFirst = loses === true || isFinal,
+  closesBeside = false,
   icon = loses || isFinal ? 'warning' : 'question',
 }: Omit<Question, 'loses'> & { other?: string; loses?: boolean | 'other' }) {
   const { isConfirmed, isDenied } = await say({
     ...(isFinal ? final : loses === 'other' ? otherLoses : loses ? careful : {}),
+    ...(closesBeside && { allowOutsideClick: true }),
     reverseButtons: noFirst,
     title,
     icon,
