@@ -97,9 +97,9 @@ const cursor = listCursor(list, {
   open: { label: 'Open', act: ({ id }) => open(id) },
 })
 
+const readJobs = () => must('getJobSheets', { fromDate: from.value(), toDate: to.value(), search: search.value.trim() })
 async function reload() {
-  const jobs = must('getJobSheets', { fromDate: from.value(), toDate: to.value(), search: search.value.trim() })
-  if (!(await list.read(jobs, { anew: true }))) return
+  if (!(await list.read(readJobs(), { anew: true }))) return
   const open = `jobsheet:${form.collect().id}`
   if (list.holds(open)) cursor.markRow(open)
 }
@@ -134,6 +134,7 @@ async function open(id: number) {
   if (!job) return ui.alert('Not Found', 'This job sheet could not be loaded.', 'error')
   fill(job)
   cursor.markRow(`jobsheet:${id}`)
+  void list.read(readJobs(), { quiet: true }) // the row may be older than the form
 }
 
 function begin() {
