@@ -32,7 +32,7 @@ function* rowsOf({ heads, rows }: ReportSheet) {
 export const gstWork = ({ desktop }: Host, documents: Documents, ask: ReturnType<typeof dispatcher>['ask']): WorkOf<typeof gst> => {
   async function must<T>(name: string, args: unknown, from: Page) {
     const { answer, failed } = await ask(name, args, from)
-    if (failed !== undefined) throw new Refusal(failed || 'The server did not answer')
+    if (failed !== undefined) throw new Refusal(failed)
     return answer as T
   }
   /** The sheet that is made before the next. A page asks for several at once: they are made one by one, so that the host can do other work between them. */
