@@ -175,7 +175,7 @@ export interface BillMove {
 }
 
 /** Some servers send the customer's id instead of the record. */
-const savedInvoice = ({ data: saved }: { data: ToldInvoice | null }): SavedInvoice | null =>
+const savedInvoice = ({ data: saved = null }: { data: ToldInvoice | null }): SavedInvoice | null =>
   saved && {
     ...saved,
     customer_id: saved.customer?.id ?? Number(saved.customer ?? 0),
