@@ -30,10 +30,12 @@ test.each([
   expect([opening_amt, given_amt, used_amt, closing_amt]).toEqual(amounts)
 })
 
-test('an advance that is used up to the paisa is no longer open', () => {
+test('an advance that is used up to the paisa is no longer open, and parts of a paisa are kept', () => {
   const given = [{ ...advance, in_cash: 0.1, in_bank: 0.2 }]
   const [row] = advanceReport({ ...movements, given, used: { ...movements.used, usedSales: [{ ...used, amount: 0.3 }] } }, all)
   expect(row!.closing_amt).toBe(0)
+  const wages = { ...used, amount: 333.3333 }
+  expect(advanceDays({ given: [], used: [wages] }, { category: 3, from: '', to: '' })[0]!.outward).toBe(333.3333)
 })
 
 test('the days of a party begin with the migrated advance, without earlier movements', () =>
