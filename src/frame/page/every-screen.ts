@@ -39,6 +39,7 @@ import { installNumberBoxes } from './number-boxes.ts'
 import { installOpeningFocus } from './opening-focus.ts'
 import { installOptionKey } from './option-key.ts'
 import { installRail } from './rail.ts'
+import { installRailKeys } from './rail-keys.ts'
 import { installStandardKeys } from './standard-keys.ts'
 import { installTheme } from './theme.ts'
 import { installTitleBar } from './title-bar.ts'
@@ -126,6 +127,7 @@ const installers: Installer[] = [
   ['shown texts', installShownTexts],
   ['modals', installModals],
   ['standard keys', installStandardKeys],
+  ['keys that add-ons have put on the rail', installRailKeys],
   ['key list', installKeyList],
   ['remembered values', installRememberedValues],
   ['selects', installSelects],

@@ -68,7 +68,10 @@ export function installRail() {
     waiting = false
     if (railIsFolded()) return // finding what each key acts on makes the browser lay out the page again
     const { text } = html`${groups()}${moving()}`
-    if (text !== drawn) body.innerHTML = drawn = text
+    if (text === drawn) return
+    const ofOthers = body.querySelectorAll('.sc-row:not([data-key], .moving)') // appended by add-ons
+    body.innerHTML = drawn = text
+    body.append(...ofOthers)
   }
   /** Draws the rail when the page is idle. Called after tabs, pop-ups and new controls, which change what keys do. */
   const drawSoon = () => {

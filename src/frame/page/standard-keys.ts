@@ -35,7 +35,7 @@ const matches = (pattern: RegExp, ...texts: (string | null)[]) => pattern.test(t
  * Finds a button of the screen by its text, but not a tile or a name: Alt+E would sell "Surf Excel". A disabled one is returned too if there is no other: its
  * key then does nothing.
  */
-const written = (pattern: RegExp) => () => {
+export const written = (pattern: RegExp) => () => {
   const found = own<HTMLInputElement>(':is(button, a, [role=button]):is(.btn, :not([class])), input[type=button], input[type=submit]').filter(
     control => control.checkVisibility({ visibilityProperty: true }) && matches(pattern, control.textContent, control.value, control.title, control.ariaLabel),
   )
@@ -46,17 +46,17 @@ const written = (pattern: RegExp) => () => {
  * Matches the text of a button that saves such a file on this PC: not one that shares or imports it, or gives an empty template. "Excel-style" names a look, no
  * file.
  */
-const fileNamed = (kind: string) => new RegExp(`^(?!.*\\b(share|import|upload|template|sample)\\b).*${kind}(?!-)`, 'is')
+export const fileNamed = (kind: string) => new RegExp(`^(?!.*\\b(share|import|upload|template|sample)\\b).*${kind}(?!-)`, 'is')
 
-const searchBox = () =>
+export const searchBox = () =>
   own<HTMLInputElement>('input[type=search], input[type=text], input:not([type])').find(
     box =>
       box.checkVisibility({ visibilityProperty: true }) &&
       (box.type === 'search' || matches(/search|party|find|customer|supplier/i, box.name, box.ariaLabel, box.dataset.for ?? `${box.id} ${box.placeholder}`)), // a select's own box always says "search"
   )
 
-const dates = () => own<HTMLInputElement>('input:is([type=date], [id*=date i], [data-for*=date i])').filter(box => !box.disabled && rendered(box))
-const year = () => firstUsable(['#fySelect', 'select[id*=fy i]', 'select[id*=year i]'])
+export const dates = () => own<HTMLInputElement>('input:is([type=date], [id*=date i], [data-for*=date i])').filter(box => !box.disabled && rendered(box))
+export const year = () => firstUsable(['#fySelect', 'select[id*=fy i]', 'select[id*=year i]'])
 
 /** Finds the print button of the list's current row, else of the screen. */
 const printing = () => {
@@ -139,7 +139,7 @@ const standardRow = (name: ActionName): KeyRow[] => {
   return words ? [row, { ...row, ...words, when: () => !topModal() }] : [row]
 }
 
-const altOnly = ({ altKey, ctrlKey, metaKey, shiftKey }: KeyboardEvent) => altKey && !ctrlKey && !metaKey && !shiftKey
+export const altOnly = ({ altKey, ctrlKey, metaKey, shiftKey }: KeyboardEvent) => altKey && !ctrlKey && !metaKey && !shiftKey
 const messageShown = () => document.querySelector('.swal2-container, .say-toast') !== null
 
 const quietKeys: KeyRow[] = [
@@ -155,7 +155,7 @@ const quietKeys: KeyRow[] = [
 /** What some keys do on a screen that lacks their control. The rail doesn't list these. */
 const fallbacks: KeyRow[] = [
   { key: 'Ctrl+S', layer: 'last', when: () => !isReport(), makes: () => documentOfKey('Alt+S'), act: () => pressKey('Alt+S') },
-  { key: 'Alt+P', layer: 'standard', says: 'Print the screen', act: () => print() },
+  { key: 'Alt+P', layer: 'standard', says: 'Print the screen', when: () => !named.print, act: () => print() },
   { key: 'Alt+2', layer: 'standard', says: actions.date1.says, act: { seek: () => dates()[0] } },
   { key: 'Alt+F', layer: 'standard', says: 'Filter this list', when: hasList, act: () => void openFilter('basic') },
 ]

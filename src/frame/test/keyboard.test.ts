@@ -104,6 +104,23 @@ test('add-ons set keys through KBNav, and the key list shows all keys that work 
   expect(await page.$eval('#kbnav-overlay', layer => layer.checkVisibility())).toBe(false)
 })
 
+test('a key that an add-on has written on the rail does what its label says, also after the rail has changed', async () => {
+  const { page } = await openScreen('customer')
+  await page.waitForSelector('.sc-row[data-key="Alt+L"]')
+  await page.evaluate(() => {
+    const row = (label: string, key: string) => `<div class="sc-row"><span>${label}</span><b>${key}</b></div>`
+    document
+      .querySelector('.shortcut-panel-body')!
+      .insertAdjacentHTML('beforeend', row('Quick  Labels', 'ALT + Q') + row('Both', 'ALT+3 / 4') + row('Save as XML', '⌥+X'))
+    const button = (text: string) => `<button type="button" onclick="document.body.dataset.did += '${text} '">${text}</button>`
+    document.body.dataset.did = ''
+    document.querySelector('#page')!.insertAdjacentHTML('beforeend', ['Labels', 'My quick labels', 'Both', 'XML', 'Excel'].map(button).join(''))
+  })
+  await page.waitForSelector('.sc-row[data-key="Alt+E"]') // the rail was drawn again
+  for (const keys of ['Alt+q', 'Alt+4', 'Alt+x']) await press(page, keys)
+  expect(await page.evaluate(() => document.body.dataset.did)).toBe('My quick labels XML ')
+})
+
 test('the rail shows the keys that work at this moment, and a click on one presses it', async () => {
   const { page } = await openScreen('customer')
   await page.waitForSelector('.sc-row[data-key="Alt+L"]')
