@@ -1,16 +1,16 @@
 // The paper of a purchase: the company's own copy of its supplier's bill.
-import { lessParts, partsByRate } from '../../books/shared-discount.ts'
+import { lessParts } from '../../books/shared-discount.ts'
 import type { Party } from '../../masters/operations.ts'
 import type { InvoiceData } from '../../print/rules/document.ts'
 import { commonPayload } from '../../print/rules/print-payload.ts'
 import { numberWords } from '../../toolkit/rules/amount-words.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { BillState } from '../../trade/rules/bill-state.ts'
+import { discountParts } from '../../trade/rules/group-discounts.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { savedTotals } from '../../trade/rules/saved-bill.ts'
-import { type BillTotals, rateGroup } from '../../trade/rules/trade-math.ts'
+import type { BillTotals } from '../../trade/rules/trade-math.ts'
 import type { CopiedPurchase, PurchaseReportRow, SavedPurchase } from '../operations.ts'
-import { groupDiscounts } from './group-discounts.ts'
 import { purchaseAsBill, purchaseFromSaved, withSums } from './saved-purchase.ts'
 
 type Content = Pick<BillState, 'savedId' | 'number' | 'date' | 'inclusive' | 'lines' | 'discountReason' | 'note'> & { party: Party }
@@ -20,10 +20,8 @@ type Content = Pick<BillState, 'savedId' | 'number' | 'date' | 'inclusive' | 'li
  * `inclusive`: prices include GST, and so do the discounts beside them.
  */
 function withShares(lines: readonly BillingItem[], inclusive: boolean): BillingItem[] {
-  const byRate = lines.map(line => ({ rate: rateGroup(line), amount: line.amount }))
-  const parts = partsByRate(byRate, groupDiscounts(lines))
   const worth = ({ amount, cgstAmount, sgstAmount }: BillingItem) => (inclusive ? amount + cgstAmount + sgstAmount : amount)
-  return lessParts(lines, parts, 'amount', 'cgstAmount', 'sgstAmount').map((line, place) => ({
+  return lessParts(lines, discountParts(lines), 'amount', 'cgstAmount', 'sgstAmount').map((line, place) => ({
     ...line,
     productDiscount: roundMoney(line.productDiscount + worth(lines[place]!) - worth(line)),
   }))

@@ -2,9 +2,9 @@
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { BillState } from '../../trade/rules/bill-state.ts'
+import { groupDiscounts } from '../../trade/rules/group-discounts.ts'
 import { type Pricing, piecesInUnit } from '../../trade/rules/line.ts'
 import { type BillTotals, lineRate, rateGroup } from '../../trade/rules/trade-math.ts'
-import { groupDiscounts } from './group-discounts.ts'
 
 export interface PurchaseLine {
   prod_id: number

@@ -3,9 +3,9 @@ import { sharedParts } from '../../books/shared-discount.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
 import { roundHalfUp, roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import type { Catalogue } from '../../trade/operations.ts'
+import { withDiscountParts } from '../../trade/rules/group-discounts.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { billFromSaved, keptGst } from '../../trade/rules/saved-bill.ts'
-import { rateGroup } from '../../trade/rules/trade-math.ts'
 import type { CopiedPurchase, OpenedPurchase, PurchaseLine, PurchaseReportRow, SavedPurchase } from '../operations.ts'
 
 /**
@@ -67,17 +67,13 @@ export function purchaseFromSaved(saved: ReturnType<typeof purchaseAsBill>, cata
   const chargesGst = keptGst(saved, catalogue?.products ?? [])
   const bill = billFromSaved(saved, catalogue, !(chargesGst ?? hasGst(party?.gst_num)), roundHalfUp)
   const parts = sharedIn(saved, bill.lines)
-  // A product's GST rate may have changed: its lines keep their part of the discount, under the new rate.
-  const onGroups = new Map<string, number>()
-  for (const [place, line] of bill.lines.entries()) onGroups.set(rateGroup(line), roundMoney((onGroups.get(rateGroup(line)) ?? 0) + parts[place]!))
   const given = parts.reduce((sum, part) => sum + part, 0)
-  // Without a batch, the same product joins this line when it is picked again.
-  const lines = bill.lines.map((line, place) => ({
+  // A product's GST rate may have changed. Without a batch, the same product joins its line when it is picked again.
+  const lines = withDiscountParts(bill.lines, parts).map((line, place) => ({
     ...line,
     ...countedAs(saved.items[place]!, line),
     batch_id: null,
     cp: line.prod_price,
-    groupDiscount: onGroups.get(rateGroup(line))!,
   }))
   return {
     ...bill,

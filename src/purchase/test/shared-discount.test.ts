@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { sharedParts } from '../../books/shared-discount.ts'
 import type { Product } from '../../masters/operations.ts'
+import { discountParts, withDiscountParts } from '../../trade/rules/group-discounts.ts'
+import type { BillingItem } from '../../trade/rules/line.ts'
 import { billTotals } from '../../trade/rules/trade-math.ts'
 import type { PurchaseReportRow, SavedPurchase } from '../operations.ts'
 import { purchaseAsBill, purchaseFromSaved, withSums } from '../rules/saved-purchase.ts'
@@ -53,6 +55,12 @@ test('a purchase that is opened again has the same total, also if its lines were
   const reopened = purchaseFromSaved(purchaseAsBill({ ...saved, items } as unknown as SavedPurchase), { products, batches: [], customers: [] })
   expect([reopened.overallDiscount, reopened.lines.map(({ groupDiscount }) => groupDiscount)]).toEqual([10, [10, 30]])
   expect(billTotals(reopened.lines, { taxed: true, overallDiscount: 10 })).toMatchObject({ discount: 50, subtotal: 360 })
+})
+
+test('lines without GST that get it share their discount as before, though their rates differ now', () => {
+  const lines = [100, 300].map(amount => ({ cgst: 0, sgst: 0, amount, groupDiscount: 40 }) as BillingItem)
+  const taxed = lines.map((line, place) => ({ ...line, cgst: [2.5, 9][place]! }))
+  expect(withDiscountParts(taxed, discountParts(lines)).map(({ groupDiscount }) => groupDiscount)).toEqual([10, 30])
 })
 
 test('the lines of a purchase that is opened again keep their GST: half a paisa goes up, as on the supplier’s paper', () => {

@@ -1,6 +1,7 @@
 // A saved document gets other GST only when the user wants that: GST at all, when the seller had no GSTIN before, or the rates that its products have today.
 import { ui } from '../../toolkit/page/ui.ts'
 import { productsOfKind } from '../rules/assets.ts'
+import { discountParts, withDiscountParts } from '../rules/group-discounts.ts'
 import { type BillingItem, withFigures } from '../rules/line.ts'
 import { lineRate } from '../rules/trade-math.ts'
 import type { Bill } from './bill.ts'
@@ -25,7 +26,7 @@ export function askForGst(bill: Bill) {
       const { cgst, sgst } = products.get(line.id) ?? line
       return withFigures({ ...line, cgst, sgst }, bill.pricing())
     }
-    bill.change({ lines: bill.now.lines.map(taxed) })
+    bill.change({ lines: withDiscountParts(bill.now.lines.map(taxed), discountParts(bill.now.lines)) })
   })
 }
 
