@@ -170,7 +170,7 @@ async function move(lesson: Lesson, by: number) {
 /** Deletes a lesson if the user agrees. Asks again after a refusal, until the lesson is gone or the user gives up. */
 async function remove(lesson: Lesson) {
   const text = html`<b>${lesson.title}</b><br>It will disappear from every client's Tutorials list.`
-  if (!(await ui.ask({ title: 'Delete this video?', text, yes: 'Delete', no: 'Cancel', loses: true, closesBeside: true }))) return
+  if (!(await ui.ask({ title: 'Delete this video?', text, yes: 'Delete', no: 'Cancel', loses: true, staysOpen: false }))) return
   const why = refusal(await ask('tutorialDelete', lesson.id), 'Could not delete')
   if (why) ui.toast(why, 'error')
   else ui.toast('Video deleted')

@@ -181,14 +181,13 @@ export interface Question {
   isFinal?: boolean
   /** "No" is the first button, as in questions where something is lost. */
   noFirst?: boolean
-  /** True: a click beside the question means "no", also where something is lost. */
-  closesBeside?: boolean
+  /** True: a click beside the question doesn't mean "no", as in questions where something is lost. */
+  staysOpen?: boolean
 }
 
 const careful: SweetAlertOptions = {
   customClass: { ...(look.customClass as object), confirmButton: 'btn btn-danger' },
   focusCancel: true,
-  allowOutsideClick: false,
 }
 
 const otherLoses: SweetAlertOptions = { customClass: { ...(look.customClass as object), denyButton: 'btn btn-danger' } }
@@ -208,12 +207,12 @@ async function choose({
   loses = false,
   isFinal = false,
   noFirst = loses === true || isFinal,
-  closesBeside = false,
+  staysOpen = loses === true || isFinal,
   icon = loses || isFinal ? 'warning' : 'question',
 }: Omit<Question, 'loses'> & { other?: string; loses?: boolean | 'other' }) {
   const { isConfirmed, isDenied } = await say({
     ...(isFinal ? final : loses === 'other' ? otherLoses : loses ? careful : {}),
-    ...(closesBeside && { allowOutsideClick: true }),
+    allowOutsideClick: !staysOpen,
     reverseButtons: noFirst,
     title,
     icon,
