@@ -66,9 +66,10 @@ export function lineFigures(line: PricedLine, inclusive: boolean, taxed = true, 
   const cgstAmount = round((amount * (cgst || 0)) / 100)
   const sgstAmount = round((amount * (sgst || 0)) / 100)
   const price = line.prod_price || 0
-  const isWithout = !inclusive && round === roundHalfUp // only purchases round so; on sales, add-ons expect the price less GST in either case
+  // Only purchases round half a paisa up. On sales, add-ons expect the price less GST, whether it contains GST or not.
+  const isPlainCost = !inclusive && round === roundHalfUp
   return {
-    exclusivePrice: isWithout ? price : withoutGst(price, rate),
+    exclusivePrice: isPlainCost ? price : withoutGst(price, rate),
     amount,
     cgstAmount,
     sgstAmount,
