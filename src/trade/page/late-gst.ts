@@ -9,9 +9,18 @@ import type { Bill } from './bill.ts'
 /** Asks, when a saved bill without GST is first saved again, whether to add the GST that a new one would have. Call this once the bill is on the page. */
 export function askForGst(bill: Bill) {
   if (bill.now.chargesGst !== false) return
-  /** True when a new bill would have GST and this one hasn't. Another supplier brings GST by himself, unless the lines were saved with a rate of 0. */
+  /** Returns the lines with the GST rates that their products have today. */
+  function ratedLines() {
+    const products = productsOfKind(bill.now, bill.catalogue.products)
+    return bill.now.lines.map((line): BillingItem => {
+      const { cgst, sgst } = products.get(line.id) ?? line
+      return { ...line, cgst, sgst }
+    })
+  }
+  /** True when a new bill would have GST that this one lacks. Another supplier brings GST by himself, but not to lines that were saved with a rate of 0. */
   const isNowTaxed = () =>
-    !bill.side.pricing({ ...bill.now, chargesGst: null }, bill.facts).untaxed && (bill.pricing().untaxed || bill.now.lines.every(line => lineRate(line) === 0))
+    !bill.side.pricing({ ...bill.now, chargesGst: null }, bill.facts).untaxed &&
+    (bill.pricing().untaxed || ratedLines().some((line, place) => lineRate(line) > 0 && lineRate(bill.now.lines[place]!) === 0))
   let isAsked = false
   bill.wanted.on(async isWanted => {
     if (!isWanted || isAsked || !isNowTaxed()) return
@@ -20,13 +29,9 @@ export function askForGst(bill: Bill) {
     const answer = await ui.choose({ title: 'Add GST?', text, yes: 'Keep Without GST', other: 'Add GST', no: 'Cancel' })
     isAsked = answer !== undefined
     if (answer !== 'other') return isAsked
-    const products = productsOfKind(bill.now, bill.catalogue.products)
     bill.change({ chargesGst: null })
-    const taxed = (line: BillingItem) => {
-      const { cgst, sgst } = products.get(line.id) ?? line
-      return withFigures({ ...line, cgst, sgst }, bill.pricing())
-    }
-    bill.change({ lines: withDiscountParts(bill.now.lines.map(taxed), discountParts(bill.now.lines)) })
+    const taxed = ratedLines().map(line => withFigures(line, bill.pricing()))
+    bill.change({ lines: withDiscountParts(taxed, discountParts(bill.now.lines)) })
   })
 }
 
