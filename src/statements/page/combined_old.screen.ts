@@ -42,7 +42,8 @@ async function read() {
     before && readResultParts({ fy_id: before.id }),
     must('getBalanceSheet', [year.id, 0, 0]),
   ])
-  return { earned: oldProfitAndLoss(earned), sheet: oldBalanceSheet(rows, netResult(previous ?? earned)) }
+  const { lines, net } = oldProfitAndLoss(earned)
+  return { earned: lines, sheet: oldBalanceSheet(rows, previous ? netResult(previous) : net) }
 }
 const load = latest(
   () =>

@@ -30,13 +30,14 @@ const heads = (rows: readonly StatementRow[], otherwise: string): OldRow => {
 }
 
 /**
- * Returns the rows of the trading and profit-and-loss account in its oldest form. They include stock, other income, and the gain or loss on fixed assets that
- * were sold.
+ * Returns the rows of the trading and profit-and-loss account in its oldest form (`lines`), and the net result that closes it. The rows include stock, other
+ * income, and the gain or loss on fixed assets that were sold.
  */
-export function oldProfitAndLoss({ stockData, rows, otherIncome, blockPL }: Earnings): OldRow[] {
+export function oldProfitAndLoss({ stockData, rows, otherIncome, blockPL }: Earnings): { lines: OldRow[]; net: NetResult } {
   const [opening, closing] = [stockData.opening, stockData.closing]
   const lines: OldRow[] = [{ cells: ['Debit', '', '', 'Credit'], look: 'strong' }]
-  if (rows.length === 0 && opening === 0 && closing === 0) return noData
+  let net: NetResult = { profit: 0, loss: 0 }
+  if (rows.length === 0 && opening === 0 && closing === 0) return { lines: noData, net }
 
   const groups = groupedBy(rows, 'main_title')
   const kindOf = (group: StatementRow[]) => Number(group[0]!.acc_mn_id)
@@ -84,10 +85,11 @@ export function oldProfitAndLoss({ stockData, rows, otherIncome, blockPL }: Earn
       const word = kind === TRADING ? 'Gross' : 'Net'
       add(result > 0 ? [`${word} Profit C/D`, result] : undefined, result < 0 ? [`${word} Loss C/D`, -result] : undefined, 'strong')
       if (kind === TRADING) carried = result
+      else net = { profit: Math.max(result, 0), loss: Math.max(-result, 0) }
     }
     lines.push({ cells: ['Total', figure(totals[0]), 'Total', figure(totals[1])], look: 'strong' })
   }
-  return lines
+  return { lines, net }
 }
 
 /**

@@ -16,7 +16,9 @@ const earnings = {
 const cells = (rows: { cells: string[] }[]) => rows.map(({ cells }) => cells.join('|'))
 
 test('in the oldest form the gross result is carried down, and the net result closes the account', () => {
-  expect(cells(oldProfitAndLoss(earnings)).filter(line => /\d/.test(line))).toEqual([
+  const { lines, net } = oldProfitAndLoss(earnings)
+  expect(net).toEqual({ profit: 1100, loss: 0 })
+  expect(cells(lines).filter(line => /\d/.test(line))).toEqual([
     'To Opening Stock|2000.00||',
     'To Purchases|3000.00|By Sales|5000.00',
     '||By Closing Stock|1500.00',
@@ -27,8 +29,8 @@ test('in the oldest form the gross result is carried down, and the net result cl
     'To Net Profit C/D|1100.00||',
     'Total|1500.00|Total|1500.00',
   ])
-  expect(cells(oldProfitAndLoss({ ...earnings, rows: earnings.rows.slice(2) }))).toContain('TRADING ACCOUNT')
-  expect(cells(oldProfitAndLoss({ ...earnings, rows: [], stockData: { opening: 0, closing: 0 } }))).toEqual(['No data'])
+  expect(cells(oldProfitAndLoss({ ...earnings, rows: earnings.rows.slice(2) }).lines)).toContain('TRADING ACCOUNT')
+  expect(cells(oldProfitAndLoss({ ...earnings, rows: [], stockData: { opening: 0, closing: 0 } }).lines)).toEqual(['No data'])
 })
 
 test('ledgers of both sides share the lines of the oldest form, and no name becomes a formula in its file', () => {
