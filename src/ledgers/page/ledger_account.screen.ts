@@ -25,12 +25,12 @@ import { hasLedgerPages } from './style.ts'
 const now = today(new Date())
 const from = financialYear(startYear(now)).from
 show(html`<div class="page-head report-head"><h1>Ledger</h1><div class="head-boxes">
-    <label for="fromDate">From</label><input type="date" class="form-control" id="fromDate" value="${from}">
-    <label for="toDate">To</label><input type="date" class="form-control" id="toDate" value="${now}">${refreshButton}
+    <label for="txFrom">From</label><input type="date" class="form-control" id="txFrom" value="${from}">
+    <label for="txTo">To</label><input type="date" class="form-control" id="txTo" value="${now}">${refreshButton}
     <input type="search" class="form-control list-search" id="ledgerSearch" placeholder="Search ledgers" autocomplete="off" data-kbd-autofocus></div><div class="head-tools"></div></div>
   <section class="ledger-list" id="ledgerList"></section>`)
 
-const [fromBox, toBox, search] = ['#fromDate', '#toDate', '#ledgerSearch'].map(box => the<HTMLInputElement>(box)) as [
+const [fromBox, toBox, search] = ['#txFrom', '#txTo', '#ledgerSearch'].map(box => the<HTMLInputElement>(box)) as [
   HTMLInputElement,
   HTMLInputElement,
   HTMLInputElement,

@@ -21,7 +21,7 @@ import { type BarState, periodBar, periodBoxes, refreshButton, whenRefreshed } f
 import { previousResult } from './read-ledger.ts'
 import { hasLedgerPages } from './style.ts'
 
-show(html`<div class="page-head report-head"><h1>Trial Balance</h1><div class="head-boxes">${periodBoxes}${refreshButton}
+show(html`<div class="page-head report-head"><h1>Trial Balance</h1><div class="head-boxes">${periodBoxes('txFrom', 'txTo')}${refreshButton}
     <button type="button" class="btn btn-quiet" id="excelBtn">Excel</button><button type="button" class="btn btn-quiet" id="pdfBtn">PDF</button><button
       type="button" class="btn btn-quiet" id="shareBtn" title="Share Excel">Share</button></div></div>
   <section class="ledger-list" id="trialList"></section>`)

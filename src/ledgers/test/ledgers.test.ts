@@ -137,7 +137,7 @@ test('a trial balance up to a day of the next financial year, which isn’t adde
   expect(plResult).not.toEqual({ profit: 0, loss: 0 })
   const customTo = addDays(financialYear(startYear(today(new Date()))).to, 5)
   await page.$eval(
-    '#toDate',
+    '#txTo',
     (box, day) => {
       ;(box as HTMLInputElement).value = day
       box.dispatchEvent(new Event('change'))
@@ -346,7 +346,7 @@ test.each([
     await page.goto(`${origin}/${address}`)
     await open(page, list, 'Rent') // the list is there
     await alt(page, 'B')
-    await page.$eval('#fromDate', (box, from) => ((box as HTMLInputElement).value = from) && box.dispatchEvent(new Event('change')), from)
+    await page.$eval('#txFrom', (box, from) => ((box as HTMLInputElement).value = from) && box.dispatchEvent(new Event('change')), from)
     await open(page, list, 'Capital')
     const shown = await page.waitForFunction(() => document.querySelector('#bsVoucherClosingBalanceCredit')?.textContent)
     return shown.jsonValue()

@@ -29,7 +29,7 @@ type SegmentName = 'sectionBS' | 'sectionPL'
 const FEES = 103
 
 show(html`<div class="page-head report-head"><h1><span class="tabs" role="tablist"><button type="button" role="tab" id="btnBS" aria-selected="true">Balance Sheet</button><button
-      type="button" role="tab" id="btnPL" aria-selected="false">Trading / P&amp;L</button></span></h1><span class="earned"></span><div class="head-boxes">${periodBoxes}
+      type="button" role="tab" id="btnPL" aria-selected="false">Trading / P&amp;L</button></span></h1><span class="earned"></span><div class="head-boxes">${periodBoxes()}
     <button type="button" class="btn btn-quiet" id="excelBtn">Excel</button><button type="button" class="btn btn-quiet" id="pdfBtn">PDF</button><button
       type="button" class="btn btn-quiet" id="shareBtn" title="Share Excel">Share</button></div></div>
   <div class="statements"><div class="sheet account" id="sectionBS"></div><div class="sheet account" id="sectionPL" hidden></div></div>`)

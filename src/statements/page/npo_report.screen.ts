@@ -18,7 +18,7 @@ import { accountOfHead, type Head, type Money, receiptsAndPayments } from '../ru
 import type { Opens, Statement } from '../rules/two-sided.ts'
 import { accountView } from './account-view.ts'
 
-show(html`<div class="page-head report-head"><div class="title"><h1>Receipts &amp; Payments</h1><span class="second"></span></div><div class="head-boxes">${periodBoxes}
+show(html`<div class="page-head report-head"><div class="title"><h1>Receipts &amp; Payments</h1><span class="second"></span></div><div class="head-boxes">${periodBoxes('rp_from', 'rp_to')}
     <button type="button" class="btn btn-quiet" id="excelBtn">Excel</button><button type="button" class="btn btn-quiet" id="pdfBtn">PDF</button><button
       type="button" class="btn btn-quiet" id="shareBtn" title="Share Excel">Share</button></div></div>
   <div class="statements"><div class="sheet account" id="receiptsAndPayments"></div></div>`)

@@ -106,7 +106,7 @@ test('from a heading one comes to its entries and to the bill, and back to the s
         .textContent,
   )
   // A day before From: no statement is read, and the ledgers have the period of the one on show.
-  await page.$eval('#toDate', box => Object.assign(box, { value: '2000-01-01' }).dispatchEvent(new Event('change', { bubbles: true })))
+  await page.$eval('#rp_to', box => Object.assign(box, { value: '2000-01-01' }).dispatchEvent(new Event('change', { bubbles: true })))
   await page.$$eval('.account [tabindex="0"]', cells => (cells.find(cell => cell.textContent.includes('Received from Customers')) as HTMLElement).focus())
   await page.keyboard.press('Enter')
   const closing = () => page.waitForFunction(() => document.querySelector('#bsVoucherClosingBalanceCredit')?.textContent).then(text => text.jsonValue())
