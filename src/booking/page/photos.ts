@@ -81,7 +81,7 @@ export function photoPane(desk: () => Desk, view: PhotoViewer, changed: () => vo
   }
   /** Shows the room's photos after a change. Undefined when the change has failed. */
   function take(of: number, answer: PhotoAnswer) {
-    if (!answer.success) return void ui.toast('The photos could not be changed', 'error', answer.error, 4000)
+    if (!answer.success) return void ui.toast('The photos could not be changed', 'error', answer.error)
     desk().setPhotos(of, answer.images)
     if (of === room) draw()
     changed()
@@ -108,7 +108,7 @@ export function photoPane(desk: () => Desk, view: PhotoViewer, changed: () => vo
           added += 1 - answer.skipped.length
         }
       })
-      if (skipped.length > 0) ui.toast(`Skipped (not an image or over 15 MB): ${skipped.join(', ')}`, 'error', '', 6000)
+      if (skipped.length > 0) ui.toast(`Skipped (not an image or over 15 MB): ${skipped.join(', ')}`, 'error')
       else if (added > 0) ui.toast('Photos added')
     })
 

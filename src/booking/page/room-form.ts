@@ -162,7 +162,7 @@ function buildForm(desk: Desk, view: PhotoViewer, changed: () => void, rates: Ra
     }
     isSaved = true
     showState()
-    ui.toast(`Room ${own.room_no} created — add photos now if you like`, 'success', '', 4000)
+    ui.toast(`Room ${own.room_no} created — add photos now if you like`)
   })
 
   const remove = once(async () => {

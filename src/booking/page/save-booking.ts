@@ -19,12 +19,12 @@ export function bookingSaver(steps: WizardSteps, desk: Desk) {
 
   /**
    * Takes over what other PCs have changed in the booking since it was read, or a save would undo it. False: the booking can't be read, or the user keeps the
-   * changes of the others.
+   * changes of the others. `says`: the text on the screen meanwhile.
    */
-  async function joinOthers() {
+  async function joinOthers(says: string) {
     const { bookingId, cus } = steps.draft!
     if (!bookingId) return true
-    const now = await readOrAlert(() => ui.busy('Saving booking...', () => must('hotelBookingGet', bookingId)))
+    const now = await readOrAlert(() => ui.busy(says, () => must('hotelBookingGet', bookingId)))
     if (!now) return false
     const { joined, theirs, against } = withOthers(steps.draft!, now, desk.guest(now.cus_id))
     if (against.length > 0 && !(await replacesOthers('Booking', `has ${few(against)}`))) return false
@@ -40,7 +40,7 @@ export function bookingSaver(steps: WizardSteps, desk: Desk) {
   return {
     /** Returns true when the booking is saved. `checkInNow`: the guest is checked in with it. */
     async save(checkInNow = false) {
-      if (!(await steps.approved()) || !(await joinOthers()) || !(await steps.approved())) return false
+      if (!(await steps.approved()) || !(await joinOthers('Saving booking...')) || !(await steps.approved())) return false
       const tried = steps.draft!
       steps.note({ tried })
       const asked = bookingToSave(tried, checkInNow)
@@ -62,7 +62,7 @@ export function bookingSaver(steps: WizardSteps, desk: Desk) {
     },
     /** Saves only the room service, and offers to send it to the kitchen. Returns true when it is saved. */
     async saveItems() {
-      if (!(await joinOthers())) return false
+      if (!(await joinOthers('Saving items...'))) return false
       const tried = steps.draft!
       steps.note({ tried })
       const { bookingId: id, items } = tried

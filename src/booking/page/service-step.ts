@@ -57,7 +57,7 @@ export function serviceStep(wizard: Stepped, desk: Desk) {
     const before = line(id)
     const name = before?.name ?? product?.prod_name ?? ''
     const { draft, kept } = withItem(wizard.now, { id, name, price: prices.get(id) ?? 0 }, qty)
-    if (kept) ui.toast(kept, 'error', '', 4000)
+    if (kept) ui.toast(kept, 'error')
     wizard.change(draft)
     if (!typing) pulse(id, !before)
     comeFrom(the('#itemsSum'), { scale: 1.15 })
