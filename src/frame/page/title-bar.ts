@@ -96,7 +96,7 @@ export function addTitlePill(id: string, leadsTo: string, press: () => void) {
     pill.hidden = !now
     pill.dataset.tone = now?.tone ?? ''
     pill.textContent = now?.text ?? ''
-    pill.title = `${now?.text} — ${leadsTo}`
+    pill.title = now ? `${now.text} — ${leadsTo}` : ''
   }
 }
 

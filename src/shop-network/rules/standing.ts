@@ -64,7 +64,8 @@ export interface StandingView {
 const good = (text: string): StandingView => ({ tone: 'good', text })
 const warn = (text: string): StandingView => ({ tone: 'warn', text })
 
-const waitingFor = (status: ServerStatus | null) => status?.pending_up || 0
+/** How many changes the cloud doesn't have yet; some programs send a text. */
+const waitingFor = (status: ServerStatus | null) => Number(status?.pending_up) || 0
 
 function serverView({ running, status, setup }: Extract<Standing, { mode: 'server' }>): StandingView {
   const count = waitingFor(status)

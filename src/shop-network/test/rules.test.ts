@@ -64,6 +64,7 @@ test.each<[Standing, string | undefined]>([
   [server({}, false, true), 'warn Shop Server: setting up 46%'],
   [server({}, false), 'bad Shop Server stopped'],
   [server({ online: false, pending_up: 4 }), 'warn Internet down · saving locally (4 waiting)'],
+  [server({ online: false, pending_up: '0' as never }), 'warn Internet down · saving locally'],
   [server({ pending_up: 2 }), 'good Shop Server · sending 2…'],
   [server({ failures: [failure, failure, failure] }), 'bad Shop Server · online · 3 need attention'],
   [sub({ usingCloud: true }), 'warn Using cloud directly'],
