@@ -140,9 +140,12 @@ export function served(data: InvoiceData, meta: PrintMeta) {
   return line && html`<div class="served" data-nivra-dine>${line}</div>`
 }
 
-/** Returns a table of how the document was paid: in cash, by bank, on credit and so on. Undefined for a return that hasn't been refunded. */
+/**
+ * Returns a table of how the document was paid: in cash, by bank, on credit and so on. Undefined for challans and proformas, which nobody pays, and for a return
+ * that hasn't been refunded.
+ */
 export function paymentBreakup({ docType }: InvoiceData, { payment }: PrintMeta): Markup | undefined {
-  if (!payment && returnTypes.has(docType)) return
+  if (docType === 'DC' || docType === 'PROFORMA' || (!payment && returnTypes.has(docType))) return
   const rows: [label: string, amount?: number, isRare?: boolean][] = [
     ['Cash', payment?.in_cash],
     ['Bank', payment?.in_bank],

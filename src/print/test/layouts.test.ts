@@ -47,6 +47,7 @@ test.each([
   expect(page).toContain(`${party}: Hotel Mayura`)
   expect(page).toContain('TAX INVOICE book, Invoice No 1-100')
   expect(page.includes('Declaration:- "')).toBe(title === 'BILL OF SUPPLY')
+  expect(page.includes('Payment Breakup')).toBe(docType !== 'DC' && docType !== 'PROFORMA') // nobody pays these
 })
 
 test.each(Object.keys(layouts) as (keyof typeof layouts)[])(
