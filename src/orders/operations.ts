@@ -254,7 +254,7 @@ export const orders = {
   }),
   'generate-DC-save': write<({ success: true } & MadeChallan) | { success: false; error: string }, ChallanRecord, { data: MadeChallan }>('saveDC', {
     send: data => ({ data }),
-    done: succeeded,
+    done: reply => succeeded(reply) && Boolean(reply.data),
     answer: ({ data }) => ({ ...data, success: true }),
     otherwise: unsaved,
   }),
@@ -277,8 +277,9 @@ export const orders = {
     'generatePerformaInvoice',
     {
       send: data => ({ data }),
+      done: ({ status, data }) => status === 200 && Boolean(data),
       answer: ({ data }) => ({ ...data, success: true }),
-      otherwise: (message, reply) => ({ success: false, message: whyUnsaved(message, reply) }),
+      otherwise: (message, reply) => ({ success: false, message: reply.status === 200 ? 'Something went wrong' : whyUnsaved(message, reply) }),
     },
   ),
   getPerformaReport: read<(PaperRow | FeeProformaRow)[], PaperFilter & { checktable?: number }>('getPerformaReport_desk', {
