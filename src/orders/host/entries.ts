@@ -38,7 +38,7 @@ const salesOrder = (unfinished: Unfinished) =>
     { row: orders.soSave, with: (asked, soMasId) => ({ ...asked, soMasId }) },
   )
 
-const idIn = ({ data }: ApiReply) => (data as { invoiceId: number }).invoiceId
+const idIn = ({ data }: ApiReply) => (data as { invoiceId: number } | null | undefined)?.invoiceId ?? 0
 /** What challans and proformas answer alike. */
 const paper = {
   idIn,
