@@ -96,7 +96,6 @@ export function journalReference(row: HTMLElement, { line, owners, journalId, se
   /** The id of the bill that is chosen once the list of bills is read. */
   let keeps = ''
   /** True for a line saved without an owner, as earlier journals were. It may stay so until another ledger is chosen. */
-  let isUnnamed = false
 
   const isNeeded = () => keepsReferences(line().ledger)
   const rule = () => {
@@ -209,7 +208,6 @@ export function journalReference(row: HTMLElement, { line, owners, journalId, se
       void showBills()
       made = null
       keeps = ''
-      isUnnamed = false
       person.clear()
       the('.line-ref', row).hidden = !isNeeded()
       if (!saved) return follow()
@@ -219,7 +217,6 @@ export function journalReference(row: HTMLElement, { line, owners, journalId, se
       no.value = saved.ref_type === refTypes.newRef ? (saved.ref_no ?? '') : ''
       if (saved.ref_type === refTypes.against) keeps = saved.ref_date || String(saved.ref_acc_id)
       if (saved.ref_type === refTypes.newRef) made = saved.ref_acc_id
-      isUnnamed = !saved.ref_party_id && Number(type.value) === refTypes.onAccount
       if (saved.ref_party_id) void person.show(saved.ref_party_id)
       refresh()
     },
@@ -245,7 +242,6 @@ export function journalReference(row: HTMLElement, { line, owners, journalId, se
         type: Number(type.value),
         no: no.value,
         owner: owner.hidden ? 0 : person.id(),
-        isUnnamed,
         bill: found && { id: found.acc_id, label: found.inv_num || `Bill ${found.acc_id}`, pending: found.pending },
         made,
       }

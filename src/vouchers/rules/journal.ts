@@ -12,10 +12,9 @@ export interface TypedLine {
   ledger: Pick<Ledger, 'src' | 'id' | 'name' | 'group' | 'bill'> | undefined
   amount: number
   /**
-   * The line's reference; missing on a ledger without references. `isUnnamed`: it was saved without an owner, and may stay so. `made`: the id of the bill that
-   * this line opened when it was saved before.
+   * The line's reference; missing on a ledger without references. `made`: the id of the bill that this line opened when it was saved before.
    */
-  ref?: { type: number; no: string; owner: number; isUnnamed?: boolean; bill?: { id: number | string; label: string; pending: number }; made: number | null }
+  ref?: { type: number; no: string; owner: number; bill?: { id: number | string; label: string; pending: number }; made: number | null }
 }
 
 export interface Totals {
@@ -56,7 +55,7 @@ export function usualType({ dr_cr, ledger }: Pick<TypedLine, 'dr_cr' | 'ledger'>
 function referenceFault({ dr_cr, ledger, amount, ref }: TypedLine) {
   const { name } = ledger!
   const rule = ledger!.src === 'party' ? undefined : headReferences[ledger!.id]
-  const { type, owner, isUnnamed, bill } = ref!
+  const { type, owner, bill } = ref!
   const [own, other] = rule ? [sideName(rule.newOn), sideName(1 - rule.newOn)] : []
   const called = refNames[type]
   if (rule?.noAgst && type === refTypes.against)
@@ -67,7 +66,8 @@ function referenceFault({ dr_cr, ledger, amount, ref }: TypedLine) {
     return `On "${name}", New Ref (a new entry) goes on a ${own} line.${rule.noAgst ? '' : ` Use Agst Ref on a ${other} line to settle one.`}`
   if (rule && type === refTypes.against && dr_cr === rule.newOn)
     return `On "${name}", Agst Ref (settle a pending entry) goes on a ${other} line. Use New Ref on a ${own} line to add one.`
-  if (rule && asksOwner(rule, type, dr_cr) && !owner && !(isUnnamed && type === refTypes.onAccount)) return `Pick the ${rule.owner} for "${name}" (${called}).`
+  // Whose advance is given back on account, the server may want to know.
+  if (rule && type !== refTypes.onAccount && asksOwner(rule, type, dr_cr) && !owner) return `Pick the ${rule.owner} for "${name}" (${called}).`
   if (type !== refTypes.against) return
   if (!bill) return `Pick the ${rule?.settles?.noun ?? 'bill'} for "${name}" (Agst Ref), or change it to On Account.`
   const { label, pending } = bill

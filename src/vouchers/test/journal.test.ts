@@ -132,10 +132,6 @@ test('an advance that a journal gives back can no longer be used; deleting the j
     await enter()
     await isAt(stop)
   }
-  await press(page, 'Alt+S')
-  await page.waitForSelector('.swal2-popup ::-p-text(Pick the party for "Advance from Customers")')
-  await enter()
-  await isAt('.ref-owner')
   await page.keyboard.type('kaveri')
   await page.waitForSelector('#ownerList')
   await enter()
