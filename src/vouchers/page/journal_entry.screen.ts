@@ -193,4 +193,4 @@ if (!(await atMost(loaded, 400)) && !isTyping()) {
 const year = await asked
 period.placed(isDay(year.from_dt?.slice(0, 10)) ? year.from_dt!.slice(0, 10) : financialYear(startYear(today(new Date()))).from)
 await page.reload()
-await page.openNamed(async open => open())
+await page.openNamed(async open => /^\d+$/.test(new URLSearchParams(location.search).get('edit')!) && open())
