@@ -33,8 +33,9 @@ const screen = pendingScreen({
       advance: { beyond: 'outstanding amount', no: 'No, Let Me Fix It' },
       selected: 'invoices',
       nothing: ['Nothing to settle', 'All invoices already cleared', 'info'],
-      refusesOne(due, paid, discount) {
-        if (paid + discount <= 0) return ['Enter an amount']
+      refusesOne(due, paid, discount, id) {
+        if (paid + (id ? discount : 0) <= 0) return ['Enter an amount']
+        if (!id) return // the server spreads it over the customer's bills
         if (discount > 0 && compareMoney(paid + discount, due) > 0)
           return [
             'Discount Too High',

@@ -87,7 +87,7 @@ export function payOnePopup(words: PayOneWords, changed: (takenBackId?: number) 
         const noBank = in_bank > 0 || !terms.cashAlone ? await popup.missingBank(in_bank > 0, terms.lacks?.bank) : undefined
         return noBank ?? (in_cash < 0 || in_bank < 0 || discount < 0 ? ['Invalid Amount'] : terms.refusesOne(due, sum, discount, id))
       },
-      extra: roundMoney(sum - due),
+      extra: id ? roundMoney(sum - due) : 0, // an amount without a document of its own is spread by the server
       send: () => terms.payOne(payment),
       paid: { in_cash, in_bank, name, bills: [{ id, number, amount: sum }] },
       takesBack:
