@@ -162,13 +162,13 @@ const now = (): OldChallan => ({ id, party: party!, number: number.value, date: 
 
 const save = once(async () => {
   const answer = await ui.busy('Saving…', () => ask('generate-DC-save', challanRecord(now())))
-  if (!answer.success) return ui.alert('Failed to generate/update invoice', answer.error, 'error')
+  if (!answer.success) return ui.alert('Failed to generate/update invoice', answer.error, null)
   const done = id === null ? 'Invoice generated' : 'Invoice updated'
   id = answer.invoiceId
   date.dataset.saved = ''
   number.value = answer.invNum || answer.respNum || number.value // some servers number the challan themselves
   button('generateInvoiceBtn').textContent = '📝 Update Invoice'
-  await ui.alert(`${done} successfully: ${number.value}`, '', 'success')
+  await ui.alert(`${done} successfully: ${number.value}`, '', null)
 })
 
 /** Opens a saved challan. One that can't be read, or has a discount, isn't opened: this page would overwrite it without. */

@@ -7,7 +7,8 @@ import { ui } from './ui.ts'
 export interface Fault {
   title: string
   text?: string | Markup
-  icon?: 'warning' | 'info' | 'error'
+  /** The sign of the message, a warning where nothing is said. Null: none. */
+  icon?: 'warning' | 'info' | 'error' | null
   at?: HTMLElement | string
 }
 

@@ -151,12 +151,13 @@ const readers: ((title: string) => void)[] = []
 export const afterAlert = (told: (title: string) => void) => void readers.push(told)
 
 /**
- * Shows a message, and resolves when the user has closed it. `lasts`: it has no button, and closes by itself after so many milliseconds. HR tells what is wrong
- * in a note, which nobody has to close.
+ * Shows a message, and resolves when the user has closed it. `lasts`: it has no button, and closes by itself after so many milliseconds. `icon` null: it has
+ * no sign. HR tells what is wrong in a note, which nobody has to close.
  */
-async function alert(title: string, text: string | Markup = '', icon: SweetAlertIcon = 'warning', lasts?: number) {
-  if (/error|warning/.test(icon) && document.body.matches('.hr')) return void toast(title, 'error', typeof text === 'string' ? explained(text) : text, 5200)
-  await say({ title, icon, ...said(text), confirmButtonText: 'OK', timer: lasts, showConfirmButton: !lasts })
+async function alert(title: string, text: string | Markup = '', icon: SweetAlertIcon | null = 'warning', lasts?: number) {
+  if (icon && /error|warning/.test(icon) && document.body.matches('.hr'))
+    return void toast(title, 'error', typeof text === 'string' ? explained(text) : text, 5200)
+  await say({ title, icon: icon ?? undefined, ...said(text), confirmButtonText: 'OK', timer: lasts, showConfirmButton: !lasts })
   for (const told of readers) told(title)
 }
 

@@ -49,11 +49,11 @@ const isMapped = async (asked: { exp_id: number; per_id: number; p_name: string 
 
 the('form', modal).addEventListener('submit', async event => {
   event.preventDefault()
-  if (!choice.value) return tellFault({ title: 'Please select a Particular', at: choice })
+  if (!choice.value) return tellFault({ title: 'Please select a Particular', icon: null, at: choice })
   const sent = { exp_id: Number(the<HTMLInputElement>('#map_exp_id').value), per_id: Number(choice.value), p_name: choice.selectedOptions[0]!.text }
   if (!(await ui.busy('Please wait...', () => isMapped(sent)))) {
     void load() // another PC may have mapped it
-    return ui.alert('Error while mapping', '', 'error')
+    return ui.alert('Error while mapping', '', null)
   }
   ui.toast('Mapped Successfully', 'success', '', 1200)
   closeModal(modal)
