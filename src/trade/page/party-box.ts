@@ -66,7 +66,7 @@ export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
     id: 'customerDropdown',
     rows: find,
     text: party => party.cus_name,
-    ...(bill.side.listsPhones ? { line: withPhone, beside: ({ cus_city }) => cus_city } : { beside: besideName }),
+    ...(bill.side.listsPhones ? { line: withPhone, beside: ({ cus_city }) => cus_city, most: 100 } : { beside: besideName }),
     key: party => party.id,
     nothing: 'No match',
     wrap: true,
