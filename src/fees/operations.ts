@@ -137,7 +137,7 @@ export const fees = {
     otherwise: message => ({ success: false, message }),
   }),
   getInvoiceById_edu: read<SavedInvoice | null, { invoiceId: number }, { data: FeeBillReply | null }>('getInvoiceById_edu_desk', {
-    answer: ({ data }) => data && asSale(data),
+    answer: ({ data = null }) => data && asSale(data),
     otherwise: null,
   }),
   getOldInvoiceDetails_edu: read<OldInvoiceDetails, number, { data: OldInvoiceDetails }>('getOldeduInvoiceDetailse_desk', {
@@ -169,13 +169,13 @@ export const fees = {
   'generate-einvoice-json': read<object | null, number, { data: FeeEinvoiceData | null }>('getEinvoiceData', {
     send: invoiceId => ({ invoiceId }),
     done: both,
-    answer: ({ data }) => data && einvoiceFile(data),
+    answer: ({ data = null }) => data && einvoiceFile(data),
     otherwise: null,
   }),
   'generate-eway-json': read<object | null, number, { data: FeeEwayData | null }>('getEwayData', {
     send: invoiceId => ({ invoiceId }),
     done: both,
-    answer: ({ data }) => data && ewayFile(data),
+    answer: ({ data = null }) => data && ewayFile(data),
     otherwise: null,
   }),
   saveFeeFile: local<{ success: boolean; name?: string }, { portal: 'einvoice' | 'ewaybill'; invoiceId: number }>('read', { success: false }),

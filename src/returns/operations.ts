@@ -1,6 +1,6 @@
 // What screens ask the host for about returns: goods that customers bring back, and goods that go back to suppliers.
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type Accepted, type ApiReply, accepted, local, read, refused, refusedOrLost, unrefused, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, local, read, refused, refusedOrLost, unrefused, write } from '../toolkit/rules/operations.ts'
 
 /** A bill to choose. */
 export interface ReturnableBill {
@@ -229,8 +229,11 @@ export interface SavedWarrantyReturn {
     Pick<WarrantyLine, 'price' | 'prod_name' | 'barcode' | 'brand_name' | 'model_name' | 'variant'> & { invoice_id?: number })[]
 }
 
-const unsaved = { done: ({ success }: ApiReply) => success === true, otherwise: refusedOrLost }
-const saves = { ...unsaved, answer: (reply: ApiReply): ReturnSaved => ({ ...reply, success: true }) }
+const saves = {
+  done: ({ success }: ApiReply) => success === true,
+  answer: (reply: ApiReply) => reply as ReturnSaved,
+  otherwise: refusedOrLost,
+}
 /** Returns what is asked of the server: a bill's id alone asks for that bill. Some pages send the id as a text. */
 const asked = <Which extends object>(which: Which | number) => (typeof which === 'object' ? which : { invoiceId: Number(which), customerId: 0 })
 const billed = { done: unrefused, send: asked<WhichBills>, otherwise: null }
@@ -259,14 +262,14 @@ export const returns = {
     ...saves,
     send: data => ({ data }),
   }),
-  saveSalesReturnAcc: write<Accepted, RefundRecord>('saveSalesReturnAcc_desk', { ...unsaved, send: data => ({ data }), answer: accepted }),
+  saveSalesReturnAcc: write<Accepted, RefundRecord>('saveSalesReturnAcc_desk', { ...saves, send: data => ({ data }) }),
   getAllSalesReturns: read<ReturnRow[], void, TellsReturns<OfSales>>('getAllSalesReturns_desk', { done: unrefused, otherwise: [] }),
 
   getpurInvoiceList: read<ReturnableBill[], void, { data: (ReturnableBill & { cus_name: string })[] }>('getPurchaseInvoiceList', { otherwise: [] }),
   getInvoiceForpurchaseReturn: read<ForReturn | null, WhichBills | number, { data: ForReturn<BookedLine> | null }>('getInvoiceForPurchaseReturn', billed),
   getExistingpurchaseReturn: read<SavedReturn | null, WhichReturn | number, TellsReturn<OfPurchases>>('getExistingPurchaseReturn', saved),
   savepurchaseReturnMasSub: write<ReturnSaved, ReturnRecord, TellsSaved<OfPurchases>>('savePurchaseReturnMasSub', saves),
-  savepurchaseReturnAcc: write<Accepted, RefundRecord>('savePurchaseReturnAcc', { ...unsaved, answer: accepted }),
+  savepurchaseReturnAcc: write<Accepted, RefundRecord>('savePurchaseReturnAcc', saves),
   getAllPurchaseReturns: read<ReturnRow[], void, TellsReturns<OfPurchases>>('getAllPurchaseReturns_desk', { otherwise: [] }),
   getNextPurchaseReturnInvNum: read<string, { ret_date?: Day }>('getNextPurchaseReturnInvNum_desk', {
     send: asked => ({ ret_date: '', ...asked }),
@@ -276,8 +279,9 @@ export const returns = {
   getInvoiceForWarrantyReturn: read<ForReturn | null, { invoiceId: number | string; customerId: number }, { data: ForReturn<WarrantyLine, Supplier> | null }>(
     'getInvoiceForWarrantyReturn_desk',
     {
+      done: unrefused,
       // a purchase whose stock the server doesn't tell counts as used up
-      answer: ({ data }) =>
+      answer: ({ data = null }) =>
         data && { ...data, customer: { id: 0, ...data.customer }, items: data.items.map(line => ({ ...line, stock_qty: line.stock_qty ?? 0 })) },
       otherwise: null,
     },
@@ -285,11 +289,10 @@ export const returns = {
   getWarrantyReturnDetail: read<SavedWarrantyReturn | null, number>('getWarrantyReturnDetail', { send: sales_rt_id => ({ sales_rt_id }), otherwise: null }),
   getAllWarrantyReturns: read<WarrantyRow[]>('getAllWarrantyReturns_desk', { otherwise: [] }),
   saveWarrantyReturnMasSub: write<ReturnSaved, ReturnRecord>('saveWarrantyReturnMasSub', {
-    ...unsaved,
+    ...saves,
     send: ({ salesrt_date: waranty_date, ...record }) => ({ waranty_date, ...record }),
-    answer: accepted,
   }),
-  cancelWarrantyReturn: write<Accepted, number>('cancelWarrantyReturn', { ...unsaved, send: sales_rt_id => ({ sales_rt_id }), answer: accepted }),
+  cancelWarrantyReturn: write<Accepted, number>('cancelWarrantyReturn', { ...saves, send: sales_rt_id => ({ sales_rt_id }) }),
 
   /** Returns how much of a product is in stock, over all its batches. */
   checkStockAvailableForReturn: read<number, { prod_id: number }>('checkStockAvailableForReturn', { otherwise: 0 }),

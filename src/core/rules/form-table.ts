@@ -797,7 +797,7 @@ export const replies: Record<string, string> = {
   saveTableQrTokens_desk: '',
   saveTax_desk: 'data ToldTaxes.data?',
   saveTemplateSetting_desk: '',
-  saveWarrantyReturnMasSub: '',
+  saveWarrantyReturnMasSub: 'isShort? yes, standing? number, isChanged? yes, sales_rt_id? number, old_cgst? number, old_sgst? number, sales_return_inv_num? text, purchase_return_inv_num? text',
   searchAdvanceParty: 'data [AdvanceParty]',
   searchCustomers: 'data [FoundParty]',
   searchParticular_desk: 'data [searchParticular_desk.data]',
