@@ -1,4 +1,6 @@
 // Enters contras: money that is moved between the cash box and a bank, or between two banks.
+
+import type { PayingAccount } from '../../organisation/operations.ts'
 import { accountName } from '../../organisation/rules/banks.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { BankRef } from '../../toolkit/page/bank-ref.ts'
@@ -17,8 +19,8 @@ const kinds = ['Cash → Bank', 'Bank → Cash', 'Bank → Bank']
 const box = (id: string) => the<HTMLInputElement>(`#${id}`)
 const select = (id: string) => the<HTMLSelectElement>(`#${id}`)
 const amount = () => Number(box('contra_amt').value) || 0
-const banks = await choicesOf('The bank accounts', must('getOrgBanksnew'))
-const known = new Map(banks.map(bank => [bank.id, { name: bank.org_bank_name, label: accountName(bank) }]))
+const byId = (banks: readonly PayingAccount[]) => new Map(banks.map(bank => [bank.id, { name: bank.org_bank_name, label: accountName(bank) }]))
+let known = byId(await choicesOf('The bank accounts', must('getOrgBanksnew')))
 
 const markup = html`<input type="hidden" id="contra_id"><div class="voucher-body"><div class="voucher-boxes"><section class="voucher-part">
     <div><label for="contra_stat">Kind</label><select class="form-select" id="contra_stat">${kinds.map((kind, value) => html`<option value="${value}">${kind}</option>`)}</select></div>
@@ -37,6 +39,7 @@ function fillBanks(id: string, first: string) {
 /** Fits the boxes to the kind of contra: with cash there is one bank, which gets or gives the money. */
 function showKind() {
   const kind = select('contra_stat').value
+  fillBanks('to_bank', 'Select To Bank')
   fillBanks('contra_bank', kind === '0' ? 'Select To Bank' : 'Select From Bank')
   the('#toBankBlock').hidden = kind !== '2'
   if (kind !== '2') select('to_bank').value = ''
@@ -46,7 +49,6 @@ const showAmount = () => void (the('#sumTotal').textContent = money(amount()))
 const form: Editor<Contra, ContraEntry> = {
   markup,
   placed() {
-    fillBanks('to_bank', 'Select To Bank')
     select('contra_stat').addEventListener('change', showKind)
     box('contra_amt').addEventListener('input', showAmount)
   },
@@ -94,7 +96,7 @@ const form: Editor<Contra, ContraEntry> = {
   focus: () => dateBox('contra_date').focus(),
 }
 
-const labelOf = (id: number, name: string | null) => known.get(id)?.label ?? name ?? 'Bank'
+const labelOf = (id: number, name: string | null) => known.get(id)?.label ?? (name || 'Bank')
 const bankText = ({ contra_stat, from_bank, from_bank_name, to_bank, to_bank_name, contra_bank }: Contra) =>
   contra_stat === 2
     ? `${labelOf(from_bank, from_bank_name)} → ${labelOf(to_bank, to_bank_name)}`
@@ -147,7 +149,11 @@ const page = voucherPage<Contra, ContraEntry>({
     const { from_date, to_date } = period.now()
     return (await must('getContras')).filter(({ contra_date }) => contra_date >= from_date && (!to_date || contra_date <= to_date))
   },
-  read: async id => (await must('getContras')).find(contra => contra.id === id) ?? null,
+  async read(id) {
+    const [contras, banks] = await Promise.all([must('getContras'), ask('getOrgBanksnew')])
+    if (banks.length > 0) known = byId(banks) // its bank may be new
+    return contras.find(contra => contra.id === id) ?? null
+  },
   save: async (contra, isNew) => doneOrWhy(await ask(isNew ? 'addContra' : 'updateContra', contra)),
   staysInForm: true,
   says: 'Contra saved successfully.',
