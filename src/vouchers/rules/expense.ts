@@ -7,8 +7,10 @@ import type { Expense, ExpenseRow, ParticularHead, Period } from '../operations.
 
 const figure = (amount: unknown) => Number(amount) || 0
 
+type Taxed = Pick<Expense, 'exp_amt' | 'cgst' | 'sgst'>
+const unrounded = ({ exp_amt, cgst, sgst }: Taxed) => figure(exp_amt) + figure(cgst) + figure(sgst)
 /** Returns the amount with tax. */
-export const expenseTotal = ({ exp_amt, cgst, sgst }: Pick<Expense, 'exp_amt' | 'cgst' | 'sgst'>) => roundMoney(figure(exp_amt) + figure(cgst) + figure(sgst))
+export const expenseTotal = (expense: Taxed) => roundMoney(unrounded(expense))
 /** Returns 1 when an expense raises the head's balance, and -1 when it lowers it: paying back a loan makes the loan smaller. */
 export const signOn = (head: Pick<ParticularHead, 'status'> | null) => (head?.status === 0 ? -1 : 1)
 /** Returns the name of who was paid, as lists show it. */
@@ -47,7 +49,7 @@ export function expenseDocument(rows: readonly ExpenseRow[], { from_date, to_dat
           sum(expenseTotal(row)),
         ],
       })),
-      { kind: 'total', cells: [{ text: 'GRAND TOTAL', span: 4, align: 'right' }, sum(roundMoney(rows.reduce((total, row) => total + expenseTotal(row), 0)))] },
+      { kind: 'total', cells: [{ text: 'GRAND TOTAL', span: 4, align: 'right' }, sum(roundMoney(rows.reduce((total, row) => total + unrounded(row), 0)))] },
     ],
   }
 }

@@ -7,7 +7,7 @@ import { writeSplit } from '../../books/money.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 import { addDays, today } from '../../toolkit/rules/calendar.ts'
-import { percentOf } from '../rules/expense.ts'
+import { expenseDocument, percentOf } from '../rules/expense.ts'
 
 /** True when the form is empty again, ready for the next expense. */
 const isSaved = () => document.activeElement?.id === 'exp_date' && (document.querySelector('#exp_amt') as HTMLInputElement).value === ''
@@ -160,6 +160,12 @@ test.each([
   [0.84, 333.33, 0.25],
   [4, 33.33, 12],
 ])('%s GST on %s shows as %s %%, also when that rate was switched off', (tax, amount, percent) => expect(percentOf(tax, amount)).toBe(percent))
+
+test('the report of expenses adds up the amounts as they are, and rounds only their sum', () => {
+  const expense = { id: 1, exp_date: '2026-12-24', exp_descr: 'Tea', party_name: '', exp_cus_name: '', exp_amt: 10.004, cgst: 0, sgst: 0 }
+  const { rows } = expenseDocument(Array(3).fill(expense), { from_date: '', to_date: '' }, false)
+  expect(rows.at(-1)!.cells.at(-1)).toMatchObject({ text: 30.01 })
+})
 
 test('an amount below 0 is refused in the payment of a voucher, on the page and by the server', async () => {
   const { page } = await openScreen('expense')
