@@ -63,7 +63,7 @@ export const printIncome = (id: number) =>
     if (!income) return
     const { other_date, inc_id, inc_descr, other_cus_name, cus_name, other_amt, cgst, sgst, in_cash, in_bank, in_credit, org_bank_id } = income
     const [types, company, payments] = await Promise.all([
-      must('getIncomeTypes'),
+      ask('getIncomeTypes'),
       ask('getOrganisation'),
       paid([
         { label: 'Cash', amount: in_cash, always: true },
