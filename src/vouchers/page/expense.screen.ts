@@ -92,7 +92,7 @@ async function showHead() {
  */
 function follow() {
   applied = roundMoney(Math.max(Math.min(Number(box('expAdvApply').value) || kept, advance?.rem_adv_amt || 0, total()), 0))
-  if (part.boxes.ticked()[0] === 'credit' || !part.keepsWay()) {
+  if (part.wayOfAll() === 'credit' || !part.keepsWay()) {
     const { cash, bank, provision } = part.boxes.typed()
     part.boxes.box('credit').value = Math.max(roundMoney(total() - applied - cash - bank - provision), 0).toFixed(2)
   }
@@ -163,6 +163,7 @@ const form: Editor<Expense> = {
     own = used > 0 ? { id: expense.adv_id, adv_name: '', rem_adv_amt: used } : undefined
     showAdvance(own, used)
     await Promise.all([tax.fill(expense), part.fill(expense)])
+    if (used > 0) part.boxes.tick() // the advance has paid some of it
     showSums()
     const found = used > 0 && (await ask('getAdvanceById', expense.adv_id))
     if (!found || editing !== expense) return

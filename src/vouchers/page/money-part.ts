@@ -39,6 +39,9 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
   const boxes = moneyBoxes(ids, before, marks !== undefined)
   const bank = () => the<HTMLSelectElement>(`#${bankId}`)
   let banks: ReturnType<typeof payingBank>
+  /** The way that pays all that is due. Its mark shows that only after a key, a click or a saved entry: typing clears the marks. */
+  let sole: W | undefined
+  const wayOfAll = () => boxes.ticked()[0] ?? sole
 
   /** Writes amounts into the boxes. `blank`: the text for 0; a provision is rare, and stays empty. */
   const put = (parts: Parts, blank = '') => {
@@ -57,7 +60,10 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
     // If they needn't share the whole amount, it says 0 while it holds nothing.
     const changes = (other: W) => (other === way ? isCut : parts[other] !== before[other] || boxes.names.length === 2)
     for (const other of boxes.names.filter(changes)) boxes.box(other).value = rest.alone && !before[other] && !parts[other] ? '0' : restText(parts[other] ?? 0)
-    boxes.tick(due() > 0 ? boxes.names.find(other => compareMoney(parts[other] ?? 0, due()) === 0) : undefined)
+    const others = boxes.names.filter(other => other !== way)
+    if (marks && others.every(other => !before[other])) for (const other of others) boxes.box(other).value = '' // one of them may have said 0
+    sole = due() > 0 ? boxes.names.find(other => compareMoney(parts[other] ?? 0, due()) === 0) : undefined
+    boxes.tick(marks ? undefined : sole)
     if (isCut && exceeds) ui.toast('Amount Mismatch', 'warning', exceeds(way), 1800)
     changed()
   }
@@ -81,9 +87,11 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
       })
     },
     put,
+    /** Returns the way that pays all that is due; undefined when there are several. */
+    wayOfAll,
     /** Call this when the amount due has changed. If one way paid all of it, that way pays the new amount. Otherwise returns false, and nothing changes. */
     keepsWay() {
-      const [way] = boxes.ticked()
+      const way = wayOfAll()
       if (!way) return false
       put({}, '0')
       boxes.box(way).value = due().toFixed(2)
@@ -93,13 +101,15 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
     async fill(voucher: Fields<W>) {
       put(Object.fromEntries(boxes.names.map(way => [way, voucher[field[way]]])))
       const ways = boxes.names.filter(way => voucher[field[way]] > 0)
-      boxes.tick(ways.length === 1 ? ways[0] : undefined)
+      sole = ways.length === 1 ? ways[0] : undefined
+      boxes.tick(sole)
       BankRef.set(bank(), voucher.bank_ref_no)
       const usual = await banks.usual()
       bank().value = voucher.org_bank_id ? String(voucher.org_bank_id) : usual
     },
     async reset() {
       put({})
+      sole = undefined
       boxes.tick(marks?.begins)
       BankRef.reset(bank())
       bank().value = await banks.usual()
