@@ -262,6 +262,8 @@ export function pendingScreen({
     const row = page.list.rowOf(page.list.body.querySelector('tr.current'))
     return payments.payGroup(row ? row.key : page.cursor.markedGroup(), row)
   }
+  /** The same by key. Pressed while the list is read, the key waits and takes the party that is marked then. So does the amount that is typed after it. */
+  const settleOnceLoaded = () => void keysWaitFor(page.loaded()).then(settleMarked)
 
   // ---- tabs, files, keys
 
@@ -326,8 +328,8 @@ export function pendingScreen({
     { key: 'Tab', when: () => !topModal() && document.activeElement === document.body && markedButton() !== null, act: () => page.cursor.press('ArrowRight') },
     { key: 'ArrowUp', when: () => isAtEnd(0), act() {} },
     { key: 'ArrowDown', when: () => isAtEnd(-1), act() {} },
-    // Pressed while the list is read, the key waits and takes the party that is marked then. So does the amount that is typed after it.
-    { key: 'F', label: 'Full Settlement', group: 'Row', when: isInGroups, act: () => void keysWaitFor(page.loaded()).then(settleMarked) },
+    { key: 'F', label: 'Full Settlement', group: 'Row', when: isInGroups, act: settleOnceLoaded },
+    { key: 'Shift+F', when: isInGroups, act: settleOnceLoaded },
   ])
 
   const turnTo = async (of: PendingKind) => void (of !== kind && (await choose(of)))
