@@ -24,7 +24,7 @@ interface ChoiceOptions {
  * Lets the user choose a party or a bill in their boxes. `read` is called with the choice, or without arguments when the box was emptied. Call `readNames` to
  * offer names, and `show` with each return that is opened.
  */
-export function billChoice({ words, side, bills: readBills, billText, catalogue }: ReturnProfile, { read, lastRead }: ChoiceOptions) {
+export function billChoice({ words, side, bills: readBills, billText, catalogue, emptiesWithBox }: ReturnProfile, { read, lastRead }: ChoiceOptions) {
   const partyBox = the<HTMLInputElement>('#customerSearch')
   const billBox = the<HTMLInputElement>('#invoiceSearch')
   let customer: OpenReturn['customer']
@@ -70,9 +70,10 @@ export function billChoice({ words, side, bills: readBills, billText, catalogue 
   })
   // A name that was typed and not chosen gives way to the party on the page.
   partyBox.addEventListener('blur', () => void lastRead().then(() => customer && document.activeElement !== partyBox && parties.settle(customer.cus_name)))
-  partyBox.addEventListener('input', () => partyBox.value.trim() === '' && isChosen && void read().then(() => bills.settle('')))
+  const isEmptied = (box: HTMLInputElement) => box.value.trim() === '' && isChosen && emptiesWithBox
+  partyBox.addEventListener('input', () => isEmptied(partyBox) && void read().then(() => bills.settle('')))
   billBox.addEventListener('input', () => {
-    if (billBox.value.trim() !== '' || !isChosen) return
+    if (!isEmptied(billBox)) return
     void read(partyBox.value.trim() && customer?.id ? { invoiceId: 0, customerId: customer.id } : undefined)
   })
 

@@ -84,6 +84,8 @@ export interface ReturnProfile {
   nextNumber?: (day: string) => Promise<string>
   /** Parties without a GSTIN have charged no tax. */
   taxNeedsGstin?: true
+  /** Emptying the box of the party or the bill takes its goods off the page, too. Without this they stay until others are chosen. */
+  emptiesWithBox?: true
   /** Reads the products and barcodes by which a line is found, and the parties. `fresh` gets a newer list, should one arrive later. */
   catalogue: (fresh: (all: Catalogue) => void) => Promise<Catalogue>
 }
@@ -168,6 +170,7 @@ export const salesReturn: RefundedProfile = {
   kind: 'salesReturn',
   screen: 'sales_return',
   side: 0,
+  emptiesWithBox: true,
   words: {
     party: 'Customer',
     details: 'Customer details appear here',
@@ -196,6 +199,7 @@ export const purchaseReturn: RefundedProfile = {
   kind: 'purchaseReturn',
   screen: 'purchase_return',
   side: 1,
+  emptiesWithBox: true,
   words: {
     party: 'Supplier',
     details: 'Supplier details appear here',
