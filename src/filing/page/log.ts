@@ -76,9 +76,14 @@ export function openLog(place: HTMLElement, { call, gstin, period, fileStart, wo
 
   place.addEventListener('click', ({ target }) => {
     const button = (target as Element).closest<HTMLButtonElement>('button')
-    if (button?.id === 'btnLogRefresh') void unlessBusy(button, 'Refresh', () => refresh(true))
-    else if (button?.id === 'btnLogCsv') void csv()
+    if (button?.id === 'btnLogRefresh') {
+      place.classList.add('asked') // beside a long form the log is folded until then
+      void unlessBusy(button, 'Refresh', () => refresh(true))
+    } else if (button?.id === 'btnLogCsv') void csv()
     else if (button?.dataset.entry) void unlessBusy(button, '', () => view(Number(button.dataset.entry)))
+  })
+  place.parentElement!.addEventListener('focusin', ({ target }) => {
+    if (target instanceof HTMLInputElement) place.classList.remove('asked') // not for a button: it would move away under the mouse
   })
   show(undefined)
   /** The id of the latest row, or 0. */
