@@ -136,8 +136,7 @@ export function openGstr3bBoxes(place: HTMLElement, entered: () => void) {
     if (name === 'pos') {
       const digits = field.value.replace(/\D/g, '').slice(0, 2)
       if (field.value !== digits) field.value = digits
-      if (line!.pos !== digits) Object.assign(line!, { pos: digits, from: {} })
-      for (const amount of field.closest('tr')!.querySelectorAll('.cell')) amount.classList.remove('src-portal', 'src-nivra')
+      line!.pos = digits
     } else if (name) {
       line![name] = parseCurrency(field.value, true)
       delete line!.from[name]
