@@ -47,15 +47,17 @@ export function journalLine(row: HTMLElement, begins: number, { choices, journal
     if (box === document.activeElement) box.select() // what the user types replaces it
   }
 
-  /** The amount that came from the chosen bill. It changes with the bill, as the keys pass other bills before the right one. */
+  /** The amount that came from the bill that the user has chosen. It changes with the bill, as the keys pass other bills before the right one. */
   let offered = 0
   const reference = journalReference(row, {
     line: () => ({ dr_cr, ledger }),
     owners: choices.owners,
     journalId,
     settled: bill => settledOf(lines(), typed(), bill),
-    billChosen(pending) {
-      if (!amount() || amount() === offered) setAmount((offered = roundMoney(pending)))
+    billChosen(pending, isByUser) {
+      if (amount() && !(isByUser && amount() === offered)) return
+      setAmount(pending)
+      offered = isByUser ? amount() : 0
     },
     changed,
   })

@@ -72,8 +72,8 @@ interface ReferenceOptions {
   journalId: () => number
   /** Returns how much the journal's lines settle of a bill. */
   settled: (bill: JournalBill['acc_id']) => number
-  /** Called with what is pending of a bill, when that bill is chosen. */
-  billChosen: (pending: number) => void
+  /** Called with what is pending of a bill, when that bill is chosen: by the user, or by the page as the oldest one. */
+  billChosen: (pending: number, isByUser: boolean) => void
   /** Called after each change. */
   changed: () => void
 }
@@ -125,7 +125,7 @@ export function journalReference(row: HTMLElement, { line, owners, journalId, se
       const oldest = data.find(row => left(row) > 0)
       if (data.some(({ acc_id }) => String(acc_id) === keeps)) bill.value = keeps
       else if (!chosen.type && !chosen.bill && oldest && proposes()) {
-        billChosen(left(oldest)) // before it is chosen, as the line itself settles it then
+        billChosen(left(oldest), false) // before it is chosen, as the line itself settles it then
         bill.value = String(oldest.acc_id)
       } else if (!chosen.type && !oldest) {
         const hasCursor = document.activeElement === bill
@@ -195,7 +195,7 @@ export function journalReference(row: HTMLElement, { line, owners, journalId, se
     chosen.bill = true
     keeps = bill.value
     const picked = chosenBill()
-    if (picked) billChosen(picked.pending)
+    if (picked) billChosen(picked.pending, true)
     changed()
   })
 
