@@ -189,6 +189,8 @@ export interface ReturnToSave {
 
 /** A header in the list; those of one return share a `group_id`. */
 export interface ReturnRow extends ReturnHeader {
+  /** The day of the return. Some servers send its time, too. */
+  salesrt_date: string
   group_id?: number
   inv_num: string
   cus_name: string

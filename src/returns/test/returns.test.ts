@@ -239,12 +239,13 @@ test('a return over several bills is one row; a search for one bill shows only w
   const row = (id: number, group_id: number, inv_num: string, grand_tot_amt: number) =>
     ({ id, group_id, inv_id: id + 10, inv_num, grand_tot_amt, salesrt_date: '2026-12-10', cus_name: 'Ravi Shankar' }) as ReturnRow
   const rows = [row(1, 0, 'A1', 5), row(4, 0, 'C2', 7), row(2, 2, 'A1', 10), row(3, 2, 'B7', 20)]
-  const all = { fromDate: '', toDate: '', party: 'rs', search: '' }
+  rows[1]!.salesrt_date = '2026-12-10 17:00:00' // some servers send the time: the last of the day is first
+  const all = { fromDate: '', toDate: '2026-12-10', party: 'rs', search: '' }
   const shown = (search: string) =>
     listedReturns(rows, { ...all, search }).map(({ against, inv_num, grand_tot_amt, ids }) => [against, inv_num, grand_tot_amt, ids])
   expect(shown('')).toEqual([
-    ['11', 'A1', 5, [1]],
     ['14', 'C2', 7, [4]],
+    ['11', 'A1', 5, [1]],
     ['12,13', 'A1, B7', 30, [2, 3]],
   ])
   expect(shown('b7')).toEqual([['13', 'B7', 20, [3]]])
