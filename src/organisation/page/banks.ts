@@ -21,6 +21,13 @@ export function payingBank(select: HTMLSelectElement, byBank = () => true) {
   return {
     /** The active account's id, or "" when none is active. */
     usual: async () => (await accounts).usual,
+    /** Chooses the account of a saved payment; without an id the active one. An account that isn't in the list may be new, so the list is read again. */
+    async choose(id: number) {
+      const { usual } = await accounts
+      const isListed = [...select.options].some(({ value }) => value === String(id))
+      if (id && !isListed) await (accounts = read())
+      select.value = id ? String(id) : usual
+    },
     /**
      * Returns why a payment can't be saved yet; undefined when it can. Every payment needs an account, also in cash. Only a company that has none can take
      * cash and sell on credit without an account. `byBank`: a part of the amount is paid by bank.

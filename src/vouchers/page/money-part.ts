@@ -104,8 +104,7 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
       sole = ways.length === 1 ? ways[0] : undefined
       boxes.tick(sole)
       BankRef.set(bank(), voucher.bank_ref_no)
-      const usual = await banks.usual()
-      bank().value = voucher.org_bank_id ? String(voucher.org_bank_id) : usual
+      await banks.choose(voucher.org_bank_id)
     },
     async reset() {
       put({})
