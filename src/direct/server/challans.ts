@@ -35,20 +35,27 @@ async function addUp(db: Database, id: number) {
   await db.update('dup_mas', { id }, { ...totals, grand_tot_amt: roundToRupee(totals.tot_amt + totals.tot_cgst + totals.tot_sgst) })
 }
 
+/** What the page of purchases sends as the challan's id: none in particular. */
+const anyChallan = 1
+
 /**
- * Puts a document's lines on a challan, in place of its earlier ones, and answers with the challan's id. That is the challan which the request names, if it has
- * the same party and day; else the one that has the document already; else a new one.
+ * Puts a document's lines on a challan, in place of its earlier ones, and answers with the challan's id. Other programs name the challan, and the document may
+ * be of any kind. For a purchase from today's page it is the one that the request names, if it has the same party and day; else the one that has the purchase
+ * already; else a new one.
  */
 export const addToChallan: OwnAnswer = async ({ data }, { db, user }) => {
   const dup_id = Number(data.dup_id) || 0
   const named = Number(data.invoiceId) || 0
   if (!named || !dup_id) throw new Refusal('Save the document first')
-  const { header, lines } = await challanOf(db, { ...data, dup_id })
+  const [asked] = await db.find('dup_mas', { id: named, del_flag: 0 })
+  const [purchase] = await db.find('pur_order_mas', { id: dup_id, del_flag: 0 })
+  const isMeant = asked && !asked.eway_bill_no && (named !== anyChallan || !purchase)
+  const { header, lines } = await challanOf(db, { ...data, dup_id: isMeant ? undefined : dup_id })
   const added = onceEach(lines).map(line => ({ ...line, dup_id }))
   const earlier = new Set((await db.find('dup_det', { dup_id, del_flag: 0 })).map(({ bill_mas_id }) => bill_mas_id))
   const { cus_id, inv_date } = header
-  const wanted = await db.find('dup_mas', { id: named, cus_id, inv_date })
-  let challan: number | undefined
+  const wanted = isMeant ? [] : await db.find('dup_mas', { id: named, cus_id, inv_date })
+  let challan = isMeant ? named : undefined
   for (const id of [...wanted.map(({ id }) => id), ...earlier]) if (!challan && (await takesLines(db, id))) challan = id
   await db.remove('dup_det', { dup_id })
   if (challan)
