@@ -305,10 +305,20 @@ export async function splitDayStock(db: Database, { id, inv_date, stock_skip, cr
     id,
     id,
   )
-  for (const { kind, prod_id, qty, ...move } of lines) {
-    const own = { prod_id, batch_id: await newestBatch(db, prod_id), day: move.day.slice(0, 10), created_usr }
-    await bookStock(db, 'mixed', { ...own, qty: -qty }, true)
-    await bookStock(db, kind, { ...own, qty, doc_id: move.doc_id }, true)
+  for (const { kind, prod_id, qty, doc_id, ...move } of lines) {
+    const day = move.day.slice(0, 10)
+    const [sum] = await db.query<{ id: number; qty: number; batch_id: number }>(
+      `SELECT id, qty, batch_id FROM stock_use_mas WHERE kind IN ('mixed', '') AND prod_id = ? AND use_date >= ? AND use_date < ? AND del_flag = 0 ORDER BY id LIMIT 1`,
+      prod_id,
+      day,
+      endOf(day),
+    )
+    if (!sum && kind === 'sale') continue // nothing had left for it
+    const own = { prod_id, batch_id: sum?.batch_id || (await newestBatch(db, prod_id)), day, created_usr }
+    // Other programs, whose new rows have no kind, read only rows above 0: the sum itself gets smaller.
+    if (sum) await db.update('stock_use_mas', { id: sum.id }, { qty: Number((sum.qty - qty).toFixed(4)) })
+    else await bookStock(db, 'mixed', { ...own, qty: -qty }, true)
+    await bookStock(db, kind, { ...own, qty, doc_id }, true)
   }
   await db.update('bill_mas', { id }, { stock_skip: 0 })
 }

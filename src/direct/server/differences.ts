@@ -21,10 +21,11 @@ import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { type ApiReply, Refusal } from '../../toolkit/rules/operations.ts'
 import { bookedKinds } from '../../toolkit/rules/records.ts'
 import { screens } from '../../toolkit/rules/screens.ts'
-import { entered } from './entries.ts'
+import { entered, takenOver } from './entries.ts'
 import { formatDateSafe, headLines } from './ledgers.ts'
 import { sellsPlates, soldByClass } from './more.ts'
 import { hasOwnSeries, nextPurchaseNumber, nextSaleNumber, numberToSave, type Series } from './numbers.ts'
+import { makeBatches } from './old-books.ts'
 import { investmentWording, lendersOf, prepaidWording, type Wording } from './owners.ts'
 import { balancesBefore, ledgerWithTotals, type PartyLine, partiesIn, partyAccount } from './parties.ts'
 import type { OwnAnswer as Answer, Differently, Own } from './profile.ts'
@@ -539,6 +540,14 @@ const payeesNamed = changed<{ name: string; adv_name: string; per_sub_id: number
   }),
 )
 
+/** Answers once each product has a batch, which holds its price: other programs add products without one. */
+const withBatches =
+  (usual: Answer): Answer =>
+  async (request, at) => {
+    await makeBatches(at.db)
+    return usual(request, at)
+  }
+
 /** Keeps a product's own price the same as that of its newest batch. */
 const keepPrice =
   (usual: Answer): Answer =>
@@ -604,23 +613,24 @@ export const differently: Differently = {
   saveSettings: usual => (fields, at) => usual(Object.fromEntries(Object.entries(fields).filter(([name]) => !off.includes(name))), at),
 
   addProduct_desk: keepPrice,
-  updateProduct_desk: usual => keepPrice(withPrice(usual)),
+  updateProduct_desk: usual => withBatches(keepPrice(withPrice(usual))),
   addProductBatch_desk: keepPrice,
   updateProductBatch_desk: keepPrice,
   importProductsExcel_desk: keepPrice,
   bulkCreateMenuProducts_desk: keepPrice,
 
-  getBillingData_desk: catalogueFor(false),
-  getBillingpurchaseData_desk: usual => catalogueFor(true)(boughtOnly(usual)),
-  getBillingpurchaseDataother_desk: catalogueFor(true),
+  getProducts_desk: withBatches,
+  getBillingData_desk: usual => withBatches(catalogueFor(false)(usual)),
+  getBillingpurchaseData_desk: usual => withBatches(catalogueFor(true)(boughtOnly(usual))),
+  getBillingpurchaseDataother_desk: usual => withBatches(catalogueFor(true)(usual)),
   getCustomerDetails_desk: onItsSide(false),
   getpurchaseCustomerDetails_desk: onItsSide(true),
   getPartyList_desk: changed<ListedParty[]>((parties, { cus_cat }) => partiesFor(parties, Number(cus_cat) === supplier)),
   getLastInvoiceNumber_desk: nextShown(0),
   getLastInvoiceNumberBlock_desk: nextShown(1),
-  generateInvoice_desk: saveSale,
+  generateInvoice_desk: takenOver('sale', saveSale),
   getLastPurchaseInvoiceNumber_desk: nextBought,
-  generatepurchase_invoice_desk: saveBought,
+  generatepurchase_invoice_desk: takenOver('purchase', saveBought),
   getInvoiceReport_desk: inWholePeriod,
   getpurchaseReport_desk: inWholePeriod,
 

@@ -1,6 +1,6 @@
 // Saves entries of a company with its own database where that differs from a cloud. Each row does what differs, and leaves the rest to the usual answer.
 import { among, type Database } from '../../books/database.ts'
-import { CAPITAL, type Due, documents, dueKinds, invested } from '../../books/documents.ts'
+import { CAPITAL, type Due, documents, dueKinds, invested, trades } from '../../books/documents.ts'
 import { heads } from '../../books/heads.ts'
 import { type ReturnKind, returnKinds, type SentReturn, savedReturn } from '../../books/returns.ts'
 import type { DrawnFrom, SavedInvestment } from '../../capital/operations.ts'
@@ -50,6 +50,30 @@ const tellSuspense =
     return reply
   }
 
+/**
+ * Adds what Nivra needs to know of a sales bill or purchase that another program has entered on the same books: its kind of tax, and which stock it moved.
+ * Nivra's own bills name their user, and old ones have been prepared by `takeOver`.
+ */
+async function takeOverBill(db: Database, trade: 'sale' | 'purchase', id: number) {
+  const { bill, type } = trades[trade]
+  const [found] = await db.find<{ cus_id: number; stock_skip?: number; sales_type?: number; purchase_type?: number }>(bill, { id, created_usr: 0, del_flag: 0 })
+  const isKnown = found?.stock_skip || (await db.find(trade === 'sale' ? 'stock_use_mas' : 'stock_mas', { kind: trade, doc_id: id })).length > 0
+  if (!found || isKnown) return
+  const [party] = await db.find('cus_mas', { id: found.cus_id })
+  await db.update(documents[trade].header, { inv_id: id }, { tax_type: party?.tax_type, [type]: found[type as 'sales_type'] })
+  if (trade === 'purchase') await db.update('stock_mas', { kind: '', pur_id: id }, { kind: trade, doc_id: id })
+  else await db.update('bill_mas', { id, sales_type: 0 }, { stock_skip: 2 })
+}
+/** Changes or deletes a bill, whichever program has entered it. `change`: what else is done differently. */
+export const takenOver =
+  (trade: 'sale' | 'purchase', change = (usual: Answer) => usual) =>
+  (usual: Answer): Answer =>
+  async (request, at) => {
+    const id = Number((request.data ?? request).invoiceId)
+    if (id) await takeOverBill(at.db, trade, id)
+    return change(usual)(request, at)
+  }
+
 /** Keeps the goods of a deleted purchase in the table of stock, marked as deleted: other programs on the same books leave them there too. */
 const keepWithdrawn =
   (usual: Answer): Answer =>
@@ -64,6 +88,29 @@ const keepWithdrawn =
     return reply
   }
 
+/** Also saves the account that the payment of a purchase names. */
+const withAccount =
+  (usual: Answer): Answer =>
+  async (request, at) => {
+    const reply = (await usual(request, at)) as ApiReply & { insertId: number }
+    const per_id = Number(request.data.per_id)
+    if (reply.success && per_id) await at.db.update('pur_acc_det', { id: reply.insertId }, { per_id })
+    return reply
+  }
+
+const ofOrganisation = ['org_name', 'org_addr', 'org_phone', 'org_email', 'org_gst', 'org_pan', 'comp_inv', 'ownership_type', 'banks']
+/** Refuses an organisation that lacks a field, so that nobody's details are lost in part. */
+function needWhole(org: Request) {
+  const missing = ofOrganisation.find(field => org[field] === undefined)
+  if (missing) throw new Refusal(`The organisation can't be saved: its ${missing} is missing`)
+}
+const wholeOnly =
+  (usual: Answer): Answer =>
+  (request, at) => {
+    needWhole(request)
+    return usual(request, at)
+  }
+
 /**
  * Deletes the bank accounts that the record of an organisation leaves out, where other programs save it: they send all accounts, without ids. An account with the
  * same number keeps its id, for documents name it.
@@ -72,7 +119,8 @@ const withItsBanks =
   (usual: Answer): Answer =>
   async (request, at) => {
     const { org_id, banks, deletedBankIds } = request.data
-    if (deletedBankIds || !Array.isArray(banks)) return usual(request, at)
+    if (deletedBankIds) return usual(request, at)
+    needWhole(request.data)
     const left = await at.db.find('org_bank', { org_id: Number(org_id) || 0, del_flag: 0 })
     const kept = banks.map((bank: Request) => {
       const place = left.findIndex(({ id, org_acc_no }) => (bank.id ? id === bank.id : org_acc_no === bank.org_acc_no))
@@ -122,6 +170,7 @@ const oneReturn =
     const sent = { ...asked, items: asked.items.map(line => ({ ...line, invoice_id: line.invoice_id || Number(asked.inv_id) })) }
     const save = (record: SentReturn) => usual(part ? { ...request, [part]: record } : record, at)
     const bills = new Set(sent.items.map(({ invoice_id }) => invoice_id))
+    for (const bill of bills) await takeOverBill(at.db, kind === 'salesReturn' ? 'sale' : 'purchase', bill)
     const [edit_id] = sent.edit_id ? [] : (await returnsOf(at.db, kind, [...bills])).values()
     if (!edit_id) return save(sent)
     const earlier = new Set(billsOf(await savedReturn(at.db, kind, edit_id)))
@@ -325,7 +374,10 @@ export const entered: Differently = {
   savePurchasePayment_desk: payment('purchase', 'exp_id', 'cus_id'),
   saveCreditorPayment_desk: payment('expense', 'exp_id', 'per_id'),
 
-  markPurchaseDeleted_desk: keepWithdrawn,
+  markInvoiceDeleted_desk: takenOver('sale'),
+  markPurchaseDeleted_desk: takenOver('purchase', keepWithdrawn),
+  insertpurchaseAccDet_desk: withAccount,
+  addOrganisation_desk: wholeOnly,
   updateOrganisation_desk: withItsBanks,
 
   addContra_desk: () => contraEntries(false).addContra_desk,

@@ -429,8 +429,37 @@ test('a challan takes the lines of a supplier’s purchases that day; a purchase
   await db.update('dup_mas', { id: 1 }, { inv_date: '2026-12-01' })
   expect([await add(0, item(2, 4, 50)), await add(1, item(1, 1, 80))]).toEqual([1, 1])
 
+  const named = await db.insert('dup_mas', { cus_id: party, inv_date: '2026-11-30' }) // by another program, for its own kind of document
+  expect([(await ask('add-dc', { invoiceId: named, dup_id: 700, items: [item(1, 2, 60)] })).invoiceId, await on(named)]).toEqual([named, [[1, 2, 60]]])
+
   await db.update('dup_det', { bill_mas_id: 1 }, { dup_id: 0 }) // as if it were typed
-  expect([await add(0, item(2, 4, 50)), await add(0, item(2, 6, 50)), await on(3), (await on(1)).length]).toEqual([3, 3, [[2, 6, 50]], 2])
+  expect([await add(0, item(2, 4, 50)), await add(0, item(2, 6, 50)), await on(4), (await on(1)).length]).toEqual([4, 4, [[2, 6, 50]], 2])
+})
+
+test('a bill and a purchase that another program enters later take their goods, taxes and money back when they are deleted; its new product has its price', async () => {
+  const { ask, db, party, balances, stock } = await aCompany()
+  await db.update('cus_mas', { id: party }, { tax_type: 1 })
+  await db.insert('stock_use_mas', { prod_id: 1, qty: 9, use_date: `${day} 19:00:00` })
+  await db.insert('stock_mas', { prod_id: 1, qty: 4, stock_amt: 50, pur_id: 1, stock_date: `${day} 10:00:00` })
+  for (const [bill, lines, header, money] of [
+    ['bill_mas', 'bill_det', 'acc_mas', 'acc_det'],
+    ['pur_order_mas', 'pur_order_det', 'pur_acc_mas', 'pur_acc_det'],
+  ] as const) {
+    await db.insert(bill, { cus_id: party, inv_date: day, tot_amt: 500, grand_tot_amt: 590 })
+    for (const qty of [2, 3]) await db.insert(lines, { bill_mas_id: 1, prod_id: 1, qty, price: 100, tot_price: qty * 100 })
+    await db.insert(header, { inv_id: 1, cus_id: party, inv_amt: 590, tot_cgst: 45, tot_sgst: 45, date: day })
+    await db.insert(money, { acc_id: 1, in_credit: 590, entry_date: day })
+  }
+  const booked = { 3: 590, 4: 500, 9: 590, 10: 500, 21: 90, 24: 90 }
+  for (const [per_id, delta] of Object.entries(booked)) await ask('changePerMasAmount', { per_id: Number(per_id), delta, date_d: day })
+
+  expect(await ask('markInvoiceDeleted', { invoiceId: 1 })).toMatchObject({ success: true })
+  expect(await db.query('SELECT qty FROM stock_use_mas')).toEqual([{ qty: 4 }])
+  expect(await ask('markPurchaseDeleted', { invoiceId: 1 })).toMatchObject({ success: true })
+  expect([await stock(), await balances()]).toEqual([26, {}])
+
+  await db.insert('prod_mas', { prod_name: 'Dhoti', prod_price: 77 })
+  expect((await ask('getBillingData', {})).products[0]).toMatchObject({ prod_name: 'Dhoti', prod_price: 77 })
 })
 
 test('a prepaid expense without a party is listed by its own name, and has a ledger of its own', async () => {
@@ -482,7 +511,8 @@ test('in the second profile all bills are numbered in one series, and a party’
     ['MT', '2'],
   ])
   const accounts = async (...numbers: string[]) => {
-    await ask('updateOrganisation', { org_id: 1, banks: numbers.map(org_acc_no => ({ org_acc_no })) })
+    const org = { org_name: 'Meena', org_addr: '', org_phone: '', org_email: '', org_gst: '', org_pan: '', comp_inv: 'MT', ownership_type: '2' }
+    await ask('updateOrganisation', { ...org, org_id: 1, banks: numbers.map(org_acc_no => ({ org_acc_no })) })
     return (await db.find('org_bank', { org_id: 1, del_flag: 0 })).map(({ id, org_acc_no }) => `${id}: ${org_acc_no}`)
   }
   expect([await accounts('47', '48'), await accounts('47', '49')]).toEqual([
@@ -490,6 +520,7 @@ test('in the second profile all bills are numbered in one series, and a party’
     ['1: 47', '3: 49'],
   ])
   await expect(accounts('49')).rejects.toThrow('used in sales')
+  await expect(ask('updateOrganisation', { org_id: 1, org_name: 'Ravi', banks: [] })).rejects.toThrow('org_addr is missing')
 })
 
 test('answers about production say what became of the bags, and ratios include the stock', async () => {
