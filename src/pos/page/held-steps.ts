@@ -1,5 +1,6 @@
 // The questions and requests by which a counter opens a held order, or gives one up.
 import type { SaleBill } from '../../billing/page/sale.ts'
+import type { Product } from '../../masters/operations.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { ui, unbroken } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -66,8 +67,8 @@ export async function claimNewest(key: string): Promise<HeldOrder | undefined> {
 // ---- giving up
 
 /** Asks whether to discard a held order of the list, and discards it. If the user wants, the kitchen gets a ticket that cancels the dishes. */
-export async function discardHeld({ key, entry, table, numbers, customer }: HeldRow, list: Pick<HeldList, 'remove' | 'refresh'>) {
-  const cooking = cookingOf(entry)
+export async function discardHeld({ key, entry, table, numbers, customer }: HeldRow, list: Pick<HeldList, 'remove' | 'refresh'>, products: readonly Product[]) {
+  const cooking = cookingOf(entry, products)
   const waiter = String(entry.waiterName ?? '')
   const label = [`${table}${waiter && ` (${waiter})`}`.trim(), customer].filter(Boolean).join(' - ')
   const tickets = cooking.numbers.length > 0 ? cooking.numbers : numbers

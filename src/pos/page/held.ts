@@ -152,7 +152,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
 
   const discard = once(async (key: string) => {
     const row = list.find(key)
-    if (row) await discardHeld(row, list)
+    if (row) await discardHeld(row, list, bill.catalogue.products)
   })
 
   /**

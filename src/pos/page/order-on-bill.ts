@@ -109,7 +109,7 @@ export function orderOnBill(bill: SaleBill, cart: Cart, toSearch: () => unknown)
     }
     if (!party) bill.change({ party: null }) // else the walk-in customer would be billed
     noteSaved()
-    know(bill, openedOrder(entry, bill.now))
+    know(bill, openedOrder(entry, bill.now, bill.catalogue.products))
     const costs = differs() ? bill.totals().rounded : undefined
     know(bill, { isToCheck: !party || missing.length > 0 || costs !== undefined })
     bill.change({}) // the kitchen's button counts what is new, and the bill was filled before this was known

@@ -224,12 +224,12 @@ export const heldContent = (order: HeldOrder, today: string) => ({
   seat: seatOf(order),
 })
 
-/** Returns what the kitchen has of a held order. */
-export const cookingOf = ({ kotted, kotNos, removed, lines }: HeldOrder): Cooking => ({
-  sent: kotted ?? {},
-  numbers: kotNos ?? [],
-  names: { ...removed, ...Object.fromEntries(lines.map(({ id, name }) => [id, name])) },
-})
+/** Returns what the kitchen has of a held order. `products`: the company's, for the names of dishes that were taken off an order without `removed`. */
+export function cookingOf({ kotted, kotNos, removed, lines }: HeldOrder, products: readonly Product[] = []): Cooking {
+  const sent = kotted ?? {}
+  const known = products.filter(({ id }) => id in sent).map(({ id, prod_name }) => [id, prod_name])
+  return { sent, numbers: kotNos ?? [], names: { ...Object.fromEntries(known), ...removed, ...Object.fromEntries(lines.map(({ id, name }) => [id, name])) } }
+}
 
 /**
  * Returns a text that changes with the bill's lines, note, customer and his type, discount, date, table and waiter, and with whether GST is charged or in the

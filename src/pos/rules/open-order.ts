@@ -18,9 +18,9 @@ export interface OpenOrder {
 /** A new order: the kitchen has nothing of it. */
 export const newOrder: OpenOrder = { cooking: nothingCooked, versions: [], opened: undefined }
 
-/** Returns the order that was just opened. `bill` must have its lines and terms already. */
-export function openedOrder(opened: HeldOrder, bill: OnBill): OpenOrder {
-  const cooking = cookingOf(opened)
+/** Returns the order that was just opened. `bill` must have its lines and terms already. `products`: see `cookingOf`. */
+export function openedOrder(opened: HeldOrder, bill: OnBill, products?: readonly Product[]): OpenOrder {
+  const cooking = cookingOf(opened, products)
   const version = { ...versionOf(opened.id, bill, cooking), terms: termsOf(bill, opened.discountPercent) }
   return { cooking, versions: [...(opened.past ?? []), version], opened }
 }

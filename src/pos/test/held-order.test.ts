@@ -91,5 +91,6 @@ test('the kitchen reads the name of a dish that it has, and that was taken off t
   const bill = { ...emptyBill({ date: '2026-12-24', inclusive: false }), ...newSale, lines: [newLine(products[0]!, 1, null, usual)] }
   const cooking = { sent: { 1: 1, 2: 1 }, numbers: [4], names: { 2: 'Dish 2' } }
   const held = heldOrder(bill, { key: 'A', cooking, total: 100, now: new Date(), today: '2026-12-24' })
-  expect(forKitchen(bill.lines, cookingOf(held)).cancelled).toEqual([{ id: '2', name: 'Dish 2', qty: '1' }])
+  const { removed: _names, ...older } = held // other programs don't store them
+  for (const order of [held, older]) expect(forKitchen(bill.lines, cookingOf(order, products)).cancelled).toEqual([{ id: '2', name: 'Dish 2', qty: '1' }])
 })
