@@ -131,6 +131,23 @@ const ways: Ways = {
 }
 export const seating = openSeating(ways)
 
+/** Opens the floor if the bill at the counter is a new one: that begins with the choice of a table. */
+function begin() {
+  const { bill } = now
+  const isFresh = mode.isOn && location.search === '' && !bill.opening && bill.now.lines.length === 0 && !bill.now.seat
+  if (!dining.isAvailable || !isFresh || floor.isOpen) return
+  const search = the<HTMLInputElement>('#posSearch')
+  floor.open(search.value)
+  if (search.value) enterValue(search, '')
+}
+let hadTables = false
+// When the company has just got its first tables, this PC's copy still has none, and they come with the server's answer.
+dining.whenTold(() => {
+  const isFirst = dining.isAvailable && !hadTables
+  hadTables = dining.isAvailable
+  if (isFirst && now) begin()
+})
+
 export const tables = {
   /** Connects the floor to the next bill. A new bill begins with the choice of a table. */
   follow(shown: Shown) {
@@ -154,16 +171,9 @@ export const tables = {
     })
     for (const tell of arrived.splice(0)) tell()
     arrived = []
-    const isFresh = () => mode.isOn && now === shown && location.search === '' && !bill.opening && bill.now.lines.length === 0 && !bill.now.seat
     if (floor.isOpen) void dining.load() // the last bill has changed the tables
-    function begin() {
-      if (!dining.isAvailable || !isFresh() || floor.isOpen) return
-      const search = the<HTMLInputElement>('#posSearch')
-      floor.open(search.value)
-      if (search.value) enterValue(search, '')
-    }
     begin()
-    void dining.first().then(begin)
+    void dining.first().then(() => now === shown && begin())
   },
   /** Starts a takeaway order with a product that was scanned on the floor. */
   async scanned(code: string) {
