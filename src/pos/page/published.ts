@@ -3,13 +3,14 @@ import type { SaleBill } from '../../billing/page/sale.ts'
 import { dineInfo } from '../../print/rules/print-payload.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { publish } from '../../toolkit/page/publish.ts'
-import { floorRows, labelOf, type PartyRow, partyAt, type TableVisit } from '../rules/floor.ts'
+import { floorRows, labelOf, type PartyRow, partyAt, seatAt, type TableVisit } from '../rules/floor.ts'
 import { seatOf } from '../rules/held-order.ts'
 import type { Counter } from './counter.ts'
 import { dining } from './dining.ts'
 import { floor } from './floor.ts'
 import { openForPhones, serveGuests } from './guests.ts'
 import { tableLine } from './kitchen-steps.ts'
+import { mode } from './mode.ts'
 import { askToCollect } from './pay-later.ts'
 import { atTable, seating, tables } from './tables.ts'
 import { isVisitPending } from './take-visit.ts'
@@ -47,13 +48,16 @@ export function publishTables(bill: SaleBill, counter: () => Counter) {
     bill.change({ seat: { ...seat()!, soSync: undefined }, origins })
   }
 
+  /** Opens the floor over the counter by touch. Other views of the bill have none. */
+  const openFloor = () => mode.isOn && floor.open()
+
   publish({
     PosFloor: {
       async onEnter({ fresh = false } = {}) {
         await dining.load()
-        if (fresh && dining.isAvailable) floor.open()
+        if (fresh && dining.isAvailable) openFloor()
       },
-      open: floor.open,
+      open: openFloor,
       close: floor.close,
       isOpen: () => floor.isOpen,
       isAvailable: () => dining.isAvailable,
@@ -73,14 +77,20 @@ export function publishTables(bill: SaleBill, counter: () => Counter) {
       afterHold() {
         leaveGuests()
         tables.sit(null)
-        floor.open()
+        openFloor()
       },
       async backToFloor() {
-        floor.open()
+        openFloor()
         await dining.load()
       },
       showWaiterFor: ({ id }: Known, party = 1) => seating.seatGuests(id, party),
-      startOnTable: (id: number, party = 1) => seating.seatGuests(Number(id), party),
+      /** Seats the bill at this table, and asks for the waiter. */
+      startOnTable(id: number, party = 1) {
+        const row = rowOf({ id }, party)
+        const isThere = seat()?.tableId === row?.table.id && seat()?.partyNo === party
+        if (row && !isThere) tables.sit({ ...seatAt(row, null), ...(guests() && { soSync: guests() }) })
+        return seating.seatGuests(Number(id), party)
+      },
       openHoldKey: (holdKey: string) => seating.openOrder(holdKey),
       refreshBar: () => bill.change({ seat: seat() && { ...seat()! } }),
       partyLabel: (table: { table_name: string }, party = 1) => labelOf(dining.now, table, party),
