@@ -33,7 +33,7 @@ const short = (row: HeldRow): KeptRow => [
 ]
 const whole = (row: HeldRow): KeptRow => [
   row.key,
-  html`<div class="pos-held"><button type="button" class="pos-held-row" data-held="${row.key}"><span><b>${row.customer}</b>
+  html`<div class="pos-held"><button type="button" class="pos-held-row" data-held="${row.key}"><span><b>${row.party}</b>${row.customer !== row.party && ` ${row.customer}`}
     ${row.isRefused ? tag('refused') : row.isHere && tag('not synced', 'Saved on this PC only — goes online on the next sync')}${row.openedBy && tag(`Opened by ${row.openedBy}`)}${row.table && html` <span class="badge-soft">${row.table}</span>`}</span
     >${amount(row)}<small>${aboutRow(row)}${row.why && html` · <span class="bad">${row.why}</span>`}</small></button
     ><button type="button" class="icon-row" data-discard="${row.key}" title="Discard"><i class="bi bi-trash"></i></button></div>`,

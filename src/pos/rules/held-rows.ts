@@ -6,7 +6,10 @@ import { numbered } from './kitchen.ts'
 
 export interface HeldRow {
   key: string
+  /** The name that a walk-in customer has given, or else the customer's. */
   customer: string
+  /** The customer's name among the company's customers, such as "Walk-in Customer". */
+  party: string
   table: string
   total: number
   /** How many lines the order has. */
@@ -33,7 +36,10 @@ export interface HeldRow {
  * isn't listed.
  */
 export function heldRows({ here, shared }: HeldOrders, open?: string): HeldRow[] {
-  const common = (entry: HeldOrder, customer: string) => ({ entry, customer: entry.walkinName || customer || 'Customer', table: String(entry.tableName ?? '') })
+  const common = (entry: HeldOrder, name: string) => {
+    const party = name || 'Customer'
+    return { entry, party, customer: entry.walkinName || party, table: String(entry.tableName ?? '') }
+  }
   const own = here.map(({ entry, refused, says }): HeldRow => {
     const { key, customerName, total, lines, at, kotNos } = entry
     return {
