@@ -13,7 +13,7 @@ test('a bill that is accepted and left for later leaves the older inbox, and wai
   const card = await page.waitForSelector('#communityInboxBody .feed-row::-p-text(SLT/7)')
   expect(await card!.evaluate(card => card.closest('.feed-row')!.textContent)).toMatch(/— new Purchase entry\s+SLT\/7 · \d\d\/\d\d\/\d{4} · ₹236\.00 · 1 item/)
   cloud.misbehave('communityTxnDetail_desk', 'refuse', 1) // the answer to the acceptance has the bill too
-  await (await card!.evaluateHandle(text => text.closest('.feed-row')!.querySelector<HTMLElement>('[data-action=accept]')!)).click()
+  await page.locator('#communityInboxBody [data-action=accept]').click() // looked for again: the list is drawn anew as answers come
   await page.locator('::-p-text(Later)').click()
   await page.waitForFunction(() => !document.querySelector('#communityInboxBody')?.textContent?.includes('SLT/7'))
   await page.goto(`${origin}/purchaseorder`)
