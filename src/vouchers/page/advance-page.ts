@@ -11,7 +11,7 @@ import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { compareMoney, money } from '../../toolkit/rules/inr.ts'
 import type { Advance, AdvanceRow, MoneySplit } from '../operations.ts'
 import { type AdvanceType, advanceTypeOf, advanceTypes, useNote, whyFixed } from '../rules/advance.ts'
-import { advanceParty } from './advance-party.ts'
+import { advanceParty, chooseParty } from './advance-party.ts'
 import { dateBox, saveVoucher, setToday, voucherPage } from './voucher-page.ts'
 
 const buttons: Record<AdvanceType, { id: string; label: string; key: string; says: string }> = {
@@ -87,8 +87,7 @@ function chooseGuest() {
   const guest = query.get('cus')
   if (!guest || query.has('edit')) return
   const box = the<HTMLSelectElement>('#cus_id')
-  if (![...box.options].some(({ value }) => value === guest)) box.add(new Option(query.get('cusName') || `Customer #${guest}`, guest))
-  box.value = guest
+  chooseParty(box, guest, query.get('cusName') || `Customer #${guest}`)
   box.dispatchEvent(new Event('change', { bubbles: true }))
   the('#adv_amt').focus()
 }
@@ -147,8 +146,8 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
       showAmount()
     },
     reset() {
-      party.forget()
       the<HTMLFormElement>('#advanceForm').reset()
+      party.forget()
       editing().value = ''
       void part.reset()
       showAmount()

@@ -21,11 +21,19 @@ const readEmployees = () =>
     throw error
   })
 
+/** Chooses a party. A list that lacks him gets him, or a saved advance would lose whom it is from or for. */
+export function chooseParty(list: HTMLSelectElement, id: string, name: string) {
+  const option = [...list.options].find(({ value }) => value === id) ?? list.appendChild(new Option('', id))
+  option.text ||= name // which may be known later than the id
+  list.value = id
+}
+
 /** Fills a list with these parties. Whoever was chosen stays, and so does what the user is typing, which setting the list's `value` would end. */
 function fill(select: string, first: string, parties: { id: number; name: string }[]) {
   const list = the<HTMLSelectElement>(select)
   const chosen = Number(list.value)
-  const options = parties.map(({ id, name }) => html`<option value="${id}"${id === chosen && html` selected`}>${name}</option>`)
+  const unlisted = chosen && !parties.some(({ id }) => id === chosen) ? [{ id: chosen, name: list.selectedOptions[0]!.text }] : []
+  const options = [...parties, ...unlisted].map(({ id, name }) => html`<option value="${id}"${id === chosen && html` selected`}>${name}</option>`)
   list.innerHTML = html`<option value="">${first}</option>${options}`.text
 }
 /** Fills the list of customers. Phone and town follow a name that several have. */
@@ -84,13 +92,17 @@ export function advanceParty(type: AdvanceType) {
       type = chosen
       for (const box of document.querySelectorAll<HTMLElement>('[data-type]')) box.hidden = box.dataset.type !== type
     },
-    /** Shows the party of a saved advance. `name`: the name to show for a supplier or an expense. */
+    /** Shows the party of a saved advance. `name`: his name, or that of the expense, where the page knows no other. */
     fill({ cus_id, adv_stat }: Advance, name: string) {
       payee = type === 'pay' ? { id: cus_id, name, type: adv_stat === 1 ? 'mas' : 'customer' } : undefined
       nameBox().value = type === 'pay' ? name : ''
-      if (type !== 'pay') void listed.then(() => (select().value = String(cus_id)))
+      if (type !== 'pay') void listed.then(() => chooseParty(select(), String(cus_id || ''), name))
     },
-    forget: () => void (payee = undefined),
+    /** Empties the boxes. Call this after the form's own reset, which would choose whoever was chosen when a list was last filled. */
+    forget() {
+      payee = undefined
+      for (const list of ['#cus_id', '#emp_id']) the<HTMLSelectElement>(list).value = ''
+    },
     /** Returns the party's fields. `cus_id` is 0 when none was chosen. */
     typed(): Pick<Advance, 'cus_id' | 'emp_id' | 'adv_name' | 'adv_stat'> {
       if (type === 'pay') return { cus_id: payee ? payeeId(payee) : 0, adv_name: nameBox().value.trim(), adv_stat: payee && payee.type !== 'customer' ? 1 : 0 }

@@ -74,6 +74,20 @@ test('an advance that an overpaid supplier has shows his name when a ledger open
   await page.waitForFunction(name => (document.querySelector('#adv_name') as HTMLInputElement | null)?.value === name, {}, supplier!.cus_name)
 })
 
+test('an employee’s advance stays his when it is corrected by a user who may not see the employees', async () => {
+  const { page, cloud } = await openScreen('home')
+  const db = cloud.books()
+  const paid = { adv_date: today(new Date()), per_sub_id: 32, cus_id: 1, in_cash: 300, in_bank: 0 }
+  const id = await rebook(db, 'employeeAdvance', null, () => saveAdvance(db, null, paid))
+  cloud.misbehave('getEmployees', 'refuse')
+  await page.goto(page.url().replace('home', `advance?type=32&edit=${id}`))
+  await page.waitForFunction(() => (document.querySelector('#emp_id') as HTMLSelectElement | null)?.value === '1')
+  await page.locator('#adv_amt').fill('400')
+  await page.locator('#saveBtn').click()
+  await page.waitForFunction(() => document.querySelector('#list')!.textContent!.includes('₹400.00'))
+  expect(await db.query('SELECT cus_id, adv_amt FROM adv_pay WHERE id = ?', id)).toEqual([{ cus_id: 1, adv_amt: 400 }])
+})
+
 test('an amount typed before the guest of a booking is chosen isn’t taken for the date', async () => {
   const { page, cloud, origin } = await openScreen('login', { company: 'NIVRA3' })
   cloud.misbehave('getCustomersadvance_desk', 'slow')
