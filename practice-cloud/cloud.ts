@@ -28,10 +28,10 @@ import { outlinesPage, stateOutlines } from './state-outlines.ts'
 
 /**
  * What a server can do wrong. `refuse`, 401, 423 and `locked` answer without doing; with 404 it doesn't know the request; `html` is a proxy's page; `drop` closes the connection unread;
- * `silent` never answers; `lost` does the work, and its answer gets lost; an `odd` answer has a text where a list should be.
+ * `silent` never answers; `lost` does the work, and its answer gets lost; a `bare` answer lacks its data; an `odd` one has a text where a list should be.
  * `far` does no wrong: it answers as late as a real cloud; `slow` as late as one that the shop's line hardly reaches. A reply is answered as it stands.
  */
-export type Fault = ApiReply | 'refuse' | 'locked' | 'html' | 'drop' | 'silent' | 'lost' | 'odd' | keyof typeof late | 401 | 404 | 423
+export type Fault = ApiReply | 'refuse' | 'locked' | 'html' | 'drop' | 'silent' | 'lost' | 'bare' | 'odd' | keyof typeof late | 401 | 404 | 423
 
 const late = { far: 50, slow: 3000 }
 const isLate = (fault: Fault | undefined): fault is keyof typeof late => typeof fault === 'string' && fault in late
@@ -166,10 +166,11 @@ export async function practiceCloud({
     if (fault === 'html') return response.writeHead(502, { 'content-type': 'text/html' }).end('<html><body><h1>Bad Gateway</h1></body></html>')
     if (fault === 404) return response.writeHead(404, { 'content-type': 'text/html' }).end(`<pre>Cannot POST /${endpoint}</pre>`)
     if (isLate(fault)) await new Promise(done => setTimeout(done, late[fault]))
-    const isRefused = fault !== undefined && fault !== 'lost' && fault !== 'odd' && !isLate(fault)
+    const isRefused = fault !== undefined && fault !== 'lost' && fault !== 'bare' && fault !== 'odd' && !isLate(fault)
     const reply = isRefused ? (typeof fault === 'object' ? fault : misbehaviour[fault]) : await done(endpoint, request).catch(failed)
     Object.assign(entry, { success: reply.success, status: reply.status })
     if (fault === 'lost') return incoming.socket.destroy()
+    if (fault === 'bare') delete reply.data
     const told = speaksOtherwise ? inOtherWords(endpoint, reply) : reply
     response.writeHead(200, { 'content-type': 'application/json' }).end(JSON.stringify(fault === 'odd' ? { ...told, data: oddly(told.data) } : told))
   }

@@ -126,3 +126,16 @@ test.each(Object.entries(kinds))('a %s whose answer got lost is saved once', asy
   expect(looksSaved(await enter())).toBe(true)
   expect([await count(), unfinished.list(), await disagreements(db)]).toEqual([before + 1, [], []])
 })
+
+test.each(['challan', 'proforma'])('a %s that the server has taken without telling its id is not saved a second time', async what => {
+  const [endpoint, table, save, asked] = kinds[what]!
+  const { cloud, db, openSaves } = await openTill()
+  const unfinished = openSaves()
+  const enter = () => save(unfinished)(asked as never, page)
+  const count = async () => (await db.query(`SELECT id FROM ${table}`)).length
+  const before = await count()
+  cloud.misbehave(endpoint, 'bare', 1)
+  await expect(enter()).rejects.toThrow()
+  expect(await enter()).toMatchObject({ success: true, invoiceId: expect.any(Number) })
+  expect([await count(), unfinished.list()]).toEqual([before + 1, []])
+})
