@@ -95,7 +95,6 @@ export function journalReference(row: HTMLElement, { line, owners, journalId, se
   let made: number | null = null
   /** The id of the bill that is chosen once the list of bills is read. */
   let keeps = ''
-  /** True for a line saved without an owner, as earlier journals were. It may stay so until another ledger is chosen. */
 
   const isNeeded = () => keepsReferences(line().ledger)
   const rule = () => {

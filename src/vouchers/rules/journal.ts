@@ -11,9 +11,7 @@ export interface TypedLine {
   dr_cr: number
   ledger: Pick<Ledger, 'src' | 'id' | 'name' | 'group' | 'bill'> | undefined
   amount: number
-  /**
-   * The line's reference; missing on a ledger without references. `made`: the id of the bill that this line opened when it was saved before.
-   */
+  /** The line's reference; missing on a ledger without references. `made`: the id of the bill that this line opened when it was saved before. */
   ref?: { type: number; no: string; owner: number; bill?: { id: number | string; label: string; pending: number }; made: number | null }
 }
 
@@ -66,7 +64,7 @@ function referenceFault({ dr_cr, ledger, amount, ref }: TypedLine) {
     return `On "${name}", New Ref (a new entry) goes on a ${own} line.${rule.noAgst ? '' : ` Use Agst Ref on a ${other} line to settle one.`}`
   if (rule && type === refTypes.against && dr_cr === rule.newOn)
     return `On "${name}", Agst Ref (settle a pending entry) goes on a ${other} line. Use New Ref on a ${own} line to add one.`
-  // Whose advance is given back on account, the server may want to know.
+  // When an advance is given back on account, the server decides whether it must know whose that is.
   if (rule && type !== refTypes.onAccount && asksOwner(rule, type, dr_cr) && !owner) return `Pick the ${rule.owner} for "${name}" (${called}).`
   if (type !== refTypes.against) return
   if (!bill) return `Pick the ${rule?.settles?.noun ?? 'bill'} for "${name}" (Agst Ref), or change it to On Account.`
