@@ -462,6 +462,24 @@ test('a bill and a purchase that another program enters later take their goods, 
   expect((await ask('getBillingData', {})).products[0]).toMatchObject({ prod_name: 'Dhoti', prod_price: 77 })
 })
 
+test.each(['own', 'other'])(
+  'another program adds what it sells to the stock row of Nivra’s bill; the %s bill, deleted first, gives back only its own goods',
+  async which => {
+    const own = await aCompany()
+    const { ask, db, party, stock } = own
+    const bill = await onCredit(own)
+    const other = await db.insert('bill_mas', { cus_id: party, inv_date: day, tot_amt: 300, grand_tot_amt: 300 })
+    await db.insert('bill_det', { bill_mas_id: other, prod_id: 1, qty: 3, price: 100, tot_price: 300 })
+    await db.update('stock_use_mas', { doc_id: bill }, { qty: 13 })
+    const left = []
+    for (const invoiceId of which === 'own' ? [bill, other] : [other, bill]) {
+      expect(await ask('markInvoiceDeleted', { invoiceId })).toMatchObject({ success: true })
+      left.push(await stock())
+    }
+    expect(left).toEqual([which === 'own' ? 27 : 20, 30])
+  },
+)
+
 test('a prepaid expense without a party is listed by its own name, and has a ledger of its own', async () => {
   const { db, ask } = await aCompany({ on: '' })
   const prepaid = { adv_date: day, per_sub_id: heads.advancePaid, adv_stat: 1, cus_id: 0, in_bank: 0 }
