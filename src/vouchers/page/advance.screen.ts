@@ -37,7 +37,7 @@ await advancePage({
       addKeys([{ key: 'Tab', when: () => document.activeElement === last, act: () => void goOn(last) }])
     },
     due() {
-      if (part.boxes.ticked().length === 0) part.boxes.tick('bank')
+      part.boxes.tick(part.wayOfAll() ?? 'bank')
       part.keepsWay()
     },
   },

@@ -61,7 +61,7 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
     const changes = (other: W) => (other === way ? isCut : parts[other] !== before[other] || boxes.names.length === 2)
     for (const other of boxes.names.filter(changes)) boxes.box(other).value = rest.alone && !before[other] && !parts[other] ? '0' : restText(parts[other] ?? 0)
     const others = boxes.names.filter(other => other !== way)
-    if (marks && others.every(other => !before[other])) for (const other of others) boxes.box(other).value = '' // one of them may have said 0
+    if (marks && others.length > 1 && others.every(other => !before[other])) for (const other of others) boxes.box(other).value = '' // one may have said 0
     sole = due() > 0 ? boxes.names.find(other => compareMoney(parts[other] ?? 0, due()) === 0) : undefined
     boxes.tick(marks ? undefined : sole)
     if (isCut && exceeds) ui.toast('Amount Mismatch', 'warning', exceeds(way), 1800)

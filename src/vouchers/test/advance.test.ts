@@ -22,7 +22,14 @@ test('an advance is entered, corrected and deleted, and the ledgers follow each 
   await page.keyboard.press('Enter') // to the customer
   await page.keyboard.type('gane')
   await page.keyboard.press('Enter') // and on to the amount
-  await page.keyboard.type('1500')
+  await page.keyboard.type('1400')
+  await page.locator('#adv_cash').fill('1400')
+  await page.locator('#adv_amt').fill('1300')
+  const parts = () => page.$$eval('#adv_cash, #adv_bank', boxes => boxes.map(box => (box as HTMLInputElement).value))
+  expect(await parts()).toEqual(['1300.00', '0']) // all of it still comes in cash
+  await page.locator('#adv_cash').fill('900')
+  expect(await parts()).toEqual(['900', '0'])
+  await page.locator('#adv_amt').fill('1500')
   await page.locator('#adv_cash').fill('1000')
   await page.select('#org_bank_id', '')
   await page.locator('#saveBtn').click()
