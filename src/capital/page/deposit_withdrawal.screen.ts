@@ -119,7 +119,7 @@ const form: Editor<SavedDepositWithdrawal, DepositWithdrawal> = {
     showInfo()
     select('asset_type').value = isBank(row.asset_type) ? AT_BANK : IN_HAND
     await showBank()
-    if (row.org_bank_id) select('bankDropdown').value = String(row.org_bank_id)
+    if (row.org_bank_id) await banks.choose(row.org_bank_id)
     BankRef.set('bankDropdown', row.bank_ref_no)
     putAmount('amt', row.amt)
     putAmount('interest', row.interest)

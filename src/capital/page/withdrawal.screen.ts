@@ -146,8 +146,8 @@ const form: Editor<SavedWithdrawal, Withdrawal> = {
     putAmount('interest', row.interest)
     putAmount('bank_part', row.in_bank)
     await showWay()
-    await banks.usual()
-    select('bankDropdown').value = row.org_bank_id ? String(row.org_bank_id) : ''
+    await banks.choose(row.org_bank_id)
+    if (!row.org_bank_id) select('bankDropdown').value = ''
     BankRef.set('bankDropdown', row.bank_ref_no)
     lock(true)
     showAmount()

@@ -278,8 +278,7 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
       if (saved.bank_ref_no === undefined) BankRef.reset(bank)
       else BankRef.set(bank, saved.bank_ref_no)
       if (!saved.org_bank_id) return void (words.bankAnew && banks.usual().then(active => (bank.value = active)))
-      await keysWaitFor(banks.usual()) // the pop-up isn't open yet: the first digits of a typed amount would be lost
-      bank.value = String(saved.org_bank_id)
+      await keysWaitFor(banks.choose(saved.org_bank_id)) // the pop-up isn't open yet: the first digits of a typed amount would be lost
       if (words.replacesBank && !bank.value && !bank.disabled) bank.value = await banks.usual()
     },
     /**

@@ -328,8 +328,8 @@ export function paymentPopup(profile: PaymentProfile) {
     the('#payTotal').textContent = money(now.total)
     BankRef.reset(bank)
     if (old?.old_det) {
-      const usual = await banks.usual()
-      bank.value = String(old.old_det.org_bank_id || (profile.opensOnCredit ? usual : '')) // fees that were billed without a hand name none
+      await banks.choose(old.old_det.org_bank_id)
+      if (!old.old_det.org_bank_id && !profile.opensOnCredit) bank.value = '' // fees that were billed without a hand name none
       BankRef.set(bank, old.old_det.bank_ref_no)
     }
     buttons.showFor(due)
