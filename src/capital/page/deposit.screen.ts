@@ -17,6 +17,7 @@ import {
   beginEntries,
   box,
   choose,
+  dayColumn,
   entryBody,
   isMissing,
   noDate,
@@ -133,7 +134,7 @@ const page = voucherPage<SavedDeposit, Deposit>({
   lists: [{ tab: 'List', pane: 'listDeposit', search: 'depositSearch', body: 'depositTableBody', keys: { isRing: 'buttons' } }],
   list: {
     columns: [
-      { name: 'deposit_date', head: 'Date', kind: 'date' },
+      dayColumn('deposit_date'),
       { name: 'depositor_name', head: 'Depositor', rest: true },
       { name: 'deposit_type_name', head: 'Type' },
       { name: 'orig_amt', head: 'Deposit', kind: 'amount', sum: true },

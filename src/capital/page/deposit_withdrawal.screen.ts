@@ -19,6 +19,7 @@ import {
   beginEntries,
   box,
   choose,
+  dayColumn,
   entryBody,
   isMissing,
   noDate,
@@ -179,7 +180,7 @@ const page = voucherPage<SavedDepositWithdrawal, DepositWithdrawal>({
   lists: [{ tab: 'List', pane: 'listWithdrawal', search: 'withdrawalSearch', body: 'withdrawalTableBody', keys: { isRing: 'buttons' } }],
   list: {
     columns: [
-      { name: 'withdraw_date', head: 'Date', kind: 'date' },
+      dayColumn('withdraw_date'),
       { name: 'depositor_name', head: 'Depositor', rest: true },
       { name: 'deposit_type_name', head: 'Type' },
       { name: 'asset_type', head: 'Received in', value: ({ asset_type }) => (isBank(asset_type) ? 'Cash at bank' : 'Cash in hand') },

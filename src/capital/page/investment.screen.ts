@@ -18,6 +18,7 @@ import {
   beginEntries,
   box,
   choose,
+  dayColumn,
   entryBody,
   isMissing,
   noDate,
@@ -164,7 +165,7 @@ const page = voucherPage<SavedInvestment, Investment>({
   lists: [{ tab: 'List', pane: 'listInvest', search: 'investSearch', body: 'investTableBody', keys: { isRing: 'buttons' } }],
   list: {
     columns: [
-      { name: 'invest_date', head: 'Date', kind: 'date' },
+      dayColumn('invest_date'),
       { name: 'investor_name', head: 'Investor / Lender', rest: true },
       { name: 'invest_type_name', head: 'Type' },
       { name: 'invested', head: 'Amount', kind: 'amount', value: broughtIn, sum: 'main' },

@@ -20,6 +20,7 @@ import {
   box,
   type Choice,
   choose,
+  dayColumn,
   entryBody,
   isMissing,
   noDate,
@@ -140,14 +141,14 @@ const form: Editor<SavedWithdrawal, Withdrawal> = {
     const named = [...select('owner').options].find(
       ({ value, text }) => value.startsWith('n') && text.trim().toLowerCase() === row.owner_name.trim().toLowerCase(),
     )
-    choose('owner', { value: own > 0 ? ofInvestment(own) : (named?.value ?? ofName(row.owner_name)), text: row.owner_name })
+    choose('owner', { value: own > 0 ? ofInvestment(own) : (named?.value ?? (row.owner_name && ofName(row.owner_name))), text: row.owner_name })
     if (!isLoan(row)) choose('asset', { value: row.asset_type, text: row.asset_type })
     putAmount('amount', row.amt)
     putAmount('interest', row.interest)
     putAmount('bank_part', row.in_bank)
     await showWay()
     await banks.choose(row.org_bank_id)
-    if (!row.org_bank_id) select('bankDropdown').value = ''
+    if (!row.org_bank_id && row.asset_type !== AT_BANK) select('bankDropdown').value = ''
     BankRef.set('bankDropdown', row.bank_ref_no)
     lock(true)
     showAmount()
@@ -228,7 +229,7 @@ const page = voucherPage<SavedWithdrawal, Withdrawal>({
   lists: [{ tab: 'List', pane: 'listWithdrawal', search: 'withdrawalSearch', body: 'withdrawalTableBody', keys: { isRing: 'buttons' } }],
   list: {
     columns: [
-      { name: 'withdraw_date', head: 'Date', kind: 'date' },
+      dayColumn('withdraw_date'),
       { name: 'owner_name', head: 'Owner / Lender', rest: true },
       { name: 'asset_type', head: 'From', value: ({ asset_type }) => (/^cash at bank$/i.test(asset_type) ? 'Cash at bank' : asset_type) },
       { name: 'amt', head: 'Amount', kind: 'amount', sum: 'main' },
