@@ -161,7 +161,8 @@ export interface ReserveFundTrans {
   fund_id: number
   /** Null when the fund was deleted. */
   fund_name: string | null
-  fund_amt: number
+  /** Some servers send it as a text: "175300.00". */
+  fund_amt: number | string
 }
 export interface FundTransToSave extends Omit<ReserveFundTrans, 'fund_name' | 'fund_amt'> {
   /** As it was typed, without commas: "175300.50". */

@@ -4,7 +4,6 @@ import { ask, must } from '../../toolkit/page/ask.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
 import { recordPage } from '../../toolkit/page/record-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { sameName } from '../../toolkit/rules/name-master.ts'
 import { doneOrWhy } from '../../vouchers/page/voucher-page.ts'
 import type { ReserveFund } from '../operations.ts'
 import { emptyOnEsc, saveOnEnter } from './entry-form.ts'
@@ -12,6 +11,7 @@ import { emptyOnEsc, saveOnEnter } from './entry-form.ts'
 let funds: readonly ReserveFund[] = []
 /** What the server has said to the last save. */
 let answered = ''
+const plain = (name: string) => name.trim().toLowerCase()
 const form = recordForm<ReserveFund>(
   [
     { name: 'id', id: 'fund_id', label: '', kind: 'hidden', start: 0, blank: true },
@@ -21,7 +21,7 @@ const form = recordForm<ReserveFund>(
     checks: [
       ({ fund_name }) => (fund_name.trim() ? undefined : { title: 'Validation Error', text: 'Reserve Fund Name cannot be empty.', field: 'fund_name' }),
       ({ id, fund_name }) =>
-        funds.some(fund => fund.id !== id && sameName(fund.fund_name, fund_name))
+        funds.some(fund => fund.id !== id && plain(fund.fund_name) === plain(fund_name))
           ? { title: 'Duplicate Entry', text: 'A Reserve Fund with this name already exists.', field: 'fund_name' }
           : undefined,
     ],
