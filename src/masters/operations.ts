@@ -279,20 +279,22 @@ export interface AssetRecord {
   block_id: number
   block_sub_mas_id: number
   item_name: string
-  dep_rate: number | null
-  item_amount: number
+  /** As it was typed: "15.50". */
+  dep_rate: string
+  /** As it was typed, without commas: "175300.50". */
+  item_amount: string
   tax_id: number
   /** Halves of the GST rate. */
   cgst: number | null
   sgst: number | null
 }
-/** Returns an asset as servers were promised it: its rate and amount are texts, and what wasn't chosen or entered is empty. */
+/** Returns an asset as servers were promised it: what wasn't chosen is empty. */
 const assetTexts = ({ block_id, block_sub_mas_id, item_name, dep_rate, item_amount, tax_id, cgst, sgst }: AssetRecord) => ({
   block_id,
   block_sub_mas_id: block_sub_mas_id || '',
   item_name,
-  dep_rate: String(dep_rate ?? ''),
-  item_amount: item_amount ? Number(item_amount).toFixed(2) : '',
+  dep_rate,
+  item_amount,
   tax_id: tax_id || '',
   cgst,
   sgst,

@@ -669,7 +669,7 @@ export interface Endpoints {
   insertAccMas_desk: Args<'insertAccMas'>
   insertAccMasedu_desk: Args<'insertAccMas_edu'>
   insertBagEntry: Args<'insertBagEntry'>
-  insertBlockSub_desk: { block_id: Args<'insertBlockSub'>['block_id']; block_sub_mas_id: Args<'insertBlockSub'>['block_sub_mas_id']; item_name: Args<'insertBlockSub'>['item_name']; dep_rate: string; item_amount: string; tax_id: Args<'insertBlockSub'>['tax_id']; cgst: Args<'insertBlockSub'>['cgst']; sgst: Args<'insertBlockSub'>['sgst'] }
+  insertBlockSub_desk: { block_id: Args<'insertBlockSub'>['block_id']; block_sub_mas_id: Args<'insertBlockSub'>['block_sub_mas_id']; item_name: Args<'insertBlockSub'>['item_name']; dep_rate: Args<'insertBlockSub'>['dep_rate']; item_amount: Args<'insertBlockSub'>['item_amount']; tax_id: Args<'insertBlockSub'>['tax_id']; cgst: Args<'insertBlockSub'>['cgst']; sgst: Args<'insertBlockSub'>['sgst'] }
   insertEmployee: Args<'insertEmployee_master'>
   insertProductionEntry: Args<'insertProductionEntry'>
   insertpurchaseAccDet_desk: { data: Args<'insertpurchaseAccDet'> }
@@ -839,7 +839,7 @@ export interface Endpoints {
   updateBankRef: Unknown
   updateBatch_desk: { batchData: Args<'updateBatch'> }
   updateBlockMasAmount_desk: Args<'updateBlockMasAmount'>
-  updateBlockSub_desk: { id: Args<'updateBlockSub'>['id']; block_id: Args<'updateBlockSub'>['block_id']; block_sub_mas_id: Args<'updateBlockSub'>['block_sub_mas_id']; item_name: Args<'updateBlockSub'>['item_name']; dep_rate: string; item_amount: string; tax_id: Args<'updateBlockSub'>['tax_id']; cgst: Args<'updateBlockSub'>['cgst']; sgst: Args<'updateBlockSub'>['sgst'] }
+  updateBlockSub_desk: { id: Args<'updateBlockSub'>['id']; block_id: Args<'updateBlockSub'>['block_id']; block_sub_mas_id: Args<'updateBlockSub'>['block_sub_mas_id']; item_name: Args<'updateBlockSub'>['item_name']; dep_rate: Args<'updateBlockSub'>['dep_rate']; item_amount: Args<'updateBlockSub'>['item_amount']; tax_id: Args<'updateBlockSub'>['tax_id']; cgst: Args<'updateBlockSub'>['cgst']; sgst: Args<'updateBlockSub'>['sgst'] }
   updateClassFeeMappingAmount_desk: Args<'updateClassFeeMappingAmount'>
   updateClass_desk: { classData: Args<'updateClass'> }
   updateContra_desk: { data: Args<'updateContra'> }

@@ -7,7 +7,7 @@ import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { type Option, withOwn } from '../../toolkit/rules/record-fields.ts'
 import type { AssetRecord, SavedAsset } from '../operations.ts'
 
-type Typed = Omit<AssetRecord, 'id' | 'cgst' | 'sgst'>
+type Typed = Pick<AssetRecord, 'block_id' | 'block_sub_mas_id' | 'item_name' | 'tax_id'> & { dep_rate: number | null; item_amount: number }
 
 const noBlock = { value: '', text: 'Select Block' } as const
 const noPart = { value: '', text: 'Select Sub Block' } as const
@@ -96,9 +96,10 @@ export function assetForm(missing: string): Editor<SavedAsset, AssetRecord> {
       const { tax_id, item_name, ...typed } = form.collect()
       const chosen = (form.box('tax_id') as HTMLSelectElement).selectedOptions[0]
       const half = tax_id ? Number(chosen?.dataset.rate) / 2 : null
-      return { ...(editing && { id: editing.id }), ...typed, item_name: item_name.trim(), tax_id, cgst: half, sgst: half }
+      const [dep_rate, item_amount] = [form.box('dep_rate').value, form.box('item_amount').value]
+      return { ...(editing && { id: editing.id }), ...typed, item_name: item_name.trim(), dep_rate, item_amount, tax_id, cgst: half, sgst: half }
     },
-    approved: form.approved,
+    approved: () => form.approved(form.collect()),
     focus: () => form.box('block_id').focus(),
   }
 }
