@@ -29,13 +29,13 @@ async function applyBusinessType() {
   if (special.length === 0) return
   const { org_type } = await ask('getOrganisation')
   for (const entry of special) {
-    const fits = screens[entry.dataset.menu as ScreenName].only!.some(type => orgTypes[type] === org_type)
+    const fits = screens[entry.pathname.slice(1) as ScreenName].only!.some(type => orgTypes[type] === org_type)
     entry.classList.toggle('menu-other-business', !fits)
   }
 }
 
 /** Returns the menu's entry for a page; null when the user may not open it. */
-const openEntry = (name: ScreenName) => the('#sidebarMenu').querySelector<HTMLElement>(`[data-menu="${name}"]:not(.menu-locked, .menu-role-hidden)`)
+const openEntry = (name: ScreenName) => the('#sidebarMenu').querySelector<HTMLElement>(`[data-menu][href="/${name}"]:not(.menu-locked, .menu-role-hidden)`)
 /** True when the menu has an entry for the page, and the user may open it. */
 export const mayOpen = (name: ScreenName) => openEntry(name) !== null
 /** Opens a page as a click on its menu entry does. Does nothing when the user may not open it. */

@@ -24,10 +24,13 @@ const offered = (built: ReadonlySet<string>) =>
     .filter(({ entries }) => entries.length > 0)
 type Menu = ReturnType<typeof offered>
 
+/** The names by which add-ons find entries of the menu, where these aren't the names of the screens. */
+const menuKeys: { [name in ScreenName]?: string } = { reserve_fund: 'reserveFund', reserve_fund_master: 'reserveFundMaster', unmapped_particulars: 'unmapped' }
+
 /** Returns an entry of the menu. An entry that needs a right, or is for some businesses only, stays locked or hidden until both are known. */
 const link = ({ name, title, menu }: Entry, here: string, look: string) => {
   const state = [name === here && 'active', menuAccess(menu, []) === 'locked' && 'menu-locked', screens[name].only && 'menu-other-business']
-  return html`<li><a class="${[look, ...state].filter(Boolean).join(' ')}" href="/${name}" data-menu="${name}" data-menu-stid="${menu}"
+  return html`<li><a class="${[look, ...state].filter(Boolean).join(' ')}" href="/${name}" data-menu="${menuKeys[name] ?? name}" data-menu-stid="${menu}"
 >${title}<i class="bi bi-lock lock-icon"></i></a></li>`
 }
 
