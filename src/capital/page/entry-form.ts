@@ -54,7 +54,12 @@ export function choose(id: string, { value, text }: Choice) {
 }
 
 /** Returns the column for the day of an entry, in the field `name`. The day is written as it is saved: "2026-12-24". */
-export const dayColumn = <Name extends string>(name: Name) => ({ name, head: 'Date', kind: 'date' as const, show: (entry: Record<Name, string>) => entry[name] })
+export const dayColumn = <Name extends string>(name: Name) => ({
+  name,
+  head: 'Date',
+  kind: 'date' as const,
+  show: (entry: Record<Name, string>) => entry[name],
+})
 
 /** The message when the date is missing. */
 export const noDate: Fault = { title: 'Required Field', text: 'Date is required.' }

@@ -10,7 +10,7 @@ import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page
 import type { FundTransToSave, ReserveFundTrans } from '../operations.ts'
 import { emptyOnEsc, saveOnEnter } from './entry-form.ts'
 
-type Typed = Pick<FundTransToSave, 'id' | 'fund_id'> & { fund_amt: number | null }
+type Typed = Pick<FundTransToSave, 'id' | 'fund_id'> & { fund_amt: number | string | null }
 const noFund = { value: '', text: 'Select Reserve Fund' } as const
 /** The cursor stays where it is. */
 const incomplete = { title: 'Validation Error', text: 'Please fill all required fields.', at: undefined }
