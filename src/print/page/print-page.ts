@@ -45,13 +45,35 @@ function stamp(page: Document, text: string, printOnly = false) {
   return line
 }
 
-/** Prints a line with the user and the time whenever the screen itself is printed, by Ctrl+P or Alt+P. Every screen runs this already. */
+/** Adds the stamp to a pop-up that an add-on writes and prints. Nivra's own windows have theirs already, and those of other sites can't be changed. */
+function stampPopup(popup: (Window & { __nivraStampPrint?: true }) | null) {
+  try {
+    if (!popup?.print || popup.__nivraStampPrint) return
+    const print = popup.print.bind(popup)
+    popup.__nivraStampPrint = true
+    popup.print = () => {
+      if (!('DocStamp' in popup)) stamp(popup.document, printedText())
+      print()
+    }
+  } catch {}
+}
+
+/**
+ * Prints a line with the user and the time whenever the screen itself is printed, by Ctrl+P or Alt+P, or a pop-up that it has opened. Every screen runs this
+ * already.
+ */
 export function installPrintStamp() {
   requestIdleCallback(async () => {
     user = await ask('docStamp:me').catch(() => '')
   })
   addEventListener('beforeprint', () => void stamp(document, printedText(), true))
   addEventListener('afterprint', () => document.querySelector('[data-nivra-stamp="print"]')?.remove())
+  const { open } = window
+  window.open = (...where) => {
+    const popup = open.apply(window, where)
+    stampPopup(popup)
+    return popup
+  }
   publish({ openPrintDialog }) // the host asks for it
   publish({ DocStamp: { text: stampText, html: (text: string) => stampMarkup(text).text, stamp, printedText } })
 }

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 import { enter, press } from '../../test/press.ts'
 import { addDays, today } from '../../toolkit/rules/calendar.ts'
@@ -30,6 +30,27 @@ test('a report’s own page and a printed screen both say who printed them', asy
   expect(await lines()).toEqual([['none', true]])
   await page.evaluate(() => dispatchEvent(new Event('afterprint')))
   expect(await lines()).toEqual([])
+})
+
+test('a pop-up that an add-on writes and prints twice says once who printed it', async () => {
+  const { page } = await openScreen('home')
+  const printed = await page.evaluate(() => {
+    const popup = window.open('', '_blank')!
+    popup.document.write('<body>Report</body>')
+    popup.print()
+    popup.print()
+    return popup.document.body.textContent
+  })
+  expect(printed).toMatch(/^ReportPrinted on: [^|]+ \| Printed by: [^|]+$/)
+})
+
+test('when a saved bill can’t be laid out, the user reads that it was not printed', async () => {
+  const { page, hidden } = await openScreen('invoiceReport')
+  const layingOut = vi.spyOn(hidden, 'pdf').mockRejectedValue(new Error('The browser is gone'))
+  onTestFinished(() => layingOut.mockRestore())
+  await page.locator('#invoiceTableBody tr[data-rk]').click()
+  await press(page, 'Alt+P')
+  await page.waitForFunction(() => document.querySelector('.swal2-html-container')?.textContent === 'Failed to print invoice')
 })
 
 test('a list that grows as it is scrolled is printed whole', async () => {
