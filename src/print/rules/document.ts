@@ -42,7 +42,8 @@ export interface InvoiceData {
   invoiceDate: Day
   /** The bills whose goods this credit or debit note takes back. */
   against?: { number: string; date: string }[]
-  customer: Party
+  /** `pr_type`: the price type, where an add-on gives it by this name. */
+  customer: Party & { pr_type?: number }
   walkin_name?: string | null
   walkin_phone?: string | null
   walkin_addr?: string | null

@@ -48,12 +48,12 @@ const priceHeads: Record<number, string> = { 1: 'Distributor Price', 2: 'Wholesa
 function columnsOf(data: InvoiceData, meta: PrintMeta, { isTaxed, billTotal }: { isTaxed: boolean; billTotal: number }): PrintedColumn[] {
   const { items, customer } = data
   const isEstimate = meta.est_stat === 1
-  const priceType = (data.cus_pr_type ?? customer?.cus_pr_type) || 0
+  const priceType = (data.cus_pr_type ?? customer?.cus_pr_type ?? customer?.pr_type) || 0
   const isRetailer = priceType === 0
   const discount = (amount: number) => ((!isEstimate || isRetailer) && amount > 0 ? money(amount) : '')
   const price = (line: PrintedLine) => (billGstInclusive(data, meta) ? withoutGst(line.prod_price, lineRate(line)) : line.prod_price)
   const mrp = (line: PrintedLine) => money(line.mrp > 0 ? line.mrp : price(line))
-  const withTax = ({ amount, cgstAmount, sgstAmount }: PrintedLine) => amount + cgstAmount + sgstAmount
+  const withTax = ({ amount, cgstAmount, sgstAmount }: PrintedLine) => (amount || 0) + (cgstAmount || 0) + (sgstAmount || 0)
   const sum = (field: Parameters<typeof sumOf>[1]) => money(sumOf(items, field))
   return [
     { head: 'S.No', width: 4, align: 'middle', cell: (_, index) => index + 1 },
