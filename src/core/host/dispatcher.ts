@@ -13,6 +13,7 @@ import {
   type Operation,
   type Outcome,
   Refusal,
+  unknownFault,
 } from '../../toolkit/rules/operations.ts'
 import { callForm } from '../rules/form.ts'
 import { repliedTo } from '../rules/reply.ts'
@@ -88,7 +89,7 @@ export function dispatcher(
     } catch (error) {
       if (error instanceof Doubtful) return { ...without(error.message), doubt: error.doubt }
       console.error(`${name} error:`, error instanceof Refusal ? error.message : error)
-      return error instanceof Refusal ? without(error.message, error.reply) : without(diskBehind(error as Error) ?? 'Something went wrong')
+      return error instanceof Refusal ? without(error.message, error.reply) : without(diskBehind(error as Error) ?? unknownFault)
     }
   }
 

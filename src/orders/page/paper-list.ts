@@ -75,7 +75,7 @@ export const printAction = <Saved extends SavedPaper>({ docType, read, pricesInc
           const terms_rtf = await (docType === 'DC' ? termsOf(settings) : quotationTermsOf(settings))
           return { templateId: settings.template_id, payload: { ...payload, ...printedAs(docType, saved.inv_num), terms_rtf } }
         })
-        if (made.payload) await InvoiceDirectPrint.printInvoice(made.templateId, made.payload, { forcePdf })
+        if (made.payload) await InvoiceDirectPrint.printInvoice(made.templateId, made.payload, { forcePdf, failed })
         else if (made.isGone) await ui.alert('Error', gone, 'error')
       } catch (error) {
         if (!(error instanceof Unanswered)) throw error

@@ -3,15 +3,20 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { atMost } from '../../toolkit/page/at-most.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui, userPaused } from '../../toolkit/page/ui.ts'
+import { unknownFault } from '../../toolkit/rules/operations.ts'
 import type { PrintReply } from '../operations.ts'
 import type { InvoiceData } from '../rules/document.ts'
 import { templateOf } from '../rules/templates.ts'
 
 /**
  * Prints the document, and tells the user when that fails. With `forcePdf`, or with "preview" on at this PC, the PDF opens instead. Fee documents of a school
- * always open as a PDF.
+ * always open as a PDF. `failed`: the message when nobody knows why it failed.
  */
-async function printInvoice(templateId: string | undefined, invoiceData: InvoiceData, { forcePdf = false } = {}): Promise<PrintReply> {
+async function printInvoice(
+  templateId: string | undefined,
+  invoiceData: InvoiceData,
+  { forcePdf = false, failed }: { forcePdf?: boolean; failed?: string } = {},
+): Promise<PrintReply> {
   const isDirect = !forcePdf && invoiceData.org_new_stat !== 1 && !(await ask('get-invoice-print-preview')).preview
   if (isDirect) invoiceData.directPrint = true
   const isSchoolChallan = invoiceData.docType === 'DC' && invoiceData.org_new_stat === 1
@@ -19,7 +24,8 @@ async function printInvoice(templateId: string | undefined, invoiceData: Invoice
   const reply = await ask(print, isDirect ? invoiceData : { ...invoiceData, directPrint: false, ...(isSchoolChallan && { templateId }) })
   if (!reply.success && reply.error) {
     await userPaused() // he may be at the next bill
-    await ui.alert('Print Failed', reply.error, 'error')
+    if (failed && reply.error === unknownFault) await ui.alert('Error', failed, 'error')
+    else await ui.alert('Print Failed', reply.error, 'error')
   }
   return reply
 }

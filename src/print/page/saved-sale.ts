@@ -32,13 +32,13 @@ async function savedPayload(invoiceId: number): Promise<{ templateId: string; pa
  * Returns a function that reads a saved bill and hands its print data to `act`. When it can't be read, the user is told, and nothing else happens. If the user
  * presses twice, `act` runs once.
  */
-const withPayload = (busy: string, failed: string, act: (templateId: string, payload: InvoiceData) => Promise<unknown>) =>
+const withPayload = (busy: string, failed: string, act: (templateId: string, payload: InvoiceData, failed: string) => Promise<unknown>) =>
   onceForEach(
     (invoiceId: number) => invoiceId,
     async invoiceId => {
       try {
         const made = await ui.busy(busy, () => savedPayload(invoiceId))
-        if (made) await act(made.templateId, made.payload)
+        if (made) await act(made.templateId, made.payload, failed)
       } catch (error) {
         if (!(error instanceof Unanswered)) throw error
         await ui.alert('Error', failed, 'error')
@@ -47,12 +47,12 @@ const withPayload = (busy: string, failed: string, act: (templateId: string, pay
   )
 
 /** Prints the saved bill with this id. */
-export const printSaved = withPayload('Sending to printer...', 'Failed to print invoice', (templateId, payload) =>
-  InvoiceDirectPrint.printInvoice(templateId, payload),
+export const printSaved = withPayload('Sending to printer...', 'Failed to print invoice', (templateId, payload, failed) =>
+  InvoiceDirectPrint.printInvoice(templateId, payload, { failed }),
 )
 /** Opens the saved bill with this id as a PDF. */
-export const previewSaved = withPayload('Preparing invoice...', 'Failed to open invoice', (templateId, payload) =>
-  InvoiceDirectPrint.printInvoice(templateId, payload, { forcePdf: true }),
+export const previewSaved = withPayload('Preparing invoice...', 'Failed to open invoice', (templateId, payload, failed) =>
+  InvoiceDirectPrint.printInvoice(templateId, payload, { forcePdf: true, failed }),
 )
 /** Copies the PDF of the saved bill with this id to the clipboard, and offers programs to paste it into. */
 export const shareSaved = withPayload('Preparing invoice...', 'Failed to share invoice', shareInvoice)

@@ -36,13 +36,13 @@ const withPurchase = (failed: string, act: (invoiceId: number, row: PurchaseRepo
     await ui.alert('Error', failed, 'error')
   }
 }
-const withCopy = (failed: string, act: (templateId: string, copy: InvoiceData) => Promise<unknown>) =>
+const withCopy = (failed: string, act: (templateId: string, copy: InvoiceData, failed: string) => Promise<unknown>) =>
   withPurchase(failed, async (invoiceId, row) => {
     const [saved, settings] = await ui.busy('Preparing purchase invoice...', () =>
       Promise.all([must('getPurchaseInvoiceForPrint', { invoiceId }), ask('getSettings')]),
     )
     if (!saved) throw new Unanswered('Invoice not found')
-    await act(settingsOf(settings).template_id, savedCopy(saved, row)) // the usual template when the settings can't be read
+    await act(settingsOf(settings).template_id, savedCopy(saved, row), failed) // the usual template when the settings can't be read
   })
 
 const suppliers = choicesOf('The suppliers', must('getCustomerspurchase'))
@@ -80,7 +80,9 @@ const page = reportPage<PurchaseReportRow, PurchaseFilter>({
         name: 'download',
         label: 'Download Invoice',
         icon: 'bi-file-earmark-pdf',
-        act: withCopy('Failed to open purchase invoice', (templateId, copy) => InvoiceDirectPrint.printInvoice(templateId, copy, { forcePdf: true })),
+        act: withCopy('Failed to open purchase invoice', (templateId, copy, failed) =>
+          InvoiceDirectPrint.printInvoice(templateId, copy, { forcePdf: true, failed }),
+        ),
         aside: templateAside,
       },
       {

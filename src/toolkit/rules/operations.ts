@@ -238,6 +238,9 @@ export function looksSaved(answer: unknown) {
   return success !== false && !error && (status == null || status === true || Number(status) === 200)
 }
 
+/** The message when the host's own work fails and nobody knows why. */
+export const unknownFault = 'Something went wrong'
+
 /** Thrown by the host's own work when an operation can't be done: the screen gets the operation's `otherwise` with this message. */
 export class Refusal extends Error {
   /** `reply`: the server's, for an `otherwise` that reads fields of it. */
