@@ -266,7 +266,7 @@ test('the trial balance shows each ledger on the side of its balance; its file h
     ['Capital', 20000],
     ['Sales Accounts', 50],
   ])
-  expect([groups![0]!.items![0]!.subs, fileBase]).toEqual([['Asha - 20,000'], 'Trial_Balance_31-Mar-27'])
+  expect([groups![0]!.items![0]!.subs, fileBase]).toEqual([['Asha - 20000'], 'Trial_Balance_31-Mar-27'])
 })
 
 test('the day book shows a receipt for several bills as one entry, and so a purchase with the advance that was left over', () => {
