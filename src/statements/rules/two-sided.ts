@@ -171,6 +171,7 @@ export function profitAndLoss({ stockData, rows, otherIncome, blockPL }: Earning
         plain(name, outer).map((line): Line => ({ ...line, opens: { account: { id: 0, name, kind, isListed: true } } }))
       const debits = own.filter(({ stat }) => stat === 0)
       if (id === RESULT) debits.sort((one, other) => byLetters.compare(sortedBy(one), sortedBy(other)))
+      const credits = own.filter(({ stat }) => stat === 1)
       const sold = blockPL.map(({ block_name, total_profit, total_loss }) => ({ block_name, net: roundMoney(total_profit - total_loss) }))
       const left = [
         ...(id === RESULT ? plain('Gross Loss b/f', -carried, 'special') : []),
@@ -180,7 +181,7 @@ export function profitAndLoss({ stockData, rows, otherIncome, blockPL }: Earning
       ]
       const right = [
         ...(id === RESULT ? plain('Gross Profit b/f', carried, 'special') : []),
-        ...own.filter(({ stat }) => stat === 1).flatMap(tradingLines),
+        ...credits.flatMap(tradingLines),
         ...(id === TRADING ? listed('Closing Stock', closing, 'stock') : []),
         ...(id === RESULT
           ? [
@@ -208,7 +209,7 @@ export function profitAndLoss({ stockData, rows, otherIncome, blockPL }: Earning
       const incomes = otherIncome
         .filter(({ total_amt }) => id === RESULT && total_amt > 0)
         .map(({ income_name, total_amt }): StatementRow => ({ p_name: income_name, per_amt: total_amt, stat: 1, is_otherincome: 1 }))
-      const category = { title, rows: [...stock('Opening Stock', opening, 0), ...own, ...stock('Closing Stock', closing, 1), ...incomes] }
+      const category = { title, rows: [...stock('Opening Stock', opening, 0), ...debits, ...credits, ...stock('Closing Stock', closing, 1), ...incomes] }
       const section = { category, left, right, leftTotal: total(left), rightTotal: total(right) }
       return id === RESULT || hasLines(section) ? [section] : []
     })
