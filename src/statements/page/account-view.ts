@@ -1,5 +1,6 @@
 // Draws a two-sided statement. Both sides scroll as one; a press on a line opens its ledger, one on the heading of a group its category.
 
+import { categoryOf } from '../../ledgers/rules/ledger-kinds.ts'
 import { withGrouping } from '../../ledgers/rules/names.ts'
 import { leaveBox } from '../../toolkit/page/controls.ts'
 import { consume } from '../../toolkit/page/keys.ts'
@@ -31,6 +32,11 @@ export function accountView(into: HTMLElement, { open, tooltip, canFold, total: 
   /** What the drawn lines open, by the number in their `data-opens`. */
   let opened: Opens[] = []
   const folded = new Set<string>()
+  /** Tells a group apart from others with the same heading, also when the statement is read again. */
+  const groupKey = ({ text = '', opens }: Line) => {
+    const row = opens && 'category' in opens ? opens.category.rows[0] : undefined
+    return row ? `${row.stat} ${categoryOf(row)}` : text
+  }
 
   const mark = (opens: Opens | undefined) => opens && html` data-opens="${opened.push(opens) - 1}"`
 
@@ -60,13 +66,13 @@ export function accountView(into: HTMLElement, { open, tooltip, canFold, total: 
       while (lines[place + 1]?.part) details.push(lines[++place]!)
       if (kind !== 'item' && kind !== 'sub') close()
       if (closes) summed = line
-      if (kind === 'group') group = text
+      if (kind === 'group') group = groupKey(line)
       else if (kind === 'item' && folded.has(group)) continue
       const isHead = kind === 'group' && opens !== undefined
       const fold =
         isHead &&
         canFold() &&
-        html`<button type="button" class="fold" tabindex="-1" data-fold="${text}" aria-expanded="${String(!folded.has(text))}" aria-label="Fold"><i class="bi bi-chevron-down"></i></button>`
+        html`<button type="button" class="fold" tabindex="-1" data-fold="${group}" aria-expanded="${String(!folded.has(group))}" aria-label="Fold"><i class="bi bi-chevron-down"></i></button>`
       const leads = opens && (!isHead || canFold())
       const stop = leads && tooltip && html` tabindex="0"`
       drawn.push(

@@ -102,7 +102,8 @@ addKeys([
   { key: 'Alt+F', label: 'Year', when: isOnShow, act: '#fySelect' },
   // Beside an open ledger Alt+G does nothing, and isn't offered.
   { key: 'Alt+G', keeps: /^Alt\+G$/, when: () => !isOnShow(), act: () => {} },
-  { key: 'Alt+G', label: 'Trading / P&L', when: () => isOnShow() && segment === 'sectionBS', act: () => activate('sectionPL') },
+  { key: 'Alt+G', label: 'Trading / P&L', when: () => isOnShow() && segment === 'sectionBS' && !isEducation, act: () => activate('sectionPL') },
+  { key: 'Alt+G', label: 'Income & Expenses', when: () => isOnShow() && segment === 'sectionBS' && isEducation, act: () => activate('sectionPL') },
   { key: 'Alt+G', label: 'Balance Sheet', when: () => isOnShow() && segment === 'sectionPL', act: () => activate('sectionBS') },
 ])
 
