@@ -5,7 +5,7 @@ import { roundMoney, roundToRupee } from '../../toolkit/rules/inr.ts'
 import type { BatchRow, Catalogue, SavedBill, SavedLine } from '../operations.ts'
 import { noSellingPrices, productsOfKind } from './assets.ts'
 import { type BillingItem, percentOf, withFigures } from './line.ts'
-import { type BillTotals, lineRate, type Round } from './trade-math.ts'
+import { type BillTotals, billTotals, lineRate, type Round } from './trade-math.ts'
 
 /** Returns a product that is no longer in the list, as far as the saved line tells of it. */
 function goneProduct(line: SavedLine): Product {
@@ -165,7 +165,9 @@ export function savedTotals(saved: SavedBill, lines: readonly BillingItem[]): Bi
   const subtotal = tot_amt ?? sum(({ amount }) => amount)
   const cgst = tot_cgst ?? sum(({ cgstAmount }) => cgstAmount)
   const sgst = tot_sgst ?? sum(({ sgstAmount }) => sgstAmount)
-  const added = roundMoney(subtotal + cgst + sgst - discount)
+  const billed = billTotals(lines, { taxed: cgst + sgst > 0, overallDiscount: discount })
+  const isSame = roundMoney(billed.subtotal) === subtotal && billed.cgst === cgst && billed.sgst === sgst
+  const added = roundMoney(isSame ? billed.grandTotal : subtotal + cgst + sgst - discount) // the saved taxes are rounded, and may miss a paisa
   const total = saved.grand_tot_amt || added
   // Some totals were saved in whole rupees: what was rounded off shows in the sum of the parts.
   const grandTotal = Number.isInteger(total) && Math.abs(total - added) < 1 ? added : total
