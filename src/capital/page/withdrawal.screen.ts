@@ -200,7 +200,7 @@ const form: Editor<SavedWithdrawal, Withdrawal> = {
 
 /** Returns what can be drawn from an investment, including what this entry has taken before. */
 async function leftOf({ invest_own_id, id }: Withdrawal) {
-  const found = (await must('getInvestments')).find(row => row.id === invest_own_id)
+  const found = (await ask('getInvestments')).find(row => row.id === invest_own_id) // without this list, the investment's own figures count
   const { cash, bank } = found ? { cash: 0, bank: 0 } : await must('getOwnerCashBankBalance', invest_own_id)
   const before = id && editing?.invest_own_id === invest_own_id ? editing.amt : 0
   return roundMoney((found ? (found.owner_left ?? found.invest_amt) : cash + bank) + before)
