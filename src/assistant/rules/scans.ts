@@ -72,7 +72,7 @@ export const billScan: Scan<ScannedBill> = {
     'items: one for each product line, in printed order. Leave out freight, round-off and tax summary rows.',
     'items.name: the printed description with its brand, model and size words. items.qty: the billed quantity, without free quantity.',
     'Free quantity ("24 + 2 free") is an item of its own, after the billed one: the same name, its quantity, rate 0 and amount 0.',
-    'items.rate: the net price of one unit before GST, after any line discount; when only a rate with GST is printed, convert it back to the rate before GST.',
+    'items.rate: the net price of one unit before GST, after any line discount; when only a rate with GST is printed, convert it back to the rate before GST; when only the amount is printed, divide it by the quantity.',
     'items.gst_percent: the total GST rate of the line (CGST + SGST, or IGST), for example 18. items.amount: the taxable value, qty x rate.',
     'Numbers are plain, without commas or currency signs. null stands for whatever is not printed or not readable: never guess a value.',
     'is_invoice: false when the file is not an invoice or bill at all.',
