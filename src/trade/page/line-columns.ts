@@ -145,7 +145,7 @@ export function columnsOf(bill: Bill) {
       width: 104,
       isMoney: true,
       field: 'displayPrice',
-      value: line => price(roundMoney(line.prod_price - unitDiscount(line))),
+      value: line => price(Math.max(roundMoney(line.prod_price - unitDiscount(line)), 0)),
       says: 'Price after discount',
       about: 'Editable — edits Discount % (MRP stays fixed) so the amount matches this price',
     },
