@@ -20,7 +20,7 @@ import { options, readOrTold } from './tab-parts.ts'
  */
 export function beatEditor(form: HTMLFormElement, office: Office, { opened, closed }: { opened: () => void; closed: (saved: boolean) => unknown }) {
   const { meta } = office
-  const { salesmen } = meta
+  const present = meta.salesmen.filter(({ has_left }) => !has_left)
   form.dataset.ownSave = ''
   form.innerHTML = html`<div class="inner"><h2 id="beatTitle"></h2>
     <div class="beat-fields"><div class="grow"><label for="beatName">Beat Name *</label><input class="form-control" id="beatName" maxlength="150"></div>
@@ -96,7 +96,7 @@ export function beatEditor(form: HTMLFormElement, office: Office, { opened, clos
       if (meta.customers.length === 0) await ui.alert('No customers yet', 'Add customers in Customer / Supplier master first.', 'info')
       const saved = beatId ? await readOrTold(ui.busy('Loading beat...', () => must('beatGet', { id: beatId }))) : undefined
       id = beatId
-      const only = salesmen.length === 1 ? salesmen[0]!.id : 0
+      const only = present.length === 1 ? present[0]!.id : 0
       const { beat_name = '', area = '', remarks = '', salesman_id = only, frequency = weekly, active_stat = 1 } = saved?.beat ?? {}
       box('beatTitle').textContent = saved ? `Edit Beat — ${beat_name}` : 'New Beat'
       box('beatName').value = beat_name

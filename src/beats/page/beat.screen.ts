@@ -40,7 +40,7 @@ show(html`<div class="page-head"><h1>Beat Management</h1><div class="tabs" role=
     }</div></div>
   ${
     me.manager &&
-    salesmen.length === 0 &&
+    salesmen.every(({ has_left }) => has_left) &&
     html`<p class="no-salesman"><i class="bi bi-exclamation-triangle"></i> No Sales Person user yet. Create one in <a href="/organisation">Organisation Master → Users &amp; Roles</a> with user type Sales Person, then assign beats to them here.</p>`
   }
   ${names.map(name => html`<section class="tab-pane" id="${name}Pane" role="tabpanel" aria-labelledby="${name}Tab" hidden></section>`)}`)
@@ -60,7 +60,7 @@ function count() {
         office.waiting[name] = waiting
         for (const tell of office.whenCounted) tell()
       },
-      () => {}, // it keeps its number
+      () => void (the(`#${name}Tab .badge-soft`).hidden = true), // the last number may be wrong by now
     )
   void ask('beatCollectionList', { ...all, post_stat: 2 }).then(begun => {
     office.inPosting = begun.length
