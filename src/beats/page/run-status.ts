@@ -24,6 +24,7 @@ const bar = (percent: number) => html`<progress max="100" value="${percent}" ari
 /** Fills the tab with the beats of a day and their progress. Returns `shown`, to be called whenever the tab opens: it reads the list. */
 export function runStatus(into: HTMLElement, office: Office) {
   const { today } = office.meta
+  into.classList.add('many-columns')
   const date = dayFilter({ id: 'statusDate', label: 'Date', begins: today })
   const asked = () => date.value() || today
   const times = ({ plan }: DayRun) => plan && [clockOf(plan.started_at), plan.plan_stat === completed && clockOf(plan.completed_at)].filter(Boolean).join(' – ')
