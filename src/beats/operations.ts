@@ -224,17 +224,19 @@ export interface CustomerInfo {
 
 /** A product as the server finds it for salesmen: price, tax and stock have other names here than in the catalogue. */
 export interface BeatProduct
-  extends Pick<Product, 'id' | 'prod_name' | 'uom' | 'sales_uom_name' | 'loose_stat' | 'loose_count' | 'hsn_code' | 'barcode' | 'mrp'>,
+  extends Pick<Product, 'id' | 'prod_name' | 'uom' | 'sales_uom_name' | 'loose_stat' | 'loose_count' | 'hsn_code' | 'barcode'>,
     Pick<Product, 'ret_sel_price' | 'dis_sel_price' | 'wh_sel_price' | 'disc_ret' | 'disc_dis' | 'disc_wh'> {
   /** 1: the product has no stock. */
   ledg_stat?: number
   brand_name: string
   /** The selling price. */
-  rate: number
+  rate: number | null
+  mrp: number | null
   cp?: number | null
   /** The GST rate, of which CGST and SGST are a half each. */
   tax: number
-  stock: number
+  /** Null when the server doesn't know it. */
+  stock: number | null
 }
 /** Belongs to everything that a salesman enters during a visit. */
 export interface OfVisit {

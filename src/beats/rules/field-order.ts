@@ -10,7 +10,7 @@ export interface FieldOrderState {
 }
 
 /** Turns a product that the salesman has found into a product for a bill. `rate` becomes its selling price. CGST and SGST are half of `tax` each. */
-export const productOf = ({ rate, tax, stock, cp, ledg_stat = 0, ...known }: BeatProduct): Product => ({
+export const productOf = ({ rate, mrp, tax, stock, cp, ledg_stat = 0, ...known }: BeatProduct): Product => ({
   uom_id: 0,
   tax_id: 0,
   prod_cat: 0,
@@ -18,11 +18,12 @@ export const productOf = ({ rate, tax, stock, cp, ledg_stat = 0, ...known }: Bea
   batch_id: null,
   ...known,
   ledg_stat,
-  prod_price: rate,
+  prod_price: rate ?? 0,
+  mrp: mrp ?? 0,
   cp: cp ?? 0,
   cgst: tax / 2,
   sgst: tax / 2,
-  available_stock: stock,
+  available_stock: stock ?? 0,
 })
 
 /** Returns the request that saves the order of a visit. */

@@ -2538,7 +2538,7 @@ export const records: Record<string, string> = {
   'BeatMeta.me': 'id number, name text, manager yes, poster? yes, sales yes, field yes',
   'BeatMeta.org_cfg': 'state_code text, gst_state text, gst_ok yes, price_incl yes, mrp_pricing yes',
   'BeatMeta.states': 'id number, st_code text, st_name text',
-  BeatProduct: 'ledg_stat? number, brand_name text, rate number, cp? number?, tax number, stock number, id number, prod_name text, hsn_code text, uom text, loose_stat number, sales_uom_name text, loose_count number, mrp number, barcode text, disc_ret number, disc_dis number, disc_wh number, ret_sel_price number?, dis_sel_price number?, wh_sel_price number?',
+  BeatProduct: 'ledg_stat? number, brand_name text, rate number?, mrp number?, cp? number?, tax number, stock number?, id number, prod_name text, hsn_code text, uom text, loose_stat number, sales_uom_name text, loose_count number, barcode text, disc_ret number, disc_dis number, disc_wh number, ret_sel_price number?, dis_sel_price number?, wh_sel_price number?',
   BeatRow: 'id number, salesman_name text, cus_count number, beat_name text, area text, salesman_id number, active_stat number, remarks text',
   BeatSheet: 'name text, file text, heads [text], rows [[any]]',
   BeatToSave: 'id number, frequency number, customers [number], schedules [ScheduleToSave], beat_name text, area text, salesman_id number, active_stat number, remarks text',
