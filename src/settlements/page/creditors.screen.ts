@@ -58,7 +58,7 @@ function terms(type: CreditorSettlement['type'] | 'payable', pay: (payment: Cred
     discount: isPurchase,
     selected: 'items',
     chosen: 'bills',
-    nothing: ['Nothing to settle'],
+    nothing: ['Nothing to settle', '', null],
     lacks: { date: 'Please select payment date' },
     find: typed => ask('getDebtorCustomers', typed.toLowerCase()),
     refusesOne(due, paid, discount) {

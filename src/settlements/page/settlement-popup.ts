@@ -21,8 +21,8 @@ import '../../trade/page/money-boxes.css'
 import '../../trade/page/payment-popup.css'
 import './settlement-popup.css'
 
-/** A message to the user. */
-export type Message = [title: string, text?: string | Markup, icon?: 'warning' | 'error' | 'info']
+/** A message to the user. `icon` null: it has no sign. */
+export type Message = [title: string, text?: string | Markup, icon?: 'warning' | 'error' | 'info' | null]
 /**
  * How a save ended: `why` is the reason of a failure and `title` stands above it. After a success, `says` is a message that the user confirms. `group` is the
  * saved payment's id, where the kind prints receipts.
