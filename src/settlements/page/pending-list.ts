@@ -22,7 +22,7 @@ import { grouped, money, spacedRupees } from '../../toolkit/rules/inr.ts'
 import { type Entry, recordsOf } from '../../toolkit/rules/list-lines.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import type { ReturnCredit } from '../../trade/operations.ts'
-import { type Card, dateLine, listEntries, type OpenEntry, openNow, partyCards, totalDue, withCredits } from '../rules/pending.ts'
+import { type Card, dateLine, isPaidSince, listEntries, type OpenEntry, partyCards, totalDue, withCredits } from '../rules/pending.ts'
 import type { PendingFilter, PendingKind } from './pending-kind.ts'
 import { type PendingWords, pendingPayments } from './pending-payments.ts'
 import { addKindTabs, addScreenTabs } from './pending-tabs.ts'
@@ -172,7 +172,7 @@ export function pendingScreen({
       words: ({ words, title, name }) => (words ?? `${title}\n${name}`).toLowerCase(),
       name: ({ words, name }) => (words === undefined ? name : ''),
       actions: [
-        { name: 'pay', label: payLabel, key: 'ENTER', when: row => openNow(row) > 0, act: row => payments.payDocument(row) },
+        { name: 'pay', label: payLabel, key: 'ENTER', when: row => !isPaidSince(row), act: row => payments.payDocument(row) },
         {
           name: 'receipt',
           label: 'Receipt',
@@ -185,7 +185,7 @@ export function pendingScreen({
         {
           name: 'settle',
           label: 'Full Settlement',
-          when: key => listed?.cards.some(card => card.key === key && card.rows.some(row => openNow(row) > 0)) ?? false,
+          when: key => listed?.cards.some(card => card.key === key && !card.rows.every(isPaidSince)) ?? false,
           act: key => payments.payGroup(key),
         },
       ],

@@ -59,6 +59,8 @@ export const billEntry = (bill: PendingBill, key = bill.cus_name): OpenEntry => 
 
 /** Returns what is open today, also when the list is of an earlier day. */
 export const openNow = ({ due, now = due }: Pick<OpenEntry, 'due' | 'now'>) => now
+/** Returns true when a document that was open on the day of the list is fully paid today. */
+export const isPaidSince = (entry: Pick<OpenEntry, 'due' | 'now'>) => entry.due > 0 && openNow(entry) <= 0
 /** Returns what was paid since the day of the list, as text. */
 const paidSince = (entry: Pick<OpenEntry, 'due' | 'now'>) => {
   const paid = roundMoney(entry.due - openNow(entry))
