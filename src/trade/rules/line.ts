@@ -240,8 +240,15 @@ export interface LineEdit {
   warning?: string
 }
 
-/** The discount in rupees on one unit. */
-export const unitDiscount = ({ productDiscount, qty }: Pick<BillingItem, 'productDiscount' | 'qty'>) => (qty > 0 ? roundMoney(productDiscount / qty) : 0)
+/**
+ * Returns the discount in rupees on one unit. The line has it for its whole quantity, in whole paise: 0.41 on 0.125 kg may be 3.28 or 3.30 a kilogram. So the
+ * line's percentage says how much it is, if that comes to the same.
+ */
+export function unitDiscount({ productDiscount, qty, prod_price, discPercentage }: BillingItem) {
+  if (!(qty > 0)) return 0
+  const byPercentage = roundMoney((prod_price * discPercentage) / 100)
+  return roundMoney(byPercentage * qty) === productDiscount ? byPercentage : roundMoney(productDiscount / qty)
+}
 
 /** Returns what one unit of the line costs: price, MRP and discount. */
 export const unitPriceOf = (line: BillingItem): UnitPrice => ({

@@ -159,6 +159,8 @@ describe('typing into a line', () => {
     expect(discounted.productDiscount).toBe(30)
     expect(editLine(discounted, 'qty', 4, plain).line.productDiscount).toBe(40)
     expect(editLine(sold, 'qty', 3.33333, plain).line.qty).toBe(3.333)
+    const { line: little } = editLine(editLine(sold, 'qty', 0.125, plain).line, 'discPercentage', 2.5, plain) // 0.31 in all
+    expect(editLine(little, 'qty', 4, plain).line.productDiscount).toBe(10)
   })
   test('a discount on a unit is the same on each of two', () => {
     const fridge = newLine({ id: 3, prod_name: 'Fridge', prod_price: 15000 } as Product, 1, null, plain)
