@@ -251,13 +251,21 @@ function receiver({ party, transport }: Pick<BillContent, 'party' | 'transport'>
   return Object.fromEntries(Object.entries(own).map(([field, value]) => [field, transport[field as keyof typeof own] || value])) as typeof own
 }
 
+/** Returns the types with which the e-way bill of a sales bill begins. `taxed` false: the company charges no GST. */
+export const ewayBegins = (taxed: boolean) => ({ supply: 'O', sub: 1, doc: taxed ? 'INV' : 'BIL' })
+
 /** Returns the record that is sent to save the bill. */
 export function salesInvoice(bill: BillContent, { taxed, userId, customerType, totals }: Billed): SalesInvoice {
   const { party } = bill
   const named = walkinBuyer(bill)
   const gst_price_mode = bill.inclusive ? 1 : 0
+  const { ewayDocType, ewaySupplyType, ewaySubSupplyType } = bill.transport
+  const usual = ewayBegins(taxed)
   return {
     ...bill.transport,
+    ewayDocType: ewayDocType || usual.doc,
+    ewaySupplyType: ewaySupplyType || usual.supply,
+    ewaySubSupplyType: ewaySubSupplyType || String(usual.sub),
     ...receiver(bill),
     invoiceId: bill.savedId,
     existingPerformaId: bill.proformaId ?? 0,

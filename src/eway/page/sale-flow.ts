@@ -1,6 +1,6 @@
 // What the buttons of a sales bill do at the tax office: transport, e-way bill with or without an IRN, and the e-invoice, made here or elsewhere.
 import type { SaleBill } from '../../billing/page/sale.ts'
-import { type Registered, shipTo } from '../../billing/rules/sales-invoice.ts'
+import { ewayBegins, type Registered, shipTo } from '../../billing/rules/sales-invoice.ts'
 import { registeredAs } from '../../billing/rules/saved-sale.ts'
 import { printWithBalance } from '../../print/page/open-bill.ts'
 import { ask } from '../../toolkit/page/ask.ts'
@@ -45,7 +45,7 @@ function kindOf(bill: SaleBill, isSaved: () => Promise<boolean>): EwayKind {
   return {
     prefix: '',
     remade: 'bill',
-    rules: { isBill: true, combinations: allCombinations, starts: () => ({ supply: 'O', sub: 1, doc: bill.pricing().untaxed ? 'BIL' : 'INV' }) },
+    rules: { isBill: true, combinations: allCombinations, starts: () => ewayBegins(!bill.pricing().untaxed) },
     read: async () => ({ success: true, data: data() }),
     unread: '',
     missing: 'Please fill Vehicle No, Transport Type, and Distance',
