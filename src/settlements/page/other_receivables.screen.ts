@@ -31,7 +31,6 @@ const screen = pendingScreen({
       noun: 'Entry(ies)',
       dateLabel: 'Date',
       lost: 'Entry',
-      plainSaved: true,
       empty: '',
       file: { title: 'Other Receivables Pending', fileBase: 'Other_Receivables_Pending', docLabel: 'Particulars', partyNoun: ['party', 'parties'] },
 

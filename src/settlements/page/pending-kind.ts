@@ -39,8 +39,6 @@ export interface PendingKind extends Terms {
   groupPayment: (group_id: number) => Promise<Group<SettlementGroupData>>
   /** The text when a saved receipt can't be read. */
   notLoaded?: string
-  /** True when a saved payment for several documents opens with the amounts due as plain figures: "1500.00". */
-  plainSaved?: true
   /** The word for a settled document whose number isn't known any more: "Invoice" gives "Invoice #12". */
   lost: string
   /** True when only one group is open at a time. */

@@ -122,8 +122,7 @@ export async function openNamedPayment(kind: PendingKind, { rows, payOne, paySev
     const name = await nameOf(party, data.per_sub_id ? settled[0]?.number : undefined)
     // `says` is about a single document
     const mayReplace = replacing(data, () => kind.groupPayment(group_id))
-    const bills = [...settled, ...others].map(bill => (kind.plainSaved ? { ...bill, dueText: bill.due.toFixed(2) } : bill))
-    return paySeveral.open({ ...kind, says: undefined, mayReplace }, { name, party }, bills, { ...data, group_id })
+    return paySeveral.open({ ...kind, says: undefined, mayReplace }, { name, party }, [...settled, ...others], { ...data, group_id })
   }
 
   /** Asks whether a set-off is taken back, which opens both sides again. It can't be corrected. */

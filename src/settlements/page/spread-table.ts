@@ -8,8 +8,6 @@ export interface DueBill {
   id: number
   number: string
   due: number
-  /** The amount due as text, where it isn't grouped as usual: "1500.00". */
-  dueText?: string
   date?: Markup | ''
   /** What a saved settlement has paid of the bill. */
   share?: Share
@@ -42,8 +40,8 @@ export const spreadMarkup = ({ entry, takes, typed }: SpreadWords) =>
       <tbody id="fs_invoice_body"></tbody>
       <tfoot><tr>${!typed && html`<td></td>`}<td id="fs_count" colspan="${typed ? 2 : 1}"></td><td class="amount" id="fs_due_amt"></td><td class="amount"><span id="fs_used_amt"></span><span class="second" id="fs_used_disc"></span></td><td class="amount" id="fs_left_amt"></td></tr>${typed && html`<tr><td colspan="3">${typed.extra}</td><td class="amount" id="fs_extra"></td><td></td></tr>`}</tfoot></table></div>`
 
-const rowMarkup = ({ number, due, dueText = money(due), date }: DueBill, { takes, typed }: SpreadWords, prints: boolean) =>
-  html`<tr>${typed ? html`<td>${number}</td><td>${date}</td>` : html`<td><input type="checkbox" class="form-check-input" aria-label="${number}"></td><td>${number}${prints && html` <button type="button" class="icon-row" data-receipt title="Receipt"><i class="bi bi-printer"></i></button>`}${date}</td>`}<td class="amount">${dueText}</td><td class="amount">${typed && html`<input class="form-control amount" inputmode="decimal" autocomplete="off" data-inr-amt aria-label="${takes} ${number}">`}</td><td class="amount"></td></tr>`
+const rowMarkup = ({ number, due, date }: DueBill, { takes, typed }: SpreadWords, prints: boolean) =>
+  html`<tr>${typed ? html`<td>${number}</td><td>${date}</td>` : html`<td><input type="checkbox" class="form-check-input" aria-label="${number}"></td><td>${number}${prints && html` <button type="button" class="icon-row" data-receipt title="Receipt"><i class="bi bi-printer"></i></button>`}${date}</td>`}<td class="amount">${money(due)}</td><td class="amount">${typed && html`<input class="form-control amount" inputmode="decimal" autocomplete="off" data-inr-amt aria-label="${takes} ${number}">`}</td><td class="amount"></td></tr>`
 
 /** The elements of a row that change. A row has either a box that is ticked or one for its share. */
 interface Row {
