@@ -1,11 +1,11 @@
 // Enters amounts that are set aside into reserve funds.
+import { dropZeros } from '../../masters/page/drop-zeros.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { choicesOf } from '../../toolkit/page/needed.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
-import { boxText, caretIn, retype } from '../../toolkit/page/retype.ts'
-import { grouped, rupees } from '../../toolkit/rules/inr.ts'
+import { rupees } from '../../toolkit/rules/inr.ts'
 import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page.ts'
 import type { FundTransToSave, ReserveFundTrans } from '../operations.ts'
 import { emptyOnEsc, saveOnEnter } from './entry-form.ts'
@@ -28,15 +28,6 @@ const notSaved = 'Failed to save.'
 /** What the server has said to the last save. */
 let answered = ''
 const funds = choicesOf('The reserve funds', must('getReserveFundMasters'))
-
-/** Removes the zeros before an amount as they are typed. */
-function dropZeros(event: Event) {
-  const box = event.target as HTMLInputElement
-  const zeros = /^0+(?=\d)/.exec(box.value)?.[0].length
-  if (!zeros) return
-  const before = boxText(box).slice(0, caretIn(box)).replaceAll(',', '').length
-  retype(event, grouped(box.value.slice(zeros)), Math.max(before - zeros, 0))
-}
 
 const page = voucherPage<ReserveFundTrans, Typed & Pick<FundTransToSave, 'fund_date'>>({
   title: 'Reserve Fund',
@@ -61,7 +52,7 @@ const page = voucherPage<ReserveFundTrans, Typed & Pick<FundTransToSave, 'fund_d
     ...form,
     placed() {
       saveOnEnter('#fundForm', '#fund_amt')
-      the('#fund_amt').addEventListener('input', dropZeros)
+      dropZeros(the<HTMLInputElement>('#fund_amt'))
       const onward = () => {
         const { fund_id, fund_amt } = form.collect()
         return fund_id && fund_amt !== null ? void the<HTMLFormElement>('#fundForm').requestSubmit() : '#fundForm .form-select'

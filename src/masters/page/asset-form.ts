@@ -6,6 +6,7 @@ import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { type Option, withOwn } from '../../toolkit/rules/record-fields.ts'
 import type { AssetRecord, SavedAsset } from '../operations.ts'
+import { dropZeros } from './drop-zeros.ts'
 
 type Typed = Pick<AssetRecord, 'block_id' | 'block_sub_mas_id' | 'item_name' | 'tax_id'> & { dep_rate: number | null; item_amount: number }
 
@@ -61,6 +62,7 @@ export function assetForm(missing: string): Editor<SavedAsset, AssetRecord> {
     placed() {
       lists = readLists()
       const amount = form.box('item_amount') as HTMLInputElement
+      dropZeros(amount, '0')
       amount.addEventListener('change', () => void (amount.value &&= roundMoney(Number(amount.value)).toFixed(2)))
       form.box('block_id').addEventListener('change', () => void keysWaitFor(showParts(form.collect().block_id)))
       form.box('block_sub_mas_id').addEventListener('change', () => {
