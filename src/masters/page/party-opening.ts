@@ -24,6 +24,8 @@ export function partyOpening(prefix: string, side: PartySide, isStudent = false)
   const section = () => the(`#${prefix}opening`)
   const box = (name: (typeof amountNames)[number]) => section().querySelector<HTMLInputElement>(`[data-amount=${name}]`)
   const amountIn = (name: (typeof amountNames)[number]) => Math.max(0, roundHalfUp(Number(box(name)?.value.replace(/[,\s]/g, '')) || 0))
+  /** True where Enter leads from the last field to the Save button. During a sale or a purchase, and for students, it leads through these boxes, too. */
+  const isPassedBy = !isStudent && prefix !== 'q_'
   let party = 0
   let info: PartyOpenings | null = null
   let proposed: string | undefined
@@ -33,7 +35,7 @@ export function partyOpening(prefix: string, side: PartySide, isStudent = false)
     const [before, strong, after] = openingSides[side][name].hint
     const id = `${prefix}opening_${name}`
     return html`<div class="col-6"><label for="${id}">${name === 'debit' ? 'Opening Debit (Dr) ₹' : 'Opening Credit (Cr) ₹'}</label>
-      <input class="form-control amount" id="${id}" data-amount="${name}"${!isStudent && html` data-beside`} type="number" min="0" step="0.01" placeholder="0.00"><small class="muted">${called(before)}<b>${strong}</b>${after}</small></div>`
+      <input class="form-control amount" id="${id}" data-amount="${name}"${isPassedBy && html` data-beside`} type="number" min="0" step="0.01" placeholder="0.00"><small class="muted">${called(before)}<b>${strong}</b>${after}</small></div>`
   }
   function existing(side: PartySide) {
     const opened = info?.[side]
