@@ -67,6 +67,7 @@ const page = reportPage<PurchaseReportRow, PurchaseFilter>({
   search: 'purchaseSearch',
   list: {
     bodyId: 'reportTableBody',
+    pagerId: 'paginationBar',
     columns: purchaseColumns,
     record: ({ id }) => `purchase:${id}`,
     whyOff: ({ del_flag }) => del_flag !== 0 && 'Cancelled',

@@ -46,7 +46,7 @@ export function dropList(box: HTMLInputElement, { id, content, pressed, scrolled
 
   function open() {
     const made = document.createElement('div')
-    made.className = 'for' in box.dataset ? 'suggest ss-suggestions list-group' : 'suggest' // add-ons know the choices of a select by these names
+    made.className = 'for' in box.dataset ? 'suggest ss-suggestions list-group' : 'suggest show' // add-ons know the choices of a select by these names
     if (id) made.id = id
     made.role = 'listbox'
     made.ariaLabel = box.ariaLabel || box.labels?.[0]?.textContent || box.placeholder

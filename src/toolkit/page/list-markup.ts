@@ -147,7 +147,7 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
           : (pages > 1 || summed >= 0) && (counts ? `Showing ${top}–${bottom} of ${all}` : `Showing ${top} to ${bottom} of ${all} entries`))
       const own =
         (showing || summed >= 0) &&
-        html`<tr class="${below && 'sums-above'}">${across(from, html`<div class="foot-pager"><span class="muted">${showing}</span>${(pages > 1 || (alwaysPager && !counts && (!isLong || isWhole) && count > 0)) && pageButtons(page, pages, counts !== undefined)}${sumsName && html`<b>${sumsName}</b>`}</div>`)}${shown
+        html`<tr class="${below && 'sums-above'}">${across(from, html`<div class="foot-pager"${options.pagerId && html` id="${options.pagerId}"`}><span class="muted">${showing}</span>${(pages > 1 || (alwaysPager && !counts && (!isLong || isWhole) && count > 0)) && pageButtons(page, pages, counts !== undefined)}${sumsName && html`<b>${sumsName}</b>`}</div>`)}${shown
           .slice(from)
           .map(column =>
             column.sum

@@ -40,6 +40,8 @@ export interface ListTableOptions<Row> {
   ownCreated?: true
   /** The id of the table's body, where others look for it. */
   bodyId?: string
+  /** The id of the pager in the list's foot. */
+  pagerId?: string
   columns: Column<Row>[]
   /** Writes the amounts, where they don't look like "₹1,750.00". */
   writesAmount?: (amount: number) => string
