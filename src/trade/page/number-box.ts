@@ -1,5 +1,4 @@
 // The number box of a document whose number the user may give: until then it shows the one that the server would give.
-import { the } from '../../toolkit/page/dom.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { atEnd } from '../../toolkit/page/lifetime.ts'
 import type { Bill } from './bill.ts'
@@ -13,8 +12,8 @@ export interface Offered {
 export const isOffered = ({ savedId, number, offered }: Bill<Offered>['now']) => savedId === null && number !== '' && number.trim() === offered
 
 /**
- * Writes the server's next number into the box of a new document, and again after a change of date, or when the user leaves the box empty. What the user has
- * typed stays. `next`: reads the number for a day.
+ * Writes the server's next number into the box of a new document, and again after a change of date. `next`: reads the number for a day. What the user has typed
+ * stays. A box that he has emptied stays empty until the date changes.
  */
 export function offerNumber(bill: Bill<Offered>, next: (day: string) => Promise<string>) {
   const isFree = () => bill.now.savedId === null && (bill.now.number.trim() === '' || isOffered(bill.now))
@@ -23,7 +22,6 @@ export function offerNumber(bill: Bill<Offered>, next: (day: string) => Promise<
     offered => isFree() && bill.change({ offered, number: offered }),
   )
   bill.whenChanged((now, before) => now.date !== before.date && isFree() && void show())
-  the('#invoiceNo').addEventListener('change', () => isFree() && void show())
   void show()
 }
 
