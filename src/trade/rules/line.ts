@@ -240,14 +240,19 @@ export interface LineEdit {
   warning?: string
 }
 
+const decimals = (amount: number) => String(amount).split('.')[1]?.length ?? 0
+
 /**
  * Returns the discount in rupees on one unit. The line has it for its whole quantity, in whole paise: 0.41 on 0.125 kg may be 3.28 or 3.30 a kilogram. So the
- * line's percentage says how much it is, if that comes to the same.
+ * line's percentage says how much it is, if that comes to the same. But if the percentage has more decimals, the rupees were typed: ₹20 off 333 are 6.01%, and
+ * these would be 20.01.
  */
 export function unitDiscount({ productDiscount, qty, prod_price, discPercentage }: BillingItem) {
   if (!(qty > 0)) return 0
+  const inRupees = roundMoney(productDiscount / qty)
   const byPercentage = roundMoney((prod_price * discPercentage) / 100)
-  return roundMoney(byPercentage * qty) === productDiscount ? byPercentage : roundMoney(productDiscount / qty)
+  const isTyped = percentOf(inRupees, prod_price) === discPercentage && decimals(inRupees) <= decimals(discPercentage)
+  return !isTyped && roundMoney(byPercentage * qty) === productDiscount ? byPercentage : inRupees
 }
 
 /** Returns what one unit of the line costs: price, MRP and discount. */

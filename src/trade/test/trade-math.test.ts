@@ -166,6 +166,8 @@ describe('typing into a line', () => {
     const fridge = newLine({ id: 3, prod_name: 'Fridge', prod_price: 15000 } as Product, 1, null, plain)
     const { line: less } = editLine(fridge, 'productDiscount', 10, plain)
     expect(editLine(less, 'qty', 2, plain).line).toMatchObject({ productDiscount: 20, amount: 29980 })
+    const { line: cheese } = editLine(newLine({ id: 4, prod_name: 'Cheese', prod_price: 333 } as Product, 0.25, null, plain), 'productDiscount', 20, plain)
+    expect([cheese, editLine(cheese, 'qty', 10, plain).line].map(line => unitPriceOf(line).perUnit)).toEqual([20, 20]) // and not 6.01%, which is 20.01
   })
   test('a discount is cut to the price, and to 100 %', () => {
     expect(editLine(sold, 'productDiscount', 150, plain)).toMatchObject({
