@@ -12,7 +12,7 @@ import { myPages } from './my-pages.ts'
 import { readAfterScreen } from './network.ts'
 
 const SCROLL = 220
-const entries = () => document.querySelectorAll<HTMLAnchorElement>('[data-menu]')
+const entries = () => document.querySelectorAll<HTMLAnchorElement>('[data-menu-stid]')
 
 function applyRights(rows: MenuAccessRow[]) {
   for (const entry of entries()) {
