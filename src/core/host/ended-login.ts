@@ -17,7 +17,10 @@ export function watchLogin({ cloud, session, tell }: Host) {
       const again = await cloud.userApi('getMenuAccess')
       if (again.status === 401 && key === mine()) tell('loginEnded', message || 'Please log in again')
     }
-    void look().finally(() => void (isAsking = false))
+    // It fails when Nivra is closed before the server has answered.
+    void look()
+      .catch(console.error)
+      .finally(() => void (isAsking = false))
   })
   session.onChange(() => tell('loginEnded', null))
 }
