@@ -289,14 +289,14 @@ export async function linkRemainingStock(db: Database, { id, inv_date, created_u
 }
 
 /** A value of a bill's `stock_skip`: its goods are only in the sum of what went out on its day. */
-const UNNAMED = 2
+export const ONLY_IN_DAY_SUM = 2
 
 /**
  * Call this before a sales bill is corrected or cancelled, or goods from it come back. In old books only the sum of a day's sales is taken out of the stock.
  * Then this gives the bill movements of its own. Does nothing for other bills.
  */
 export async function splitDayStock(db: Database, { id, inv_date, stock_skip, created_usr }: Bill) {
-  if (stock_skip !== UNNAMED) return
+  if (stock_skip !== ONLY_IN_DAY_SUM) return
   const lines = await db.query<{ kind: Kind; doc_id: number; day: Day; prod_id: number; qty: number }>(
     `SELECT 'sale' AS kind, bill_mas_id AS doc_id, ? AS day, prod_id, SUM(qty) AS qty FROM bill_det WHERE bill_mas_id = ? AND del_flag = 0 GROUP BY bill_mas_id, prod_id
      UNION ALL SELECT 'salesReturn', h.id, h.salesrt_date, l.prod_id, -SUM(l.qty) FROM sales_return_mas h JOIN sales_return_sub l ON l.sales_rt_id = h.id

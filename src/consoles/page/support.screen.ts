@@ -16,6 +16,16 @@ import { openVoiceUsage } from './voice-usage.ts'
 const tool = (id: string, text: string, key = '') =>
   html`<button type="button" class="btn btn-quiet" id="${id}">${text}${key && html` <span class="key">${key}</span>`}</button>`
 
+const actions: [id: string, text: string, act: () => unknown, key?: string][] = [
+  ['newOrgBtn', 'New organisation', () => newOrganisation(console), 'Alt+N'],
+  ['newLoginBtn', 'New login', () => newLogin(console), 'Alt+L'],
+  ['otpBtn', 'OTP list', () => openOtpList(console), 'Alt+O'],
+  ['shopSrvBtn', 'Shop Servers', () => openShopServers(console)],
+  ['voiceBtn', 'Voice usage', () => openVoiceUsage(console)],
+  ['eventsBtn', 'Events', () => go('event_management')],
+  ['tutorialsBtn', 'Tutorials', () => go('tutorial_master')],
+]
+
 const console = openConsole(support, {
   canOpen: ({ available }) => available === true,
   look: ({ available, self_registered }) => (!available ? 'down' : self_registered ? 'self-registered' : ''),
@@ -24,22 +34,13 @@ const console = openConsole(support, {
       ? html`${self_registered && html`<span class="badge-soft">Self-registered</span>`}${accessButton}`
       : html`<span class="badge-soft grey">${error || 'Unavailable'}</span>`,
   afterCount: clients => ` · ${clients.filter(({ available }) => available).length} reachable`,
-  tools: html`${tool('newOrgBtn', 'New organisation', 'ALT+N')}${tool('newLoginBtn', 'New login', 'ALT+L')}${tool('otpBtn', 'OTP list', 'ALT+O')}${tool('shopSrvBtn', 'Shop Servers')}${tool('voiceBtn', 'Voice usage')}${tool('eventsBtn', 'Events')}${tool('tutorialsBtn', 'Tutorials')}`,
+  tools: html`${actions.map(([id, text, , key]) => tool(id, text, key?.toUpperCase()))}`,
 })
 installAccess(console, 'support', 'Access', 'menus / widgets per user type')
 
-const actions: [id: string, act: () => unknown, key?: string, says?: string][] = [
-  ['newOrgBtn', () => newOrganisation(console), 'Alt+N', 'New organisation'],
-  ['newLoginBtn', () => newLogin(console), 'Alt+L', 'New login'],
-  ['otpBtn', () => openOtpList(console), 'Alt+O', 'OTP list'],
-  ['shopSrvBtn', () => openShopServers(console)],
-  ['voiceBtn', () => openVoiceUsage(console)],
-  ['eventsBtn', () => go('event_management')],
-  ['tutorialsBtn', () => go('tutorial_master')],
-]
-for (const [id, act] of actions) the(`#${id}`).addEventListener('click', act)
+for (const [id, , act] of actions) the(`#${id}`).addEventListener('click', act)
 /** True when a key may open a box: it may take the place of another box, but not cover a pop-up with unsaved rights. */
 const isFree = () => !the('#console').hidden && (topModal()?.matches('.console-box') ?? true)
-addKeys(actions.flatMap(([, act, key, says]) => (key ? { key, says, when: isFree, act: () => void act() } : [])))
+addKeys(actions.flatMap(([, says, act, key]) => (key ? { key, says, when: isFree, act: () => void act() } : [])))
 
 await console.open()

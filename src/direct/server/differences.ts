@@ -173,18 +173,17 @@ const withStockOn =
     return reply
   }
 
-const lastDay = async (db: Database) => [(await activeYear(db)).to_dt]
+const withLastDay = withStockOn(async db => {
+  const { to_dt } = await activeYear(db).catch(error => {
+    console.error('stock error', error)
+    throw error
+  })
+  return [to_dt]
+})
 const closingStock =
   (usual: Answer): Answer =>
-  async (request, at) => {
-    if (!(await tileRights(at.db, at.user)).shows('stock')) return usual(request, at)
-    return withStockOn(db =>
-      lastDay(db).catch(error => {
-        console.error('stock error', error)
-        throw error
-      }),
-    )(usual)(request, at)
-  }
+  async (request, at) =>
+    ((await tileRights(at.db, at.user)).shows('stock') ? withLastDay(usual) : usual)(request, at)
 /** For figures of a period, which begin with the stock of the day before. Without a period: of the active year. */
 const withStock = withStockOn(async (db, request) => {
   try {

@@ -3,6 +3,7 @@
 import type { Database } from '../../books/database.ts'
 import { besideHeads, CAPITAL } from '../../books/documents.ts'
 import { type GroupRole, groupFor, groupRoles, heads } from '../../books/heads.ts'
+import { ONLY_IN_DAY_SUM } from '../../books/stock.ts'
 import { walkIn } from '../../masters/rules/party.ts'
 import { states } from '../../server/core.ts'
 import { addUnits } from '../../server/masters.ts'
@@ -158,6 +159,7 @@ async function nameUnits(db: Database) {
 /** Gives each product without a batch one at its price. Call this before prices are read: other programs on the same books add products without batches. */
 export async function makeBatches(db: Database) {
   const taxed = 'ROUND(p.prod_price * (1 + (p.cgst + p.sgst) / 100), 2)'
+  // Looks before it writes: a list that writes is read twice, and waits until no other PC is saving.
   const missing = await db.query(
     `SELECT p.id AS prod_id, COALESCE(p.prod_price, 0) AS prod_price, ${['mrp', 'ret_sel_price', 'dis_sel_price', 'wh_sel_price'].map(name => `${taxed} AS ${name}`)},
        COALESCE((SELECT s.stock_amt FROM stock_mas s WHERE s.prod_id = p.id AND s.del_flag = 0 ORDER BY s.stock_date DESC, s.id DESC LIMIT 1), 0) AS cp
@@ -178,7 +180,7 @@ async function tellStock(db: Database) {
   await db.query(`UPDATE stock_mas SET kind = CASE WHEN pur_id > 0 THEN 'purchase' ELSE 'entry' END, doc_id = CASE WHEN pur_id > 0 THEN pur_id ELSE 0 END,
     batch_id = ${batch('stock_mas')} WHERE kind = ''`)
   await db.query(`UPDATE stock_use_mas SET kind = 'mixed', batch_id = ${batch('stock_use_mas')} WHERE kind = ''`)
-  await db.query('UPDATE bill_mas SET stock_skip = 2 WHERE sales_type = 0')
+  await db.query(`UPDATE bill_mas SET stock_skip = ${ONLY_IN_DAY_SUM} WHERE sales_type = 0`)
 }
 
 async function tellBills(db: Database) {

@@ -3,16 +3,12 @@
 import { type Target, useControl } from '../../toolkit/page/controls.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { hasList, openFilter } from '../../toolkit/page/list-filter.ts'
-import { altOnly, dates, fileNamed, searchBox, written, year } from './standard-keys.ts'
+import { altOnly, dates, fileNamed, run, searchBox, written, year } from './standard-keys.ts'
 
 const filter = () => (hasList() ? () => openFilter('basic') : undefined)
 /** Saves the list on show as a file: for screens without a button for that. */
 const exported = (format: 'excel' | 'pdf') => () =>
   (window as unknown as { TallyFilter?: { exportTable: (format: string) => boolean } }).TallyFilter?.exportTable(format)
-const lastChanges = () => {
-  const last = dates().at(-1)
-  return last && (() => last.dispatchEvent(new Event('change', { bubbles: true })))
-}
 
 /** What a label stands for. The first row that matches decides, even if it finds nothing. */
 const meanings: [label: RegExp, find: () => Exclude<Target, string | string[]> | undefined][] = [
@@ -25,7 +21,7 @@ const meanings: [label: RegExp, find: () => Exclude<Target, string | string[]> |
   [/to date|end date/i, () => dates()[1] ?? dates()[0]],
   [/from date|start date|^date$/i, () => dates()[0]],
   [/year/i, () => year() ?? dates()[0] ?? filter()],
-  [/run report|show \/ run|^(show|go)$/i, () => written(/\b(run|show|apply|go|load|refresh)\b/i)() ?? lastChanges()],
+  [/run report|show \/ run|^(show|go)$/i, run],
   [/search|party|find/i, () => searchBox() ?? filter()],
 ]
 

@@ -65,8 +65,7 @@ const printing = () => {
 }
 
 /** Finds the button that runs a report. A report without one runs when a date changes. */
-function run() {
-  if (!isReport()) return
+export function run() {
   const last = dates().at(-1)
   return written(/\b(run|show|apply|go|load|refresh)\b/i)() ?? (last && (() => last.dispatchEvent(new Event('change', { bubbles: true }))))
 }
@@ -90,7 +89,7 @@ const actions = {
     seek: () => (isReport() ? undefined : own('form :is([type=submit], button:not([type]))').find(rendered)),
   },
   find: { key: 'F', label: 'Search / Party', says: 'Go to the search box', seek: searchBox },
-  go: { key: 'G', label: 'Generate', says: 'Generate', places: ['#generateInvoiceBtn'], seek: run },
+  go: { key: 'G', label: 'Generate', says: 'Generate', places: ['#generateInvoiceBtn'], seek: () => (isReport() ? run() : undefined) },
   excel: { key: 'E', label: 'Export Excel', says: 'Export to Excel', places: ['#excelBtn'], seek: written(fileNamed('excel')) },
   pdf: { key: 'D', label: 'Export PDF', says: 'Export as PDF', places: ['#pdfBtn'], seek: written(fileNamed('pdf')) },
   print: { key: 'P', label: 'Print', says: 'Print', places: ['#printBtn'], seek: printing },

@@ -1,9 +1,6 @@
 // Makes the requests that save a challan or a proforma, out of the request that would save the bill.
 import type { InvoiceLine, SalesInvoice } from '../../billing/rules/sales-invoice.ts'
-
-/** A copy with these fields only. */
-const picked = <From extends object, Field extends keyof From>(from: From, fields: readonly Field[]) =>
-  Object.fromEntries(fields.map(field => [field, from[field]])) as Pick<From, Field>
+import { picked } from '../../toolkit/rules/picked.ts'
 
 const shared = ['customerId', 'invDate', 'totals', 'salesType', 'created_usr', 'driver_name', 'vehicle_no', 'shippingAddress', 'shippingPin'] as const
 const line = ['prod_id', 'qty', 'price', 'productDiscount', 'mrp', 'totalPrice', 'p_tot_cgst', 'p_tot_sgst', 'taxPercent', 'part', 'part_wdv'] as const

@@ -115,27 +115,24 @@ const kinds: Record<
   ],
 }
 
-test.each(Object.entries(kinds))('a %s whose answer got lost is saved once', async (_what, [endpoint, table, save, asked]) => {
+/** Saves a record whose first answer has this fault, and saves it again. Returns the second answer. `says`: part of the first try's message. */
+async function savedAgain([endpoint, table, save, asked]: (typeof kinds)[string], fault: 'lost' | 'bare', says?: string) {
   const { cloud, db, openSaves } = await openTill()
   const unfinished = openSaves()
   const enter = () => save(unfinished)(asked as never, page)
   const count = async () => (await db.query(`SELECT id FROM ${table}`)).length
   const before = await count()
-  cloud.misbehave(endpoint, 'lost', 1)
-  await expect(enter()).rejects.toThrow('did not answer')
-  expect(looksSaved(await enter())).toBe(true)
+  cloud.misbehave(endpoint, fault, 1)
+  await expect(enter()).rejects.toThrow(says)
+  const answer = await enter()
   expect([await count(), unfinished.list(), await disagreements(db)]).toEqual([before + 1, [], []])
+  return answer
+}
+
+test.each(Object.entries(kinds))('a %s whose answer got lost is saved once', async (_what, kind) => {
+  expect(looksSaved(await savedAgain(kind, 'lost', 'did not answer'))).toBe(true)
 })
 
 test.each(['challan', 'proforma'])('a %s that the server has taken without telling its id is not saved a second time', async what => {
-  const [endpoint, table, save, asked] = kinds[what]!
-  const { cloud, db, openSaves } = await openTill()
-  const unfinished = openSaves()
-  const enter = () => save(unfinished)(asked as never, page)
-  const count = async () => (await db.query(`SELECT id FROM ${table}`)).length
-  const before = await count()
-  cloud.misbehave(endpoint, 'bare', 1)
-  await expect(enter()).rejects.toThrow()
-  expect(await enter()).toMatchObject({ success: true, invoiceId: expect.any(Number) })
-  expect([await count(), unfinished.list()]).toEqual([before + 1, []])
+  expect(await savedAgain(kinds[what]!, 'bare')).toMatchObject({ success: true, invoiceId: expect.any(Number) })
 })

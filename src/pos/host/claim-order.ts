@@ -50,8 +50,8 @@ export async function changedElsewhere(
 }
 
 /**
- * Saves an order by `save`, unless another counter has come first. Returns the reply, with the other counter's version if there is one. If that was made from
- * this very order, an earlier try has saved it and only the answer got lost: then this is a success, too.
+ * Saves an order by `save`, unless another counter has come first, or the server doesn't say whether one has. Returns the reply, with the other counter's
+ * version if there is one. If that was made from this very order, an earlier try has saved it and only the answer got lost: then this is a success, too.
  */
 export async function saveOrder(
   cloud: Pick<Cloud, 'send'>,

@@ -18,6 +18,9 @@ import { addedText } from './kitchen-steps.ts'
 import { mode } from './mode.ts'
 import { changedHere, noteLinked } from './order-state.ts'
 
+/** Returns the order that the bill's guests make by phone. Undefined without one, and once the invoice has ended it. */
+export const phoneOrder = ({ savedId, seat }: Pick<SaleBill['now'], 'savedId' | 'seat'>) => (savedId === null ? seat?.soSync : undefined)
+
 const POLL_MS = 5000
 /** Just opened, an order soon gets what its guests have ordered since it was put aside. */
 const SOON_MS = 800
@@ -232,7 +235,7 @@ export function followGuests(bill: SaleBill, { pending, hold, drop, keepOnly }: 
   bill.whenChanged(now => {
     const button = document.querySelector<HTMLElement>('#posHoldBtn')
     if (!button) return
-    const isTheirs = now.savedId === null && now.seat?.soSync !== undefined
+    const isTheirs = phoneOrder(now) !== undefined
     const fresh = isTheirs ? pending() : 0
     the('span', button).textContent = !isTheirs ? 'KOT' : fresh > 0 ? `Print KOT (${fresh})` : 'Hold'
     button.classList.toggle('wanted', fresh > 0)

@@ -8,7 +8,7 @@ import { seatOf } from '../rules/held-order.ts'
 import type { Counter } from './counter.ts'
 import { dining } from './dining.ts'
 import { floor } from './floor.ts'
-import { openForPhones, serveGuests } from './guests.ts'
+import { openForPhones, phoneOrder, serveGuests } from './guests.ts'
 import { tableLine } from './kitchen-steps.ts'
 import { mode } from './mode.ts'
 import { askToCollect } from './pay-later.ts'
@@ -31,8 +31,7 @@ const withRow = async (table: Known, party: number | undefined, act: (row: Party
 /** Publishes `PosFloor`, `PosPayLater` and `TableQrPos`, with which other makers' add-ons use the tables. `counter`: must return the counter by touch. */
 export function publishTables(bill: SaleBill, counter: () => Counter) {
   const seat = () => bill.now.seat
-  /** The order of guests who order by phone. The invoice ends it. */
-  const guests = () => (bill.now.savedId === null ? seat()?.soSync : undefined)
+  const guests = () => phoneOrder(bill.now)
   function remember(billId: number, invNo: string) {
     const now = seat()
     if (!now) return

@@ -262,7 +262,7 @@ export function pendingScreen({
     const row = page.list.rowOf(page.list.body.querySelector('tr.current'))
     return payments.payGroup(row ? row.key : page.cursor.markedGroup(), row)
   }
-  /** The same by key. Pressed while the list is read, the key waits and takes the party that is marked then. So does the amount that is typed after it. */
+  /** Does the same as `settleMarked`, but first waits until the list is read. Keys that are pressed meanwhile, such as an amount, wait too. */
   const settleOnceLoaded = () => void keysWaitFor(page.loaded()).then(settleMarked)
 
   // ---- tabs, files, keys

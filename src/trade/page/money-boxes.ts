@@ -29,8 +29,8 @@ export type MoneyBoxes<W extends Way> = ReturnType<typeof moneyBoxes<W>>
 
 /**
  * Returns the boxes of a payment: their `markup`, and functions that read, tick and fill them. Call `placed` after you have put the markup on the page. `ids`:
- * the id of the box for each way to pay. `before`: markup in front of the boxes. `marks`: a mark on each box always shows whether all is paid that way, and a
- * click on it puts the whole amount there.
+ * the id of the box for each way to pay. `before`: markup in front of the boxes. `marks`: each box always shows a mark, and a click on it puts the whole amount
+ * there.
  */
 export function moneyBoxes<W extends Way>(ids: Record<W, string>, before?: Markup, marks = false) {
   const names = Object.keys(ids) as W[]

@@ -48,7 +48,7 @@ export interface AdvanceProfile {
   money: AdvanceMoney
   /** Writes the amounts of the list, where they don't look like "₹ 1,750.00". */
   writesAmount?: (amount: number) => string
-  /** True when the page saves without a party, and leaves it to the server to refuse that. */
+  /** True when the page leaves it to the server to refuse an advance without a payee. A missing customer or employee is always left to the server. */
   serverDecides?: true
   /** Deletes an advance without a question before, and without a message after. */
   deletesAtOnce?: true

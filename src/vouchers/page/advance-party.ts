@@ -21,7 +21,7 @@ const readEmployees = () =>
     throw error
   })
 
-/** Chooses a party. A list that lacks him gets him, or a saved advance would lose whom it is from or for. */
+/** Chooses a party in `list`. A party that the list lacks is added as `name`: otherwise a saved advance would lose its party. */
 export function chooseParty(list: HTMLSelectElement, id: string, name: string) {
   const option = [...list.options].find(({ value }) => value === id) ?? list.appendChild(new Option('', id))
   option.text ||= name // which may be known later than the id
@@ -92,7 +92,7 @@ export function advanceParty(type: AdvanceType) {
       type = chosen
       for (const box of document.querySelectorAll<HTMLElement>('[data-type]')) box.hidden = box.dataset.type !== type
     },
-    /** Shows the party of a saved advance. `name`: his name, or that of the expense, where the page knows no other. */
+    /** Shows the party of a saved advance. `name`: the name of the payee, or of a customer or employee who is missing in the list. */
     fill({ cus_id, adv_stat }: Advance, name: string) {
       payee = type === 'pay' ? { id: cus_id, name, type: adv_stat === 1 ? 'mas' : 'customer' } : undefined
       nameBox().value = type === 'pay' ? name : ''

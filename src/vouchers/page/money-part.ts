@@ -23,7 +23,7 @@ interface Options<W extends Way> {
   exceeds?: (typed: W) => string
   /** Shown before the money boxes, in the same line. */
   before?: Markup
-  /** Each box has a mark that shows whether all is paid that way. `begins`: the way that is marked in a new voucher. */
+  /** Each box has a mark, which puts the whole amount there. Typing an amount clears the marks. `begins`: the way that is marked in a new voucher. */
   marks?: { begins?: NoInfer<W> }
   changed?: () => void
 }
