@@ -159,6 +159,13 @@ const settle = () => {
   showNumbers()
 }
 
+/** Requires of a new organisation what it must have. What a saved one has always lacked can stay empty, also in its bank accounts. */
+function requireBoxes(isSaved: boolean) {
+  for (const name of ['org_name', 'ownership_type', 'org_type'] as const) boxes.box(name).required = true
+  if (!isSaved) return
+  for (const box of boxes.box('org_name').form!.querySelectorAll<HTMLInputElement>('[required]')) box.required = box.value !== ''
+}
+
 export const organisationForm = {
   markup,
   placed() {
@@ -182,12 +189,14 @@ export const organisationForm = {
     })
     OrgState.set(org.state_code)
     accounts.show(banks)
+    requireBoxes(id !== undefined)
     settle()
   },
   reset() {
     boxes.reset()
     OrgState.reset()
     accounts.show([])
+    requireBoxes(false)
     settle()
   },
   collect(): WholeOrganisation {
