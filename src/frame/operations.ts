@@ -141,8 +141,8 @@ const unchanged = (error: string): ThemesChanged => ({ ...noThemes, success: fal
 /** Backgrounds are kept on this PC and never sent to a server. */
 export const themes = {
   'home-theme:get': local<HomeThemes>('read', noThemes),
-  /** Keeps a picture, a JPEG as a data URL, small enough for a background. It is shown only after it is selected. */
-  'home-theme:add': local<ThemesChanged, { picture: string; tones: Tones | null }>('aside', unchanged),
+  /** Keeps a picture, given as a data URL with the extension of its file. It is shown only after it is selected. */
+  'home-theme:add': local<ThemesChanged, { picture: string; extension: string; tones: Tones | null }>('aside', unchanged),
   'home-theme:select': local<ThemesChanged, string>('aside', unchanged),
   'home-theme:delete': local<ThemesChanged, string>('aside', unchanged),
   'home-theme:set-apply-all': local<ThemesChanged, boolean>('aside', unchanged),

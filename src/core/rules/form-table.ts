@@ -3919,7 +3919,7 @@ export const records: Record<string, string> = {
   'harloSave()': 'entity text, row {any}, sent_as? text',
   'harloSettingsSave()': 'settings {text}',
   'harloTrainingEnroll()': 'training_id number, emp_ids [number], title text',
-  'home-theme:add()': 'picture text, tones Tones?',
+  'home-theme:add()': 'picture text, extension text, tones Tones?',
   'hotelAvailability()': 'room_id number, check_in day, check_out day, id number',
   'hotelAvailability_desk.data': 'clash Clash?',
   'hotelBoard()': 'date day',

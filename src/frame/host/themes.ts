@@ -1,4 +1,4 @@
-// Keeps the pictures for the background of Home as small copies in the user-data folder, and which of them is shown.
+// Keeps copies of the pictures for the background of Home in the user-data folder, and which of them is shown.
 import { join } from 'node:path'
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
@@ -55,13 +55,14 @@ export function openThemes({ folder, tell }: Pick<Host, 'folder' | 'tell'>, { sh
 
   const work: WorkOf<typeof themes> = {
     'home-theme:get': () => known(),
-    'home-theme:add'({ picture, tones }) {
-      const [, bytes] = /^data:image\/jpeg;base64,(.+)$/s.exec(picture) ?? []
-      if (!bytes) throw new Refusal('This is no picture')
+    'home-theme:add'({ picture, extension, tones }) {
+      const [, bytes] = /^data:[^,]*;base64,(.+)$/s.exec(picture) ?? []
+      if (!bytes || !/^[a-z]{3,4}$/.test(extension)) throw new Refusal('This is no picture')
       const id = `t${Date.now()}${Math.random().toString(36).slice(2, 7)}`
-      pictures.add(`${id}.jpg`, Buffer.from(bytes, 'base64'))
+      const name = `${id}.${extension}`
+      pictures.add(name, Buffer.from(bytes, 'base64'))
       const kept = read()
-      kept.themes.push({ id, file: `${id}.jpg`, tones: tones && Object.values(tones).every(isTone) ? tones : null })
+      kept.themes.push({ id, file: name, tones: tones && Object.values(tones).every(isTone) ? tones : null })
       file.write(kept)
       return { success: true, ...known(kept) }
     },

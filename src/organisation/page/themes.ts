@@ -2,6 +2,7 @@
 import type { HomeThemes } from '../../frame/operations.ts'
 import { tonesOf } from '../../frame/rules/theme.ts'
 import { ask } from '../../toolkit/page/ask.ts'
+import { dataUrl } from '../../toolkit/page/data-url.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { drawnAt, readPicture } from '../../toolkit/page/picture-box.ts'
@@ -13,8 +14,9 @@ import './themes.css'
 
 const LARGEST = 25 * 1024 * 1024
 const accepted = ['jpg', 'jpeg', 'png', 'webp', 'gif', 'bmp', 'avif']
-/** In pixels. A larger picture would only slow down every page. */
+/** In pixels and in bytes. A larger picture would only slow down every page, so it is made smaller. */
 const LONGEST_SIDE = 1920
+const HEAVIEST = 2 * 1024 * 1024
 const QUALITY = 0.82
 /** The width of the small copy from which the tones are taken, in pixels. */
 const SAMPLE = 32
@@ -31,14 +33,18 @@ const cards = ({
 }: HomeThemes) => html`${card('default', 'Default', selected === 'default', html`<span class="plain"><i></i><i></i><i></i></span>`)}
 ${themes.map(({ id, name, url }) => card(id, name, id === selected, html`<img src="${url}" alt="">`))}`
 
-/** Returns a picture in the size in which the host keeps it, with its tones; undefined when the file is no picture, or too large. */
+/** Returns a picture as the host keeps it, with its tones; undefined when the file is no picture, or too large. */
 async function prepared(file: File) {
-  if (file.size > LARGEST || !accepted.includes(file.name.split('.').pop()!.toLowerCase())) return
+  const extension = file.name.split('.').pop()!.toLowerCase()
+  if (file.size > LARGEST || !accepted.includes(extension)) return
   const picture = await readPicture(file).catch(() => undefined)
   if (!picture) return
   const small = { width: SAMPLE, height: Math.max(Math.round((picture.height * SAMPLE) / picture.width), 1) }
   const { data } = drawnAt(picture, small).getContext('2d')!.getImageData(0, 0, small.width, small.height)
-  return { tones: tonesOf(data), picture: drawnAt(picture, fitted(picture.width, picture.height, LONGEST_SIDE), '#fff').toDataURL('image/jpeg', QUALITY) }
+  const tones = tonesOf(data)
+  if (Math.max(picture.width, picture.height) <= LONGEST_SIDE && file.size <= HEAVIEST) return { tones, extension, picture: await dataUrl(file) }
+  const reduced = drawnAt(picture, fitted(picture.width, picture.height, LONGEST_SIDE), '#fff')
+  return { tones, extension: 'jpg', picture: reduced.toDataURL('image/jpeg', QUALITY) }
 }
 
 function placed(part: HTMLElement, known: HomeThemes) {

@@ -4,20 +4,20 @@ import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 
 /** Runs in the page, and returns a picture of one colour as base64. */
-function painted(colour: string) {
-  const canvas = Object.assign(document.createElement('canvas'), { width: 2400, height: 1200 })
+function painted(colour: string, width: number) {
+  const canvas = Object.assign(document.createElement('canvas'), { width, height: width / 2 })
   const brush = canvas.getContext('2d')!
   brush.fillStyle = colour
-  brush.fillRect(0, 0, 2400, 1200)
+  brush.fillRect(0, 0, width, width / 2)
   return canvas.toDataURL('image/png').split(',')[1]!
 }
 
-test('a picture is reduced, kept on this PC and shown behind Home at once, and behind all screens if the user wants that', async () => {
+test('a picture is kept on this PC, a large one reduced, and shown behind Home at once, and behind all screens if the user wants that', async () => {
   const { page, folder, origin } = await openScreen('settings')
   const files = await Promise.all(
-    ['#204080', '#fff'].map(async (colour, place) => {
-      const file = join(folder, `picture-${place}.png`)
-      writeFileSync(file, Buffer.from(await page.evaluate(painted, colour), 'base64'))
+    [2400, 600].map(async (width, place) => {
+      const file = join(folder, `picture-${place}.PNG`)
+      writeFileSync(file, Buffer.from(await page.evaluate(painted, '#204080', width), 'base64'))
       return file
     }),
   )
@@ -27,7 +27,7 @@ test('a picture is reduced, kept on this PC and shown behind Home at once, and b
   await picker.uploadFile(...files, join(folder, 'list.txt'))
   await page.waitForFunction(() => document.querySelector('.swal2-html-container')?.textContent === 'Not an image, or larger than 25 MB: list.txt')
   await page.keyboard.press('Enter')
-  expect(await page.$$eval('.theme-card img', images => images.map(image => (image as HTMLImageElement).naturalWidth))).toEqual([1920, 1920])
+  expect(await page.$$eval('.theme-card img', images => images.map(image => (image as HTMLImageElement).naturalWidth))).toEqual([1920, 600])
 
   await page.goto(`${origin}/home`)
   const themed = () => page.evaluate(() => document.documentElement.className)
@@ -44,7 +44,7 @@ test('a picture is reduced, kept on this PC and shown behind Home at once, and b
 
   // When its file is deleted by hand, the picture disappears from the list and the screens.
   const kept = readdirSync(join(folder, 'home-themes'))
-  expect(kept).toHaveLength(2)
+  expect(kept.map(name => name.split('.')[1])).toEqual(['jpg', 'png'])
   expect(JSON.parse(readFileSync(join(folder, 'home-themes.json'), 'utf8')).themes[0].tones.deep).toBe('26, 43, 77')
   rmSync(join(folder, 'home-themes', `${id}.jpg`))
   expect((await ask('home-theme:set-apply-all', true)).answer).toMatchObject({ selected: 'default', selectedUrl: '', themes: [{ name: 'Theme 1' }] })
