@@ -102,7 +102,14 @@ const rows = {
     label: 'Print Invoice Terms',
     about: 'Your terms and conditions stand at the foot of every invoice.',
   },
-  terms_rtf: { kind: 'rich', section: 'terms', under: 'use_invoice_terms', label: 'Invoice terms', hint: 'Enter terms & conditions...' },
+  terms_rtf: {
+    kind: 'rich',
+    section: 'terms',
+    under: 'use_invoice_terms',
+    label: 'Invoice terms',
+    about: 'For example when a bill must be paid, and whether goods can be returned.',
+    hint: 'Enter terms & conditions...',
+  },
   use_quotation_terms: {
     kind: 'switch',
     sentAs: 'useQuotationTerms',
@@ -115,6 +122,7 @@ const rows = {
     section: 'quotation',
     under: 'use_quotation_terms',
     label: 'Quotation terms',
+    about: 'For example how long the prices hold, and who pays for transport.',
     hint: 'Enter quotation terms...',
   },
 
