@@ -27,7 +27,7 @@ export function salesLines(rows: readonly TallyExportRow[]): SalesLine[] {
   return rows.map(row => {
     if (row.rowType === 'dr') {
       bill++
-      current = { date: row.date, refNo: row.refNo }
+      current = { date: row.date || current.date, refNo: row.refNo || current.refNo }
     }
     return { ...row, date: row.date || current.date, refNo: row.refNo || current.refNo, isOdd: bill % 2 !== 0 }
   })

@@ -53,22 +53,17 @@ test('every row of the day book is in exactly one register, with ledgers that ad
   expect(unlike).toEqual([])
 })
 
-test('a company without GST sees no ledgers of GST, and every row of a bill has the bill’s date and number', () => {
+test('a company without GST sees no ledgers of GST, and every row without a date or number has the last bill’s', () => {
   const row = (particulars: string) => ({ date: '', voucherType: '', invoiceNo: '', debit: 1, credit: 0, tot_stat: 0, particulars })
   const rows = ['CGST Output', ' sgst input @ 9%', 'IGST Output', 'Output CGST', 'Sales'].map(row)
   expect(registerRows(rows, { org_gst: ' ' }).map(({ particulars }) => particulars)).toEqual(['Output CGST', 'Sales'])
   expect(registerRows(rows, { org_gst: '29AAACA1111A1Z5' })).toHaveLength(5)
-  const lines = salesLines([
-    { rowType: 'x' },
-    { rowType: 'dr', date: '2025-04-02', refNo: 'S-1' },
-    { cr: 1 },
-    { rowType: 'dr', date: '2025-04-03', refNo: 'S-2' },
-  ])
+  const lines = salesLines([{ rowType: 'x' }, { rowType: 'dr', date: '2025-04-02', refNo: 'S-1' }, { cr: 1 }, { rowType: 'dr', refNo: 'S-2' }])
   expect(lines.map(({ date, refNo, isOdd }) => [date, refNo, isOdd])).toEqual([
     [undefined, undefined, true],
     ['2025-04-02', 'S-1', false],
     ['2025-04-02', 'S-1', false],
-    ['2025-04-03', 'S-2', true],
+    ['2025-04-02', 'S-2', true],
   ])
 })
 
