@@ -73,13 +73,10 @@ export function installSearch(box: HTMLInputElement) {
     const text = typed.trim().toLowerCase()
     return text ? index.filter(({ words }) => words.includes(text)).slice(0, MOST) : []
   }
-  const leave = () => {
-    box.value = ''
-    box.blur()
-  }
   const pick = (found: Found | undefined) => {
     if (!found) return
-    leave()
+    box.value = ''
+    box.blur()
     jump(found)
   }
   suggest(box, {
@@ -92,5 +89,5 @@ export function installSearch(box: HTMLInputElement) {
     },
     enter: () => pick(matches(box.value)[0]),
   })
-  addKeys([{ key: 'Escape', layer: 'popup', when: () => document.activeElement === box, act: leave }])
+  addKeys([{ key: 'Escape', layer: 'popup', when: () => document.activeElement === box, act: () => box.blur() }])
 }
