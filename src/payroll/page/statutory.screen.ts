@@ -40,13 +40,14 @@ const boxes = listBoxes<Row, DuePart>({
   columns: { igst: box('igst'), cgst: box('cgst'), sgst: box('sgst'), other_amt: box('other_amt') },
   changed: () => redraw(),
   ways: cursor => ({
-    ArrowLeft: () => cursor.moveInRow(-1),
+    ArrowLeft: () => cursor.moveInRow(-1) || (isInFirstRow() && head.focus()),
     ArrowRight: () => cursor.moveInRow(1),
     ArrowUp: () => cursor.moveRows(-1) || head.focus(),
     ArrowDown: () => cursor.moveRows(1) || saveButton().focus(),
     Enter: () => cursor.moveInRow(1, true) || saveButton().focus(),
   }),
 })
+const isInFirstRow = () => list.body.querySelector('tr[data-rk]')!.contains(document.activeElement)
 const typed = (which: readonly Row[] = rows) => which.map(row => [row, boxes.textsOf(row)] as const)
 
 const nature: Column<Row> = { name: 'descr', head: 'Nature of supply', rest: true }
