@@ -8,7 +8,7 @@ import type { Check } from '../../toolkit/page/record-form.ts'
 import { popupForm } from '../../toolkit/page/record-popup.ts'
 import type { Markup } from '../../toolkit/rules/html.ts'
 import type { Option } from '../../toolkit/rules/record-fields.ts'
-import { type Entity, type EntityName, entities, type HrField, type RowOf, rowSent, wholeRow } from '../rules/entities.ts'
+import { type AnyHrField, type Entity, type EntityName, entities, type HrField, type RowOf, rowSent, wholeRow } from '../rules/entities.ts'
 import { boot, can, fieldsWith, refreshBoot } from './harlo.ts'
 import { openingList } from './rows.ts'
 
@@ -20,6 +20,12 @@ const entityOf = (name: EntityName) => entities[name] as unknown as Entity<Row>
 /** Reads the records of one of HR's lists, such as "goal". `filter`: only those with these values. */
 export const entityRows = async <Name extends EntityName>(entity: Name, filter?: Record<string, string | number>) =>
   (await must('harloList', { entity, ...(filter && { filter }) })).map(row => wholeRow(entity, row))
+
+/** Returns a record with its times of day as the boxes of a form give them, "09:00": servers send them with seconds. */
+function withBoxTimes<R extends object>(fields: readonly AnyHrField[], row: R) {
+  const isTime = (name: string) => fields.some(field => field.name === name && field.kind === 'time')
+  return Object.fromEntries(Object.entries(row).map(([name, value]) => [name, isTime(name) ? String(value ?? '').slice(0, 5) : value])) as R
+}
 
 interface Editing<R> {
   /** The values of a new record. */
@@ -49,7 +55,7 @@ export async function editEntity<Name extends EntityName>(
   const { word, icon, list, fields, isWide } = entityOf(name)
   const question = deletes ?? `Delete this ${word.toLowerCase()}?`
   const id = (row as Row | undefined)?.id ?? 0
-  const values = { ...startValues, ...row } as Partial<Row>
+  const values = withBoxTimes(fields, { ...startValues, ...row } as Partial<Row>)
   const sent_as = crypto.randomUUID() // what one form sends twice is saved once
   /** Returns a field's choices. No record can be chosen in its own form: a department isn't its own parent. */
   const offered = ({ name, from, options }: HrField<Row>) =>
@@ -63,7 +69,12 @@ export async function editEntity<Name extends EntityName>(
     fields: fieldsWith(fields, values).map(field => ({ ...field, options: offered(field) }) as typeof field),
     values,
     checks: checks as unknown as Check<Row>[] | undefined,
-    ...(id && { now: async () => ((await entityRows(name, { id })) as unknown as Row[]).find(one => one.id === id) }), // not every server knows this filter
+    ...(id && {
+      async now() {
+        const now = ((await entityRows(name, { id })) as unknown as Row[]).find(one => one.id === id) // not every server knows this filter
+        return now && withBoxTimes(fields, now)
+      },
+    }),
     save: record => ask('harloSave', { entity: name, row: rowSent(name, { ...record, ...sentInstead?.(record as unknown as RowOf<Name>), id }), sent_as }),
     saved: `${word} saved`,
     ...(id &&

@@ -179,3 +179,12 @@ test('shifts rotate in the order in which they were ticked', async () => {
     await page.waitForSelector('[title=Next]:focus')
   }
 })
+
+test('a shift that is saved again sends its times without seconds, as a new one does', async () => {
+  const { page, cloud } = await open('hr_shifts?tab=shifts', owner)
+  await page.locator('#shifts tr[data-rk]').click()
+  await page.waitForSelector('.record-popup :focus')
+  await press(page, 'Control+Enter')
+  await says(page, 'Shift saved')
+  expect(cloud.log.find(({ endpoint }) => endpoint === 'harloSave_desk')!.request.row).toMatchObject({ start_time: '09:00', end_time: '18:00' })
+})
