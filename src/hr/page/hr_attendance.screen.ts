@@ -275,7 +275,10 @@ async function drawCorrections({ into, tools }: At) {
       { ...statusColumn<Correction>(), second: ({ approver_remarks }) => approver_remarks },
     ],
     // Users decide their own corrections only in Approvals, and only when nobody else can.
-    actions: decisions('correction', () => read()).map(action => ({ ...action, when: row => row.emp_id !== boot.me?.emp_id && action.when!(row) })),
+    actions: decisions('correction', () => read()).map(action => ({
+      ...action,
+      when: row => row.status === 0 && row.emp_id !== boot.me?.emp_id && action.when!(row),
+    })),
     empty: 'No correction requests',
   })
   const read = (): Promise<boolean> => list.read(must('harloCorrectionList'))
