@@ -74,11 +74,13 @@ export interface AutoSettings extends Schedule {
   /** Without this field the stored schedules of employees stay. */
   employees?: OwnSchedule[]
 }
+/** A schedule as it is stored. Some servers keep the weekday only of a weekly one. */
+type Stored<Saved extends Pick<Schedule, 'week_day'>> = Omit<Saved, 'week_day'> & { week_day: number | null }
 /** The settings of the automatic fill, and what it has done. */
 export interface AutoState {
-  settings: AutoSettings | null
+  settings: Stored<AutoSettings> | null
   /** Null when the schedules couldn't be read, and when no employee has one. */
-  employees: OwnSchedule[] | null
+  employees: Stored<OwnSchedule>[] | null
   /** The days filled in by the company's schedule. `src_date`: the day whose wages were copied; null when they were worked out from attendance. */
   log: { payroll_date: Day; src_date: Day | null; emp_count: number; net_total: number }[]
   /** The wages filled in by employees' own schedules. */

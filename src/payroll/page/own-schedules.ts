@@ -5,7 +5,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { keptRows } from '../../toolkit/page/kept-rows.ts'
 import { addDays, slashedDay, today, weekdayNames } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import type { OwnSchedule } from '../operations.ts'
+import type { AutoState, OwnSchedule } from '../operations.ts'
 import { withOwnSchedule } from '../rules/auto-fill.ts'
 import { type Frequency, monthDays, nextDue } from '../rules/schedule.ts'
 
@@ -95,13 +95,13 @@ export function scheduleTable(modal: HTMLElement) {
       })
     },
     /** `saved` is null when the settings couldn't be read. A save then leaves the schedules as they are, so the table offers none. */
-    show(saved: readonly OwnSchedule[] | null) {
+    show(saved: AutoState['employees']) {
       search.value = ''
       if (!saved) [employees, unread] = [[], 'The stored settings couldn’t be read. Employee-wise schedules stay as they are.']
       own = new Map(
         (saved ?? []).map(({ emp_id, mode, week_day, month_day, start_date }) => [
           emp_id,
-          { emp_id, mode, week_day, month_day: month_day || 1, start_date: start_date || null },
+          { emp_id, mode, week_day: week_day ?? 1, month_day: month_day || 1, start_date: start_date || null },
         ]),
       )
       draw()

@@ -11,7 +11,7 @@ export const savedMessage = (days: readonly Day[]) =>
   `Payroll auto-saved for ${days.length === 1 ? slashedDay(days[0]!) : `${days.length} dates (latest ${slashedDay(days.at(-1)!)})`}`
 
 /** Returns the employees who have a schedule of their own, without those who are never filled in. */
-export const withOwnSchedule = (employees: readonly OwnSchedule[]) => employees.filter(({ mode }) => mode !== 'off')
+export const withOwnSchedule = <Row extends Pick<OwnSchedule, 'mode'>>(employees: readonly Row[]) => employees.filter(({ mode }) => mode !== 'off')
 
 /**
  * Returns a short `text` about the automatic fill of wages: "Auto fill: every Saturday · next 26/12/2026". `isLit` is true when wages are filled in for at
@@ -23,7 +23,7 @@ export function pillOf(state: AutoState | null) {
   const own = withOwnSchedule(employees ?? []).length
   const ending = own > 0 ? ` · ${own} employee-wise` : ''
   if (!settings?.enabled) return { text: `Auto fill: Off${ending}`, isLit: own > 0 }
-  return { text: `Auto fill: ${scheduleInWords(settings)}${next_due_date ? ` · next ${slashedDay(next_due_date)}` : ''}${ending}`, isLit: true }
+  return { text: `Auto fill: ${scheduleInWords({ ...settings, week_day: settings.week_day ?? 1 })}${next_due_date ? ` · next ${slashedDay(next_due_date)}` : ''}${ending}`, isLit: true }
 }
 
 const adjust = 'Change any amount and press Save Payroll to adjust it.'
