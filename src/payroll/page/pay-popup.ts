@@ -205,10 +205,14 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
           opened: async list => {
             await list.ready()
             const first = begins ? list.reveal(begins) : undefined
-            ;(first ?? list.body).querySelector<HTMLElement>('[data-action=edit]')?.focus()
+            const button = (first ?? list.body).querySelector('[data-action=edit]') ?? list.body.closest('.modal')!.querySelector('.modal-footer button')
+            ;(button as HTMLElement).focus()
           },
           entries: payments ?? [],
-          buttons: payments || why?.isUnknown ? [] : [{ id: 'payHistoryRetry', label: 'Retry', main: true, act: () => (isAnew = true) }],
+          buttons: [
+            ...(payments || why?.isUnknown ? [] : [{ id: 'payHistoryRetry', label: 'Retry', main: true as const, act: () => (isAnew = true) }]),
+            { id: 'payHistoryClose', label: 'Close', act: () => true },
+          ],
         })
         if (!chosen && !isAnew) break
         begins = chosen && record(chosen)

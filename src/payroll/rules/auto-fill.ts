@@ -23,7 +23,10 @@ export function pillOf(state: AutoState | null) {
   const own = withOwnSchedule(employees ?? []).length
   const ending = own > 0 ? ` · ${own} employee-wise` : ''
   if (!settings?.enabled) return { text: `Auto fill: Off${ending}`, isLit: own > 0 }
-  return { text: `Auto fill: ${scheduleInWords({ ...settings, week_day: settings.week_day ?? 1 })}${next_due_date ? ` · next ${slashedDay(next_due_date)}` : ''}${ending}`, isLit: true }
+  return {
+    text: `Auto fill: ${scheduleInWords({ ...settings, week_day: settings.week_day ?? 1 })}${next_due_date ? ` · next ${slashedDay(next_due_date)}` : ''}${ending}`,
+    isLit: true,
+  }
 }
 
 const adjust = 'Change any amount and press Save Payroll to adjust it.'
