@@ -7,11 +7,16 @@ export const employeeSheet: Sheet<'emp_name' | 'phone' | 'address'> = {
   exact: 3,
   notes: ['Employees', 'Fill in one row for each person. No two may have the same phone number.'],
   fields: {
-    emp_name: { head: 'Employee Name', width: 32, known: heading => /^(Employee Name|EMPLOYEE NAME)$/.test(heading) },
-    phone: { head: 'Phone Number', width: 18, code: true, known: heading => /^(Phone Number|PHONE NUMBER)$/.test(heading) },
+    emp_name: { head: 'Employee Name', width: 32 },
+    phone: { head: 'Phone Number', width: 18, code: true },
     address: { head: 'Address', width: 44 },
   },
   isHead: () => true,
+}
+/** Some workbooks have the first two headings in capitals. Where a sheet has both, these columns stand in for empty cells of the others. */
+const capitals: typeof employeeSheet = {
+  ...employeeSheet,
+  fields: { ...employeeSheet.fields, emp_name: { head: 'EMPLOYEE NAME', width: 32 }, phone: { head: 'PHONE NUMBER', width: 18 } },
 }
 
 export interface EmployeeLine extends SheetLine {
@@ -20,12 +25,13 @@ export interface EmployeeLine extends SheetLine {
 
 /** Returns the employees in a workbook, each with its `faults`. `known`: the phone numbers of saved employees. No row may repeat them. */
 export function employeeLines(cells: readonly SheetCell[][], known: ReadonlySet<string>): EmployeeLine[] {
+  const others = recordsIn(capitals, cells)
   const employees = (recordsIn(employeeSheet, cells) ?? [])
-    .filter(({ isEmpty }) => !isEmpty)
-    .map(({ row, cells }) => {
-      const [emp_name, phone, address] = [cells.emp_name, cells.phone, cells.address].map(cell => String(cell).trim()) as [string, string, string]
-      return { row, employee: { emp_name, phone, address } }
+    .map(({ row, cells, isEmpty }, place) => {
+      const text = (field: keyof typeof cells) => String(cells[field]).trim() || String(others![place]!.cells[field]).trim()
+      return { row, isEmpty, employee: { emp_name: text('emp_name'), phone: text('phone'), address: text('address') } }
     })
+    .filter(({ isEmpty }) => !isEmpty)
   const many = (phone: string) => employees.filter(({ employee }) => employee.phone === phone).length > 1
   return employees.map(({ row, employee }) => {
     const { emp_name, phone } = employee

@@ -29,6 +29,8 @@ test('a new employee gets a designation that was just added, also when the first
   await page.keyboard.press('Enter')
   await page.waitForSelector('.swal2-popup', { hidden: true })
   await page.click('#saveEmployeeBtn') // completes the employee, who is saved without the designation
+  await page.waitForSelector('.swal2-popup ::-p-text(Employee added)')
+  await page.keyboard.press('Enter')
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#emp_name:focus')?.value === '') // for the next employee
   await page.click('[data-pane=employeeList]')
   await page.waitForFunction(() => /Meera D'Souza.*9845010099.*Storekeeper/.test(document.querySelector('#employeeTableBody')!.textContent!))
@@ -61,6 +63,8 @@ test('a workbook must not repeat a phone number, nor have one of a saved employe
   expect(employeeLines([row('Asha', '98')], new Set())).toEqual([]) // nothing stands below the place of the headings
   const otherwise = [['Employees'], [''], ['Employee Name', 'PHONE NUMBER', 'ADDRESS'], ['Asha', '97', 'Hassan']]
   expect(employeeLines(otherwise, new Set())[0]!.employee).toEqual({ emp_name: 'Asha', phone: '97', address: '' })
+  const both = [[], [], ['PHONE NUMBER', 'Employee Name', 'Phone Number'], ['97', 'Asha', ''], ['97', 'Ravi', '98']]
+  expect(employeeLines(both, new Set()).map(({ employee }) => employee.phone)).toEqual(['97', '98'])
   const misplaced = [
     ['Employee Name', 'Phone Number'],
     ['Asha', '97'],
