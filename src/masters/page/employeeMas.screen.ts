@@ -63,6 +63,7 @@ const sheets = sheetImport<EmployeeLine>({
     quiet: true,
     unread: 'Error',
     saved: 'Bulk inserted',
+    stays: true,
     done: 'Saved',
     take: 'Save All',
     faults: 'Error',
@@ -104,6 +105,7 @@ const page: RecordPage<Employee> = recordPage<Employee, Entered>({
     deleting: 'Please wait...',
     delete: 'This will delete the employee',
     deleted: 'Employee removed',
+    lasts: 0,
     titles: { agree: 'Yes, delete', notDeleted: 'Not deleted' },
   },
   form: {
@@ -162,7 +164,7 @@ const page: RecordPage<Employee> = recordPage<Employee, Entered>({
   },
   async saved(_employee, isNew) {
     if (jobFault) await ui.alert('Employee saved', jobFault)
-    else ui.toast(isNew ? 'Saved' : 'Updated', 'success', `Employee ${isNew ? 'added' : 'updated'}`)
+    else await ui.alert(isNew ? 'Saved' : 'Updated', `Employee ${isNew ? 'added' : 'updated'}`, 'success')
     return false
   },
   staysInForm: true,

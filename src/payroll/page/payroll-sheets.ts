@@ -21,6 +21,7 @@ export const payrollSheets = (saved: () => unknown) =>
       unread: 'Upload Failed',
       done: 'Saved',
       saved: 'Payroll imported successfully.',
+      stays: true,
       take: 'Save Payroll',
       faults: 'Errors',
       locked: ['Fix Errors', 'Please correct highlighted rows before saving'],
