@@ -98,7 +98,7 @@ export const asset: Entity<Asset> = {
       second: ({ asset_type, asset_code }) => joined(typeOf(asset_type), asset_code),
     },
     { name: 'serial_no', head: 'Serial' },
-    { name: 'purchase_date', head: 'Purchased', kind: 'date', show: ({ purchase_date }) => dayText(purchase_date) || '—' },
+    { name: 'purchase_date', head: 'Purchased', kind: 'date', show: ({ purchase_date }) => dayText(purchase_date) },
     { name: 'asset_value', head: 'Value', kind: 'amount', show: ({ asset_value }) => (asset_value ? wholeRupees(asset_value) : '—') },
     { name: 'cond', head: 'Condition' },
     {
