@@ -63,8 +63,8 @@ export function moneyBoxes<W extends Way>(ids: Record<W, string>, before?: Marku
     goesBy: (way: W) => (isEmpty() ? tick(way).checked : Number(box(way).value) > 0),
     /** The ways that are ticked. They count only while all boxes are empty. */
     ticked: () => names.filter(way => tick(way).checked),
-    tick(chosen?: W) {
-      for (const way of names) tick(way).checked = way === chosen
+    tick(...chosen: (W | undefined)[]) {
+      for (const way of names) tick(way).checked = chosen.includes(way)
     },
     /** Shows all ticks while all boxes are empty, and otherwise only that of the way which got the whole amount by its key. */
     showTicks() {

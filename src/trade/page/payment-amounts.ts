@@ -108,15 +108,15 @@ export function paymentAmounts({ boxes, due, changed, autoAdvance, advanceBoxes,
       for (const way of boxes.names) boxes.box(way).value = split[way].toFixed(2)
       if (!moneySplit(needed(), split)) fillCredit()
     },
-    /** Fills several boxes at once, the others with 0. Credit that isn't given is what they and the advance leave. */
+    /** Fills several boxes at once, the others with 0, and ticks the ways that pay something. Credit that isn't given is what they and the advance leave. */
     fill(amounts: Partial<Typed>) {
       isEntered = true
       cashTyped ||= amounts.cash !== undefined
       write(amounts)
-      boxes.tick()
       advances.cover()
-      if (amounts.credit === undefined) return fillCredit()
-      if (hasCredit()) boxes.box('credit').value = amounts.credit.toFixed(2) // the advance has changed it
+      if (amounts.credit === undefined) fillCredit()
+      else if (hasCredit()) boxes.box('credit').value = amounts.credit.toFixed(2) // the advance has changed it
+      boxes.tick(...boxes.names.filter(way => amountIn(way) > 0))
       changed()
     },
   }

@@ -84,6 +84,7 @@ test('What the buyer is told changes nothing, a large number is asked about, and
   await say('half cash half UPI, generate invoice')
   await say('yes')
   expect([await till.text('#cashInput'), await till.text('#bankInput1'), Number(await till.text('#creditInput'))]).toEqual(['225.50', '225.50', 0])
+  expect(await till.page.$$eval('#accountingModal .pay-way :checked', ticks => ticks.map(({ id }) => id))).toEqual(['cashCheck', 'bankCheck'])
   expect((await say('cash 500 rest UPI')).at(-1)).toBe('✔ cash ₹500') // of 451
   expect(await say('UPI to SBI')).toEqual([expect.stringContaining('State Bank of India'), '✔ Bank ₹451'])
   expect((await say('save')).slice(0, 2)).toEqual(['✔ Saving…', '✔ Saved'])
