@@ -4,7 +4,7 @@ import { isWalkIn } from '../../masters/rules/party.ts'
 import { mode } from '../../pos/page/mode.ts'
 import { usable, useControl } from '../../toolkit/page/controls.ts'
 import { enterValue, the } from '../../toolkit/page/dom.ts'
-import { documentOfKey, pressKey } from '../../toolkit/page/keys.ts'
+import { documentOfKey } from '../../toolkit/page/keys.ts'
 import { closedByKey, topModal } from '../../toolkit/page/modals.ts'
 import { type Message, message } from '../../toolkit/page/ui.ts'
 import { dashedDay, nearest, today } from '../../toolkit/rules/calendar.ts'
@@ -12,7 +12,7 @@ import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { actionOf } from '../../trade/page/bill-actions.ts'
 import type { VoiceCommand } from '../rules/command.ts'
 import { titleCase } from '../rules/form.ts'
-import { orderedKey } from '../rules/keys.ts'
+import { eventOf, orderedKey } from '../rules/keys.ts'
 import { figure } from '../rules/speech.ts'
 import { dayMeant } from '../rules/spoken-date.ts'
 import { bar } from './bar.ts'
@@ -35,13 +35,22 @@ function moveCursor(by: 1 | -1) {
   stops.at(here < 0 && by > 0 ? 0 : (here + by) % stops.length)?.focus()
 }
 
+/** Sends a key to the control with the cursor, down and up, so that add-ons of other makers hear it, too. True when something has used it. */
+function send(name: string) {
+  const here = document.activeElement
+  const target = !here || here.closest('#vbBar') ? document.body : here
+  const isUsed = !target.dispatchEvent(new KeyboardEvent('keydown', eventOf(name)))
+  target.dispatchEvent(new KeyboardEvent('keyup', eventOf(name)))
+  return isUsed
+}
+
 /** Keys that open another bill. */
 const otherBillKeys = new Set(['PageUp', 'PageDown', 'Alt+J'])
 
 /** Presses a key by its name. Where the page has no such key, Tab and Enter do what the browser does with them. False: nothing was done. */
 function press(name: string) {
   if (otherBillKeys.has(name)) voice.turnedAt = Date.now()
-  if (pressKey(name) || closedByKey()) return true
+  if (send(name) || closedByKey()) return true
   if (name === 'Tab' || name === 'Shift+Tab') moveCursor(name === 'Tab' ? 1 : -1)
   else if (name === 'Enter' && document.activeElement instanceof HTMLButtonElement) document.activeElement.click()
   else return false

@@ -70,6 +70,13 @@ test('Date, discount, modes and keys are ordered by name; what makes a document 
   await say('alt u')
   expect(await question()).toContain('❓ Generate a proforma invoice? (Alt + U)')
   expect(await say('alt e')).toEqual(['⚠ E-Invoice is not enabled in Settings'])
+  const sent = await till.page.evaluateHandle(() => {
+    const all: string[] = []
+    for (const way of ['keydown', 'keyup'] as const) addEventListener(way, ({ key, code }) => void all.push(`${way} ${key} ${code}`))
+    return all
+  })
+  await say('control shift s')
+  expect(await sent.jsonValue()).toEqual(['keydown s KeyS', 'keyup s KeyS']) // as add-ons of other makers know a key
   await till.page.focus('#addQuataion')
   await say('enter')
   expect(await question()).toContain('❓ Generate proforma invoice? (Enter)')
