@@ -135,7 +135,11 @@ const standardRow = (name: ActionName): KeyRow[] => {
   const { key, label, says, group }: Action = actions[name]
   const row: KeyRow = { key: `Alt+${key}`, layer: 'standard', label, says, group, act: { seek: () => targetOf(name) } }
   const words = wordsOn[pageType]?.[name]
-  return words ? [row, { ...row, ...words, when: () => !topModal() }] : [row]
+  if (!words) return [row]
+  return [
+    { ...row, ...words, when: () => !topModal() },
+    { ...row, when: () => topModal() !== undefined },
+  ]
 }
 
 export const altOnly = ({ altKey, ctrlKey, metaKey, shiftKey }: KeyboardEvent) => altKey && !ctrlKey && !metaKey && !shiftKey
