@@ -51,8 +51,8 @@ const quickNavigation = (menu: Menu, here: string) => html`<nav class="modern-na
 <div class="quick-nav-bar" id="quickNavBar">
 <a class="quick-nav-item${here === 'home' && ' active'}" href="/home">Home</a>
 ${menu.map(
-  ({ group, entries }) => html`<div class="dropdown" data-group>
-<button class="quick-nav-item quick-nav-link${entries.some(({ name }) => name === here) && ' active'}" aria-expanded="false">${group}</button>
+  ({ group, entries }) => html`<div class="quick-nav-item dropdown" data-group>
+<button class="quick-nav-link${entries.some(({ name }) => name === here) && ' active'}" aria-expanded="false">${group}</button>
 <ul class="dropdown-menu">${entries.map(entry => link(entry, here, 'dropdown-item'))}</ul></div>`,
 )}
 </div>
