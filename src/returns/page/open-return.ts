@@ -25,8 +25,9 @@ export type OpenReturn = ReturnType<typeof openReturn>
 export function openReturn({ figures, taxNeedsGstin }: ReturnProfile, { loaded, saved, joins }: Loaded, day: Day) {
   const header = saved?.mas[0]
   const customer = loaded?.customer
-  const isUntaxed = customer?.est_stat === 1 || (taxNeedsGstin && !customer?.gst_num.trim())
-  const lines = withSaved(returnLines(loaded?.items ?? [], isUntaxed ? () => false : undefined), saved?.sub ?? [], figures)
+  const isRegistered = Boolean(customer?.gst_num.trim())
+  const isTaxed = customer?.est_stat === 1 ? () => false : taxNeedsGstin && (() => isRegistered) // goods that a supplier gave free keep their rate
+  const lines = withSaved(returnLines(loaded?.items ?? [], isTaxed), saved?.sub ?? [], figures)
   /** The lines with a quantity, kept apart so that a long list isn't searched at every key. */
   const going = new Set(lines.filter(({ return_qty }) => return_qty > 0))
   let hasQuantities = going.size > 0

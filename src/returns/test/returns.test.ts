@@ -11,9 +11,12 @@ import { otherCloud } from '../../test/system.ts'
 import { addDays, today } from '../../toolkit/rules/calendar.ts'
 import { returnsWork } from '../host/work.ts'
 import { type BillLine, type ForReturn, type ReturnRow, returns, type SavedReturn } from '../operations.ts'
+import { openReturn } from '../page/open-return.ts'
+import type { ReturnProfile } from '../page/profile.ts'
 import { paidLines } from '../rules/paid-lines.ts'
 import { savedCopy, whichBills } from '../rules/return-copy.ts'
 import {
+  asBooked,
   bookedShare,
   firstBeyondBill,
   firstShort,
@@ -116,6 +119,13 @@ test.each([
     items: [{ cgst: rate, sgst: rate, cgstAmount: 0, sgstAmount: 0 }],
     totals: { grandTotal: 1000.4, roundedGrandTotal: 1000, roundingDifference: -0.4, amountInWords: 'Total Amount in Words: One Thousand Rupees Only' },
   })
+})
+
+test('goods that a supplier gave free show their GST rate on the page of a return, unless the supplier has no GSTIN', () => {
+  const free = { ...line, tot_price: 0, tot_cgst: 0, tot_sgst: 0 }
+  const profile = { figures: asBooked, taxNeedsGstin: true } as ReturnProfile
+  const rateFrom = (gst_num: string) => openReturn(profile, { loaded: { customer: { gst_num } as ForReturn['customer'], items: [free] } }, '').lines[0]!.of.cgst
+  expect([rateFrom('29AAGFD5540B1ZQ'), rateFrom(' ')]).toEqual([9, 0])
 })
 
 test('the copy of a saved return keeps goods that were taken off their bill since', () => {
