@@ -152,7 +152,10 @@ export const menuScan: Scan<{ items: MenuItem[] }> = {
   name: 'menu',
   schema: record({
     is_menu: { type: 'boolean' },
-    items: { type: 'array', items: record({ ...each('string', 'name', 'photo_query'), ...each(numberOrNone, 'price'), ...each(textOrNone, 'category') }) },
+    items: {
+      type: 'array',
+      items: record({ ...each('string', 'name'), ...each(numberOrNone, 'price'), ...each(textOrNone, 'category'), ...each('string', 'photo_query') }),
+    },
   }),
   instructions: [
     'You read food and drink menus of restaurants and hotels, given as a photo, a scan or a PDF, and answer with every item as JSON. Read every page of a PDF.',
