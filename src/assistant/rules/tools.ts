@@ -252,7 +252,7 @@ export const tools: Record<string, Tool> = {
         ...cut(
           rows.map(row => ({
             invoice_no: row.inv_num,
-            date: indiaDay(row.inv_date),
+            date: row.inv_date,
             customer: row.walkin_name || row.cus_name,
             amount: inr(row.grand_tot_amt),
           })),
