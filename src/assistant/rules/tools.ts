@@ -6,6 +6,7 @@ import type { WidgetAccessRow } from '../../frame/operations.ts'
 import { isAllowedTile } from '../../frame/rules/menu-access.ts'
 import { openPages } from '../../frame/rules/open-pages.ts'
 import { tilesWith } from '../../frame/rules/tiles.ts'
+import type { Product } from '../../masters/operations.ts'
 import type { operations } from '../../operations.ts'
 import { type Day, indiaDay, looksLikeDay } from '../../toolkit/rules/calendar.ts'
 import { money, roundMoney, roundQuantity } from '../../toolkit/rules/inr.ts'
@@ -59,6 +60,8 @@ const cut = (items: Record<string, unknown>[], most = 40) => ({
   showing: Math.min(items.length, most),
   items: items.slice(0, most).map(filled),
 })
+/** Returns a product's price. A product without a batch has none, and its 0 is no price. */
+const priceOf = ({ batch_id }: Pick<Product, 'batch_id'>, price: number) => (price || batch_id !== null ? inr(price) : undefined)
 const period = (given: Given) => ({ from: text(given.fromDate), to: text(given.toDate) })
 
 export const hidden = 'this user may not see it'
@@ -180,8 +183,8 @@ export const tools: Record<string, Tool> = {
             hsn: row.hsn_code,
             uom: row.uom,
             gst: row.tax_name,
-            selling_price: row.prod_price == null ? undefined : inr(row.prod_price),
-            cost_price: row.cp == null ? undefined : inr(row.cp),
+            selling_price: priceOf(row, row.prod_price),
+            cost_price: priceOf(row, row.cp),
             mrp: num(row.mrp) ? inr(row.mrp) : undefined,
             barcode: row.barcode,
           })),
