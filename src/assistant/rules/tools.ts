@@ -62,6 +62,8 @@ const cut = (items: Record<string, unknown>[], most = 40) => ({
 })
 /** Returns a product's price. A product without a batch has none, and its 0 is no price. */
 const priceOf = ({ batch_id }: Pick<Product, 'batch_id'>, price: number) => (price || batch_id !== null ? inr(price) : undefined)
+/** The groups of ledgers that are told as a whole when they are searched for. */
+const wholeGroups = ['customers', 'suppliers', 'employees']
 const period = (given: Given) => ({ from: text(given.fromDate), to: text(given.toDate) })
 
 export const hidden = 'this user may not see it'
@@ -298,11 +300,13 @@ export const tools: Record<string, Tool> = {
     asks: ({ fromDate, toDate }) => ({ ledgers: ['getLedgerBalance', { fromDate: text(fromDate), toDate: text(toDate), own: false, balances: true }] }),
     tells({ ledgers }, { search, ...given }) {
       const named = ledgers!.filter(({ p_name }) => p_name)
-      const group = named.filter(({ main_head }) => search && text(main_head).toLowerCase() === text(search).trim().toLowerCase())
-      const rows = group.length > 0 ? group.toSorted((a, b) => num(b.per_amt) - num(a.per_amt)) : named.filter(({ p_name }) => !search || says(search, p_name))
+      const wanted = text(search).trim().toLowerCase()
+      const group = wholeGroups.includes(wanted) ? named.filter(({ main_head }) => text(main_head).toLowerCase() === wanted) : []
+      const others = named.filter(row => !group.includes(row) && (!search || says(search, row.p_name)))
+      const rows = [...group.toSorted((a, b) => num(b.per_amt) - num(a.per_amt)), ...others]
       return {
         ...period(given),
-        ...cut(rows.map(row => ({ ledger: row.p_name, group: row.main_head || row.categ || undefined, balance: inr(row.per_amt) }))),
+        ...cut(rows.map(row => ({ ledger: row.p_name, group: [row.main_head, row.categ].find(head => head && head !== '0'), balance: inr(row.per_amt) }))),
       }
     },
   }),

@@ -122,6 +122,18 @@ test('a figure that the company’s cloud doesn’t send isn’t told as 0', () 
   expect(tools.get_products!.tells({ products }, {}, known)).toHaveProperty('items', [tray, { ...tray, selling_price: '₹0.00', cost_price: '₹0.00' }])
 })
 
+test('ledgers are searched by their names; customers also come as a whole group', () => {
+  const ledgers = [
+    { p_name: 'Own Capital', main_head: '0', categ: '0', per_amt: 5 },
+    { p_name: 'Reserves', main_head: 'Capital', per_amt: 7 },
+    { p_name: 'Advance from Customers', main_head: 'Current Liabilities', per_amt: 9 },
+    { p_name: 'Hotel Sagar', main_head: 'Customers', per_amt: 3 },
+  ]
+  const found = (search: string) => (tools.get_ledger!.tells({ ledgers }, { search }, {} as never) as { items: object[] }).items
+  expect(found('capital')).toEqual([{ ledger: 'Own Capital', balance: '₹5.00' }])
+  expect(found('Customers')).toMatchObject([{ ledger: 'Hotel Sagar' }, { ledger: 'Advance from Customers' }])
+})
+
 test('users get only the figures that their tiles and menu show', async () => {
   const { till, looks, session } = await opened()
   await till.db.update('widget_access', { widg_id: 15 }, { stat: 0 }) // Bank
