@@ -89,7 +89,7 @@ export function openAssistant({ session }: Pick<Host, 'session'>, file: string, 
     for (let round = 0; ; round++) {
       const answer = await askAi('/v1/chat/completions', { model, messages, tools: toolDefinitions, ...modelParams(model, TOKENS) }, PATIENCE_MS)
       if (answer.failed) {
-        console.error('assistant', answer.failed, 'status' in answer ? answer.status : '')
+        console.error('assistant', answer.failed, ...(answer.failed === 'refused' ? [answer.status, answer.words ?? ''] : []))
         return answer.failed === 'no key' ? unconfigured : unreached
       }
       const reply = answer.reply.choices?.[0]?.message

@@ -28,7 +28,7 @@ export const wordsFor = (failure: AiFailure) =>
 export const promptOf = (given: unknown) => String(given ?? '').slice(0, LONGEST_PROMPT)
 
 function failed(what: string, failure: AiFailure) {
-  if (failure.failed !== 'no key') console.error(what, failure.failed, 'status' in failure ? failure.status : '')
+  if (failure.failed !== 'no key') console.error(what, wordsFor(failure))
   return { success: false as const, message: wordsFor(failure) }
 }
 
