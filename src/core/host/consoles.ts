@@ -37,7 +37,7 @@ export function openConsoles({ folder, session, cloud, desktop, windows }: Pick<
     const reply = await ask(held.token)
     if (reply.status !== 401) return reply
     await end(mode, held)
-    return ended()
+    return { ...ended(), ...reply }
   }
 
   /** True when the server accepts the session, false when it refuses; undefined when it can't be reached. */
@@ -91,7 +91,7 @@ export function openConsoles({ folder, session, cloud, desktop, windows }: Pick<
       const held = sessionOf(mode)
       if (held && (isNew || reply.locked)) lists.delete(held) // its list is out of date
       if (reply.status !== 200 || !login?.desk_auth_key)
-        return { success: false, message: reply.message || 'Could not open client', locked: Number(reply.locked) === 1 }
+        return { success: false, message: (reply.status === 401 ? ended() : reply).message || 'Could not open client', locked: Number(reply.locked) === 1 }
       try {
         if (!(await alone)) throw new Error('Other windows are still open')
         const { user_id, user_type, desk_auth_key } = login

@@ -127,8 +127,8 @@ test('without a session nothing is sent, a refused one ends, and the next user s
   const { challenge } = await ask('auditor_forgotSendOtp', { email_id: people.auditor })
   expect(await consoles.verify('auditor', { challenge, otp: '123456' })).toMatchObject({ success: false })
 
-  server.misbehave('auditor_listClients', 401)
-  expect([await clients(true), consoles.sessionOf('auditor'), session.getClient()]).toMatchObject([{ status: 401, message: 'Session expired' }, null, null])
+  server.misbehave('auditor_listClients', { status: 401, success: false, message: 'Logged in elsewhere' })
+  expect([await clients(true), consoles.sessionOf('auditor'), session.getClient()]).toMatchObject([{ status: 401, message: 'Logged in elsewhere' }, null, null])
   session.close()
 })
 
