@@ -13,7 +13,8 @@ import { rowKeys } from './row-keys.ts'
 import { keepsAlt } from './scanning.ts'
 import './scan.css'
 
-const photo = ({ img }: PhotoRow) => (img ? html`<img src="${img}" alt="" loading="lazy">` : html`<span class="badge-soft warn">No photo</span>`)
+/** Not loaded lazily: a photo whose file is gone counts as missing, also in rows that the user hasn't scrolled to. */
+const photo = ({ img }: PhotoRow) => (img ? html`<img src="${img}" alt="" decoding="async">` : html`<span class="badge-soft warn">No photo</span>`)
 const rowMarkup = (row: PhotoRow, place: number) => html`<tr data-row="${place}" data-rk="row:${place}">
   <td><input type="checkbox" class="form-check-input" aria-label="New photo for ${row.name}" ${row.include && 'checked'}></td>
   <td class="photo">${photo(row)}</td><td>${row.kind === 'cat' ? html`<b>${row.name}</b>` : row.name}</td><td>${row.category}</td>

@@ -91,9 +91,10 @@ test('a wrong photo can be replaced with keys alone; without access to the AI se
   const { page, cloud } = await openScreen('product', { company: 'NIVRA3' })
   await page.waitForSelector('#menuFiles')
   await page.click('[data-pane=allProducts]')
-  await page.locator('::-p-text(Fix Photos)').click()
-  await page.waitForSelector('#fixPhotos.show')
   const books = cloud.books('NIVRA3')
+  await books.update('prod_mas', { prod_name: 'Tomato Soup' }, { prod_img: `${cloud.base}gone.png` })
+  await page.locator('::-p-text(Fix Photos)').click()
+  await page.waitForSelector('#fixPhotos.show tr:last-child .bad') // nobody has scrolled to it
   const photoOf = async (name: string) => (await books.query<{ prod_img: string }>('SELECT prod_img FROM prod_mas WHERE prod_name = ?', name))[0]!.prod_img
   const [before, without] = [await photoOf('Filter Coffee'), await photoOf('Mini Meals')]
   await page.keyboard.type('filter')
