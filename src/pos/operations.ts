@@ -296,7 +296,7 @@ export const orderQr = {
 
 /** The restaurant's menu, as guests read it on their phones. */
 export const menu = {
-  listMenuCategories: read<MenuCategory[]>('listMenuCategories_desk', { done: both, otherwise: [] }),
+  getHotelMenuCategories: read<MenuCategory[]>('listMenuCategories_desk', { done: both, otherwise: [] }),
   /** Saves or removes the picture of a category. `image`: a WebP as a data URL. */
   saveMenuCategoryImage: stored<{ category: string } & ({ image: string } | { remove: true })>('saveMenuCategoryImage_desk'),
   listMenuProducts: read<MenuProductRow[], { search: string }>('listMenuProducts_desk', { done: both, otherwise: [] }),

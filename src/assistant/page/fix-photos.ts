@@ -27,7 +27,7 @@ const heading = (text: string, note = '') => html`<tr class="heading"><th colspa
  */
 export async function fixPhotos(master: ProductMaster, watch: () => unknown) {
   // The products are read anew: this PC's copy may lack their photos, and then all would be replaced.
-  const [categories, isRead] = await ui.busy('Opening…', () => Promise.all([ask('listMenuCategories'), master.reload()]))
+  const [categories, isRead] = await ui.busy('Opening…', () => Promise.all([ask('getHotelMenuCategories'), master.reload()]))
   if (!isRead) return ui.alert('Could not load photos', 'The products could not be read. Please try again.', 'error')
   const rows = photoRows(categories, master.products())
   const sections = rows.filter(({ kind }) => kind === 'cat').length

@@ -42,7 +42,7 @@ export function menuImages() {
 
   async function read() {
     try {
-      categories = await must('listMenuCategories')
+      categories = await must('getHotelMenuCategories')
       failed = ''
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
