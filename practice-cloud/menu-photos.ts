@@ -12,7 +12,7 @@ const EACH_MS = 100
 /** The photo of a dish. It is the same wherever the dish is found. */
 const foundFor = (name: string) => plate(foods[[...name].reduce((sum, letter) => sum + letter.charCodeAt(0), 0) % foods.length]!)
 
-async function hang(db: Database, { kind, id, category }: { kind: 'cat' | 'prod'; id?: unknown; category?: string }, image_url: string) {
+async function hang(db: Database, { kind, id, category }: { kind: string; id?: unknown; category?: string }, image_url: string) {
   if (kind === 'prod') return db.update('prod_mas', { id: Number(id), del_flag: 0 }, { prod_img: image_url })
   return (await db.update('menu_category_mas', { category }, { image_url })) || db.insert('menu_category_mas', { category, image_url })
 }

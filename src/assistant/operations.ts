@@ -84,6 +84,9 @@ export interface Termed {
   photo_query: string
 }
 
+/** Servers know two kinds: whatever isn't a section is a product. */
+const ofKind = <Args extends Pictured>(args: Args): Args => ({ ...args, kind: args.kind === 'cat' ? 'cat' : 'prod' })
+
 export const assistant = {
   askAI: local<Reply, Asking>('read', () => ({ content: unreached, sources: [] })),
   getAIPeriodSummary: read<PeriodSummary | null, { from: Day; to: Day }>('getAIPeriodSummary_desk', {
@@ -105,6 +108,7 @@ export const assistant = {
   getMenuImageStatus: read<PhotoJob | null>('menuImageStatus_desk', { otherwise: null }),
   menuPhotoOptions: local<ScanAnswer<{ options: PhotoOption[] }>, Pictured & { name: string }>('read', answeredWith('Could not load photos')),
   menuPhotoPick: write<ScanAnswer<SavedPhoto | null>, Pictured & { token: string }, { data: SavedPhoto | null }>('menuPhotoPick_desk', {
+    send: ofKind,
     answer: found,
     patience: 30_000,
     otherwise: answeredWith('Could not save the photo'),
@@ -116,7 +120,7 @@ export const assistant = {
   /** The host sends these two requests itself, with the words to search photos by. */
   termedPhotoOptions: read<ScanAnswer<{ options: PhotoOption[] }>, Pictured & { name: string } & Termed, { data: { options: PhotoOption[] } }>(
     'menuPhotoOptions_desk',
-    { answer: found, patience: 30_000, otherwise: answeredWith('Could not load photos') },
+    { send: ofKind, answer: found, patience: 30_000, otherwise: answeredWith('Could not load photos') },
   ),
   refreshTermedPhotos: write<
     ScanAnswer<{ queued: number }>,

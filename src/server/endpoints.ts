@@ -697,8 +697,8 @@ export interface Endpoints {
   markPerformaDeleted_desk: { checktable: number } & Args<'markPerformaDeleted'>
   markPurchaseDeleted_desk: Args<'markPurchaseDeleted'>
   menuImageStatus_desk: Args<'getMenuImageStatus'>
-  menuPhotoOptions_desk: Args<'termedPhotoOptions'>
-  menuPhotoPick_desk: Args<'menuPhotoPick'>
+  menuPhotoOptions_desk: { kind: string } & Omit<Args<'termedPhotoOptions'>, 'kind'>
+  menuPhotoPick_desk: { kind: string } & Omit<Args<'menuPhotoPick'>, 'kind'>
   openQrVisit_desk: Args<'openQrVisit'>
   orgAuditorLockGet_desk: Args<'orgAuditorLockGet'>
   orgAuditorLockSet_desk: { locked: Args<'orgAuditorLockSet'> }
