@@ -4,7 +4,7 @@ import { ask, must } from '../../toolkit/page/ask.ts'
 import { rendered } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
-import { addKeys } from '../../toolkit/page/keys.ts'
+import { addKeys, type KeyRow, toFocus } from '../../toolkit/page/keys.ts'
 import { orgTypes, type ScreenName, screens } from '../../toolkit/rules/screens.ts'
 import { menuAccess } from '../rules/menu-access.ts'
 import { showNote } from './faults.ts'
@@ -58,6 +58,21 @@ function step(menu: HTMLElement, by: 1 | -1) {
   shown.at(at < 0 && by < 0 ? -1 : (at + by) % shown.length)?.focus()
 }
 
+/**
+ * While the cursor is in an open menu, keys without Ctrl or Alt are for its entries: a list behind would use Enter for its own row. Add this row before the
+ * menu's other keys.
+ */
+const ownKeys = (menu: HTMLElement, isOpen: () => boolean): KeyRow => ({
+  key: '*',
+  layer: 'popup',
+  when: () => isOpen() && menu.contains(document.activeElement),
+  act(event: KeyboardEvent) {
+    if (event.ctrlKey || event.altKey || event.metaKey || /^F\d/.test(event.key)) return false
+    event.stopPropagation() // lists listen on the document
+    return toFocus
+  },
+})
+
 function installGroups() {
   const bar = the('#quickNavBar')
   const openList = () => bar.querySelector<HTMLElement>('.dropdown-menu.show')
@@ -92,6 +107,7 @@ function installGroups() {
     button.focus()
   }
   addKeys([
+    ownKeys(bar, when),
     { key: 'ArrowDown', layer: 'popup', when, act: () => step(openList()!, 1) },
     { key: 'ArrowUp', layer: 'popup', when, act: () => step(openList()!, -1) },
     { key: 'Escape', layer: 'popup', when, act: leave },
@@ -150,6 +166,7 @@ function installSideMenu() {
     show(!isOpen())
   }
   addKeys([
+    ownKeys(menu, isOpen),
     { key: 'ArrowDown', layer: 'popup', when: isOpen, act: () => step(menu, 1) },
     { key: 'ArrowUp', layer: 'popup', when: isOpen, act: () => step(menu, -1) },
     { key: 'ArrowRight', layer: 'popup', when: isOpen, act: () => openGroup(document.activeElement, true) },

@@ -45,6 +45,14 @@ test('a click into another box closes the side menu and puts the cursor there', 
   expect(await page.evaluate(() => document.activeElement!.id)).toBe('cus_email')
 })
 
+test('over a list with a marked row, Enter opens the page that is chosen in the menu', async () => {
+  const { page, origin } = await openScreen('debtors')
+  await page.waitForSelector('tr.current')
+  for (const key of ['Alt+M', 'ArrowDown', 'ArrowRight', 'ArrowDown']) await press(page, key)
+  await Promise.all([page.waitForNavigation(), press(page, 'Enter')])
+  expect(page.url()).toBe(`${origin}/billing`)
+})
+
 test('a group disappears when the rights hide all its entries; without an answer its entries stay locked', async () => {
   const { page, cloud } = await openScreen('login')
   const home = page.url().replace('login', 'home')
