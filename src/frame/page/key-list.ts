@@ -87,7 +87,10 @@ export const hasClosedKeyList = (event: Event) => event === closing
 /** Handles keys while the list is open: Alt and a key closes the list and does what it says, a key without Alt scrolls the list. */
 function whileShown(event: KeyboardEvent) {
   if (event.key === 'Escape') return hideKeyList()
-  if (!event.altKey) return toFocus
+  if (!event.altKey) {
+    event.stopPropagation() // a list of the screen would use it for its rows
+    return toFocus
+  }
   if (event.key !== 'Alt' && keyName(event) !== 'Alt+K') {
     closing = event
     hideKeyList()

@@ -45,9 +45,11 @@ test('a click into another box closes the side menu and puts the cursor there', 
   expect(await page.evaluate(() => document.activeElement!.id)).toBe('cus_email')
 })
 
-test('over a list with a marked row, Enter opens the page that is chosen in the menu', async () => {
+test('over a list with a marked row, Enter is for the open key list or menu', async () => {
   const { page, origin } = await openScreen('debtors')
   await page.waitForSelector('tr.current')
+  for (const key of ['Alt+K', 'Enter', 'Escape']) await press(page, key)
+  expect(await page.$eval('tr.current', row => row.ariaExpanded)).toBe('false')
   for (const key of ['Alt+M', 'ArrowDown', 'ArrowRight', 'ArrowDown']) await press(page, key)
   await Promise.all([page.waitForNavigation(), press(page, 'Enter')])
   expect(page.url()).toBe(`${origin}/billing`)
