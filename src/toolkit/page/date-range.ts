@@ -1,4 +1,4 @@
-// Keeps a From date from being after its To date. The two boxes are found by id, name or field: `txFrom` and `txTo`, `from_date` and `to_date`. A To box
+// Keeps a From date from being after its To date. The two boxes are found by their ids and names: `txFrom` and `txTo`, `from_date` and `to_date`. A To box
 // with `data-follows` moves along when From passes it, and its form refuses an earlier date.
 import { type Day, isDay, nearest, slashedDay } from '../rules/calendar.ts'
 import { isDateBox, setLimit } from './date-picker.ts'
@@ -20,7 +20,7 @@ const exchanged = (text: string, word: string, other: string) =>
   text.split(word).flatMap((_, index, parts) => (index === 0 ? [] : [parts.slice(0, index).join(word) + other + parts.slice(index).join(word)]))
 
 function find(box: HTMLInputElement): Pair | null {
-  for (const attribute of ['id', 'name', 'data-f', 'data-field']) {
+  for (const attribute of ['id', 'name', 'data-f']) {
     const own = box.getAttribute(attribute)
     if (!own) continue
     const around = (attribute !== 'id' && box.closest('tr, form, fieldset, .modal, .swal2-popup')) || document

@@ -73,19 +73,16 @@ test('a box that was empty or wrong before gets the date of the other box instea
 
 test('each calendar ends where the other box begins, within the limits of the page', async () => {
   const { page, limits, type } = await openRange(`<table><tr><td><input type="date" name="start" max="2026-08-01"><input type="date" name="end"></td></tr>
-    <tr><td><input type="date" name="start"><input type="date" name="end"></td></tr>
-    <tr><td><input type="date" data-field="start_date"><input type="date" data-field="end_date"></td></tr></table><input type="date" id="alone">`)
+    <tr><td><input type="date" name="start"><input type="date" name="end"></td></tr></table><input type="date" id="alone">`)
   await type('[name=start]', '05042026')
-  expect(await limits()).toEqual(['2026-08-01', '2026-04-05', '', '', '', '', ''])
+  expect(await limits()).toEqual(['2026-08-01', '2026-04-05', '', '', ''])
   await type('[name=end]', '31122026')
-  expect(await limits()).toEqual(['2026-08-01', '2026-04-05', '', '', '', '', ''])
+  expect(await limits()).toEqual(['2026-08-01', '2026-04-05', '', '', ''])
   await type('[name=end]', '31052026')
-  expect(await limits()).toEqual(['2026-05-31', '2026-04-05', '', '', '', '', ''])
+  expect(await limits()).toEqual(['2026-05-31', '2026-04-05', '', '', ''])
   await page.focus('[name=start]')
   for (let part = 0; part < 3; part++) await page.keyboard.press('Backspace').then(() => page.keyboard.press('ArrowRight'))
-  expect(await limits()).toEqual(['2026-05-31', '', '', '', '', '', ''])
-  await type('[data-field=start_date]', '05042026')
-  expect(await limits()).toEqual(['2026-05-31', '', '', '', '', '2026-04-05', ''])
+  expect(await limits()).toEqual(['2026-05-31', '', '', '', ''])
 })
 
 test('a To date that follows From keeps an earlier date, which its form refuses', async () => {
