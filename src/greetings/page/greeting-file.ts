@@ -152,9 +152,10 @@ export function greetingFile(view: HTMLElement, onShow: () => OnShow | undefined
         html`The video is saved <b>with this frame around it</b> (and its sound). It is prepared in the background while you look at it, so Download / Share are quick.`.text
       return
     }
-    const ratio = await shapeOf(greeting)
-    if (onShow()?.media === greeting.media)
-      hint.textContent = `Saved as a 1080 × ${isTallRatio(ratio) ? 2340 : 1350} picture — perfect for WhatsApp status, Instagram and Facebook.`
+    const say = (height: number) => (hint.textContent = `Saved as a 1080 × ${height} picture — perfect for WhatsApp status, Instagram and Facebook.`)
+    say(1350)
+    const ratio = await shapeOf(greeting) // the photo may still be on its way
+    if (isTallRatio(ratio) && onShow()?.media === greeting.media) say(2340)
   }
 
   find('#greetSave').addEventListener('click', save)
