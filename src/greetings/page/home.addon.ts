@@ -38,8 +38,8 @@ function showCount(count: number) {
 
 function open(id?: number) {
   if (!isOn || closeWindow) return
-  closeCard?.()
   void openTool(async () => {
+    closeCard?.()
     const { openGreetingsLayer: openGreetings } = await import('./greetings-window.ts')
     if (!isOn) return
     const { closed, close } = openGreetings({ id, seen: () => showCount(0) })
