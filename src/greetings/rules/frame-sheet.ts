@@ -143,10 +143,10 @@ export const frameSheet = `
 .greeting.fr-tall .fr-foot{color:#fff}
 .greeting.fr-tall.fs-minimal .fr-plaque{padding:1.6cqw 3cqw;border-radius:2cqw;background:#fffffff0}
 
-.still .greeting,.still .greeting *,.still .greeting ::after{animation:none}
+.still .greeting,.still .greeting *,.still .greeting ::after{animation:none!important}
 .still .bn-shine{display:none}
 .only-back .greeting .fr-inner,.only-front .greeting :is(.fr-deco,.fr-sides){visibility:hidden}
 .only-front .greeting{background:none}
 .no-ring .greeting .fr-ring{display:none}
-.resting .greeting,.resting .greeting *,.resting .greeting ::after{animation-play-state:paused}
+.resting .greeting,.resting .greeting *,.resting .greeting ::after{animation-play-state:paused!important}
 `

@@ -109,6 +109,12 @@ test.each([
   await page.goto(`${origin}/customer_events?id=2`)
   await page.waitForSelector('.greet-stage video')
   await page.click('#greetSave')
+  const moves = () =>
+    document
+      .querySelector('.greet-stage')!
+      .getAnimations({ subtree: true })
+      .some(({ playState }) => playState === 'running')
+  expect(await page.evaluate(moves)).toBe(false) // the PC's power goes to the file
   await page.waitForSelector('.say-toast.success', { timeout: 100_000 }) // a busy PC draws a video's pictures slowly
   if (canDecode) expect(said).toEqual([]) // of a worker that failed: the page would have made it all the same
   const file = readFileSync(join(folder, `${title} Shree Lakshmi Traders.mp4`))
