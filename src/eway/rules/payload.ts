@@ -106,6 +106,8 @@ export interface EwayProfile<Document, Line> {
   driverCarries?: true
   /** What errors call a line whose product has no name. */
   nameless(line: Line): string
+  /** Lines without an HSN code are sent with 0. Else they are refused. */
+  takesUncoded?: true
 }
 
 const soldOrBought = {
@@ -177,8 +179,8 @@ const kinds: { [K in Kind]: EwayProfile<DocumentOf[K], LineOf[K]> } = {
   challan,
   sale,
 }
-/** A sales bill as earlier versions sent it: what is given free doesn't count. */
-export const olderSale: typeof sale = { ...sale, quantity: ({ qty }) => qty || 1 }
+/** A sales bill as earlier versions sent it: what is given free doesn't count, and a missing HSN code is left to the portal. */
+export const olderSale: typeof sale = { ...sale, quantity: ({ qty }) => qty || 1, takesUncoded: true }
 
 /** Returns the portal's code of a unit: "KGS-KILOGRAMS" → "KGS". A unit that the portal doesn't know becomes "NOS". */
 export function unitCode(uom: string) {
@@ -233,7 +235,7 @@ export function ewayPayload<K extends Kind>(kind: K, data: DataOf<K>, profile: E
   refuse(!isPin(leaves.pin), `Pincode missing for "${isDispatched ? 'Dispatch' : from.name.trim()}"`)
   refuse(!isPin(arrives.pin), `Pincode missing for "${isShipped ? 'Shipping' : to.name.trim()}"`)
 
-  const uncoded = items.filter(line => !Number(line.hsn_code))
+  const uncoded = profile.takesUncoded ? [] : items.filter(line => !Number(line.hsn_code))
   refuse(uncoded.length > 0, `HSN code missing for: ${uncoded.map(line => line.prod_name.trim() || profile.nameless(line)).join(', ')}`)
 
   const values = profile.values(items, document)
@@ -302,7 +304,7 @@ export function ewayPayload<K extends Kind>(kind: K, data: DataOf<K>, profile: E
       return {
         productName,
         productDesc: productName,
-        hsnCode: Number(line.hsn_code),
+        hsnCode: Number(line.hsn_code) || 0,
         quantity: profile.quantity(line),
         qtyUnit: unitCode(line.uom),
         taxableAmount: values[place]!,

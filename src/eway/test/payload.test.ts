@@ -180,15 +180,15 @@ test('a discount on the whole document is shared among the lines that have a pri
   expect(lessDiscount([0], 10)).toEqual([0])
 })
 
-test('the older form of a sale leaves free goods out, and sends a quantity of 1 instead of 0', () => {
+test('the older form of a sale leaves free goods out, and sends a quantity of 1 instead of 0, and 0 for a missing HSN code', () => {
   const items = [
     { ...raisins, qty: 4, free_qty: 2, tot_price: 250 },
-    { ...raisins, qty: 0, free_qty: 0, tot_price: 150 },
+    { ...raisins, qty: 0, free_qty: 0, tot_price: 150, hsn_code: '' },
   ]
   const { itemList } = ewayPayload('sale', bought({ items, from: outlet, to: supplier }, { discount_amt: 15 }), olderSale).ewbPayload
-  expect(itemList.map(({ quantity, taxableAmount }) => [quantity, taxableAmount])).toEqual([
-    [4, 240.62],
-    [1, 144.38],
+  expect(itemList.map(({ hsnCode, quantity, taxableAmount }) => [hsnCode, quantity, taxableAmount])).toEqual([
+    [Number(raisins.hsn_code), 4, 240.62],
+    [0, 1, 144.38],
   ])
 })
 
