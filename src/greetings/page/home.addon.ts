@@ -84,7 +84,7 @@ async function readSetting() {
   closeWindow?.()
 }
 
-publish({ openCustomerEvents: open })
+publish({ openCustomerEvents: (id?: unknown) => open(Number(id) || undefined) }) // add-ons may have the id as a text
 
 if (!lacks('greetings')) {
   addEventListener('storage', async ({ key }) => {
