@@ -24,7 +24,7 @@ export async function guardLeaving(window: CDPSession, frame: string, saved: () 
   window.on('Page.frameRequestedNavigation', ({ frameId, url }) => void (frameId === frame && note(goTo(url))))
   window.on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
     if (frameId !== frame) return
-    if (navigationType.startsWith('reload')) note(() => window.send('Page.reload'))
+    if (navigationType.startsWith('reload')) note(() => window.send('Page.reload', { ignoreCache: navigationType === 'reloadBypassingCache' }))
     else if (navigationType.startsWith('history')) note(() => throughHistory(window, url))
     else note(goTo(url))
   })

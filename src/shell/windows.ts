@@ -109,6 +109,10 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
     // Only Nivra's own pages reach the host; a foreign page in a frame shows its own origin here.
     const window = from === origin ? await windowOf(frame) : undefined
     if (!window) return 403
+    if (path === '/host/reloadAnew') {
+      window.control.send('Page.reload', { ignoreCache: true }).catch(() => {}) // closed meanwhile
+      return 204
+    }
     const body = await answers.ask(path.slice('/host/'.length), argsIn(sent()), window.page)
     return { type: typeof body === 'string' ? 'application/json' : 'application/gzip', body }
   }

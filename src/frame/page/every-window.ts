@@ -6,9 +6,13 @@ import { isMac } from '../../toolkit/page/mac.ts'
 /** Keys of the browser that Nivra blocks: windows, tabs, history, bookmarks, menus. Keys that edit text (Ctrl+A, C, V, X, Y, Z) stay. */
 const browsers =
   /^(F([1-46-9]|1[02])|Alt\+(Shift\+)?([A-Z]|Home|ArrowLeft|ArrowRight)|Ctrl\+([BD-QS-UW1-9]|Tab|PageUp|PageDown)|Ctrl\+Shift\+([A-HJ-QS-UWXY1-9]|Tab|Delete))$/
+/** With Ctrl+Shift+R the page gets all its files anew, also those that the browser has kept. */
 const reload = /^((Ctrl\+|Alt\+|Shift\+)*F5|Ctrl\+(Shift\+)?R)$/
 /** Keys that only the main window leaves to the browser: full screen, zoom, developer tools. */
 const mainWindows = /^(F11|Ctrl\+[-_=+0]|Ctrl\+Shift\+I)$/
+
+/** False in windows of outside sites, which run this too. */
+const isNivras = origin.endsWith('nivra.localhost')
 
 /** True for Ctrl+Alt+N, which opens the shop network's window from any page, on any layout of keys. */
 const isShopNetwork = ({ ctrlKey, altKey, shiftKey, metaKey, code, key }: KeyboardEvent) =>
@@ -24,7 +28,6 @@ addEventListener(
     if (isShopNetwork(event)) {
       event.preventDefault()
       event.stopImmediatePropagation()
-      const isNivras = origin.endsWith('nivra.localhost') // windows of outside sites run this too
       if (isNivras && !event.repeat) void fetch(`${origin}/host/openWindow`, { method: 'POST', body: 'null' })
       return
     }
@@ -34,7 +37,9 @@ addEventListener(
       event.preventDefault()
       // An element with `data-own-f5` says that the page itself uses F5 while the element is visible.
       if (name === 'F5' && document.querySelector('[data-own-f5]')?.checkVisibility()) return
-      if (inMainWindow && !event.repeat) top!.location.reload() // a key that is held down would ask the server for the same lists many times a second
+      if (!inMainWindow || event.repeat) return // a key that is held down would ask the server for the same lists many times a second
+      if (name === 'Ctrl+Shift+R' && isNivras) void fetch(`${origin}/host/reloadAnew`, { method: 'POST' })
+      else top!.location.reload()
     } else if (writesOnMac(event)) return
     else if (browsers.test(name) || (!inMainWindow && mainWindows.test(name))) event.preventDefault()
   },

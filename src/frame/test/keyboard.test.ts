@@ -67,6 +67,17 @@ test('F5 reloads the page once, however long it is held', async () => {
   await page.evaluate(() => new Promise(done => setTimeout(done, 200))) // throws if the page is being left
 })
 
+test('Ctrl+Shift+R loads the files of the page anew, which F5 takes from what the browser has kept', async () => {
+  const { page } = await openScreen('login', { as: null })
+  const kept: boolean[] = []
+  for (const keys of ['F5', 'Ctrl+Shift+R']) {
+    const script = page.waitForResponse(response => response.url().endsWith('.js'))
+    await Promise.all([page.waitForNavigation({ waitUntil: 'networkidle0' }), press(page, keys)])
+    kept.push((await script).fromCache())
+  }
+  expect(kept).toEqual([true, false])
+})
+
 test('no Alt key works on the screen behind the payment box; in any other pop-up the keys press its own controls', async () => {
   const { page, seen } = await screenWith(`<button id="saveBtn">Save</button><div id="accountingModal" class="modal"></div>
     <div id="newParty" class="modal" style="display: block"><form onsubmit="return false"><button id="addParty">Add</button></form></div>`)
