@@ -48,3 +48,9 @@ export async function bringForward({ control }: Window) {
   if (bounds.windowState === 'minimized') await control.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } })
   await control.send('Page.bringToFront')
 }
+
+/** Makes a window fill the screen, or gives it back the size that it had before. */
+export async function turnFullScreen({ control }: Window) {
+  const { windowId, bounds } = await control.send('Browser.getWindowForTarget')
+  await control.send('Browser.setWindowBounds', { windowId, bounds: { windowState: bounds.windowState === 'fullscreen' ? 'normal' : 'fullscreen' } })
+}

@@ -11,7 +11,7 @@ import { mediaPath } from './media.ts'
 import { runInPage } from './run.ts'
 import { outsideSites } from './sites.ts'
 import { openTaking } from './taking.ts'
-import { bringForward, newWindow, type Page, type Window } from './window.ts'
+import { bringForward, newWindow, type Page, turnFullScreen, type Window } from './window.ts'
 
 export type { Page }
 
@@ -111,6 +111,10 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
     if (!window) return 403
     if (path === '/host/reloadAnew') {
       window.control.send('Page.reload', { ignoreCache: true }).catch(() => {}) // closed meanwhile
+      return 204
+    }
+    if (path === '/host/fullScreen') {
+      await turnFullScreen(window)
       return 204
     }
     const body = await answers.ask(path.slice('/host/'.length), argsIn(sent()), window.page)

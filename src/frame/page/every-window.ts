@@ -13,6 +13,7 @@ const mainWindows = /^(F11|Ctrl\+[-_=+0]|Ctrl\+Shift\+I)$/
 
 /** False in windows of outside sites, which run this too. */
 const isNivras = origin.endsWith('nivra.localhost')
+const tellHost = (what: 'openWindow' | 'reloadAnew' | 'fullScreen') => void fetch(`${origin}/host/${what}`, { method: 'POST', body: 'null' })
 
 /** True for Ctrl+Alt+N, which opens the shop network's window from any page, on any layout of keys. */
 const isShopNetwork = ({ ctrlKey, altKey, shiftKey, metaKey, code, key }: KeyboardEvent) =>
@@ -28,7 +29,7 @@ addEventListener(
     if (isShopNetwork(event)) {
       event.preventDefault()
       event.stopImmediatePropagation()
-      if (isNivras && !event.repeat) void fetch(`${origin}/host/openWindow`, { method: 'POST', body: 'null' })
+      if (isNivras && !event.repeat) tellHost('openWindow')
       return
     }
     const name = keyName(event)
@@ -38,8 +39,11 @@ addEventListener(
       // An element with `data-own-f5` says that the page itself uses F5 while the element is visible.
       if (name === 'F5' && document.querySelector('[data-own-f5]')?.checkVisibility()) return
       if (!inMainWindow || event.repeat) return // a key that is held down would ask the server for the same lists many times a second
-      if (name === 'Ctrl+Shift+R' && isNivras) void fetch(`${origin}/host/reloadAnew`, { method: 'POST' })
+      if (name === 'Ctrl+Shift+R' && isNivras) tellHost('reloadAnew')
       else top!.location.reload()
+    } else if (name.endsWith('+F11')) {
+      event.preventDefault() // the browser only knows F11 alone
+      if (inMainWindow && isNivras && !event.repeat) tellHost('fullScreen')
     } else if (writesOnMac(event)) return
     else if (browsers.test(name) || (!inMainWindow && mainWindows.test(name))) event.preventDefault()
   },

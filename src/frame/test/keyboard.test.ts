@@ -78,6 +78,16 @@ test('Ctrl+Shift+R loads the files of the page anew, which F5 takes from what th
   expect(kept).toEqual([true, false])
 })
 
+test('F11 fills the screen also while another key is held, and gives the window its size back', async () => {
+  const { page } = await openScreen('login', { as: null })
+  const window = await page.createCDPSession()
+  const state = async () => (await window.send('Browser.getWindowForTarget')).bounds.windowState
+  for (const wanted of ['fullscreen', 'normal']) {
+    await press(page, 'Shift+F11')
+    await expect.poll(state).toBe(wanted)
+  }
+})
+
 test('no Alt key works on the screen behind the payment box; in any other pop-up the keys press its own controls', async () => {
   const { page, seen } = await screenWith(`<button id="saveBtn">Save</button><div id="accountingModal" class="modal"></div>
     <div id="newParty" class="modal" style="display: block"><form onsubmit="return false"><button id="addParty">Add</button></form></div>`)
