@@ -184,7 +184,11 @@ export function partyForm({
   const ownState = () => (pupil ? undefined : (stateOfGstin(stateDigits(ourState()), states) ?? states.find(({ id }) => id === usualState)))?.id
 
   const offerStates = () =>
-    form.setOptions('st_id', [{ value: '', text: 'Select State' }, ...states.map(({ id, st_name }) => ({ value: id, text: st_name }))], ownState())
+    form.setOptions(
+      'st_id',
+      [{ value: '', text: 'Select State' }, ...states.map(({ id, st_code, st_name }) => ({ value: id, text: st_name, data: { st_code, st_name } }))],
+      ownState(),
+    )
 
   function showGstBoxes() {
     for (const name of ['gst_num', 'cus_pan'] as const) form.showField(name, gst() || asksGstin)

@@ -4,8 +4,8 @@ export interface Option<Value = string | number> {
   /** '' where nothing is chosen yet. */
   value: Value
   text: string
-  /** Figures that belong to the choice; its option has each as `data-NAME`. */
-  data?: Record<string, number>
+  /** What else belongs to the choice, such as a tax's rate; its option has each as `data-NAME`. */
+  data?: Record<string, number | string>
 }
 
 /** Returns the options, followed by the one that a record already has (`own`) if that isn't offered any more. */
