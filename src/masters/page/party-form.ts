@@ -109,13 +109,18 @@ export function partyForm({
 }: PartyFormOptions = {}) {
   if (pupil) publish({ StudentBatch })
   focusFlow(`#${prefix}cus_cat`, [{ at: 'input', Enter: box => void box.click() }])
+  /** True in the pop-ups of bills and vouchers: they save nothing that only schools know of a party, and the server keeps it. */
+  const isShort = classed && !pupil
   let states: State[] = []
   let org: Organisation = {}
   /** True when the party in the form is a student, which its switch between customer and supplier can't say. */
   let isStudent = pupil
   /** The state and the tax type before a GSTIN chose others. They return when the GSTIN is taken out again. */
   let beforeGstin: [state: string, taxType: string] | undefined
+  /** The class of the party in the form, for companies that don't see its box. */
+  let savedClass = 0
   const gst = () => hasGst(org.org_gst)
+  const asksClass = () => pupil || (!isShort && org.org_type === orgTypes.school)
   /** Skips a check for companies without GST: they save whatever these boxes hold, if they see them at all. */
   const ifGst =
     (check: Check<Boxes>): Check<Boxes> =>
@@ -227,8 +232,8 @@ export function partyForm({
           .closest(`#${prefix}taxTypeContainer`)!
           .append(Object.assign(document.createElement('div'), { className: 'said-below', textContent: says }))
       }
-      for (const name of ['roll_no', 'class_id', 'father_name'] as const) form.showField(name, school)
-      if (school) {
+      for (const name of ['roll_no', 'class_id', 'father_name'] as const) form.showField(name, asksClass())
+      if (asksClass()) {
         const classes = (await must('getClasses')).map(({ id, class_name }) => ({ value: id, text: class_name }))
         form.setOptions('class_id', [{ value: '', text: 'Select Class' }, ...classes])
       }
@@ -275,6 +280,7 @@ export function partyForm({
       offerClasses(party.p_class)
       offerNoClass(true)
       form.fill(party)
+      savedClass = party.class_id ?? 0
       beforeGstin = undefined
       isStudent = pupil || party.cus_cat === student
       form.showField('cus_cat', !isStudent)
@@ -285,6 +291,7 @@ export function partyForm({
       offerClasses()
       offerNoClass(false)
       form.reset()
+      savedClass = 0
       beforeGstin = undefined
       isStudent = pupil
       form.showField('cus_cat', false)
@@ -294,12 +301,13 @@ export function partyForm({
     },
     /** Returns the party to be saved. */
     party(): PartyToSave {
-      const { batch_id, ...boxes } = form.collect()
+      const { batch_id, roll_no, class_id, father_name, ...boxes } = form.collect()
       const state = stateOf(boxes)
       // Without a batch the server keeps the one that a saved student has.
       const batch = pupil && (batch_id || !boxes.id) ? { batch_id } : {}
       return {
         ...boxes,
+        ...(!isShort && { roll_no, class_id: asksClass() ? class_id : savedClass, father_name }),
         ...batch,
         ...(isStudent && { cus_cat: student }),
         state_code: state?.st_code ?? '',

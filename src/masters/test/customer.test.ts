@@ -128,7 +128,7 @@ test('changing a party asks for the password if the company has switched that on
   expect(await value(page, '#cus_id')).toBe('')
 })
 
-test('a school enters students with their class, and a changed student stays a student', async () => {
+test('a school enters students with their class, and a changed student stays a student of it', async () => {
   const { page, cloud, origin } = await openScreen('login')
   await cloud.books().update('org_mas', { id: 1 }, { org_type: 0, org_gst: '' })
   cloud.misbehave('getClasses_desk', 'html', 1)
@@ -151,7 +151,14 @@ test('a school enters students with their class, and a changed student stays a s
   await page.type('#roll_no', '18')
   await page.click('#saveCustomerBtn')
   await listed(page, 'Ananya Krishnamurthy18Class 2')
-  expect(await cloud.books().query('SELECT cus_cat, roll_no FROM cus_mas WHERE id = ?', namesake)).toEqual([{ cus_cat: 3, roll_no: '18' }])
+  await cloud.books().update('org_mas', { id: 1 }, { org_type: 5 }) // its form has no box for the class
+  await page.goto(`${origin}/customer?edit=${namesake}`)
+  await page.waitForFunction(() => (document.querySelector('#cus_id') as HTMLInputElement).value !== '')
+  await page.type('#cus_city', 'Mysuru')
+  await page.click('#saveCustomerBtn')
+  await page.waitForSelector('#salesCustomerList', { visible: true })
+  const saved = await cloud.books().query('SELECT cus_cat, roll_no, class_id, cus_city FROM cus_mas WHERE id = ?', namesake)
+  expect(saved).toEqual([{ cus_cat: 3, roll_no: '18', class_id: 4, cus_city: 'Mysuru' }])
 })
 
 test('students are entered without batches when the server has none', async () => {
