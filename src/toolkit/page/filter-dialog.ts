@@ -116,7 +116,9 @@ function suggestValues(row: Element) {
       if (values.size > mostSuggested) break
     }
   const few = values.size > mostSuggested ? [] : [...values].sort((one, other) => one.localeCompare(other))
-  the('datalist', row as HTMLElement).innerHTML = html`${few.map(value => html`<option value="${value}"></option>`)}`.text
+  const suggested = the('datalist', row as HTMLElement)
+  suggested.toggleAttribute('data-too-many', values.size > mostSuggested)
+  suggested.innerHTML = html`${few.map(value => html`<option value="${value}"></option>`)}`.text
 }
 
 /** Draws a row anew for its field and operator; what is typed stays. The list `kept` isn't replaced, so that the user's next letters go on choosing in it. */
@@ -138,7 +140,7 @@ function showTip() {
   const tips = {
     number: html`Tip: ${code(['>1000', '<100', '>=500', '100..500', 'above 1000', 'below 100'])}${!chosen && 'search every amount column.'}`,
     date: html`Dates: ${code(['01-04-2025', '1-4-25', '1-Apr-25', 'today'])}Periods such as <i>this month</i> or <i>this financial year</i> are under Condition.`,
-    text: the('datalist', dialog).childElementCount > 0 ? html`Start typing — values from this column are suggested.` : html``,
+    text: html`${!the('datalist', dialog).hasAttribute('data-too-many') && 'Start typing — values from this column are suggested.'}`,
   }
   tip.innerHTML = tips[type].text
 }
