@@ -11,15 +11,48 @@ let onTop: HTMLElement | undefined
 /** True when the key that is being handled has just closed the pop-up on top: what lies behind must not use the same key. */
 export const closedByKey = () => onTop !== undefined && onTop !== topModal()
 
-/** True while this pop-up, or one with this id, is open. Add-ons that open one themselves ask this before. */
-const isModalBusy = (modal: unknown) => open.some(shown => shown === modal || shown.id === modal)
+/** The pop-ups that are open or fade: from the moment at which one begins to open until it has closed completely. */
+const fading = new Set<HTMLElement>()
+const busy = () => [...fading].filter(({ isConnected }) => isConnected)
+/** True while this pop-up, or one with this id, is open or fades. Add-ons that open one themselves ask this before. */
+const isModalBusy = (modal: unknown) => busy().some(shown => shown === modal || shown.id === modal)
+
+/** Takes away what dims and locks the page for pop-ups that are gone: no click would reach the page. */
+function undim() {
+  open.splice(0, open.length, ...open.filter(({ isConnected }) => isConnected))
+  const [layers, needed] = [[...document.querySelectorAll('.modal-backdrop')], busy().length]
+  for (const layer of layers.slice(0, Math.max(0, layers.length - needed))) layer.remove()
+  if (needed > 0 || !document.body.classList.contains('modal-open')) return
+  document.body.classList.remove('modal-open')
+  for (const style of ['overflow', 'padding-right']) document.body.style.removeProperty(style)
+}
+/** After Esc: closes pop-ups that count as open and can't be seen, and frees the page. Those that a screen hides for a while (`hidden`) stay. */
+async function recover() {
+  if (!document.querySelector('.modal-backdrop')) return
+  const unseen = open.filter(modal => modal.isConnected && !modal.hidden && getComputedStyle(modal).display === 'none')
+  if (unseen.length > 0) unseen.forEach((await import('./open-modal.ts')).closeModal)
+  setTimeout(undim, 400)
+}
 
 /** Makes `topModal` and `isOpen` work: from now on they know which pop-ups are open. */
 export function installModals() {
   publish({ isModalBusy })
-  addEventListener('keydown', () => void (onTop = topModal()), true)
+  addEventListener(
+    'keydown',
+    ({ key }) => {
+      onTop = topModal()
+      if (key === 'Escape') setTimeout(recover, 400)
+    },
+    true,
+  )
   document.addEventListener('show.bs.modal', event => {
-    if (!event.defaultPrevented) open.push(event.target as HTMLElement)
+    if (event.defaultPrevented) return
+    open.push(event.target as HTMLElement)
+    fading.add(event.target as HTMLElement)
+  })
+  document.addEventListener('hidden.bs.modal', ({ target }) => {
+    fading.delete(target as HTMLElement)
+    setTimeout(undim, 50)
   })
   document.addEventListener('hide.bs.modal', event => {
     if (!event.defaultPrevented) open.splice(open.indexOf(event.target as HTMLElement), 1)
