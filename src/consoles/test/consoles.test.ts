@@ -120,9 +120,17 @@ test('support creates a company for a customer and sets it up, and no other comp
   const { page, cloud, host, at } = await signedIn('support')
   expect(await text(page, '#count')).toBe(`${companies.length + 1} of ${companies.length + 1} clients · ${companies.length} reachable`)
   await page.click('.client.down')
-  await press(page, 'Alt+N')
-  await page.waitForSelector('#makeFirst:focus')
-  await page.keyboard.type('Meena\nPillai\n9845012345\nmeena@textiles.test\nMonsoon\nMonsoon\n')
+  const send = async () => {
+    await press(page, 'Alt+N')
+    await page.waitForSelector('#makeFirst:focus')
+    await page.keyboard.type('Meena\nPillai\n9845012345\nmeena@textiles.test\nMonsoon\nMonsoon\n')
+  }
+  cloud.misbehave('support_createOrgSendOtp', 'silent', 1)
+  await send()
+  await says(page, '#makeSaid', 'Sending OTP to customer…')
+  await press(page, 'Escape') // gives up waiting
+  await page.waitForSelector('.console-box', { hidden: true })
+  await send()
   await page.waitForSelector('#makeOtp.active')
   await page.click('#makeMailed .otp')
   await says(page, '#makeSaid', 'Copied 123456')

@@ -2,7 +2,7 @@
 import { the } from '../../toolkit/page/dom.ts'
 import { hook } from '../../toolkit/page/hook.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
-import { holdKeys, isAsking } from '../../toolkit/page/type-ahead.ts'
+import { holdKeys, isAsking, type TypeOn } from '../../toolkit/page/type-ahead.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Fault } from '../rules/login.ts'
 
@@ -81,30 +81,36 @@ export function linksReplacePage() {
 /** What the page says once a one-time password was sent. Another folder changes it where no mail can bring one. */
 export const otpGiven = hook<{ said: string; hint: string }>()
 
-let busy = false
+/** The button whose request is under way. */
+let pressed: HTMLButtonElement | undefined
 
-/** Gives what was typed ahead to the step that is shown by now. */
-let typeOn = () => {}
+/** Gives what was typed ahead to the step that is shown by now. With `false`, drops it. */
+let typeOn: TypeOn = () => {}
 
 /**
  * Runs `work` while the button is disabled, and returns the answer of `work`. While another request is under way, does nothing and returns undefined: two
- * clicks would mail two passwords.
+ * clicks would mail two passwords. A request from a pop-up that was closed meanwhile doesn't count.
  */
 export async function request<T>(button: HTMLButtonElement, work: () => Promise<T>): Promise<T | undefined> {
-  if (busy) return
-  busy = button.disabled = true
+  if (pressed?.isConnected) return
+  typeOn(false) // nobody sees the step any more for which keys may still wait
+  pressed = button
+  button.disabled = true
   let isTyping = false
-  /** Enter before any other key is only impatient: in the next step it would send an empty one-time password. */
-  const waits = ({ key }: KeyboardEvent) => !isAsking() && (isTyping ||= key !== 'Enter')
+  /** Enter before any other key is only impatient: in the next step it would send an empty one-time password. Escape closes a pop-up at once. */
+  const waits = ({ key }: KeyboardEvent) => button.isConnected && key !== 'Escape' && !isAsking() && (isTyping ||= key !== 'Enter')
   const held = button.matches('.btn-primary') ? holdKeys({ waits, ignoresRepeat: true }) : undefined // it leads to the next step
-  typeOn = () => held?.()
+  typeOn = isWanted => held?.(isWanted)
   the('#loader').hidden = false
   try {
     return await work()
   } finally {
-    busy = button.disabled = false
-    the('#loader').hidden = true
+    button.disabled = false
     setTimeout(() => held?.(false)) // no step has followed
-    if (document.activeElement === document.body) focusStep() // a button that is disabled loses the cursor
+    if (pressed === button) {
+      pressed = undefined
+      the('#loader').hidden = true
+      if (button.isConnected && document.activeElement === document.body) focusStep() // a button that is disabled loses the cursor
+    }
   }
 }
