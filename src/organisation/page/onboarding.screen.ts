@@ -102,6 +102,7 @@ function go(step: number) {
   next.textContent = step === 0 ? 'Next: Bank Details' : 'Save & Finish'
   next.hidden = step === 2
   back.hidden = skip.hidden = step !== 1 || isSaved
+  the('#addBankBtn').hidden = the('#bankContainer').inert = isSaved // an account entered now would be sent nowhere
   the('.onboarding').scrollTo(0, 0)
 }
 

@@ -91,8 +91,8 @@ test('a new company is saved once although answers get lost, and its first bill 
   cloud.misbehave('selfRegCompleteOnboarding_desk', 'drop', 1)
   await page.keyboard.press('Enter')
   await says(page, 'Network error')
-  const visible = () => page.$$eval('#skipBankBtn, #backBtn', buttons => buttons.map(button => button.checkVisibility()))
-  await expect.poll(visible).toEqual([false, false]) // the message of the first try stands until the second has its own
+  const visible = () => page.$$eval('#skipBankBtn, #backBtn, #addBankBtn', buttons => buttons.map(button => button.checkVisibility()))
+  await expect.poll(visible).toEqual([false, false, false]) // the message of the first try stands until the second has its own
   await page.keyboard.press('Enter')
   await page.waitForFunction(() => location.pathname === '/home')
 
