@@ -1,4 +1,5 @@
 // Boxes of a form in steps: Enter leads to the next box, and from the last one presses the step's button.
+import { goTo } from '../../core/page/login-card.ts'
 import { otpBoxes } from '../../core/page/otp-boxes.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -34,7 +35,7 @@ function onward() {
   const boxes = [...step.querySelectorAll<HTMLElement>('input:not(.otp-real), select')]
   const digits = from.closest('.otp-boxes')
   const next = boxes.slice(boxes.indexOf(from) + 1).find(box => !digits || box.closest('.otp-boxes') !== digits)
-  next ? next.focus() : the('.btn-primary', step).click()
+  next ? goTo(next) : the('.btn-primary', step).click()
 }
 
 /** Makes Enter lead to the next box on this page. */

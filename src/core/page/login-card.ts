@@ -49,7 +49,13 @@ export function enterStep() {
 function focusStep(wanted = (box: HTMLInputElement) => box.value === '') {
   const boxes = [...shownStep().querySelectorAll('input')]
   const place = boxes.find(wanted) ?? boxes[0] ?? shownStep().querySelector<HTMLElement>('.btn-primary')
-  if (place && (topModal()?.contains(place) ?? true)) place.focus() // a pop-up above would move the cursor to one of its buttons
+  if (place && (topModal()?.contains(place) ?? true)) goTo(place) // a pop-up above would move the cursor to one of its buttons
+}
+
+/** Puts the cursor into a box, as Tab does: what is typed next replaces the box's contents. */
+export function goTo(place: HTMLElement) {
+  place.focus()
+  if (document.activeElement instanceof HTMLInputElement) document.activeElement.select()
 }
 
 /** Shows a message on the card in place of the last one. `isGood`: the message is no error. */

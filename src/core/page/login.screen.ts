@@ -10,7 +10,7 @@ import { caretIn, retype } from '../../toolkit/page/retype.ts'
 import { secretBox } from '../../toolkit/page/secret-box.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { isRefusal, isSecureCode, whyNot } from '../rules/login.ts'
-import { linksReplacePage, otpGiven, request, type Step, say, sayFault, shownStep, showStep } from './login-card.ts'
+import { goTo, linksReplacePage, otpGiven, request, type Step, say, sayFault, shownStep, showStep } from './login-card.ts'
 import { emptyOtp, otpBoxes } from './otp-boxes.ts'
 import { installRegistration, registrationSteps } from './registration.ts'
 import './login.css'
@@ -153,7 +153,7 @@ addKeys([
     key: 'Enter',
     act() {
       if (document.activeElement?.matches('button, a')) return false // which presses it
-      if (document.activeElement === box('username')) return box('password').focus()
+      if (document.activeElement === box('username')) return goTo(box('password'))
       shownStep().querySelector<HTMLElement>('.btn-primary')?.click()
     },
   },

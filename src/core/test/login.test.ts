@@ -48,7 +48,8 @@ test('company code, password and one-time password lead Home, and the PC remembe
   await page.waitForSelector('::-p-text(Go back and sign in again.)')
   await page.click('#step3 .ui-back')
   await shows(page, 'step2')
-  await page.click('#loginBtn')
+  await enter(page, 'asha@nivra.test') // replaces the same that is there
+  await enter(page, 'nivra123')
   await shows(page, 'step3')
   const home = page.waitForNavigation()
   await enter(page, cloud.outbox.at(-1)!.text)
