@@ -139,6 +139,7 @@ export function typedDay(text: string, today: Day): Day | null {
     .replace(/^([a-z]{3,9})\s+(\d{1,2}),?\s+(\d{4})$/, '$2 $1 $3')
   if (typed === 'today') return today
   if (typed === 'yesterday') return addDays(today, -1)
+  if (/^(\d+[-/. ]\d+|\d{1,5})$/.test(typed)) return null // a day without its year
   const [, day, month, year] =
     /^(\d{1,2})[-/. ]?(\d{1,2}|[a-z]{3,9})[-/., ]*(\d{4}|\d{2})$/.exec(typed.replace(/^(\d{4})-(\d{1,2})-(\d{1,2})$/, '$3-$2-$1')) ?? []
   if (!day || !month || !year) return null

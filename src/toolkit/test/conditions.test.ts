@@ -92,6 +92,7 @@ test('a typed value that is no amount or no date is refused', () => {
     conditionFault(when('sum', 'eq', '>1000'), 'number', ''),
     conditionFault(when('sum', 'between', '5'), 'number', ''),
     conditionFault(when('day', 'd_on', '31-2-26'), 'date', ''),
+    conditionFault(when('day', 'd_on', '12-12'), 'date', ''),
     conditionFault(when('party', 'contains'), 'text', ''),
   ]
   expect(faults).toEqual([
@@ -99,6 +100,7 @@ test('a typed value that is no amount or no date is refused', () => {
     undefined,
     'Enter the second value',
     '“31-2-26” is not a date (use dd-mm-yyyy)',
+    '“12-12” is not a date (use dd-mm-yyyy)',
     'Enter a value to look for',
   ])
 })
