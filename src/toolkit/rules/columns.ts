@@ -61,9 +61,16 @@ export interface ListFile<Row> {
 export const cellValue = <Row>(column: Column<Row>, row: Row): CellValue =>
   column.value ? column.value(row) : ((row as Record<string, CellValue>)[column.name] ?? '')
 
-/** Returns the place of the column with the record's name, below which its details begin. */
-export const namePlace = <Row>(columns: readonly Column<Row>[]) =>
-  (['party', 'rest', 'wide'] as const).map(mark => columns.findIndex(column => column[mark])).find(place => place >= 0) ?? 0
+const nameHead = /particular|ledger|account|party|customer|supplier|narration|description|name/i
+const dateOrNumberHead = /^(date|dt\.?|#|((s|sl|vch|voucher|inv|invoice)\.?\s*)?no\.?)$/i
+/** Returns the place of the column below which a record's details begin: the first that names it, or else the first after date and number. */
+export function namePlace(columns: readonly Pick<Column<never>, 'head' | 'spare'>[]) {
+  const place = (isMeant: (head: string) => boolean) => columns.findIndex(({ head, spare }) => head && !spare && isMeant(head))
+  const named = place(head => nameHead.test(head))
+  if (named >= 0) return named
+  const other = place(head => !dateOrNumberHead.test(head))
+  return Math.max(0, other)
+}
 
 /** True for columns of amounts or counts. */
 export const isFigure = ({ kind }: Pick<Column<never>, 'kind'>) => kind === 'amount' || kind === 'count'
