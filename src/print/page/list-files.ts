@@ -18,6 +18,7 @@ import { type AnyList, whenListed } from '../../toolkit/page/list-table.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { idsIn } from '../../toolkit/page/record-details.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { watch } from '../../toolkit/page/watch.ts'
 import { formatDisplayDate, today } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -124,14 +125,19 @@ const buttons: [way: Way, label: string, title: string, key: string][] = [
   ['share', 'Share', 'Share Excel', ''],
 ]
 
-/** Marks a screen's own buttons for files as those of all lists are marked, by which add-ons of other makers find them. */
-function markOwn(tools: HTMLElement) {
-  for (const button of tools.querySelectorAll<HTMLElement>('button:not([data-file])')) {
-    const way = waysByKey[button.querySelector('.key')?.textContent ?? '']
-    if (!way) continue
-    button.classList.add('lt-ico')
-    button.dataset.ltIco = way === 'xlsx' ? 'excel' : way
-  }
+/**
+ * Marks a screen's own buttons for files as those of all lists are marked, by which add-ons of other makers find them. Those without a text under the mouse get
+ * their label there.
+ */
+function markOwn(button: HTMLElement) {
+  const key = button.querySelector('.key')?.textContent ?? ''
+  const label = button.textContent.replace(key, '').trim()
+  const kind = /^(?:(?:export|download) )?(excel|pdf|share)$/i.exec(label)?.[1]
+  if (!kind) return
+  button.classList.add('lt-ico')
+  button.dataset.ltIco = kind.toLowerCase()
+  button.title ||= label
+  button.ariaLabel ??= button.title
 }
 
 function addButtons(list: AnyList) {
@@ -147,12 +153,13 @@ function addButtons(list: AnyList) {
       .filter(([way]) => way === 'share' || (!isOwn && (way === 'xlsx' || !list.file)))
       .map(
         ([way, label, title, key]) =>
-          html`<button type="button" class="btn btn-quiet lt-ico ${isOwn && 'lt-added'}" data-file="${way}" data-lt-ico="${way === 'xlsx' ? 'excel' : way}"${list.file && way === 'xlsx' && html` data-ml-export data-ml-target="${list.body.id}"`} title="${title}">${isExport && way === 'xlsx' ? 'Export' : label}${key && html` <span class="key">${key}</span>`}</button>`,
+          html`<button type="button" class="btn btn-quiet lt-ico ${isOwn && 'lt-added'}" data-file="${way}" data-lt-ico="${way === 'xlsx' ? 'excel' : way}"${list.file && way === 'xlsx' && html` data-ml-export data-ml-target="${list.body.id}"`} title="${title}" aria-label="${title}">${isExport && way === 'xlsx' ? 'Export' : label}${key && html` <span class="key">${key}</span>`}</button>`,
       )}`.text,
   )
-  if (isOwn)
-    queueMicrotask(() => markOwn(tools)) // the screen adds its buttons after the list
-  else tools.classList.add('lt-bar') // add-ons of other makers look for it
+  if (!isOwn) {
+    tools.classList.add('lt-bar') // add-ons of other makers look for it
+    tools.dataset.noComma = ''
+  }
   tools.addEventListener('click', ({ target }) => {
     const way = (target as Element).closest<HTMLElement>('[data-file]')?.dataset.file
     if (way) void exportAs(list, way as Way)
@@ -182,6 +189,7 @@ const waysByKey: { [key: string]: Way } = { 'ALT+E': 'xlsx', 'ALT+D': 'pdf' }
  */
 export function installListFiles() {
   whenListed(addButtons)
+  watch('.head-tools button:not([data-file]), .head-boxes button', buttons => buttons.forEach(markOwn))
   whileFiltered(exportFiltered)
   // While the list is filtered, a screen's own button saves what the filter leaves, as the key that it shows does. One with `data-own-file` always makes the
   // screen's file.
