@@ -45,6 +45,8 @@ const used = ({ locked }: InvestOpening) => locked && html`<span class="badge-so
 
 const list: ListTable<InvestOpening> = listTable<InvestOpening>({
   into: the('#openings'),
+  title: 'Opening Investments',
+  ownCreated: true,
   bodyId: 'openingRows',
   record: ({ op_id }) => `opening:${op_id}`,
   columns: [

@@ -91,6 +91,7 @@ const partners = list<Partner>('partners', {
 })
 const incoming = list<Named>('requests', {
   into: the('#incomingList'),
+  title: 'Requests received',
   columns: [named(), column('gstin', 'GSTIN'), column('city', 'City')],
   record: ({ id }) => `request:${id}`,
   empty: 'Nobody has asked you.',
@@ -101,6 +102,7 @@ const incoming = list<Named>('requests', {
 })
 const outgoing = listTable<Partners['outgoing'][number]>({
   into: the('#outgoingList'),
+  title: 'Requests sent',
   columns: [named(), column('gstin', 'GSTIN'), { name: 'status', head: 'Status', value: () => 'Pending', show: () => statusLabel('pending') }],
   record: ({ name }) => `asked:${name}`,
   empty: 'You have asked nobody.',

@@ -49,6 +49,8 @@ async function draw({ into, isOver }: At) {
     const box = the(`#${name}`, into)
     const list = listTable<RequestOf<Name>>({
       into: box,
+      title: requests[name].title,
+      ownCreated: true,
       record: ({ id }) => `${name}:${id}`,
       number: false,
       columns: [personColumn, ...columnsOf(name), ...(name === 'leave' ? [stage] : [])],

@@ -87,6 +87,8 @@ async function drawOverview(at: At) {
   if (isSet)
     openingList<Compliance['below_min'][number]>({
       into: the('#below', into),
+      title: 'Below minimum wage',
+      ownCreated: true,
       record: ({ emp_name }) => `employee:${emp_name}`,
       number: false,
       columns: [

@@ -134,6 +134,8 @@ function showSlips(into: HTMLElement, me: number, slips: readonly SlipMonth[]) {
   const open = ({ ym }: SlipMonth) => openPayslip(me, ym)
   openingList<SlipMonth>({
     into,
+    title: 'My payslips',
+    ownCreated: true,
     record: ({ ym }) => `payslip:${ym}`,
     number: false,
     columns: [
@@ -156,6 +158,8 @@ function showLetters(into: HTMLElement, letters: readonly Issued[]) {
   const view = ({ id }: Issued) => viewLetter(id)
   openingList<Issued>({
     into,
+    title: 'My letters',
+    ownCreated: true,
     record: ({ id }) => `letter:${id}`,
     number: false,
     columns: [
@@ -186,6 +190,8 @@ async function drawDocuments({ into, tools, isOver }: At, me: number) {
   showLetters(the('#letters', into), letters)
   listTable<EmployeeDocument>({
     into: the('#own', into),
+    title: 'My documents',
+    ownCreated: true,
     record: ({ id }) => `document:${id}`,
     number: false,
     columns: [

@@ -144,6 +144,8 @@ async function drawRoles({ into, tools }: At) {
   }
   const list = listTable<UserType>({
     into: the('section', into),
+    title: 'User types',
+    ownCreated: true,
     record: ({ id }) => `type:${id}`,
     number: false,
     columns: [
@@ -192,6 +194,8 @@ async function drawLogins({ into }: At) {
   const bound = logins.flatMap(login => (isBound(login) ? [login.emp_id] : []))
   const list = listTable<Login>({
     into: the('section', into),
+    title: 'Logins',
+    ownCreated: true,
     record: ({ id }) => `login:${id}`,
     number: false,
     grows: true,

@@ -16,6 +16,8 @@ import { boot, can } from './harlo.ts'
 export const listAssets = (into: HTMLElement, assets: readonly OwnAsset[], { notReturned, empty }: { notReturned: string; empty: string }) =>
   listTable<OwnAsset>({
     into,
+    title: 'Assets',
+    ownCreated: true,
     record: ({ id }) => `allocation:${id}`,
     number: false,
     columns: [
@@ -57,6 +59,8 @@ export function listIncrements(into: HTMLElement, { emp_id, ctcNow, increments, 
   const columns = (entities.increment.columns(boot) as Column<OwnIncrement>[]).filter(({ name }) => shown.includes(name))
   listTable<OwnIncrement>({
     into: the('.own-increments', into),
+    title: 'Increments',
+    ownCreated: true,
     record: ({ id }) => `increment:${id}`,
     number: false,
     columns: columns.map(column => (column.name === 'pct' ? change : column)),

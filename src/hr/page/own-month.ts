@@ -74,6 +74,8 @@ export async function ownMonth(into: HTMLElement, { ym, emp_id, monthChosen, cha
   into.querySelector('[data-does=correct]')?.addEventListener('click', async () => void ((await correctionForm()) && (await changed?.())))
   listTable<PunchRow>({
     into: the('.punches', into),
+    title: 'Punches',
+    ownCreated: true,
     record: ({ att_date }) => `day:${att_date}`,
     number: false,
     columns: [

@@ -118,6 +118,8 @@ const pay: Draw = (into, { id, known, value, again }) => {
     ?.addEventListener('click', () => void revise({ emp_id: id, eff_from: today(new Date()), pf_applicable: 1, esi_applicable: 1, pt_applicable: 1 }))
   openingList<Revision>({
     into: the('#structures', into),
+    title: 'Salary structures',
+    ownCreated: true,
     record: ({ id }) => `salary:${id}`,
     number: false,
     columns: entities.salary_struct.columns(boot) as Column<Revision>[],
@@ -169,6 +171,8 @@ const advances: Draw = (into, { known }) => {
     html`<p class="muted">${pill('NIVRA', 'good')} Employee advances from NIVRA (Advance → Employee). Recovered through Payroll RFD.</p><section></section>`.text
   listTable<EmployeeAdvance>({
     into: the('section', into),
+    title: 'Advances',
+    ownCreated: true,
     record: ({ adv_no }) => `advance:${adv_no}`,
     number: false,
     columns: [

@@ -97,6 +97,8 @@ export function wagePayments({
   const edit = (row: WagesDue) => popup().history(row, dayOf)
   const list = listTable<WagesDue>({
     into,
+    title: 'Payroll Payments',
+    ownCreated: true,
     bodyId: 'payrollPayments',
     record,
     number: false,

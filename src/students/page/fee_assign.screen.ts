@@ -166,6 +166,8 @@ const boxes = listBoxes<ClassFee, 'amount'>({
 const search = the<HTMLInputElement>('#assignedSearch')
 const list: ListTable<ClassFee> = listTable<ClassFee>({
   into: the('#assigned'),
+  title: 'Assigned Fees',
+  ownCreated: true,
   search,
   record,
   words: ({ class_name, batch_name }) => `${class_name} ${batch_name}`.toLowerCase(),
