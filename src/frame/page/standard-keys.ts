@@ -1,9 +1,9 @@
 // The keyboard standard: what Alt and a letter do on every screen. A screen's own row for a key is used before it (toolkit/page/keys.ts). `data-kbd="save"` on
 // a control makes it the one that the key presses.
-import { firstUsable, rendered, type Target } from '../../toolkit/page/controls.ts'
+import { firstUsable, rendered, type Target, targetNow, useControl } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go, isBuilt } from '../../toolkit/page/go.ts'
-import { addKeys, documentOfKey, type KeyRow, labelledKeys, pressKey } from '../../toolkit/page/keys.ts'
+import { addKeys, documentOfKey, type KeyRow, labelledKeys, pressKey, toFocus } from '../../toolkit/page/keys.ts'
 import { hasList, openFilter } from '../../toolkit/page/list-filter.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
@@ -55,7 +55,11 @@ export const searchBox = () =>
       (box.type === 'search' || matches(/search|party|find|customer|supplier/i, box.name, box.ariaLabel, box.dataset.for ?? `${box.id} ${box.placeholder}`)), // a select's own box always says "search"
   )
 
-export const dates = () => own<HTMLInputElement>('input:is([type=date], [id*=date i], [data-for*=date i])').filter(box => !box.disabled && rendered(box))
+/** The boxes for dates, also those that add-ons make with a date widget of their own. */
+export const dates = () =>
+  own<HTMLInputElement>('input:is([type=date], [id*=date i], [data-for*=date i], .datepicker, .flatpickr-input, .hasDatepicker)').filter(
+    box => !box.disabled && rendered(box),
+  )
 export const year = () => firstUsable(['#fySelect', 'select[id*=fy i]', 'select[id*=year i]'])
 
 /** Finds the print button of the list's current row, else of the screen. */
@@ -122,6 +126,24 @@ function targetOf(name: ActionName) {
   return typeof target === 'function' ? () => void target() : target // the function's result is dropped, for false would leave the key to others
 }
 
+/** The keys that add-ons have set themselves, such as "Alt+Q". They come before all actions. */
+const keysOfAddOns = new Set<string>()
+
+/** Returns the row by which an add-on's target for an action comes before the screen's own key. */
+const namedRow = (name: ActionName): KeyRow => {
+  const key = `Alt+${actions[name].key}`
+  return {
+    key,
+    layer: 'frame',
+    when: () => named[name] !== undefined && !keysOfAddOns.has(key),
+    act() {
+      const target = targetNow(targetOf(name)!)
+      if (!target) return toFocus // the key doesn't do what it usually does
+      return typeof target === 'function' ? target() : useControl(target)
+    },
+  }
+}
+
 /** Other texts for actions, where the usual ones don't fit the kind of page. */
 const wordsOn: Partial<Record<typeof pageType, Partial<Record<ActionName, Partial<Action>>>>> = {
   report: {
@@ -179,6 +201,7 @@ function face() {
         Object.entries(targets).map(([letter, target]) => {
           const key = `Alt+${letter.toUpperCase()}`
           const { label, run } = runOf(target)
+          keysOfAddOns.add(key)
           return { key, says: label || known.find(row => row.key === key)?.says || '(this page)', act: typeof run === 'function' ? () => void run() : run }
         }),
       )
@@ -194,6 +217,6 @@ function face() {
 
 /** Adds the keys that mean the same on every screen, such as Alt+S to save, and publishes `window.KBNav` for the add-ons of other makers. */
 export function installStandardKeys() {
-  addKeys([...quietKeys, ...fallbacks])
+  addKeys([...quietKeys, ...fallbacks, ...(Object.keys(actions) as ActionName[]).map(namedRow)])
   publish({ KBNav: face() })
 }
