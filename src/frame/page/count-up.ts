@@ -1,6 +1,8 @@
 // Animates figures: they count up to their new value from the one shown before.
 
 const LASTS_MS = 900
+/** The classes of a figure that hasn't arrived yet. Add-ons look for the last two. */
+export const loadingLook = ['skeleton', 'skel-value', 'skel-small']
 const shown = new WeakMap<HTMLElement, number>()
 
 /** Shows `value`, rounded, in the element. The number that was shown before counts up to `value`. `text` must return what to show for a number. */
@@ -9,7 +11,7 @@ export function countUp(element: HTMLElement, value: unknown, text: (whole: numb
   const before = shown.get(element)
   const from = before ?? 0
   shown.set(element, to)
-  element.classList.remove('skeleton')
+  element.classList.remove(...loadingLook)
   if (before === to) {
     element.textContent = text(to)
     return

@@ -53,6 +53,7 @@ const { popup, open, close, showList, showDetail } = toolPopup({
     Enter: () => !isSummary() && goOn(),
   },
 })
+popup.dataset.tfSkip = '' // add-ons that work on lists leave its table alone
 const isSummary = () => the('#homeFilter').checkVisibility() === false
 
 // ---- requests
@@ -100,7 +101,7 @@ function drawFilter(withWidgets: boolean) {
   if (withWidgets) state.picked ??= offered().map(([key]) => key)
   the('#homeFilter').innerHTML =
     html`<label for="hdfPeriod">Period</label><select class="form-select" id="hdfPeriod" data-no-search="true">${options(choices, state.period)}</select>
-<label for="hdfFrom">From – To</label><span><input type="date" class="form-control" id="hdfFrom"> to <input type="date" class="form-control" id="hdfTo" aria-label="To"></span>
+<label for="hdfFrom">From – To</label><span><input type="date" class="form-control" id="hdfFrom" data-keep-zero data-no-comma> to <input type="date" class="form-control" id="hdfTo" aria-label="To" data-keep-zero data-no-comma></span>
 <label for="hdfView">Show</label><select class="form-select" id="hdfView" data-no-search="true">${options({ day: 'Day-wise', month: 'Month-wise' }, state.view)}</select>
 ${withWidgets && widgetRow(state.picked!)}`.text
   the('#hdfPick').hidden = withWidgets

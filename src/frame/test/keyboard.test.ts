@@ -125,6 +125,17 @@ test('add-ons set keys through KBNav, and the key list shows all keys that work 
   expect(await page.$eval('#kbnav-overlay', layer => layer.checkVisibility())).toBe(false)
 })
 
+test('what an add-on sets for a standard key comes before the screen’s own action', async () => {
+  const { page } = await openScreen('customer')
+  await page.waitForSelector('.sc-row[data-key="Alt+L"]')
+  await page.evaluate(() => {
+    const { KBNav } = window as unknown as { KBNav: { register: (targets: object) => void } }
+    KBNav.register({ list: () => (document.title = 'Mine'), new: '#nothing' })
+  })
+  for (const keys of ['Alt+l', 'Alt+n']) await press(page, keys)
+  expect(await page.title()).toBe('Mine')
+})
+
 test('a key that an add-on has written on the rail does what its label says, also after the rail has changed', async () => {
   const { page } = await openScreen('customer')
   await page.waitForSelector('.sc-row[data-key="Alt+L"]')
