@@ -29,7 +29,8 @@ const meanings: [label: RegExp, find: () => Exclude<Target, string | string[]> |
 function labelled(label: string) {
   if (label.length < 3) return
   const words = label.split(' ').map(word => word.replace(/[^\p{L}\d]/gu, '\\$&'))
-  return written(new RegExp(`(^|\\W)${words.join('\\s+')}(\\W|$)`, 'i'))()
+  const whole = new RegExp(`(^|\\W)${words.join('\\s+')}(\\W|$)`, 'i')
+  return written(whole)() ?? written(whole, 'button, a, [role=button]')() // an add-on's own button may have a look of its own
 }
 
 /** Returns the label of the first row of an add-on that names Alt, or a Mac's Option, with this key. */

@@ -31,12 +31,13 @@ const isReport = () => pageType === 'report' && !topModal()
 const own = <E extends HTMLElement>(selector: string) => [...(topModal() ?? the('#page')).querySelectorAll<E>(selector)]
 const matches = (pattern: RegExp, ...texts: (string | null)[]) => pattern.test(texts.join(' '))
 
+const plainButtons = ':is(button, a, [role=button]):is(.btn, :not([class])), input[type=button], input[type=submit]'
 /**
  * Finds a button of the screen by its text, but not a tile or a name: Alt+E would sell "Surf Excel". A disabled one is returned too if there is no other: its
- * key then does nothing.
+ * key then does nothing. `kinds`: the selector of what counts as a button.
  */
-export const written = (pattern: RegExp) => () => {
-  const found = own<HTMLInputElement>(':is(button, a, [role=button]):is(.btn, :not([class])), input[type=button], input[type=submit]').filter(
+export const written = (pattern: RegExp, kinds = plainButtons) => () => {
+  const found = own<HTMLInputElement>(kinds).filter(
     control => control.checkVisibility({ visibilityProperty: true }) && matches(pattern, control.textContent, control.value, control.title, control.ariaLabel),
   )
   return found.find(control => !control.disabled) ?? found[0]
