@@ -28,7 +28,8 @@ import { readWhenOnline } from './network.ts'
 import { openTool } from './tools.ts'
 import './home.css'
 
-const tileMarkup = ({ id, label, caption, captionId, icon, key, figure, small }: Tile) => html`<div class="tile col-5th" id="${id}" tabindex="0" role="button" hidden>
+const tileMarkup = ({ id, label, caption, captionId, icon, key, figure, small }: Tile) => html`<div class="tile col-5th" id="${id}"
+tabindex="0" role="button" hidden>
 <div class="top" id="${captionId}"><i class="bi ${icon}"></i>${caption ?? label}${key && html`<b>Alt+${key}</b>`}</div>
 ${figure && html`<div class="figure"><span class="skeleton skel-value" id="${figure[0]}">—</span></div>`}
 ${small && html`<div class="small">${small[0]}<span class="skeleton skel-small" id="${small[1]}">—</span>${small[3]}</div>`}</div>`

@@ -36,12 +36,15 @@ const plainButtons = ':is(button, a, [role=button]):is(.btn, :not([class])), inp
  * Finds a button of the screen by its text, but not a tile or a name: Alt+E would sell "Surf Excel". A disabled one is returned too if there is no other: its
  * key then does nothing. `kinds`: the selector of what counts as a button.
  */
-export const written = (pattern: RegExp, kinds = plainButtons) => () => {
-  const found = own<HTMLInputElement>(kinds).filter(
-    control => control.checkVisibility({ visibilityProperty: true }) && matches(pattern, control.textContent, control.value, control.title, control.ariaLabel),
-  )
-  return found.find(control => !control.disabled) ?? found[0]
-}
+export const written =
+  (pattern: RegExp, kinds = plainButtons) =>
+  () => {
+    const found = own<HTMLInputElement>(kinds).filter(
+      control =>
+        control.checkVisibility({ visibilityProperty: true }) && matches(pattern, control.textContent, control.value, control.title, control.ariaLabel),
+    )
+    return found.find(control => !control.disabled) ?? found[0]
+  }
 
 /**
  * Matches the text of a button that saves such a file on this PC: not one that shares or imports it, or gives an empty template. "Excel-style" names a look, no

@@ -53,7 +53,8 @@ const leftAlone = ['Control', 'Alt', 'Shift', 'Meta', 'AltGraph', 'F5', 'F11']
 /** True when a key has an effect. Keys that lead on may have bounced; digits count, for a code can have the same one twice. */
 function counts(event: KeyboardEvent) {
   const name = keyName(event)
-  if (name === last.name && /Enter|\+/.test(name) && event.timeStamp < Math.max(last.at + bounce, endedAt)) return false
+  const bouncesUntil = event.repeat ? 0 : last.at + bounce // a key that is held down doesn't bounce
+  if (name === last.name && /Enter|\+/.test(name) && event.timeStamp < Math.max(bouncesUntil, endedAt)) return false
   if (/^(Enter|Escape)$/.test(name) && last.name.includes('+') && event.timeStamp < endedAt) return true // only impatient: Alt+S after it is still a repeat
   last = { name, at: event.timeStamp }
   endedAt = 0
