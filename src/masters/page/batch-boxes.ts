@@ -77,8 +77,7 @@ export function batchPart(
   function showBilled() {
     const percent = Number(rate()) || 0
     const price = figure('prod_price')
-    const isMrp = facts.mrpPricing && figure('mrp') > 0 // which holds GST
-    const isMore = facts.gst && !facts.priceWithGst && !isMrp && percent > 0 && price > 0
+    const isMore = facts.gst && !facts.priceWithGst && percent > 0 && price > 0 // such bills take this price, also beside an MRP
     the(`#${prefix}billed`).textContent = isMore ? `On bills ₹ ${money(price * (1 + percent / 100))} with ${percent}% GST` : ''
   }
 

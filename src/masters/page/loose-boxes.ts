@@ -28,7 +28,7 @@ export type LoosePart = ReturnType<typeof loosePart>
  */
 export function loosePart(
   form: Pick<RecordForm<ProductBoxes>, 'box' | 'line' | 'showField' | 'collect'>,
-  { mrpPricing }: Pick<ProductFacts, 'mrpPricing'>,
+  { noSellingPrice }: Pick<ProductFacts, 'noSellingPrice'>,
   prefix: string,
 ) {
   const choice = (name: 'uom_id' | 'sales_uom_id') => form.box(name) as HTMLSelectElement
@@ -50,7 +50,7 @@ export function loosePart(
   }
   /** Says which unit each price is for. */
   function sayPrices() {
-    const { text, isOdd } = looseNote(form.collect(), { ...unitNames(), mrpPricing })
+    const { text, isOdd } = looseNote(form.collect(), { ...unitNames(), mrpPricing: noSellingPrice })
     const note = the(`#${prefix}looseNote`)
     note.textContent = text
     note.hidden = text === ''
