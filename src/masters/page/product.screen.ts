@@ -83,6 +83,7 @@ const page: RecordPage<Product> = recordPage<Product, ProductToSave>({
     deleting: 'Deleting product...',
     delete: "You won't be able to revert this!",
     deleted: 'Product has been deleted successfully.',
+    lasts: 0,
     titles: { deleted: 'Deleted!', notSaved: 'Failed' },
   },
   form,
