@@ -81,9 +81,12 @@ export function batchPart(
     the(`#${prefix}billed`).textContent = isMore ? `On bills ₹ ${money(price * (1 + percent / 100))} with ${percent}% GST` : ''
   }
 
-  /** Works out the prices from the discounts. `exact`: the prices of a saved batch, which stay as they are until its MRP, tax or discount changes. */
-  function showPrices(exact: Partial<BatchPrices> = {}) {
-    for (const { discount, price } of typeFields) {
+  /**
+   * Works out the prices from the discounts. `exact`: the prices of a saved batch, which stay as they are until its MRP, tax or discount changes. `types`: the
+   * customer types whose prices are worked out; without it all.
+   */
+  function showPrices(exact: Partial<BatchPrices> = {}, types: readonly (typeof typeFields)[number][] = typeFields) {
+    for (const { discount, price } of types) {
       const saved = isPopup ? exact[price] : exact[price] || undefined // with a price of 0, bills count the discount
       const shown = saved ?? priceAfter(figure(discount), figure('mrp'), rate())
       box(price).value = shown === undefined ? '' : Number(shown).toFixed(2)
@@ -136,7 +139,7 @@ export function batchPart(
         form.showField(fields.price, facts.priceTyped[type]!)
         box(fields.discount).addEventListener('input', () => showPrices())
         box(fields.price).addEventListener('input', () => followPrice(fields))
-        box(fields.price).addEventListener('change', () => figure(fields.price) || showPrices()) // an emptied price isn't free goods
+        box(fields.price).addEventListener('change', () => figure(fields.price) || showPrices({}, [fields])) // an emptied price isn't free goods
       }
       box('mrp').addEventListener('input', () => showPrices())
       barcode.begin()
