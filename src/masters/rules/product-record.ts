@@ -1,5 +1,6 @@
 // What is in the boxes of a product's form, and the product that is sent to be saved.
 import { roundMoney } from '../../toolkit/rules/inr.ts'
+import { identity } from '../../toolkit/rules/used-values.ts'
 import type { Batch, BatchPrices, Product, ProductToSave } from '../operations.ts'
 import type { Rate } from './prices.ts'
 import type { ProductFacts } from './product.ts'
@@ -33,6 +34,10 @@ interface Beside {
   openingBefore?: number
 }
 
+const names = ['prod_name', ...identity] as const
+type Names = Pick<ProductBoxes, (typeof names)[number]>
+const trimmedNames = (boxes: Names) => Object.fromEntries(names.map(name => [name, boxes[name].trim()])) as Names
+
 /** Returns the product to be saved. The opening stock is valued at the cost price. An unchanged opening quantity isn't sent again. */
 export function productRecord(
   { id, lock_sales_uom, manufacture_stat, ecom_stat, low_stock_qty, ...boxes }: ProductBoxes,
@@ -48,7 +53,7 @@ export function productRecord(
     ...(id && { id }),
     ...boxes,
     ...codes,
-    prod_name: boxes.prod_name.trim(),
+    ...trimmedNames(boxes),
     ...(!gst && { hsn_code: hsnAlone ? boxes.hsn_code : '', tax_id: 0 }),
     cgst: half,
     sgst: half,

@@ -89,7 +89,8 @@ test('opening stock is valued at what a piece costs, and an unchanged quantity i
     const facts = { gst: true, hsnAlone: false, openingStock: true }
     const codes = { barcode: '', barcode_type: 'none' as const }
     const beside = { gstRate: 18, unit: 'Box', piece: 'Pcs', codes, openingBefore }
-    const { opening_qty, opening_amt, loose_count } = productRecord({ prod_name: 'Soap', cp: 120, opening_qty: 30, ...boxes } as ProductBoxes, facts, beside)
+    const named = { prod_name: 'Soap', brand_name: '', category: '', model_name: '', variant: '' }
+    const { opening_qty, opening_amt, loose_count } = productRecord({ ...named, cp: 120, opening_qty: 30, ...boxes } as ProductBoxes, facts, beside)
     return [opening_qty, opening_amt, loose_count]
   }
   expect([opening({}), opening({ loose_stat: 1, loose_count: 12 }), opening({ loose_stat: 0, loose_count: 12 }), opening({}, 30), opening({}, 20)]).toEqual([
