@@ -53,7 +53,7 @@ export function batchHistory(facts: ProductFacts, { rate, names }: OfProduct, ch
 
   const form = recordForm<BatchBoxes>(batchFields('Disc %', 'Price (₹)'), {
     prefix: 'nb_',
-    checks: [boxes => batchFault(part, 'batch')(boxes), boxes => freeBarcode(part, () => product?.id)(boxes)],
+    checks: [boxes => batchFault(part, 'batch', false)(boxes), boxes => freeBarcode(part, () => product?.id)(boxes), boxes => batchFault(part, 'batch')(boxes)],
   })
   const part = batchPart(form, facts, { rate, identity: names }, 'nb_')
   const element = the<HTMLFormElement>('#addBatchForm')
