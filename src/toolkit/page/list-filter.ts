@@ -66,9 +66,16 @@ function holdsDays(rows: readonly Row[], raw: (row: Row) => unknown) {
   return values.length > 0 && values.every(value => /^\d+[-/ ][a-z\d]+[-/ ]\d+/i.test(dayFirst(value)) && dayIn(value) !== '')
 }
 
+/** Returns the columns that the user sees, without taxes where a company has none. One that the filter names stays, or it would match nothing. */
+function columnsOn(list: AnyList) {
+  const hidesTax = list.hidesTax?.()
+  const isNamed = (name: string) => filterOf(list).conditions.some(({ field }) => field === name)
+  return list.columns().filter(({ name, fileOnly, tax }) => !fileOnly && !(hidesTax && tax && !isNamed(name)))
+}
+
 /** Returns the fields for conditions on a list: its columns, then the details of its records. */
 export function fieldsIn(list: AnyList): FilterField<Row>[] {
-  const columns = list.columns().filter(({ fileOnly, head }) => !fileOnly && head)
+  const columns = columnsOn(list).filter(({ head }) => head)
   const own = columns.map((column): FilterField<Row> => {
     const { name, head: label, kind = 'text' } = column
     const raw = (row: Row) => cellValue(column, row)
@@ -222,9 +229,8 @@ const isUnsummable = (head: string) => /rate|price|mrp|%|disc|balance/i.test(hea
 export function sumsOf(list: AnyList): { name: string; head: string; sum: number }[] {
   const sums = list.sums()
   const counted = recordsOf(list.found()).filter(row => !list.whyOff(row))
-  return list
-    .columns()
-    .filter(({ name, head, kind, fileOnly }) => kind === 'amount' && !fileOnly && (name in sums || !isUnsummable(head)))
+  return columnsOn(list)
+    .filter(({ name, head, kind }) => kind === 'amount' && (name in sums || !isUnsummable(head)))
     .map(column => ({ name: column.name, head: column.head, sum: sums[column.name] ?? sumOf(counted.map(row => cellAmount(column, row))) }))
 }
 
