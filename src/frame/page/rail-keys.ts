@@ -37,7 +37,7 @@ function labelled(label: string) {
 function labelOf(key: string) {
   const badge = new RegExp(`(alt|opt|⌥)[^+]*\\+\\s*${key}\\s*$`, 'i')
   const row = [...document.querySelectorAll('.sc-row:not([data-key])')].find(row => badge.test(row.querySelector('b, kbd')?.textContent ?? ''))
-  return row?.querySelector('span')?.textContent.replace(/\s+/g, ' ').trim()
+  return row?.querySelector('span')?.textContent.replaceAll('&amp;', '&').replace(/\s+/g, ' ').trim()
 }
 
 function act(event: KeyboardEvent) {
