@@ -280,7 +280,7 @@ export const productMaster: Subsystem = {
     checkProductExist_desk: async ({ prod_name, id }, { db }) => done({ exists: await products.taken(db, prod_name, id) }),
     checkProductForDel: async ({ prod_id }, { db }) => done((await useOf(db, 'prod_mas', prod_id)) !== null || (await liesInClosedYear(db, prod_id))),
     async checkOpeningStockExist_desk({ prod_id }, { db }) {
-      return done({ exists: (await opening(db, prod_id)) !== undefined })
+      return done({ exists: Boolean((await opening(db, prod_id))?.qty) }) // one that was emptied is kept as 0
     },
     getOpeningStock_desk: async ({ prod_id }, { db }) => done((await opening(db, prod_id)) ?? null),
   },

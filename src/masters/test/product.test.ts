@@ -253,7 +253,7 @@ test('a typed batch isn’t lost unasked to another batch or product, and one th
 })
 
 test('a product is deleted only when the server says that nothing uses it', async () => {
-  const { page, cloud, row, enter, step, save, batches } = await openMaster({ opening_stock_enabled: '1' })
+  const { page, cloud, row, enter, step, save, batches, books } = await openMaster({ opening_stock_enabled: '1' })
   await enter('Amul Butter 500 g', '280')
   await step(3)
   await page.type('#opening_qty', '5')
@@ -274,7 +274,15 @@ test('a product is deleted only when the server says that nothing uses it', asyn
     await read('Not deleted')
     cloud.behave()
   }
-  expect(await batches('Amul Butter 500 g')).toHaveLength(1)
+  const [{ prod_id }] = (await batches('Amul Butter 500 g')) as [{ prod_id: number }]
+  const setOpening = (qty: number) => books.update('stock_mas', { prod_id, kind: 'opening' }, { qty })
+  await setOpening(0) // emptied in the form
+  await remove('Amul Butter 500 g')
+  await told(page, "You won't be able to revert this!")
+  expect(await page.$eval('.swal2-popup', question => question.textContent)).not.toContain('opening stock')
+  await page.keyboard.press('Escape')
+  await closed(page)
+  await setOpening(5)
   await remove('Amul Butter 500 g')
   await told(page, 'its opening stock will also be deleted')
   expect(await page.$eval('.swal2-popup b', about => about.textContent)).toContain('Amul Butter 500 g')
