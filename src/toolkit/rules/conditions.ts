@@ -24,7 +24,7 @@ export interface FilterField<Row> {
   type: FieldType
   /** A text or several, an amount, or a day; null when there is none. */
   value: (row: Row) => string | readonly string[] | number | null
-  /** The date as the list shows it. */
+  /** The date or figure as the list shows it: "46 Bag". */
   shown?: (row: Row) => string
   /** The field is in the saved record, but not in the list. */
   detail?: true
@@ -258,7 +258,7 @@ function anyField<Row>({ op, v1 }: Condition, fields: FilterField<Row>[], today:
   const holds = (row: Row, { type, value, shown }: FilterField<Row>) => {
     const held = value(row)
     if (isMeant) return isMeant(held as number | null)
-    if (type === 'number') return inFigures(typeof held === 'number' ? held.toFixed(2) : held)
+    if (type === 'number') return inFigures(typeof held === 'number' ? [held.toFixed(2), shown?.(row) ?? ''] : held)
     return inTexts(type === 'date' && held ? [String(held), formatDisplayDate(held), shown?.(row) ?? ''] : held)
   }
   return row => {
