@@ -435,6 +435,7 @@ function changed({ target }: Event) {
   } else if (changed.dataset.config && kind === 'details') {
     readConfig()
     draw()
+    the(`[data-config=${changed.dataset.config}]`, dialog).focus()
   }
 }
 
