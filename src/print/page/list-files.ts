@@ -10,6 +10,7 @@ import {
   filterText,
   isFree,
   latestFiltered,
+  meantList,
   shownLists,
   sumsOf,
   tellFilter,
@@ -229,7 +230,7 @@ export function installListFiles() {
       open: () => void pressKey('Ctrl+F'),
       isActive: () => filteredLists().length > 0,
       exportFiltered: (format: string) => exportFiltered(wayOf(format)),
-      exportTable: (format: string) => exportOne(isFree() ? shownLists()[0] : undefined, wayOf(format)),
+      exportTable: (format: string) => exportOne(isFree() ? meantList() : undefined, wayOf(format)),
       exportThis: (table: Element, format: string, { share = false } = {}) => exportOne(listAround(table), share ? 'share' : wayOf(format)),
       tables: () => shownLists().map(({ body }) => body.closest('table')!),
       /** The name of the page's function that draws another page of a list: null, for lists draw themselves. */

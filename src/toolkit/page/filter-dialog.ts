@@ -27,6 +27,7 @@ import {
   filterOf,
   filterRoot,
   matchesAlone,
+  meantList,
   setFilter,
   shownLists,
   sumsOf,
@@ -49,8 +50,6 @@ let fields: AnyField[] = []
 let before: Element | null = null
 /** The list whose fields are still being read. */
 let learning: AnyList | undefined
-/** The list that was in the dialog last. */
-let last: AnyList | undefined
 
 const typeOf = (name: string): FieldType => fields.find(field => field.name === name)?.type ?? 'text'
 const option = (value: string, text: string, chosen: boolean) => html`<option value="${value}"${chosen && html` selected`}>${text}</option>`
@@ -292,8 +291,7 @@ export function openFilterDialog(wanted: FilterDialogKind, conditions?: Conditio
     dialog.addEventListener('change', changed)
     removeKeys = addKeys(keys)
     lists = shownLists()
-    const longest = lists.toSorted((one, other) => other.rows().length - one.rows().length)[0]
-    list = (wanted === 'details' ? filteredLists()[0] : lists.includes(last!) ? last : longest) ?? filteredLists()[0]!
+    list = (wanted === 'details' ? undefined : meantList()) ?? filteredLists()[0]!
   }
   kind = wanted
   draw(conditions)
@@ -305,7 +303,6 @@ function close() {
   removeKeys()
   dialog?.closest('.tf-backdrop')?.remove()
   dialog = undefined
-  last = list
   if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true })
 }
 

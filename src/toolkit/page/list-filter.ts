@@ -158,6 +158,12 @@ export async function filterReady(list: AnyList) {
 /** The list whose filter was changed last. */
 export let latestFiltered: AnyList | undefined
 
+/** Of several visible lists, returns the one that is meant when nobody has chosen: that whose filter was changed last, or else the longest. */
+export function meantList() {
+  const all = shownLists()
+  return all.find(list => list === latestFiltered) ?? all.toSorted((one, other) => other.rows().length - one.rows().length)[0]
+}
+
 /**
  * Changes the `conditions` of a list's filter, or the details shown below its rows (`notes`). What `changed` leaves out stays. Resolves to true once the whole
  * filter works, or to false if it was changed again meanwhile.
