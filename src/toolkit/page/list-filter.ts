@@ -95,8 +95,9 @@ export function fieldsIn(list: AnyList): FilterField<Row>[] {
       return { name, label, type: 'number', value: row => (shown(row) ? Number.parseFloat(shown(row)) : null), shown }
     if (kind === 'date') return { name, label, type: 'date', value: row => String(raw(row) ?? '').slice(0, 10), shown }
     if (holdsDays(list.rows(), raw)) return { name, label, type: 'date', value: row => dayIn(raw(row)), shown }
-    // With a badge the cell says more than its value: either is found.
-    return { name, label, type: 'text', value: column.words ? row => [String(raw(row) ?? ''), shown(row)] : shown }
+    // With a badge or a second line the cell says more than its value: each of them is found.
+    const texts = (row: Row) => [column.words && String(raw(row) ?? ''), shown(row), column.second?.(row)].filter(text => typeof text === 'string')
+    return { name, label, type: 'text', value: column.words || column.second ? texts : shown }
   })
   const offered = detailsKindsOf(list).flatMap(detailFields)
   const isFirst = ({ key }: DetailField, place: number) => offered.findIndex(other => other.key === key) === place // several kinds have items
