@@ -89,7 +89,11 @@ function make<Form extends { email_id: string }, Sent extends ApiReply & { otp?:
   on('makeVerify', async () => {
     const otp = box('makeCode').value
     if (!isOtp(otp)) return sayFault(noOtp, say)
-    const reply = await asked('makeVerify', () => making.verify(token, otp))
+    const reply = await asked('makeVerify', async () => {
+      const reply = await making.verify(token, otp)
+      if (reply.status === 200 && !element.isConnected) making.done(reply, the('#makeDone', element)) // the box was closed meanwhile; the list shows what was made
+      return reply
+    })
     if (!reply) return
     if (reply.status !== 200) {
       if (isRefusal(reply)) emptyOtp(box('makeCode'))

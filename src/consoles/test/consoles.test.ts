@@ -116,6 +116,19 @@ test('an owner sees each company’s figures, never those of an earlier reading,
   expect(shown).toBe(0)
 })
 
+test('a company that is still being made when the user closes the box appears in the list', async () => {
+  const { page, cloud, says } = await signedIn('support')
+  await press(page, 'Alt+N')
+  await page.waitForSelector('#makeFirst:focus')
+  await page.keyboard.type('Meena\nPillai\n9845012345\nmeena@textiles.test\nMonsoon\nMonsoon\n')
+  await page.waitForSelector('#makeOtp.active')
+  cloud.misbehave('support_createOrgVerify', 'slow', 1)
+  await page.keyboard.type('123456\n')
+  await press(page, 'Escape')
+  await page.waitForSelector('.console-box', { hidden: true })
+  await says('#count', `of ${companies.length + 2} clients`)
+})
+
 test('support creates a company for a customer and sets it up, and no other company asks for that', async () => {
   const { page, cloud, host, at } = await signedIn('support')
   expect(await text(page, '#count')).toBe(`${companies.length + 1} of ${companies.length + 1} clients · ${companies.length} reachable`)
