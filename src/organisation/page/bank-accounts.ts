@@ -12,7 +12,15 @@ const needed = (label: string, wide = 3) => ({ label, hint: `${label} *`, requir
 
 export const bankFields: readonly Field<OrgBank>[] = [
   { name: 'org_account_name', ...needed('Account Holder Name') },
-  { name: 'org_acc_type', ...needed('Account Type'), kind: 'choice', start: 0, options: [{ value: '', text: 'Account Type *' }, ...accountTypes] },
+  {
+    name: 'org_acc_type',
+    ...needed('Account Type'),
+    kind: 'choice',
+    start: 0,
+    options: [{ value: '', text: 'Account Type *' }, ...accountTypes],
+    blank: true,
+    keeps: true,
+  },
   { name: 'org_bank_name', ...needed('Bank Name') },
   { name: 'org_acc_no', ...needed('Account Number') },
   { name: 'org_bank_branch_name', ...needed('Branch Name') },

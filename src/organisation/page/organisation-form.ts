@@ -33,8 +33,8 @@ const numberBox = (name: Exclude<keyof NumberingBoxes, Switch>, label: string, w
 export const organisationFields: readonly Field<Boxes>[] = [
   { name: 'org_id', label: '', kind: 'hidden', start: 0, blank: true },
   { name: 'org_name', label: 'Organisation Name', required: true, wide: 6 },
-  { name: 'ownership_type', label: 'Ownership', kind: 'choice', options: [choose, ...ownershipTypes], required: true },
-  { name: 'org_type', label: 'Business Type', kind: 'choice', start: null, options: [choose, ...businessTypes], required: true },
+  { name: 'ownership_type', label: 'Ownership', kind: 'choice', options: [choose, ...ownershipTypes], required: true, blank: true, keeps: true },
+  { name: 'org_type', label: 'Business Type', kind: 'choice', start: null, options: [choose, ...businessTypes], required: true, keeps: true },
   { name: 'org_addr', label: 'Address', wide: 6 },
   { name: 'org_city', label: 'City' },
   { name: 'org_pin', label: 'PIN Code', starred: true },

@@ -31,7 +31,7 @@ test('a changed bank account and a new one are saved, and the rest stays, also a
   const { page, cloud } = await edited()
   await cloud
     .books()
-    .update('org_mas', { id: 1 }, { org_gst_type: 'composition', hide_org_print: 1, rc_start_pattern: 'RC/7', ownership_type: '', org_type: null })
+    .update('org_mas', { id: 1 }, { org_gst_type: 'composition', hide_org_print: 1, rc_start_pattern: 'RC/7', ownership_type: '4', org_type: null })
   await page.reload()
   await page.locator('#formHint button').click()
   await page.waitForSelector('#org_gst_type_hint', { visible: true })
