@@ -85,7 +85,7 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
   /** A detail of a record as a row, below the column with the name. */
   function noteRow(label: string, text: string) {
     const named = namePlace(shown)
-    return html`<tr class="tf-note-row"><td colspan="${named + before}" class="tf-note-pad"></td><td colspan="99" class="tf-note-cell ${shown[named]?.party && 'party'}"><span class="tf-note-lbl">${label}:</span> ${text}</td></tr>`
+    return html`<tr class="tf-note-row">${named + before > 0 && html`<td colspan="${named + before}" class="tf-note-pad"></td>`}<td colspan="99" class="tf-note-cell ${shown[named]?.party && 'party'}"><span class="tf-note-lbl">${label}:</span> ${text}</td></tr>`
   }
 
   /** A heading or sum between the records. Its text reaches up to the first column that has a value. */

@@ -15,3 +15,17 @@ test('a sum stays under its heading where a narrow window leaves out a column be
   const cells = [...foot.matchAll(/<td(?: colspan="(\d)")?(?: class="([^"]*)")?>/g)].filter(([, , look]) => !look?.includes('spare'))
   expect(cells.map(([, across = '1']) => Number(across))).toEqual([2, 1]) // "#" and the party, then the amount
 })
+
+test('a detail of a record begins under the column that names it, which may be the first', () => {
+  const columns: Column<{ employee: string }>[] = [
+    { name: 'day', head: 'Date' },
+    { name: 'employee', head: 'Employee' },
+  ]
+  const before = (shown: typeof columns) => {
+    const markup = listMarkup(shown, { record: () => 'visit:1', columns: shown, number: false } as never)
+    const view = listView<{ employee: string }>({})({ entries: [{ employee: 'Asha' }], columns: shown })
+    const [, [, detail]] = markup.rows(view, 0, 1, { notes: () => [['Remarks', 'Gate']] } as never) as [unknown, [string, { text: string }]]
+    return /colspan="(\d+)" class="tf-note-pad"/.exec(detail.text)?.[1]
+  }
+  expect([before(columns), before(columns.slice(1))]).toEqual(['1', undefined])
+})
