@@ -296,6 +296,8 @@ export const orderQr = {
 
 /** The restaurant's menu, as guests read it on their phones. */
 export const menu = {
+  listMenuCategories: read<MenuCategory[]>('listMenuCategories_desk', { done: both, otherwise: [] }),
+  /** The same under the name by which scans of menus, and add-ons for them, ask for it. */
   getHotelMenuCategories: read<MenuCategory[]>('listMenuCategories_desk', { done: both, otherwise: [] }),
   /** Saves or removes the picture of a category. `image`: a WebP as a data URL. */
   saveMenuCategoryImage: stored<{ category: string } & ({ image: string } | { remove: true })>('saveMenuCategoryImage_desk'),

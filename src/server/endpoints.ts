@@ -685,7 +685,7 @@ export interface Endpoints {
   jvStudents_desk: Args<'jvStudents'>
   listDiningAreas_desk: Args<'listDiningAreas'>
   listDiningTables_desk: Args<'listDiningTables'>
-  listMenuCategories_desk: Args<'getHotelMenuCategories'>
+  listMenuCategories_desk: Args<'listMenuCategories'> | Args<'getHotelMenuCategories'>
   listMenuProducts_desk: Args<'listMenuProducts'>
   loadDiningFloor_desk: Args<'loadDiningFloor'>
   logout_desk: Unknown

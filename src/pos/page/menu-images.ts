@@ -42,7 +42,7 @@ export function menuImages() {
 
   async function read() {
     try {
-      categories = await must('getHotelMenuCategories')
+      categories = await must('listMenuCategories')
       failed = ''
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
