@@ -37,7 +37,7 @@ export function openConsoles({ folder, session, cloud, desktop, windows }: Pick<
     const reply = await ask(held.token)
     if (reply.status !== 401) return reply
     await end(mode, held)
-    return { ...ended(), ...reply }
+    return { ...ended(), ...reply, message: reply.message || ended().message }
   }
 
   /** True when the server accepts the session, false when it refuses; undefined when it can't be reached. */
