@@ -50,6 +50,7 @@ const style = html`
 @page { size: A4; margin: 6mm }
 body { font: 10px Arial, Helvetica, sans-serif; color: #000 }
 ${bannerStyle}
+.banner .top { font-size: 10px }
 h1 { font-size: 13px; letter-spacing: 0 }
 .name { font-size: 12px }
 .box { border: 1px solid #000 }
