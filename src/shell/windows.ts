@@ -189,10 +189,19 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
 
     warn,
 
-    /** Asks the user a question in the page that they are looking at, through the function that the page has published as `name`. Null when nobody answers. */
+    /**
+     * Asks the user a question in the page that they are looking at, through the function that the page has published as `name`. When that page is left before
+     * the answer, the next one asks. Null when nobody answers.
+     */
     async consult<T>(name: string, question: object) {
-      const asked = `window[${JSON.stringify(name)}]?.(${JSON.stringify(question)})`
-      return ((await runInPage<T | undefined>((await inFront()).control, asked).catch(() => null)) ?? null) as T | null
+      const asks = `window[${JSON.stringify(name)}]`
+      const asked = `${asks} && (async () => [await ${asks}(${JSON.stringify(question)})])().catch(() => [])`
+      for (let tries = 100; tries > 0 && windows.size > 0; tries--) {
+        const answered = await runInPage<[T?] | undefined>((await inFront()).control, asked).catch(() => undefined)
+        if (answered) return answered[0] ?? null
+        await new Promise(done => setTimeout(done, 100)) // the next page is still opening
+      }
+      return null
     },
 
     visit: sites.visit,

@@ -105,7 +105,7 @@ test.each([
   expect(makeHalfPageJobs(aPdf(given))).toBeUndefined()
 })
 
-test('a bill is printed on half a sheet, and its lower half after the sheet was turned over; when the printer does not take that half, or the user has left the page, the whole bill opens as a PDF', async () => {
+test('a bill is printed on half a sheet, and its lower half after the sheet was turned over, also when the user is on another page by then; when the printer does not take that half, the whole bill opens as a PDF', async () => {
   const { ask, page, cloud, printers, desktop, origin } = await withPrinter()
   await cloud.books().insert('app_settings', { name: 'half_page_print_enabled', value: '1' })
   const print = async (answer: string) => {
@@ -114,7 +114,7 @@ test('a bill is printed on half a sheet, and its lower half after the sheet was 
     await page.waitForSelector('.flip-sheet')
     if (answer === 'refused') printers.refuses.add('Counter')
     if (answer === 'left') await page.goto(`${origin}/home`)
-    else await page.locator(answer === 'stopped' ? '.swal2-cancel' : '.swal2-confirm').click()
+    await page.locator(answer === 'stopped' ? '.swal2-cancel' : '.swal2-confirm').click()
     return [await reply, printers.printed.map(({ paper }) => paper), desktop.asked.length]
   }
   expect(await print('stopped')).toEqual([{ success: true, direct: true }, ['its own'], 0])
@@ -123,6 +123,6 @@ test('a bill is printed on half a sheet, and its lower half after the sheet was 
   await page.waitForSelector('::-p-text(has not taken the other half)')
   await page.locator('.swal2-confirm').click()
   printers.refuses.clear()
-  expect(await print('left')).toEqual([{ success: true }, ['its own'], 2])
+  expect(await print('left')).toEqual([{ success: true, direct: true }, ['its own', 'its own'], 1])
   for (const [, file] of desktop.asked) rmSync(file as string)
 })
