@@ -43,7 +43,7 @@ export function assetForm(missing: string): Editor<SavedAsset, AssetRecord> {
   async function readLists() {
     const [blocks, rates] = await Promise.all([askPatiently('getActiveBlocks'), askPatiently('getTaxes')])
     form.setOptions('block_id', [noBlock, ...blocks.map(({ id, block_name }) => ({ value: id, text: block_name }))])
-    taxes = rates.map(({ id, tax_name, tax_val }) => ({ value: id, text: tax_name, data: { rate: tax_val } }))
+    taxes = rates.map(({ id, tax_name, tax_val }) => ({ value: id, text: tax_name, data: { tax: tax_val } }))
     form.setOptions('tax_id', [noTax, ...taxes])
   }
   async function showParts(block: number) {
@@ -79,9 +79,9 @@ export function assetForm(missing: string): Editor<SavedAsset, AssetRecord> {
       // The asset's tax may be inactive by now. It stays among the choices here.
       const { block_id, item_name, prod_price, dep_rate } = asset
       const rate = (asset.cgst ?? 0) + (asset.sgst ?? 0)
-      const own = { value: asset.tax_id ?? 0, text: asset.tax_name || `${rate}%`, data: { rate } }
+      const own = { value: asset.tax_id ?? 0, text: asset.tax_name || `${rate}%`, data: { tax: rate } }
       form.setOptions('tax_id', [noTax, ...withOwn(taxes, own)])
-      const tax_id = own.value || (rate > 0 && taxes.find(({ data }) => data?.rate === rate)?.value) || 0 // older assets have a rate without a tax
+      const tax_id = own.value || (rate > 0 && taxes.find(({ data }) => data?.tax === rate)?.value) || 0 // older assets have a rate without a tax
       form.fill({ block_id, item_name, tax_id, item_amount: prod_price, dep_rate })
       await showParts(block_id)
       form.put({ ...form.collect(), block_sub_mas_id: asset.black_sub_mas_id ?? 0 })
@@ -97,7 +97,7 @@ export function assetForm(missing: string): Editor<SavedAsset, AssetRecord> {
     collect() {
       const { tax_id, item_name, ...typed } = form.collect()
       const chosen = (form.box('tax_id') as HTMLSelectElement).selectedOptions[0]
-      const half = tax_id ? Number(chosen?.dataset.rate) / 2 : null
+      const half = tax_id ? Number(chosen?.dataset.tax) / 2 : null
       const [dep_rate, item_amount] = [form.box('dep_rate').value, form.box('item_amount').value]
       return { ...(editing && { id: editing.id }), ...typed, item_name: item_name.trim(), dep_rate, item_amount, tax_id, cgst: half, sgst: half }
     },
