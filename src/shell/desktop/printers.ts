@@ -116,8 +116,9 @@ export function openPrinters(spooler: Spooler = usual()): Printers {
     for (let looks = isLong ? LONG_LOOKS : LOOKS; looks > 0; looks--) {
       await new Promise(done => setTimeout(done, LOOK_MS))
       status = await spooler.look(job).catch(() => undefined) // the printer took the whole stream, and nobody can say more
-      if (status === undefined || (isLong && /printing/i.test(status))) return { outcome: 'printed' }
-      if (stops(status, isTrusted)) return { outcome: 'waits', why: notPrinted(status), job }
+      if (status === undefined) return { outcome: 'printed' }
+      if (stops(status, isTrusted)) return { outcome: 'waits', why: notPrinted(status), job } // a job without paper also says that it is printing
+      if (isLong && /printing/i.test(status)) return { outcome: 'printed' }
     }
     return { outcome: 'waits', why: spooler.stuck(status), job }
   }

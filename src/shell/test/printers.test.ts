@@ -78,6 +78,7 @@ test.each<[string, string[], Sending, Sent['outcome']]>([
   ['said to be offline, where that is not believed', ['Offline'], { isTrusted: true }, 'printed'],
   ['stuck for four seconds', Array(16).fill('Spooling'), {}, 'waits'],
   ['of labels, at work', ['Spooling', 'Printing'], { isLong: true }, 'printed'],
+  ['of labels, at work without paper', ['Printing, PaperOut'], { isLong: true }, 'waits'],
   ['of labels, slow to begin', Array(39).fill('Spooling'), { isLong: true }, 'printed'],
 ])('what becomes of a job that is %s', async (_name, said, how, outcome) => {
   const { send } = queueThatSays(...said)
