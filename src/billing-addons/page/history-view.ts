@@ -63,7 +63,7 @@ export function historyView(bill: Bill, dock: HTMLElement, answer: () => History
     return listed.get(id)
   }
   const nameOf = (id: number, otherwise?: string) =>
-    productOf(id)?.prod_name ?? history()?.products.find(({ prod_id }) => prod_id === id)?.prod_name ?? otherwise ?? `Item ${id}`
+    productOf(id)?.prod_name || history()?.products.find(({ prod_id }) => prod_id === id)?.prod_name || otherwise || `Item ${id}`
   /** Returns a product's quantity on the open bill. */
   const inBill = (id: number) => bill.now.lines.reduce((sum, line) => (line.id === id ? sum + line.qty : sum), 0)
   /** The quantity to put on the bill: the typed one, else that of the last purchase. */
