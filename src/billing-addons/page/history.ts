@@ -69,7 +69,7 @@ export function installHistory(bill: Bill) {
     if (panel.shown()?.id !== party.id) panel.close()
     if (!isEligible(party)) return panel.close()
     const answer = await read(party.id)
-    if (bill.now.party !== party) return
+    if (bill.now.party?.id !== party.id) return
     if (panel.shown()) return panel.draw()
     if (bill.now.savedId !== null || dismissed === party.id) return
     if (isHistory(answer) ? answer.products.length : !hasNone(answer)) panel.open(party, true)
@@ -101,5 +101,13 @@ export function installHistory(bill: Bill) {
   bill.partyChanged.on(party => void follow(party))
   bill.saved.on(forget)
   bill.whenChanged(({ salesType }) => panel.shown() && salesType === 1 && panel.close())
-  publish({ PartyBuyHistory: { toggle, open: () => panel.shown() || toggle(), close: () => panel.shown() && leave() } })
+  publish({
+    PartyBuyHistory: {
+      /** Looks again whether the panel is to be open for the bill's customer; null closes it. */
+      onCustomer: (party: Party | null) => void (party ? follow(party) : panel.close()),
+      toggle,
+      open: () => panel.shown() || toggle(),
+      close: () => panel.shown() && leave(),
+    },
+  })
 }
