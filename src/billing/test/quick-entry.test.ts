@@ -94,6 +94,9 @@ test('a customer can be entered and corrected on the bill, and becomes its custo
   await page.keyboard.press('Tab')
   expect(await told()).toBe('Invalid GST: Please enter a valid GST number')
   await page.type('#q_gst_num', '33AABCS1429B1Z5', { delay: 10 })
+  await page.click('[data-for=q_cus_pr_type]')
+  await page.locator('[role=option] ::-p-text(Wholesaler)').click()
+  await page.waitForSelector('#saveCustomerBtn:focus') // past the opening balance
   till.cloud.misbehave('addCustomer_desk', 'lost', 1)
   await page.$eval('#quickCustomerForm', form => (form as HTMLFormElement).requestSubmit())
   await page.waitForSelector('#customerQuickModal', { hidden: true })

@@ -207,7 +207,12 @@ export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => 
     const isLeft = isOpen(modal.id) && document.activeElement !== gstNumber && !(relatedTarget instanceof HTMLButtonElement) // saving checks it, too
     if (isLeft && !gstin.valid(gstNumber.value)) void ui.alert(gstin.title, gstin.text, 'error')
   })
+  const priceType = form.box('cus_pr_type')
+  let typeBefore = ''
+  element.addEventListener('focusin', () => void (typeBefore = priceType.value))
   focusFlow(`#${ids.form}`, [
+    // Another type that was chosen leads to the button that saves. Enter on the type as it is leads through the opening balance.
+    { at: `[data-for="${priceType.id}"]`, Enter: (from, within) => (priceType.value === typeBefore ? along(formStops)(from, within) : '#saveCustomerBtn') },
     { at: 'input:not([type=date], [data-for])', ArrowDown: along(formStops), ArrowUp: backAlong(formStops) }, // in choices and dates the arrows have work of their own
     { at: 'input, select', Enter: along(formStops) },
   ])
