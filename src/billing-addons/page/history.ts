@@ -24,7 +24,7 @@ function histories(bill: Bill) {
   let asked: { id: number; answer: Promise<BuyHistory | Unanswered> } | undefined
   return {
     known: (id: number): HistoryAnswer => (kept?.id === id ? kept.answer : undefined),
-    forget: () => void (kept = undefined),
+    forget: () => void (kept = asked = undefined), // also what is still on its way: it may lack the bill that was just saved
     read(id: number) {
       if (kept?.id === id && isHistory(kept.answer) && Date.now() - kept.at < KEPT_MS) return Promise.resolve(kept.answer)
       if (asked?.id === id) return asked.answer
