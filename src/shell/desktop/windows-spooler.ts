@@ -90,7 +90,7 @@ while ($line = $given.ReadLine()) {
 const args = ['-NoProfile', '-NonInteractive', '-InputFormat', 'None', '-Command', script]
 const worker = openWorker(
   { program: 'powershell.exe', args, env: { NIVRA_SPOOLER: spooler } },
-  { idleMs: IDLE_MS, lateMessage: 'Raw print timed out', endedMessage: 'raw print worker stopped' },
+  { idleMs: IDLE_MS, lateMessage: 'Raw print timed out', endedMessage: 'raw print worker stopped', unclearMessage: 'Raw print did not confirm' },
 )
 
 /** True when the job has left the queue or is marked as printed: some queues keep what they have printed. */

@@ -24,13 +24,15 @@ interface Manners {
   /** The errors for a program that gives no answer in time, and for one that has ended. */
   lateMessage: string
   endedMessage: string
+  /** The error for an answer that can't be read. */
+  unclearMessage?: string
 }
 
 /**
  * Returns functions for a program that answers questions, one at a time. `ask(question, limitMs)` returns the answer, and starts the program if needed. Throws
  * `Unconfirmed` when no answer comes in time.
  */
-export function openWorker({ program, args, env }: Command, { idleMs, readyMs = 20_000, lateMessage, endedMessage }: Manners) {
+export function openWorker({ program, args, env }: Command, { idleMs, readyMs = 20_000, lateMessage, endedMessage, unclearMessage = lateMessage }: Manners) {
   const turn = inTurn()
   let worker: Promise<Worker> | undefined
   let running: Worker['child'] | undefined
@@ -47,7 +49,7 @@ export function openWorker({ program, args, env }: Command, { idleMs, readyMs = 
     } catch (error) {
       worker = undefined
       child.kill()
-      throw new Unconfirmed((error as Error).message)
+      throw new Unconfirmed(error instanceof SyntaxError ? unclearMessage : (error as Error).message)
     } finally {
       clearTimeout(timer)
     }

@@ -134,19 +134,22 @@ test('a file that a queue never confirms counts as not printed', async () => {
   expect(await printed).toBe(false)
 })
 
-/** A program that answers as that of Windows does; "die" ends it without a word. */
+/** A program that answers as that of Windows does; "die" ends it without a word, "warn" is answered by a warning. */
 const worker = `let asked = 0
 require('readline').createInterface({ input: process.stdin }).on('line', line => {
   const { do: what } = JSON.parse(line)
   if (what === 'die') process.exit(1)
+  if (what === 'warn') return console.log('WARNING: no paper')
   console.log(JSON.stringify(what === 'fail' ? { error: 'no paper' } : { value: what + ' ' + asked++ }))
 })`
 
 test('one program answers all questions in turn; when it dies, its question stays unconfirmed, and a new program answers the next', async () => {
-  const { ask } = openWorker({ program: process.execPath, args: ['-e', worker] }, { idleMs: 200, lateMessage: 'late', endedMessage: 'stopped' })
+  const manners = { idleMs: 200, lateMessage: 'late', endedMessage: 'stopped', unclearMessage: 'unclear' }
+  const { ask } = openWorker({ program: process.execPath, args: ['-e', worker] }, manners)
   expect(await Promise.all(['नमक', '2'].map(what => ask({ do: what }, 5000)))).toEqual(['नमक 1', '2 2'])
   await expect(ask({ do: 'fail' }, 5000)).rejects.toThrow('no paper')
   await expect(ask({ do: 'die' }, 5000)).rejects.toThrow(Unconfirmed)
+  await expect(ask({ do: 'warn' }, 5000)).rejects.toThrow(new Unconfirmed('unclear'))
   expect(await ask({ do: 'again' }, 5000)).toBe('again 1')
   await new Promise(done => setTimeout(done, 400))
   expect(await ask({ do: 'after a rest' }, 5000)).toBe('after a rest 1')
