@@ -139,11 +139,10 @@ export function ewayFlow(kind: EwayKind, isEnabled: () => Promise<boolean>, succ
     return reply
   }
 
-  async function transport(id: number, data: EwayData, isMissing = false): Promise<FlowEnd> {
+  async function transport(id: number, data: EwayData): Promise<FlowEnd> {
     const isSaved = await popups(kind).vehicle({
       rules,
       data,
-      isMissing,
       missing: kind.missing,
       save: (details, stateName) => kind.saveWay(id, details, stateName),
     })
@@ -188,7 +187,7 @@ export function ewayFlow(kind: EwayKind, isEnabled: () => Promise<boolean>, succ
       const missing = missingDetails(rules, data)
       if (missing.length === 0) return sendOut(id)
       await ui.alert('Vehicle Details Required', `Please fill ${missing.join(', ')} before generating E-Way Bill.`, 'warning', 2000)
-      return transport(id, data, true)
+      return transport(id, data)
     },
     async cancel(id: number): Promise<Accepted | undefined> {
       const { cancelling } = popups(kind)

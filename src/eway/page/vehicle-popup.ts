@@ -83,8 +83,6 @@ interface TransportQuestion {
   rules: TransportRules
   /** The document whose transport is asked for. */
   data: EwayData
-  /** The e-way bill waits for this: the cursor begins in the first box that must be filled in. */
-  isMissing?: boolean
   /** The message when the user saves without them. */
   missing: string
   /** Saves the transport with the document. `stateName` returns the name of a state by its code. */
@@ -211,8 +209,7 @@ export function vehiclePopup(prefix: Prefix) {
     await listStates()
     const bad = fill()
     const closed = openModal(modal)
-    const beginsWithDriver = now.rules.isBill && !now.isMissing // he is printed on the bill
-    const first = firstUsable(`#${id((!beginsWithDriver && bad[0]) || 'driverName')}`)
+    const first = firstUsable(`#${id((!now.rules.isBill && bad[0]) || 'driverName')}`) // the driver is printed on the bill
     first?.focus()
     if (first instanceof HTMLInputElement) first.select()
     await closed

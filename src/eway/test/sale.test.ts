@@ -46,7 +46,7 @@ test('a bill gets its e-way bill after payment, and goods scanned meanwhile go o
   await press('j')
   await press('w')
   cloud.misbehave('einvoice/generateEwaybill', 'slow', 1)
-  await type(page, '#vehicleModal', 'ka 09 b 1207')
+  await type(page, '#vehicleModal', 'ka 09 b 1207', 'Ravi')
   await page.waitForSelector('.swal2-popup[data-loading] ::-p-text(Generating the E-Way Bill)')
   await scan(page, '8900010329592')
   await page.waitForSelector('.swal2-popup ::-p-text(EWB No)')
