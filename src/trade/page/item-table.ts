@@ -98,7 +98,7 @@ export function showItemTable(bill: Bill) {
     drawn = lines
     foot.innerHTML = (
       lines.length > 0
-        ? html`<tr>${columns.map(column => html`<td class="${lookOf(column)}">${column.sum?.(lines)}</td>`)}</tr>`
+        ? html`<tr data-no-comma>${columns.map(column => html`<td class="${lookOf(column)}">${column.sum?.(lines)}</td>`)}</tr>`
         : html`<tr><td class="no-lines" colspan="${columns.length}">No items added</td></tr>`
     ).text
     arrange()
