@@ -9,7 +9,7 @@ const keptTag = /<(?:\/?(?:b|i|u|ul|ol|li|div)|br)>/
 
 /** Returns the markup with only the tags that the editor for serial numbers makes, and without attributes. */
 export const sanitize = (text: string) =>
-  text.replace(/<(\/?)([a-z][a-z0-9]*)(?=[\s/>])[^>]*>/gi, (_, slash: string, name: string) => {
+  text.replace(/<!--.*?-->/gs, '').replace(/<(\/?)([a-z][\w:-]*)(?=[\s/>])[^>]*>/gi, (_, slash: string, name: string) => {
     const tag = kept[name.toLowerCase()]
     return !tag || (slash && tag === 'br') ? '' : `<${slash}${tag}>`
   })

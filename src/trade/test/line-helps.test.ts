@@ -31,6 +31,7 @@ test.each([
   ['<ol><li>A</li><li>B</li></ol>', '<ol><li>A</li><li>B</li></ol>'],
   ['<span style="color:red">A1</span>', 'A1'],
   ['<ul><li><br></li></ul>', ''],
+  ['<b>A1</b><!-- x --><o:p>B2</o:p>', '<b>A1</b>B2'],
 ])('serial numbers written as %j are kept as %j', (written, kept) => expect(fromEditor(written)).toBe(kept))
 
 test('kept serial numbers are shown as they were written', () => {
