@@ -8,7 +8,7 @@ import type { Editor } from '../../toolkit/page/record-page.ts'
 import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { compareMoney, money } from '../../toolkit/rules/inr.ts'
+import { money } from '../../toolkit/rules/inr.ts'
 import type { Advance, AdvanceRow, MoneySplit } from '../operations.ts'
 import { type AdvanceType, advanceTypeOf, advanceTypes, useNote, whyFixed } from '../rules/advance.ts'
 import { advanceParty, chooseParty } from './advance-party.ts'
@@ -62,7 +62,7 @@ async function faultOf({ adv_amt, in_cash, in_bank, cus_id }: Advance, part: Adv
   if (in_cash + in_bank === 0 && !part.isTyped?.()) return { title: 'Select Mode', text: 'Select cash or bank.', at: '#adv_cash' }
   if (Math.min(in_cash, in_bank) < 0)
     return { title: 'Mismatch', text: "An amount can't be below 0.", icon: 'error', at: in_cash < 0 ? '#adv_cash' : '#adv_bank' }
-  if (compareMoney(in_cash + in_bank, adv_amt) !== 0) return { title: 'Mismatch', text: 'Split must equal amount.', icon: 'error', at: '#adv_cash' }
+  if (Math.abs(in_cash + in_bank - adv_amt) > 0.0001) return { title: 'Mismatch', text: 'Split must equal amount.', icon: 'error', at: '#adv_cash' }
   return cus_id ? undefined : missing
 }
 
