@@ -31,7 +31,7 @@ const side = (name: 'debit' | 'credit', head: string): Column<StatementRow> => (
   kind: 'amount',
   show: row => plain((row as TrialLine)[name]),
 })
-const columns = [nameColumn<StatementRow>('Particulars', ({ p_name = '' }) => p_name, plain), side('debit', 'Debit'), side('credit', 'Credit')]
+const columns = [nameColumn<StatementRow>('Particulars', ({ p_name = '' }) => p_name), side('debit', 'Debit'), side('credit', 'Credit')]
 const boxes = [the<HTMLInputElement>('#fromDate'), the<HTMLInputElement>('#toDate')] as const
 
 let lines: TrialLine[] | undefined

@@ -24,7 +24,7 @@ import {
   withTaxes,
 } from '../rules/entries.ts'
 import { asksFor, counterparty, refOf, rollupOf } from '../rules/ledger-kinds.ts'
-import { splitName, withGrouping } from '../rules/names.ts'
+import { shortName, splitName, withGrouping } from '../rules/names.ts'
 import { bookSheet, sectionFile } from '../rules/older-exports.ts'
 import { balanceMarkup, sheetModel } from '../rules/sheets.ts'
 import { sourceOf, typedRecord } from '../rules/sources.ts'
@@ -245,6 +245,7 @@ test('every record and every payment has the address at which it opens', () => {
 test('the names of ledgers keep their lines, and amounts in them get grouped digits', () => {
   expect(splitName('Sales - 947.46\n   By Sales Return - 100.00')).toEqual({ text: 'Sales', amount: 947.46, parts: [{ text: 'Sales Return', amount: 100 }] })
   expect(splitName('To Loan - 2 - 60000')).toEqual({ text: 'Loan - 2 - 60000', parts: [] })
+  expect(['By Nature Foods', 'Capital - 60000\nAsha - 60000'].map(shortName)).toEqual(['By Nature Foods', 'Capital'])
   expect(withGrouping('Loan 948196.66, since 2019, a/c 123456789')).toBe('Loan 9,48,196.66, since 2019, a/c 123456789')
   expect(withGrouping('Asha - 60000\nRavi : -12345')).toBe('Asha - 60,000\nRavi : -12,345')
 })
