@@ -165,7 +165,8 @@ export const balanceText = (balance: number) => `${money(Math.abs(balance))} ${b
 const isTax = ({ particulars }: LedgerEntry) => /\b(CGST|SGST|IGST)\b/i.test(particulars)
 
 const grouped = (lines: readonly Line[], keyOf: (line: Line, place: number) => unknown) => [...groupsOf(lines, keyOf).values()]
-const asOne = (line: Line, others: readonly Line[]): Line => (others.length > 0 ? { ...line, amount: roundMoney(line.amount + sum(others)) } : line)
+/** Keeps a third decimal, as a single entry does. */
+const asOne = (line: Line, others: readonly Line[]): Line => (others.length > 0 ? { ...line, amount: Number((line.amount + sum(others)).toFixed(3)) } : line)
 
 /**
  * Returns the entries with the taxes of each bill added to the bill's main entry, because the party owes them together. Ledgers of taxes have no main entries,
