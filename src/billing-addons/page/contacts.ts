@@ -51,6 +51,7 @@ export function offerContacts(bill: SaleBill) {
   for (const field of fields) {
     const box = the<HTMLInputElement>(boxes[field])
     box.addEventListener('focus', refresh)
+    box.dataset.walkinAcWired = '1' // add-ons then leave the box alone
     const others = fields.filter(other => other !== field)
     const label = (contact: Contact) =>
       others
