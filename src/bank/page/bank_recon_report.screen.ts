@@ -202,7 +202,7 @@ addKeys([
     ...(place === 0 && { label: 'Report Tabs', face: 'ALT+3 to 6' }),
     act: () => turnTo(name),
   })),
-  { key: 'Alt+G', label: 'Show Report', act: '#showBtn' },
+  { key: 'Alt+G', label: 'Show Report', says: 'Run the report', act: '#showBtn' },
   { key: 'Alt+R', label: 'Reconcile Page', says: 'Bank Reconciliation page', act: '#reconcileBtn' },
   {
     key: 'Ctrl+F',

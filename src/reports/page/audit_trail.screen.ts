@@ -216,7 +216,7 @@ async function toExcel(way: 'xlsx' | 'share') {
 the('#excelBtn').addEventListener('click', () => void toExcel('xlsx'))
 the('#shareBtn').addEventListener('click', () => void toExcel('share'))
 addKeys([
-  { key: 'Alt+G', label: 'Run Search', when: inTrail, act: () => void run() },
+  { key: 'Alt+G', label: 'Run Search', says: 'Run the report', when: inTrail, act: () => void run() },
   { key: 'Alt+F', label: 'Search Box', when: inTrail, act: '#auditSearch' },
   { key: 'Alt+E', label: 'Export Excel', when: inTrail, act: () => void toExcel('xlsx') },
   { key: 'Enter', when: () => document.activeElement === search, act: () => void run().then(toFound) },

@@ -317,6 +317,7 @@ export function pendingScreen({
     {
       key: 'Alt+G',
       label: 'Load again',
+      says: 'Run the report',
       act() {
         leaveBox(document.activeElement) // the next keys are for the list
         void loadAll()
