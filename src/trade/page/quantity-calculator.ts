@@ -14,7 +14,7 @@ import type { Bill } from './bill.ts'
 export const calculatorButton = html`<button type="button" class="calculate" tabindex="-1" title="Qty calculator (+ − × ÷)">+</button>`
 
 const markup = html`<div class="quantity-calculator" hidden><header><span>Qty: <b></b></span><button type="button" class="btn-close" tabindex="-1" title="Close (Esc)"></button></header>
-  <input class="form-control amount" inputmode="decimal" autocomplete="off" placeholder="Enter number" data-keep-zero data-no-unsaved>
+  <input class="form-control amount" inputmode="decimal" autocomplete="off" placeholder="Enter number" data-inr-amt data-keep-zero data-no-unsaved>
   <div>${Object.entries(operators).map(([key, { sign, says }]) => html`<button type="button" class="btn btn-quiet" data-operator="${key}" title="${says}" tabindex="-1">${sign}</button>`)}</div>
   <p class="bad"></p><small class="muted">Keys: + - * /  ·  Esc to close</small></div>`
 
