@@ -86,7 +86,7 @@ function rowMarkup(sheet: Sheet, { kind, cells }: SheetRow) {
 }
 
 /** Draws the columns' headings. A cell over several rows leaves its columns to them. */
-function headMarkup({ heads, columns, divider }: Sheet) {
+function headMarkup({ layout, heads, columns, divider }: Sheet) {
   const covered = new Map<string, true>()
   return heads.map(({ cells }, row) => {
     let at = 0
@@ -94,7 +94,7 @@ function headMarkup({ heads, columns, divider }: Sheet) {
       while (covered.has(`${row} ${at}`)) at++
       for (let below = row + 1; below < row + down; below++) covered.set(`${below} ${at}`, true)
       at += span
-      const marks = [down > 1 && 'side', at === columns.length && 'end', at === divider && 'divides']
+      const marks = [down > 1 && layout === 'sides' && 'side', at === columns.length && 'end', at === divider && 'divides']
       return html`<th class="${marks.filter(Boolean).join(' ')}" colspan="${span}" rowspan="${down}">${text}</th>`
     })}</tr>`
   })
