@@ -73,7 +73,7 @@ async function withReturns(db: Database, { from, to }: Span, row: ReturnType<typ
   const [kind, says] =
     ({ [heads.sales]: ['salesReturn', 'By Sales Return'], [heads.purchases]: ['purchaseReturn', 'To Purchase Return'] } as const)[row.ord_id ?? 0] ?? []
   const back = kind ? await returnedIn(db, kind, { from: from!, to }) : 0
-  return back ? { ...row, p_name: `${row.p_name} - ${roundMoney(row.per_amt + back)}\n   ${says} - ${back}` } : row
+  return back ? { ...row, p_name: `${row.p_name} - ${(row.per_amt + back).toFixed(2)}\n   ${says} - ${back.toFixed(2)}` } : row
 }
 
 /** Makes the answer with the entries of a ledger. `key` says which ledger a request means. */
