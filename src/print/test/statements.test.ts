@@ -82,6 +82,12 @@ test('a bare workbook is the list alone: codes keep all their digits, and the su
   ])
 })
 
+test('the watermark of a workbook is in the middle of its columns', async () => {
+  const columns = Array.from({ length: 4 }, () => ({ width: 30 })) // 840 pixels, of which the picture takes 560
+  const sheet = await workbook({ ...list, columns, watermarkPng: 'data:image/png;base64,iVBORw0KGgo=' })
+  expect(sheet.getImages()[0]!.range.tl).toMatchObject({ nativeCol: 0, nativeColOff: 140 * 9525 })
+})
+
 test('a long name has room for all its lines in the workbook', async () => {
   const sheet = await workbook({
     ...list,

@@ -180,12 +180,15 @@ export async function writeWorkbook(file: string, ...sheets: WorkbookSheet[]) {
 
 /** How many pixels one character of a column's width has. */
 const PIXELS = 7
+/** How many of the units in which workbooks place pictures make a pixel. */
+const PIXEL_UNITS = 9525
 
 function place(sheet: Worksheet, image: number, widths: number[], { left, row, width, height }: NonNullable<WorkbookSheet['picture']>) {
   let column = 0
   let edge = 0
   while (column < widths.length - 1 && edge + widths[column]! * PIXELS <= left) edge += widths[column++]! * PIXELS
-  const tl = { col: column + (left - edge) / (widths[column]! * PIXELS), row }
+  // The offset is in the file's own units: the library would take a part of a column for less than it is.
+  const tl = { col: column, row, nativeCol: column, nativeColOff: Math.round((left - edge) * PIXEL_UNITS), nativeRow: row, nativeRowOff: 0 }
   sheet.addImage(image, { tl, ext: { width, height }, editAs: 'absolute' })
 }
 
