@@ -61,6 +61,7 @@ const columns: Column<DayBookEntry>[] = [
   {
     name: 'type',
     head: 'Type',
+    wide: true,
     words: ({ type, count }) => typeName(type) + (count > 1 ? ` (${count})` : ''),
     show: ({ type, group, count, debit, credit }) =>
       html`<span class="badge-soft ${credit < debit ? 'info' : credit === debit && 'off'}">${typeName(type)}</span>${group > 0 && html` <span class="badge-soft off"><i class="bi bi-stack"></i> ${count}</span>`}`,
