@@ -23,7 +23,7 @@ const cashAtBank: LedgerRef = { id: 2, name: 'Cash at bank' }
 const isOpening = ({ source, isBalance, particulars }: LedgerEntry) =>
   source === 'opening' || source === 'opening_mas' || (isBalance === true && /Balance\s*B\/D/i.test(particulars))
 /** True for a move between cash and bank, or between banks: no money came in or left. */
-const isContra = ({ source, particulars }: LedgerEntry) => source === records.contra.source || /^(To|By)\s+Contra/i.test(particulars)
+const isContra = ({ source, particulars }: LedgerEntry) => source === records.contra.source || /^(To|By)\s+Contra\b/i.test(particulars)
 
 const total = (entries: readonly LedgerEntry[]) => entries.reduce((total, { amount }) => total + amount, 0)
 

@@ -23,7 +23,7 @@ test('the statement has opening balance, receipts, payments and closing balance;
       [entry('By Contra Bank', 200, 'contra_mas'), entry('By Oustanding expense (Rent)', 50, 'exp_det')],
     ),
     bank: ledger(
-      [brought(900), entry('To Contra Cash', 200, 'contra_mas'), entry('To Sales', 0.1, 'acc_det')],
+      [brought(900), entry('To Contra Cash', 200, 'contra_mas'), entry('To Contract Work', 0.1, 'other_income')],
       [entry('By Outstanding expense (Rent)', 25.25, 'exp_det', { sort_date: '2026-04-02' })],
     ),
     accountsBefore: [{ id: 1, org_bank_name: 'SBI', amount: 900 }],
@@ -40,7 +40,8 @@ test('the statement has opening balance, receipts, payments and closing balance;
     'Bank Balances: ',
     'SBI: 900',
     'Receipts (This Financial Year): 500.1',
-    'Received from Customers (Debtors): 500.1',
+    'Contract Work: 0.1',
+    'Received from Customers (Debtors): 500',
   ])
   expect(lines('right')).toEqual([
     'Payments (This Financial Year): 75.25',
