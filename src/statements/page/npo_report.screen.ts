@@ -122,7 +122,8 @@ forgetReturn()
 const [name] = await Promise.all([ask('getOrgName'), bar.open(left?.stmt)])
 company = name || company
 showHeading()
-if (isForwards()) await load()
+if (bar.years().length === 0) view.showText('No financial years found', 'nothing')
+else if (isForwards()) await load()
 if (left && shown) {
   opened = left.head
   const rowData = opened ? accountOf(opened) : left.rowData
