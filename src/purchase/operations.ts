@@ -216,8 +216,9 @@ export interface PurchaseNumbers {
 type Sold = 'ret_sel_price' | 'dis_sel_price' | 'wh_sel_price'
 type BoughtBatch = Partial<BatchRow> & Pick<BatchRow, 'batch_id' | 'prod_id' | 'barcode' | 'cp' | 'prod_price' | 'mrp'>
 /** What servers send as products, batches and suppliers. */
+type BoughtProduct = Omit<Product, Sold> & Partial<Pick<Product, Sold>>
 export interface TellsShelf {
-  data: { products: (Omit<Product, Sold> & Partial<Pick<Product, Sold>>)[]; batches: BoughtBatch[]; customers: Party[] }
+  data: { products: BoughtProduct[]; batches: BoughtBatch[]; customers: Party[] }
 }
 const shelf = { ...lists({ products: [], customers: [] }), otherwise: { products: [], batches: [], customers: [] } }
 
@@ -238,6 +239,11 @@ export const purchase = {
   savePurchaseAccounts: local<PaymentAnswer, SalePayment>('write', message => ({ success: false, title: 'Accounts Not Saved', message })),
 
   getBillingpurchaseDataother: read<PurchaseData, object, TellsShelf>('getBillingpurchaseDataother_desk', shelf),
+  /** Reads one product as the purchase page lists it, without the whole list. */
+  getPurchaseProductById: read<Product | null, number, { data: BoughtProduct | null }>('getPurchaseProductById_desk', {
+    send: prod_id => ({ prod_id }),
+    otherwise: null,
+  }),
   /** Lists only raw materials when the company is a manufacturer. */
   getBillingpurchaseData: read<PurchaseData, object, TellsShelf>('getBillingpurchaseData_desk', shelf),
   /** Fixed assets that can be bought, as products are listed. */

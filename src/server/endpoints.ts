@@ -460,6 +460,7 @@ export interface Endpoints {
   getPurchaseFullSettlementGroupData_desk: Args<'getPurchaseFullSettlementGroupData'>
   getPurchaseInvoiceForPrint_desk: Args<'getPurchaseInvoiceForPrint'>
   getPurchaseInvoiceList: Args<'getpurInvoiceList'>
+  getPurchaseProductById_desk: { prod_id: Args<'getPurchaseProductById'> }
   getPurchaseReturn_recon: Args<'getPurchaseReturn_recon'>
   getPurchase_recon: Args<'getPurchase_recon'>
   getQuickRatio: Args<'getQuickRatio'>

@@ -307,6 +307,7 @@ export const rights: Record<Exclude<Endpoint, `${HrRequest}_desk`>, Right> = {
   getBillingData_desk: ['billing', 'dc', 'join_student', ...returns],
   getBillingDataedu_desk: ['educationbill', 'dc_report', 'proforma'],
   getBillingpurchaseDataother_desk: 'purchaseorder',
+  getPurchaseProductById_desk: 'purchaseorder',
   getInvoiceList_desk: [...trades, ...returns],
   getInvoiceReport_desk: ['invoiceReport', 'billing', 'sales_return'],
   getCustomersBySearch_desk: ['invoiceReport', 'dc_report', 'proforma', 'proforma_edu', 'salesOrderReport', 'excel_report'],

@@ -27,8 +27,16 @@ function wantedName({ entry, typed }: ProductBox) {
   return /\D/.test(name) ? name : ''
 }
 
-/** Offers a product at once, as it was saved; the whole catalogue follows. */
+/** Offers a product at once, as it was saved, and then as the server lists it. The whole catalogue follows: a large one takes a while. */
 async function offer(bill: Bill, product: Product) {
+  await putFirst(bill, product)
+  const listed = product.id ? await bill.side.catalogue.one?.(product.id) : null
+  if (listed?.id === product.id) await putFirst(bill, listed)
+  if (bill.now.salesType !== 1) void bill.renewCatalogue()
+}
+
+/** Puts a product before the others in the catalogue, in place of what this has of it. */
+async function putFirst(bill: Bill, product: Product) {
   const { products, batches, customers } = await bill.lookUp(() => bill.catalogue)
   if (bill.now.salesType === 1) return // fixed assets are on offer
   const { id: prod_id, batch_id } = product
@@ -37,7 +45,6 @@ async function offer(bill: Bill, product: Product) {
     products: [product, ...products.filter(({ id }) => id !== prod_id)],
     batches: batch_id ? [{ ...product, prod_id, batch_id }, ...batches.filter(batch => batch.batch_id !== batch_id)] : batches,
   })
-  void bill.renewCatalogue()
 }
 
 /** Puts a product that was corrected onto the lines that have it. `before`: the product until then. */

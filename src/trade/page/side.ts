@@ -1,5 +1,5 @@
 // What a kind of document answers about itself. Its screen hands these answers over; everything else is the same for bills, purchases and orders.
-import type { Party } from '../../masters/operations.ts'
+import type { Party, Product } from '../../masters/operations.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import type {
   AssetItem,
@@ -49,6 +49,8 @@ export interface Side<Own extends object, Sent, Saved extends SavedBill = SavedB
     first(day: string, fresh: (catalogue: Catalogue) => void, wanted?: Promise<boolean>): Promise<Catalogue>
     /** Reads the server's catalogue, which becomes this PC's copy: after a product was entered on the way. */
     fresh(day: string): Promise<Catalogue>
+    /** Reads one product as the catalogue lists it, where the server tells that; null when it can't be read. */
+    one?(id: number): Promise<Product | null>
     /** The fixed assets that can be traded on a day, where the page has a switch for them. */
     assets?(day: string): Promise<AssetItem[]>
     /** Returns how to read another catalogue, when a change of the document needs it. */
