@@ -97,6 +97,7 @@ export async function openBatches({ prod_id, name }: Pick<Wanted, 'prod_id' | 'n
         },
       ],
       record: ({ batch_no, barcode }) => `batch:${batch_no}/${barcode}`,
+      look: ({ remaining }) => remaining < 0 && 'negative',
       empty: 'No batches found for this product.',
     },
     entries: must('getStockBatchBreakup', { prod_id }),

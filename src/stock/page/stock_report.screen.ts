@@ -255,10 +255,9 @@ const page = reportPage<StockRow, Asked>({
     unfound: 'No data to display',
     loading: () => (the<HTMLSelectElement>('#reportTypeFilter').value ? 'Loading brandwise stock report...' : 'Loading stock report...'),
     built(rows) {
-      for (const row of rows) {
-        if (row.matches('.line')) row.classList.add(row.matches('.head') ? 'group-row' : 'brand-total-row') // add-ons of other makers find the lines so
-        if (!asked?.view) row.querySelector('td.main')?.setAttribute('title', valued)
-      }
+      // Add-ons of other makers find the lines by these classes. `rows` are only the products or batches.
+      for (const line of document.querySelectorAll('tr.line')) line.classList.add(line.matches('.head') ? 'group-row' : 'brand-total-row')
+      if (!asked?.view) for (const row of rows) row.querySelector('td.main')?.setAttribute('title', valued)
     },
     belowSums(found) {
       const sums = keptForOrders(recordsOf(found))
