@@ -291,6 +291,15 @@ to.addEventListener('change', validate)
 addButton.addEventListener('click', add)
 generate.addEventListener('click', send)
 saveFirst(() => cart.length > 0 && 'ask')
+/** In the list of transfers so far, a button's key leads into the new transfer first. */
+const pressThere = (key: string, button: HTMLButtonElement) => ({
+  key,
+  when: () => !isCreating() && !button.disabled && !topModal(),
+  act() {
+    turnTo('createTransfer')
+    button.click()
+  },
+})
 focusFlow('.filters', [
   { at: '#transDate', Enter: '#toLoc' },
   { at: '#toLoc', Enter: '#productSearchTransfer' },
@@ -323,6 +332,9 @@ addKeys([
   { key: 'Alt+A', label: 'Add', act: '#addTransferItemBtn' },
   { key: 'Alt+G', label: 'Generate', act: '#generateTransferBtn' },
   { key: 'Alt+S', act: '#generateTransferBtn' },
+  pressThere('Alt+A', addButton),
+  pressThere('Alt+G', generate),
+  pressThere('Alt+S', generate),
 ])
 
 const { isEnabled, openVehicle, generate: generateEway, cancel, download } = StockTransferEway
