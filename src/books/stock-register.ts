@@ -1,6 +1,5 @@
 // How a product's stock came about: movement by movement under the columns of the stock register, or day by day.
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { roundQuantity } from '../toolkit/rules/inr.ts'
 import type { Database } from './database.ts'
 import { endOf, type Moved, movedAt, movesGoods, stockMoves, stockOn } from './stock.ts'
 
@@ -95,6 +94,9 @@ export interface StockDay {
   closing: number
 }
 
+/** Removes the digits that sums leave over (0.1 + 0.2 → 0.3), and none that a server sends: quantities may have four decimals. */
+const exact = (qty: number) => Number(qty.toFixed(6))
+
 /**
  * Returns a row for each day on which a product moved. `opening`, `closing`: the quantity before and after that day. `from`, `to`: the first and last day to
  * return. `place`: only movements there.
@@ -132,6 +134,6 @@ export function stockDays({ stocks, uses, transfers, batch_mode }: ProductMoves,
     .map(([date, { begun, inward, outward }]): StockDay => {
       const opening = carry + begun
       carry = opening + inward - outward
-      return { date, opening: roundQuantity(opening), inward: roundQuantity(inward), outward: roundQuantity(outward), closing: roundQuantity(carry) }
+      return { date, opening: exact(opening), inward: exact(inward), outward: exact(outward), closing: exact(carry) }
     })
 }
