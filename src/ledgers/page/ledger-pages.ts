@@ -6,6 +6,7 @@
 //   pages.openLedger(ledger)
 import { ignoreSecondClick } from '../../toolkit/page/double-tap.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { publish } from '../../toolkit/page/publish.ts'
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { sumOf } from '../../toolkit/rules/inr.ts'
 import { type ScreenName, screens } from '../../toolkit/rules/screens.ts'
@@ -126,6 +127,13 @@ export function ledgerPages(profile: LedgerProfile) {
   const entries = entriesPage({ screen, addsUpReturns: profile.addsUpReturns, state: profile.state, periodChosen, back })
   const sheets = { category, accounts: accounts.sheet, months: months.sheet, register: entries.sheet }
   for (const sheet of Object.values(sheets)) own.at(-1)!.after(sheet.element)
+  publish({
+    /** Saves a ledger page as a file, for add-ons. `page`: its element, or the id of that. */
+    async tallyExportSectionTable(page: unknown, title?: string, about?: string, format?: string) {
+      const sheet = Object.values(sheets).find(({ element }) => element === page || element.id === page)
+      await sheet?.save(format === 'pdf' ? 'pdf' : 'xlsx', title?.trim() || undefined, about?.trim())
+    },
+  })
   addKeys([{ key: 'Alt+B', label: 'Back', when: () => stack.length > 0, act: back }])
 
   /** Returns the ledger with its id, where the screen's own rows have none. */

@@ -2,8 +2,8 @@
 // what is open, how it is called and how it is settled. Payments are taken in the pop-ups of `pay-one.ts` and `pay-several.ts`.
 import type { FoundParty } from '../../masters/operations.ts'
 import { besideName } from '../../masters/rules/party.ts'
-import { exportModel, type Way } from '../../print/page/export-model.ts'
-import { pendingModel } from '../../print/rules/pending-model.ts'
+import type { Way } from '../../print/page/export-model.ts'
+import { exportPending } from '../../print/page/export-pending.ts'
 import { ask, Unanswered } from '../../toolkit/page/ask.ts'
 import { leaveBox } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -15,7 +15,6 @@ import { dayFilter, partyFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { today } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { html, lineText, type Markup } from '../../toolkit/rules/html.ts'
 import { grouped, money, spacedRupees } from '../../toolkit/rules/inr.ts'
@@ -78,13 +77,6 @@ function totalBar(parties: readonly Card[], entries: number, label: string) {
   const count = `${grouped(parties.length)} ${parties.length === 1 ? 'party' : 'parties'} · ${grouped(entries)} ${entries === 1 ? 'entry' : 'entries'}`
   return html`<tr class="grand-total ${label.endsWith('Payable') && 'payable'}"><td colspan="2"><i class="bi bi-calculator"></i> <b>${label}</b> <span>${count}</span></td><td colspan="2" class="amount">₹ ${money(totalDue(parties))}</td><td></td></tr>`
 }
-
-/** Returns the list as a file. `from` and `to`: the period in the list's date boxes; an empty one is open. */
-const fileOf = (file: PendingKind['file'], rows: ReturnType<typeof withCredits>, from: string, to: string) =>
-  pendingModel(
-    { ...file, from, to, rows, party: row => row.party ?? row.name, doc: row => row.title, date: row => row.doc_date, amount: row => row.due },
-    today(new Date()),
-  )
 
 /** Tells the user that the documents for a file could not be read. Throws any other error again. */
 function tellUnread(error: unknown) {
@@ -296,8 +288,19 @@ export function pendingScreen({
     const found = kind.flat ? await of.read(asked).then(({ rows }) => rows, tellUnread) : recordsOf(page.list.found())
     if (!found) return
     const shown = withCredits(found, found.length < rows().length ? [] : (listed?.credits ?? [])) // as the total bar counts what a filter leaves
-    if (shown.length === 0) return ui.alert('No data to export', '', 'info')
-    return exportModel(fileOf(of.file, shown, box('from_date'), box('to_date')), way)
+    await exportPending(
+      {
+        ...of.file,
+        from: box('from_date'),
+        to: box('to_date'),
+        rows: shown,
+        party: row => row.party ?? row.name,
+        doc: row => row.title,
+        date: row => row.doc_date,
+        amount: row => row.due,
+      },
+      way,
+    )
   }
   the('#excelBtn').addEventListener('click', exported('xlsx'))
   the('#pdfBtn').addEventListener('click', exported('pdf'))

@@ -1,0 +1,21 @@
+// Saves a list of what is still owed as a workbook or PDF.
+import { publish } from '../../toolkit/page/publish.ts'
+import { ui } from '../../toolkit/page/ui.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+import { type PendingList, pendingModel } from '../rules/pending-model.ts'
+import { exportModel, type Way } from './export-model.ts'
+
+/** Saves the list as a file, or copies it to the clipboard. Tells the user when the list is empty. */
+export async function exportPending<Row>(list: PendingList<Row>, way: Way) {
+  if (list.rows.length === 0) await ui.alert('No data to export', '', 'info')
+  else await exportModel(pendingModel(list, today(new Date())), way)
+}
+
+/** What add-ons of other makers give: the period is in the date boxes with these ids. */
+type Asked = Omit<PendingList<unknown>, 'from' | 'to'> & { fromId?: string; toId?: string }
+const dayIn = (id = '') => (document.getElementById(id) as HTMLInputElement | null)?.value
+
+publish({
+  pendingTallyExport: (format: string, { fromId, toId, title = '', rows, ...list }: Asked) =>
+    exportPending({ ...list, title, rows: Array.isArray(rows) ? rows : [], from: dayIn(fromId), to: dayIn(toId) }, format === 'pdf' ? 'pdf' : 'xlsx'),
+})
