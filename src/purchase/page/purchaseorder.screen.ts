@@ -1,9 +1,12 @@
 // The Purchase page, where the bills of suppliers are entered.
 import { fileBox, type PaperKinds } from '../../toolkit/page/file-box.ts'
-import { publishLive } from '../../toolkit/page/publish.ts'
+import { publish, publishLive } from '../../toolkit/page/publish.ts'
+import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import type { PartyCard } from '../../trade/operations.ts'
 import { showAssetSwitch } from '../../trade/page/asset-switch.ts'
 import { openTradePage } from '../../trade/page/open-page.ts'
+import { cardMarkup } from '../../trade/page/party-box.ts'
 import { publishState } from '../../trade/page/published.ts'
 import { offerChallan } from './challan.ts'
 import { showGroupDiscounts } from './group-discounts.ts'
@@ -16,6 +19,14 @@ const jpgOrPdf: PaperKinds = {
     return type === 'application/pdf' || /\.pdf$/i.test(name) ? 'application/pdf' : undefined
   },
   otherwise: { title: 'JPG or PDF only', text: 'Please upload the invoice copy as a JPG image or a PDF.' },
+}
+
+let hideLoader = () => {}
+/** Covers the page with a text until `hideLoader` is called. For add-ons, which work without promises. */
+function showLoader(text = 'Please wait...') {
+  hideLoader()
+  const over = new Promise<void>(done => void (hideLoader = done))
+  void ui.busy(text, () => over)
 }
 
 await openTradePage(purchase, {
@@ -31,6 +42,7 @@ await openTradePage(purchase, {
     offerChallan(bill)
     bill.beforeSave.on(record => withBookedCost(bill, record))
     publishState(bill, { purchaseType: 'salesType', lastGeneratedInvoiceId: 'savedId' })
+    publish({ renderCustomerDetailsHtml: (details: PartyCard) => cardMarkup(details, bill.side as never).text, showLoader, hideLoader: () => hideLoader() })
     publishLive({ customerHasGST: { get: () => bill.now.party !== null && !bill.pricing().untaxed } })
   },
 })
