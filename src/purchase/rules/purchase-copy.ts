@@ -44,6 +44,15 @@ export function purchaseCopy(bill: Content, createdBy: number, totals: BillTotal
 const includesGst = (items: CopiedPurchase['items']) =>
   items.some(({ qty, price, discount_prod, tot_price, tot_cgst }) => tot_price !== null && qty * price - discount_prod - tot_price > (tot_cgst || 0.01))
 
+/** Writes the whole rupees of an amount in words, without its sign. From 1,000 to 1,999 crore the hundreds are counted: "Twelve Hundred Thirty Four Crore". */
+function copyWords(amount: number) {
+  const rupees = Math.abs(amount)
+  const crores = Math.floor(rupees / 1e7)
+  const words = (whole: number) => numberWords(whole, { and: false })
+  if (crores < 1000 || crores >= 2000) return words(rupees) || 'Zero'
+  return [words(Math.floor(crores / 100)), 'Hundred', words(crores % 100), 'Crore', words(rupees % 1e7)].filter(Boolean).join(' ')
+}
+
 /**
  * Returns what is printed of a saved purchase. `row`: the purchase in the list of purchases. Some servers send its taxes only there, and its price mode
  * nowhere.
@@ -55,6 +64,6 @@ export function savedCopy(saved: CopiedPurchase, row: PurchaseReportRow): Invoic
   // The shared discounts are taken off the lines already: only the rest is left for the sum.
   const totals = { ...savedTotals({ ...whole, discount_amt: bill.overallDiscount }, bill.lines), discount: saved.discount_amt }
   const copy = purchaseCopy({ ...bill, party: saved.customer ?? ({} as Party) }, saved.created_usr, totals)
-  const amountInWords = `Total Amount in Words: ${numberWords(totals.rounded, { and: false }) || 'Zero'} Rupees Only`
+  const amountInWords = `Total Amount in Words: ${copyWords(totals.rounded)} Rupees Only`
   return { ...copy, totals: { ...copy.totals, amountInWords } }
 }
