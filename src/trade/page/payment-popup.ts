@@ -330,7 +330,8 @@ export function paymentPopup(profile: PaymentProfile) {
     if (old?.old_det) {
       await banks.choose(old.old_det.org_bank_id)
       if (!old.old_det.org_bank_id && !profile.opensOnCredit) bank.value = '' // fees that were billed without a hand name none
-      BankRef.set(bank, old.old_det.bank_ref_no)
+      // When only money beyond the document came by bank, its reference isn't told: the server keeps it as long as none is sent.
+      if (old.old_det.in_bank > 0 || !old.linkedAdvance?.in_bank) BankRef.set(bank, old.old_det.bank_ref_no)
     }
     buttons.showFor(due)
     amounts.begin(usedBefore(now), split)
