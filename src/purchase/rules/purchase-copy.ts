@@ -7,7 +7,7 @@ import { numberWords } from '../../toolkit/rules/amount-words.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { BillState } from '../../trade/rules/bill-state.ts'
 import { discountParts } from '../../trade/rules/group-discounts.ts'
-import type { BillingItem } from '../../trade/rules/line.ts'
+import { type BillingItem, percentOf } from '../../trade/rules/line.ts'
 import { savedTotals } from '../../trade/rules/saved-bill.ts'
 import type { BillTotals } from '../../trade/rules/trade-math.ts'
 import type { CopiedPurchase, PurchaseReportRow, SavedPurchase } from '../operations.ts'
@@ -24,6 +24,7 @@ function withShares(lines: readonly BillingItem[], inclusive: boolean): BillingI
   return lessParts(lines, discountParts(lines), 'amount', 'cgstAmount', 'sgstAmount').map((line, place) => ({
     ...line,
     productDiscount: roundMoney(line.productDiscount + worth(lines[place]!) - worth(line)),
+    discPercentage: line.discPercentage || percentOf(line.productDiscount, line.qty * line.prod_price), // one template prints the price by it
   }))
 }
 

@@ -72,6 +72,7 @@ export function purchaseFromSaved(saved: ReturnType<typeof purchaseAsBill>, cata
   const lines = withDiscountParts(bill.lines, parts).map((line, place) => ({
     ...line,
     ...countedAs(saved.items[place]!, line),
+    discPercentage: saved.items[place]!.disc_percentage || 0, // 0: the discount stays as it is in rupees, also for another quantity
     batch_id: null,
     cp: line.prod_price,
   }))

@@ -63,12 +63,12 @@ test('lines without GST that get it share their discount as before, though their
   expect(withDiscountParts(taxed, discountParts(lines)).map(({ groupDiscount }) => groupDiscount)).toEqual([10, 30])
 })
 
-test('the lines of a purchase that is opened again keep their GST: half a paisa goes up, as on the supplier’s paper', () => {
-  const saved = { id: 4, customer: { gst_num: '29ABCDE1234F1Z5' }, items: [{ prod_id: 1, qty: 1, price: 51 }] }
+test('the lines of a purchase that is opened again keep their GST and their discount in rupees: half a paisa goes up, as on the supplier’s paper', () => {
+  const saved = { id: 4, customer: { gst_num: '29ABCDE1234F1Z5' }, items: [{ prod_id: 1, qty: 1, price: 61, productDiscount: 10, disc_percentage: 0 }] }
   const { lines } = purchaseFromSaved(purchaseAsBill(saved as unknown as SavedPurchase), {
     products: [{ id: 1, cgst: 2.5, sgst: 2.5 } as Product],
     batches: [],
     customers: [],
   })
-  expect(lines).toMatchObject([{ cgstAmount: 1.28, sgstAmount: 1.28 }])
+  expect(lines).toMatchObject([{ discPercentage: 0, cgstAmount: 1.28, sgstAmount: 1.28 }])
 })
