@@ -205,7 +205,8 @@ export interface StockNewProduct {
 }
 export interface StockNewLine {
   prod_id: number
-  date: Day
+  /** The first ten characters are the day. It counts as written, in any time zone. */
+  date: string
   doc_no: string
   type: RegisterColumn
   qty: number

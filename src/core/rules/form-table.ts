@@ -3140,7 +3140,7 @@ export const records: Record<string, string> = {
   StockDeduction: 'invoice_id text, nivra_product_id number, nivra_batch_id number?, variant_id any, quantity number',
   StockEntry: 'id number, prod_id number, prod_name text, qty number, stock_amt number, stock_date text',
   StockLocation: 'loc_id number, name text, loc_type text',
-  StockNewLine: 'prod_id number, date day, doc_no text, type text, qty number',
+  StockNewLine: 'prod_id number, date text, doc_no text, type text, qty number',
   StockNewProduct: 'prod_id number, prod_name text, uom text, brand_name text, category text, model_name text, opening number, closing? number?, closing_amt number',
   StockPLData: 'opening number, closing number',
   StockReportFor: 'from day, to day, prod_id number?, loc text',

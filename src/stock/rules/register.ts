@@ -173,12 +173,13 @@ export function movementsOf({ opening, lines }: RegisterProduct, columns: readon
   const sums = Object.fromEntries(columns.map(column => [column, 0])) as Partial<Record<RegisterColumn, number>>
   const days = new Map<string, RegisterRow>()
   const rows: RegisterRow[] = []
-  for (const { date, doc_no, type, qty } of lines) {
+  for (const { date: written, doc_no, type, qty } of lines) {
+    const date = written.slice(0, 10)
     const isShown = columns.includes(type)
     let row = view === 'date' ? days.get(date) : undefined
     if (!row) {
       if (!isShown && view === 'invoice') continue
-      row = { date: date.slice(0, 10), doc: view === 'date' ? '' : doc_no, op: 0, mv: {}, cl: 0 }
+      row = { date, doc: view === 'date' ? '' : doc_no, op: 0, mv: {}, cl: 0 }
       days.set(date, row)
       rows.push(row)
     }

@@ -29,7 +29,7 @@ const from = { has_brand: true, has_category: true, has_model: false }
 const none = { brand: '', category: '', model: '' }
 
 test('a stock register has the stock before and after each bill, or each day', () => {
-  const lines = [line(1, 'pur', 5, 'P1'), line(1, 'trf_out', 4, 'Transfer 1'), line(1, 'sales', 3, 'S1')]
+  const lines = [line(1, 'pur', 5, 'P1'), line(1, 'trf_out', 4, 'Transfer 1'), line(1, 'sales', 3, 'S1', '2026-04-02T18:30:00.000Z')]
   const [oil] = registerProducts({ products: [product(1, 'Oil')], lines, ...from })
   expect(oil!.closing).toBe(8)
   expect(movementsOf(oil!, columnsAt('all'), 'invoice')).toMatchObject({
