@@ -124,14 +124,15 @@ async function read(wanted: Asked) {
 
 const open = (product: RegisterProduct) => openRegister(product, { ...asked, company })
 const { asksAnew } = answers
-/** A box for one end of the period. The register needs both ends: while one is missing, the last report stays. */
+/** A box for one end of the period. The register needs both ends, in their order: until then the last report stays. */
 function end(options: Parameters<typeof dayFilter>[0]) {
   const box = dayFilter(options)
-  const isWhole = () => ['#fromDate', '#toDate'].every(id => the<HTMLInputElement>(id).value)
+  const ends = () => ['#fromDate', '#toDate'].map(id => the<HTMLInputElement>(id).value) as [from: string, to: string]
+  const isWhole = () => ends().every(Boolean)
   return asksAnew({
     ...box,
     placed(changed) {
-      box.placed?.(() => isWhole() && changed())
+      box.placed?.(() => isWhole() && ends()[0] <= ends()[1] && changed())
       // While a day is typed, the box is empty for a moment.
       the(`#${options.id}`).addEventListener('blur', () => isWhole() || ui.toast('Select both dates', 'warning', '', 1600))
     },
