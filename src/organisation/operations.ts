@@ -226,7 +226,10 @@ export const organisation = {
     otherwise: message => refused(message || 'GST search failed'),
   }),
 
-  getOrganisation: cached<Organisation, void, { data: ToldOrganisation }>('getOrganisation_desk', { otherwise: {} }),
+  getOrganisation: cached<Organisation, void, { data: ToldOrganisation & { city?: string } }>('getOrganisation_desk', {
+    answer: ({ data }) => (data?.city && !data.org_city ? { ...data, org_city: data.city } : data), // some servers call it so
+    otherwise: {},
+  }),
   /** The company's name; "NIVRA" when there is none, so that the title bar always has a text. */
   getOrgName: cached<string, void, { data: { org_name: string } | null }>('getOrgName_desk', {
     answer: ({ data }) => data?.org_name || 'NIVRA',
