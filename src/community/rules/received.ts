@@ -79,7 +79,7 @@ export function receivedLine(product: Product, line: SharedBillLine, pricing: Pr
   const productDiscount = Math.min(discountOf(line), gross)
   return withFigures(
     {
-      ...newLine(product, line.qty, null, pricing),
+      ...newLine(product, line.qty, product.batch_id ?? null, pricing),
       prod_price: line.rate,
       cp: line.rate,
       productDiscount,

@@ -57,7 +57,7 @@ test('a bill that doesn’t tell its total comes to the sum of its lines', () =>
 
 test('a received line has the partner’s rate and discount, never the own cost', () => {
   const { items } = entered([line({ qty: 1, rate: 499, amount: 484, discount_amount: 15, discount_percent: 3 })], 0, 571)
-  expect(items[0]).toMatchObject({ prod_price: 499, cp: 499, productDiscount: 15, discPercentage: 3.01, batch_id: null })
+  expect(items[0]).toMatchObject({ prod_price: 499, cp: 499, productDiscount: 15, discPercentage: 3.01, batch_id: 1 })
 })
 
 test('goods that come free with others reach the partner, and his stock, as a line that costs nothing', () => {

@@ -68,12 +68,12 @@ export function purchaseFromSaved(saved: ReturnType<typeof purchaseAsBill>, cata
   const bill = billFromSaved(saved, catalogue, !(chargesGst ?? hasGst(party?.gst_num)), roundHalfUp)
   const parts = sharedIn(saved, bill.lines)
   const given = parts.reduce((sum, part) => sum + part, 0)
-  // A product's GST rate may have changed. Without a batch, the same product joins its line when it is picked again.
+  // A product's GST rate may have changed. The line has the product's present batch, so that a scan of the goods raises its quantity.
   const lines = withDiscountParts(bill.lines, parts).map((line, place) => ({
     ...line,
     ...countedAs(saved.items[place]!, line),
     discPercentage: saved.items[place]!.disc_percentage || 0, // 0: the discount stays as it is in rupees, also for another quantity
-    batch_id: null,
+    batch_id: line.ecom_batch_id,
     cp: line.prod_price,
   }))
   return {

@@ -3,6 +3,7 @@ import { sharedParts } from '../../books/shared-discount.ts'
 import type { Product } from '../../masters/operations.ts'
 import { discountParts, withDiscountParts } from '../../trade/rules/group-discounts.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
+import { lineOf } from '../../trade/rules/lines.ts'
 import { billTotals } from '../../trade/rules/trade-math.ts'
 import type { PurchaseReportRow, SavedPurchase } from '../operations.ts'
 import { purchaseAsBill, purchaseFromSaved, withSums } from '../rules/saved-purchase.ts'
@@ -71,4 +72,11 @@ test('the lines of a purchase that is opened again keep their GST and their disc
     customers: [],
   })
   expect(lines).toMatchObject([{ discPercentage: 0, cgstAmount: 1.28, sgstAmount: 1.28 }])
+})
+
+test('goods that are scanned on a purchase that is opened again join their line', () => {
+  const saved = { id: 4, customer: { gst_num: '' }, items: [{ prod_id: 1, qty: 1, price: 51 }] }
+  const products = [{ id: 1, batch_id: 7, cgst: 0, sgst: 0 } as Product]
+  const { lines } = purchaseFromSaved(purchaseAsBill(saved as unknown as SavedPurchase), { products, batches: [], customers: [] })
+  expect(lineOf(lines, { id: 1, batchId: 7 }, 'batch')).toBe(0)
 })
