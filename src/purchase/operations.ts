@@ -281,7 +281,10 @@ export const purchase = {
     answer: accepted,
     otherwise: (message, reply) => ({ success: false, message: whyUnsaved(message, reply) }),
   }),
-  getPurchaseInvoiceForPrint: read<CopiedPurchase | null, { invoiceId: number }>('getPurchaseInvoiceForPrint_desk', { otherwise: null }),
+  getPurchaseInvoiceForPrint: read<CopiedPurchase | null, { invoiceId: number }>('getPurchaseInvoiceForPrint_desk', {
+    isNeeded: ({ invoiceId }) => Boolean(invoiceId),
+    otherwise: null,
+  }),
   getCustomerspurchase: read<FoundParty[]>('getCustomerspurchase_desk', { otherwise: [] }),
   /** True: the purchase is one of fixed assets. */
   checkPurchaseexiststat: yesOrNo('checkPurchaseExistStat'),
@@ -338,11 +341,13 @@ export const purchase = {
   }),
 
   getOldpurchaseInvoiceDetails: read<OldInvoiceDetails, number, TellsSettled>('getOldpurchaseInvoiceDetails_desk', {
+    isNeeded: Boolean,
     send: inv_id => ({ inv_id }),
     answer: ({ data }) => ({ ...settlement.otherwise, ...data }),
     otherwise: settlement.otherwise,
   }),
   getpurchaseAccMasByInvoice: read<SavedHeader | null, number, TellsHeader>('getpurchaseAccMasByInvoice_desk', {
+    isNeeded: Boolean,
     send: inv_id => ({ inv_id }),
     otherwise: null,
   }),
