@@ -258,7 +258,7 @@ function anyField<Row>({ op, v1 }: Condition, fields: FilterField<Row>[], today:
   const holds = (row: Row, { type, value, shown }: FilterField<Row>) => {
     const held = value(row)
     if (isMeant) return isMeant(held as number | null)
-    if (type === 'number') return inFigures(typeof held === 'number' ? [held.toFixed(2), shown?.(row) ?? ''] : held)
+    if (type === 'number') return inFigures([typeof held === 'number' ? held.toFixed(2) : '', shown?.(row) ?? ''])
     return inTexts(type === 'date' && held ? [String(held), formatDisplayDate(held), shown?.(row) ?? ''] : held)
   }
   return row => {

@@ -2,7 +2,7 @@ import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 
-async function press(page: Page, ...keys: ('Control' | 'Alt' | 'f' | 'n' | 'F12' | 'Enter' | 'e')[]) {
+async function press(page: Page, ...keys: ('Control' | 'Alt' | 'f' | 'n' | 's' | 'F12' | 'Enter' | 'e')[]) {
   for (const held of keys.slice(0, -1)) await page.keyboard.down(held)
   await page.keyboard.press(keys.at(-1)!)
   for (const held of keys.slice(0, -1)) await page.keyboard.up(held)
@@ -63,6 +63,26 @@ test('conditions narrow a list, its sums follow, and its file has the rows that 
 
   await page.click('.tf-bar .take-off')
   await until(page, 'Showing 1 to 20')
+})
+
+test('a filter by tax rate stays what it was when a product with another kind of tax is saved', async () => {
+  const { page, cloud } = await openScreen('product')
+  const db = cloud.books()
+  await page.click('[data-pane=allProducts]')
+  await page.waitForSelector('[data-action=edit]', { visible: true })
+  await press(page, 'Alt', 'F12')
+  await page.waitForSelector('.tf-dialog')
+  await page.select('.tf-row [data-does=field]', 'tax_name')
+  await page.type('.tf-row [data-does=v1]', '18')
+  await press(page, 'Control', 'Enter')
+  await until(page, 'Tax = 18')
+  await db.update('tax_mas', { tax_name: '0%' }, { tax_name: 'Exempt' })
+  await page.click('[data-action=edit]')
+  await page.waitForFunction(() => (document.querySelector('#prod_name') as HTMLInputElement).value !== '')
+  await press(page, 'Alt', 's')
+  await page.waitForSelector('[data-action=edit]', { visible: true })
+  await press(page, 'Control', 'Alt', 'f')
+  await until(page, 'Entries shown')
 })
 
 /** The next answer to an operation takes a moment longer. */
