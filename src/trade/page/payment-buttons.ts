@@ -34,6 +34,9 @@ interface Around extends Pick<PaymentProfile, 'isBlank' | 'close' | 'reopen' | '
   pay(): Promise<boolean>
 }
 
+/** When the page was last renewed after a payment. Soon after that, the keys of its buttons may be pressed once more than was needed. */
+let renewedAt = Number.NEGATIVE_INFINITY
+
 /**
  * Returns functions for the buttons of the payment pop-up, which has none at first. `offer` adds a button. Call `showFor` for each document: it hides the
  * buttons that the document doesn't have. `finishBy` presses a button, and returns true when the document is paid.
@@ -75,7 +78,7 @@ export function paymentButtons({ modal, due, pay, isBlank, close, reopen, renew 
   }
   async function goOn(paid: Due, next: NonNullable<Finish['next']>) {
     const after = await Promise.resolve(paid).then(next).catch(console.error) // the document is saved and paid
-    if (after !== 'stays') return void renew()
+    if (after !== 'stays') return void renew().then(() => void (renewedAt = performance.now()))
     reopen()
     focusQuietly(the('#generateInvoiceBtn')) // it opens the payment again
   }
@@ -101,7 +104,7 @@ export function paymentButtons({ modal, due, pay, isBlank, close, reopen, renew 
       if (added.key)
         addKeys([
           { key: added.key, layer: 'payment', label: added.label, when: isUsed, act: () => void finish(added) },
-          { key: added.key, layer: 'payment', when: isBlank, act: () => {} }, // pressed once more than was needed
+          { key: added.key, layer: 'payment', when: () => performance.now() - renewedAt < 3000 && isBlank(), act: () => {} },
         ])
     },
     /** Shows the buttons that the document has, and hides the others. */
