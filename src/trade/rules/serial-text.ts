@@ -8,11 +8,13 @@ const kept: Record<string, string> = { b: 'b', strong: 'b', i: 'i', em: 'i', u: 
 const keptTag = /<(?:\/?(?:b|i|u|ul|ol|li|div)|br)>/
 
 /** Returns the markup with only the tags that the editor for serial numbers makes, and without attributes. */
-export const sanitize = (text: string) =>
-  text.replace(/<!--.*?-->/gs, '').replace(/<(\/?)([a-z][\w:-]*)(?=[\s/>])[^>]*>/gi, (_, slash: string, name: string) => {
+export function sanitize(text: string): string {
+  const clean = text.replace(/<!--.*?-->/gs, '').replace(/<(\/?)([a-z][\w:-]*)(?=[\s/>])[^>]*>/gi, (_, slash: string, name: string) => {
     const tag = kept[name.toLowerCase()]
     return !tag || (slash && tag === 'br') ? '' : `<${slash}${tag}>`
   })
+  return clean === text ? clean : sanitize(clean) // a tag that stood inside another one may leave a new one: "<im<x>g src=…>"
+}
 
 /** Returns the serial numbers and details of a line as safe markup, for the screen and for paper. */
 export function serialNumHtml(value: string | null | undefined): Markup {

@@ -32,6 +32,7 @@ test.each([
   ['<span style="color:red">A1</span>', 'A1'],
   ['<ul><li><br></li></ul>', ''],
   ['<b>A1</b><!-- x --><o:p>B2</o:p>', '<b>A1</b>B2'],
+  ['<b>A1</b><im<x>g src=x onerror=alert(1)>', '<b>A1</b>'],
 ])('serial numbers written as %j are kept as %j', (written, kept) => expect(fromEditor(written)).toBe(kept))
 
 test('kept serial numbers are shown as they were written', () => {
