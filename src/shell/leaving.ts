@@ -1,13 +1,13 @@
 // Asks the user before a page with unsaved entries is left. On Yes, what the user was doing (closing, going back, following a link) is done again.
 import type { CDPSession } from 'puppeteer-core'
-import { runInPage } from './run.ts'
+import { runInPage, untilAnswered } from './run.ts'
 
 /**
  * Returns whether the page may be left: true at once when nothing in it is unsaved, else what the user answers. `closing`: the window is being closed. Fails
  * when the page is left meanwhile.
  */
 export const mayLeave = (window: CDPSession, closing = false) =>
-  runInPage<boolean>(window, `dispatchEvent(new Event('beforeunload', { cancelable: true })) || (window.nivraMayLeave?.(${closing}) ?? false)`)
+  runInPage<boolean>(window, `dispatchEvent(new Event('beforeunload', { cancelable: true })) || (window.nivraMayLeave?.(${closing}) ?? false)`, untilAnswered)
 
 /** For so long a refusal belongs to the navigation that began before it. A refusal without one means that the user was closing the window. */
 const NOTED_MS = 5000

@@ -8,7 +8,7 @@ import { type Answered, type Asked, allowLoopback, type From, home, intercept, t
 import { reviveDead } from './dying.ts'
 import { guardLeaving, mayLeave } from './leaving.ts'
 import { mediaPath } from './media.ts'
-import { runInPage } from './run.ts'
+import { runInPage, untilAnswered } from './run.ts'
 import { outsideSites } from './sites.ts'
 import { openTaking } from './taking.ts'
 import { bringForward, newWindow, type Page, turnFullScreen, type Window } from './window.ts'
@@ -143,7 +143,7 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
   async function warn(title: string, message: string, detail = '', icon: 'warning' | 'error' = 'warning') {
     const texts = JSON.stringify([title, message, detail, icon])
     while (windows.size > 0) {
-      if (await runInPage((await inFront()).control, `window.nivraWarn?.(...${texts})`).catch(() => false)) return
+      if (await runInPage((await inFront()).control, `window.nivraWarn?.(...${texts})`, untilAnswered).catch(() => false)) return
       await new Promise(done => setTimeout(done, 200))
     }
   }
@@ -197,7 +197,7 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
       const asks = `window[${JSON.stringify(name)}]`
       const asked = `${asks} && (async () => [await ${asks}(${JSON.stringify(question)})])().catch(() => [])`
       for (let tries = 100; tries > 0 && windows.size > 0; tries--) {
-        const answered = await runInPage<[T?] | undefined>((await inFront()).control, asked).catch(() => undefined)
+        const answered = await runInPage<[T?] | undefined>((await inFront()).control, asked, untilAnswered).catch(() => undefined)
         if (answered) return answered[0] ?? null
         await new Promise(done => setTimeout(done, 100)) // the next page is still opening
       }
