@@ -239,6 +239,9 @@ export interface MadeProforma {
 type Done = { success: true } | { success: false; error: string }
 const unsaved = (message: string, reply: ApiReply) => ({ success: false as const, error: whyUnsaved(message, reply) })
 
+/** Returns what a server is sent to save a repair job. It gives the job its number itself. */
+const jobToSave = ({ job_num: _, ...data }: JobSheet) => ({ data })
+
 /** True when the reply says so. Some servers send no status with their replies about challans. */
 const succeeded = ({ success }: ApiReply) => success === true
 
@@ -300,10 +303,10 @@ export const orders = {
   getJobSheetById: read<JobSheet | null, number>('getJobSheetById_desk', { send: id => ({ id }), otherwise: null }),
   addJobSheet: write<{ success: true; insertId: number; job_num: string } | { success: false; error: string }, JobSheet, { insertId: number; job_num: string }>(
     'addJobSheet_desk',
-    { send: data => ({ data }), answer: ({ insertId, job_num = '' }) => ({ success: true, insertId, job_num }), otherwise: unsaved },
+    { send: jobToSave, answer: ({ insertId, job_num = '' }) => ({ success: true, insertId, job_num }), otherwise: unsaved },
   ),
   updateJobSheet: write<Done, JobSheet>('updateJobSheet_desk', {
-    send: data => ({ data }),
+    send: jobToSave,
     answer: () => ({ success: true }),
     otherwise: error => ({ success: false, error }),
   }),

@@ -24,7 +24,7 @@ export interface Endpoints {
   addGodown_desk: Args<'addGodown'>
   addInvestment_desk: { data: Args<'addInvestment'> }
   addInvestor_desk: Args<'addInvestor'>
-  addJobSheet_desk: { data: Args<'addJobSheet'> }
+  addJobSheet_desk: { data: Omit<Args<'addJobSheet'>, 'job_num'> }
   addOrganisation_desk: Unknown
   addOtherIncome_desk: { data: Args<'addOtherIncome'> }
   addOwnerFund_desk: Args<'addOwnerFund'>
@@ -853,7 +853,7 @@ export interface Endpoints {
   updateGodown_desk: { data: Args<'updateGodown'> }
   updateInvestment_desk: { data: Args<'updateInvestment'> }
   updateInvestorAmount_desk: { data: Args<'updateInvestorAmount'> }
-  updateJobSheet_desk: { data: Args<'updateJobSheet'> }
+  updateJobSheet_desk: { data: Omit<Args<'updateJobSheet'>, 'job_num'> }
   updateOrganisation_desk: { data: Args<'updateOrganisation'> }
   updateOtherIncome_desk: { data: Args<'updateOtherIncome'> }
   updateParticular_desk: Args<'updateParticular'>

@@ -191,12 +191,12 @@ export const orders: Subsystem = {
       return done(await db.query(`${jobs} ORDER BY j.job_date DESC, j.id DESC`, ...values))
     },
     getJobSheetById_desk: async ({ id }, { db }) => done((await db.query('SELECT * FROM job_sheet WHERE id = ? AND del_flag = 0', id))[0] ?? null),
-    async addJobSheet_desk({ data: { id: _none, job_num: _shown, ...job } }, { db, user }) {
+    async addJobSheet_desk({ data: { id: _none, ...job } }, { db, user }) {
       const job_num = await nextNumber(db, job.job_date || today(new Date()), { table: 'job_sheet', column: 'job_num', usual: 'JOB/' })
       const insertId = await db.insert('job_sheet', { ...job, job_num, created_usr: user.id, created_at: storedTime(new Date()) })
       return done(undefined, { insertId, job_num })
     },
-    async updateJobSheet_desk({ data: { id, job_num: _kept, ...job } }, { db }) {
+    async updateJobSheet_desk({ data: { id, ...job } }, { db }) {
       const changed = await db.update('job_sheet', { id: Number(id), del_flag: 0 }, job)
       return changed ? done() : refuse('This job sheet no longer exists')
     },
