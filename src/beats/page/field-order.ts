@@ -24,15 +24,12 @@ function stockOf({ available_stock, qty, ledg_stat }: BillingItem) {
   return html`<span class="${there < qty && 'short'}">${grouped(roundQuantity(there))}</span>`
 }
 
-const order = salesOrder as unknown as Side<FieldOrderState, FieldOrder>
-
 export const fieldOrder: Side<FieldOrderState, FieldOrder> = {
-  ...order,
+  ...(salesOrder as unknown as Side<FieldOrderState, FieldOrder>),
   words: { ...salesOrder.words, title: 'Create Order', save: 'Save Order', update: 'Save Order', saving: 'Saving order...', saved: () => 'Order saved' },
   screen: 'beat_today',
   face: () => ({}),
   own: { visitId: 0, maybeShort: false },
-  pricing: (now, facts) => ({ ...order.pricing(now, facts), percentageCounts: true }),
   columns(bill) {
     const { product: named, tax, qty, free, mrp, price, priceAfter, percent, discount, amount } = columnsOf(bill)
     const unit = { head: 'UOM', width: 56, left: true, show: (line: BillingItem) => html`<span class="muted">${soldBy(line).uom}</span>` } as const

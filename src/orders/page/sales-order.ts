@@ -64,6 +64,7 @@ export const salesOrder: Side<OrderState, OrderRecord, SavedBill & { order: Save
     taxFree: !facts.taxed,
     untaxed: !facts.taxed,
     discountWithinPrice: true,
+    percentageCounts: true,
   }),
   columns(bill) {
     const { qty, free, mrp, priceAfter, price, percent, discount, amount } = columnsOf(bill)

@@ -51,9 +51,10 @@ const checkQuantity =
     if (line.qty === 0) return order.putLine(place, old)
     if (line.qty < old.qty) return
     const left = await availableFor(order as unknown as Bill, line)
-    const { id, qty } = order.now.lines[place] ?? {}
-    if (left >= 0 || id !== line.id || qty !== line.qty) return // the quantity was changed again meanwhile
-    order.editCell(place, 'qty', old.qty)
+    const present = order.now.lines[place]
+    if (left >= 0 || present?.id !== line.id || present.qty !== line.qty) return // the quantity was changed again meanwhile
+    if (present === line) order.putLine(place, old)
+    else order.editCell(place, 'qty', old.qty)
     await ui.alert('Out of Stock', salesOrder.words.short!(line.prod_name, roundQuantity(left + line.qty)))
   }
 

@@ -50,7 +50,8 @@ export async function addProduct(bill: Bill, { product: picked, qty, batchId = n
   if (joins === 'refused' && bill.side.fees) return void ui.toast('Already in List', 'info', 'This product is already added to the billing list.')
   if (joins === 'refused') return void ui.toast('Already there', 'warning', `${product.prod_name} is on this ${words.document.toLowerCase()}.`)
   const line = bill.now.lines[same]!
-  bill.putLine(same, editLine(line, 'qty', roundQuantity(line.qty + qty), bill.pricing()).line)
+  const { percentageCounts: _, ...pricing } = bill.pricing() // what is added costs the same as what is there
+  bill.putLine(same, editLine(line, 'qty', roundQuantity(line.qty + qty), pricing).line)
   return same
 }
 
