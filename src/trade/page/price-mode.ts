@@ -17,7 +17,7 @@ function showBadge(bill: Bill, id: string, mount: HTMLElement) {
   draw()
 }
 
-/** Shows the switch for prices with or without GST, or a badge where the user can't switch. Shows nothing where the bill has no GST. */
+/** Shows the switch for prices with or without GST, unless the bill has no GST. Orders always have a badge in its place. */
 export function showPriceMode(bill: Bill) {
   const get = () => (bill.now.inclusive ? 1 : 0)
   /** What an add-on does when the user has switched. */
@@ -39,10 +39,9 @@ export function showPriceMode(bill: Bill) {
     set(mode, { silent: true })
   }
   if (!bill.side.priceBadge) publish({ GstPriceMode: { init, get, set, isInclusive: () => get() === 1 } })
-  if (!bill.mayBeTaxed || bill.side.fees) return
-
   const mount = the('#gstPriceModeMount')
   if (bill.side.priceBadge) return showBadge(bill, bill.side.priceBadge, mount)
+  if (!bill.mayBeTaxed || bill.side.fees) return
 
   mount.innerHTML =
     html`<span class="price-mode" title="How the rates on THIS bill are read (ALT+3)">Price<span role="group" aria-label="Price includes GST">${labels.map(
