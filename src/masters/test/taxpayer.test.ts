@@ -54,5 +54,7 @@ test('in the pop-up of a party, Alt+G fills the form from the typed GSTIN', asyn
   await page.keyboard.press('Enter')
   await page.waitForFunction(() => document.activeElement?.id === 'q_cus_phone')
   expect([await held('q_cus_name'), await held('q_cus_city'), await held('q_tax_type')]).toEqual(['Malabar Spices & General Stores', 'Kannur', '1'])
+  await page.click('#q_gst_num', { count: 3 })
+  await page.keyboard.press('Backspace') // the address from the portal stays, and so does its state
   expect(await page.$eval('#q_state_id', list => (list as HTMLSelectElement).selectedOptions[0]!.text)).toBe('Kerala')
 })

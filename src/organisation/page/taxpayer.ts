@@ -17,11 +17,11 @@ type Box = HTMLInputElement | HTMLSelectElement
 
 export interface TaxpayerForm {
   gstin: Box
-  /** The boxes to fill. Those that the portal knows nothing for stay as they are. The form itself takes state and tax from the GSTIN. */
+  /** The boxes to fill. Those that the portal knows nothing for stay as they are. */
   boxes: Partial<Record<'name' | 'address' | 'pin' | 'city' | 'pan', Box>>
   /** The box that gets the cursor afterwards. */
   next: Box
-  /** Fills further boxes of the form. */
+  /** Fills further boxes of the form, such as the state. */
   also?: (taxpayer: Taxpayer) => void
 }
 
