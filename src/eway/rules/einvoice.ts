@@ -80,7 +80,7 @@ export function invoiceJson({ invoice, items, org }: EinvoiceData) {
       Loc: invoice.cus_city || 'N/A',
       Pin: Number(invoice.cus_pin),
       Stcd: invoice.cus_state_code,
-      Ph: phoneOf(invoice) || null,
+      Ph: phoneOf(invoice),
       Em: invoice.cus_email || null,
     },
     DispDtls: { Nm: org.org_name, ...seller },
