@@ -31,9 +31,15 @@ export const action = (look: string, icon: string, title: string, id?: string) =
 /** The latest drawing of each place: an earlier one that is still waiting for its answer draws nothing. */
 const drawn = new WeakMap<Element, object>()
 
+const told = new Set<(details: VehicleDetails, id: number) => void>()
+/** Calls `tell` whenever the transport of a document is saved here, for a page that shows some of it. */
+export function whenTransportSaved(tell: (details: VehicleDetails, id: number) => void) {
+  told.add(tell)
+  atEnd(() => told.delete(tell))
+}
+
 function documentEway(given: EwayKind, words: Words) {
   const { prefix } = given
-  const told = new Set<(details: VehicleDetails, id: number) => void>()
   const kind: EwayKind = {
     ...given,
     async saveWay(id, details, stateName) {
@@ -58,11 +64,6 @@ function documentEway(given: EwayKind, words: Words) {
 
   const own = {
     isEnabled,
-    /** Calls `tell` whenever a document's transport is saved, for a page that shows some of it. */
-    whenSaved(tell: (details: VehicleDetails, id: number) => void) {
-      told.add(tell)
-      atEnd(() => told.delete(tell))
-    },
     openVehicle: (id: number, how?: { isNew: boolean }) => run(flow => flow.openVehicle(id, how)),
     generate: (id: number) => run(flow => flow.generate(id)),
     cancel: (id: number) => run(flow => flow.cancel(id)),
