@@ -233,9 +233,10 @@ async function loadHistory() {
 function ewayOf({ eway_bill_no, eway_valid_till, eway_pdf, vehicle_no, distance }: Transfer) {
   const press = (value: string, id: string, label: string, look = 'btn-quiet') =>
     html`<button type="button" class="btn ${look}" value="${value}" id="${id}">${label}</button>`
+  const pair = (label: string, value: string) => html`<span class="ewb-lbl">${label}</span><b class="ewb-val">${value}</b>`
   if (eway_bill_no)
-    return html`<div class="ewb-card"><div class="ewb-card-h"><i class="bi bi-truck"></i><span class="ewb-title">E-Way Bill</span><span class="ewb-pill badge-soft">Generated</span></div>
-      <div class="ewb-card-g"><span>EWB No</span><b>${eway_bill_no}</b><span>Valid Till</span><b>${shownTime(eway_valid_till) || '-'}</b></div></div>
+    return html`<div class="ewb-card"><div class="ewb-card-h"><span class="ewb-ic"><i class="bi bi-truck"></i></span><span class="ewb-title">E-Way Bill</span><span class="ewb-pill badge-soft">Generated</span></div>
+      <div class="ewb-card-g">${pair('EWB No', eway_bill_no)}${pair('Valid Till', shownTime(eway_valid_till) || '-')}</div></div>
       <div class="ewb-actions">${eway_pdf && press('download', 'stViewEwbPdf', 'Download E-Way Bill')}${hasPortals && press('cancel', 'stViewEwbCancel', 'Cancel E-Way Bill')}</div>`
   return html`<div class="ewb-actions">${press('openVehicle', 'stViewVehicle', 'Vehicle Details')}${hasPortals && press('generate', 'stViewEwbGen', '🚚 E-Way', 'btn-primary')}</div>
     ${vehicle_no && html`<p class="muted">Vehicle: ${vehicle_no}${Boolean(distance) && ` · ${distance} KM`}</p>`}`
