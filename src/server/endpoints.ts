@@ -281,7 +281,7 @@ export interface Endpoints {
   getCustomerspurchase_desk: Args<'getCustomerspurchase'>
   getCustomersstud_desk: Args<'getCustomers_stud'>
   getDCEwayData_desk: { id: Args<'get-dc-eway-data'>['dcId'] }
-  getDCReport_desk: Args<'getDCReport'>
+  getDCReport_desk: { fromDate: Args<'getDCReport'>['fromDate']; toDate: Args<'getDCReport'>['toDate']; customerId: Args<'getDCReport'>['customerId'] }
   getDailyCashBank_desk: Args<'getDailyCashBank'>
   getDailySalesStaffWise_desk: Args<'getDailySalesStaffWise'>
   getDashboardMonthlyTrend_desk: Args<'getDashboardMonthlyTrend'>

@@ -26,10 +26,10 @@ const remove = (row: ChallanRow): Promise<unknown> =>
     if (await isLocked(row, 'delete')) return
     const text = `${row.inv_num || 'This DC'} will be deleted. Its number is not reused.`
     if (!(await ui.ask({ title: 'Delete this DC?', text, yes: 'Yes, delete it', no: 'Cancel', loses: true }))) return
-    const { success, message } = await ui.busy('Deleting…', () => ask('markDCDeleted', { invoiceId: row.id }))
+    const { success, message, isLost } = await ui.busy('Deleting…', () => ask('markDCDeleted', { invoiceId: row.id }))
     if (success) ui.toast('Deleted!', 'success', 'DC deleted successfully.', 1500)
     else await ui.alert('Error', message, 'error')
-    await page.load() // without an answer it may be deleted all the same
+    if (success || isLost) await page.load()
   })
 
 const print = (forcePdf: boolean) =>

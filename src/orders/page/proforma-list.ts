@@ -42,10 +42,10 @@ export function proformaList({ fees }: { fees?: true } = {}) {
         icon: 'warning' as const,
       }
       if (!(await ui.ask(question))) return
-      const { success, message } = await ui.busy('Deleting…', () => ask('markPerformaDeleted', { invoiceId: id, ...series }))
+      const { success, message, isLost } = await ui.busy('Deleting…', () => ask('markPerformaDeleted', { invoiceId: id, ...series }))
       if (success) ui.toast('Deleted!', 'success', 'Proforma deleted successfully.', 1500)
       else await ui.alert('Error', message, 'error')
-      await page.load() // without an answer it may be deleted all the same
+      if (success || isLost) await page.load()
     })
 
   const page = paperList<ProformaRow>({

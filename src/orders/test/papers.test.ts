@@ -53,7 +53,7 @@ test('the lines of a bill can be saved as a challan; saved again, they correct i
 })
 
 test('a saved challan can be corrected only as a challan, printed as it was, and deleted', async () => {
-  const { page, db, told, text, payloads, sent, printed, choose, setCell, origin, wrong } = await openCounter()
+  const { page, db, told, text, payloads, sent, printed, choose, setCell, origin, wrong, cloud } = await openCounter()
   await page.goto(`${origin}/dc_report`)
   await page.click('#newBtn')
   await page.waitForSelector('#addGenDc.btn-primary') // the button for which the page was opened
@@ -89,7 +89,14 @@ test('a saved challan can be corrected only as a challan, printed as it was, and
   expect(await told()).toContain('Cancel the E-Way Bill first to delete this DC.')
   await db.update('dup_mas', { id: 3 }, { eway_bill_no: '' })
   await page.reload()
+  cloud.misbehave('markDCDeleted_desk', 'refuse', 1)
   await choose('Delete')
+  const lists = sent('getDCReport_desk').length
+  await (await page.waitForSelector('.swal2-confirm'))!.click()
+  await page.waitForSelector('.swal2-popup ::-p-text(The server refused this request)')
+  expect(await told()).toContain('Error')
+  await choose('Delete')
+  expect(sent('getDCReport_desk')).toHaveLength(lists) // after a refusal the list stays as it is
   expect(await told()).toContain('Its number is not reused.')
   await page.waitForFunction(() => document.querySelectorAll('#reportTableBody .off[data-rk]').length === 2)
   expect(await wrong()).toEqual([])
