@@ -153,9 +153,14 @@ export type PurchaseReply = Reply<'purchase', 'purchase', PartyPlace, Place> & {
 export type TransferReply = Reply<'transfer', 'transfer', Place, Place>
 export type ChallanReply = Reply<'dc', 'challan', Place, PartyPlace> & { taxType: number }
 
-/** "2026-12-24 15:35" → "24 Dec 2026, 03:35 PM". Portals write India's time without a zone. A text that is no time comes back as it is. */
-export const shownTime = (given: string) =>
-  /^\d{4}-\d\d-\d\d[ T]\d\d:\d\d(:\d\d)?$/.test(given) ? `${shownDay(given)}, ${shownClock(given.slice(11, 16))}` : createdText(given) || given
+/**
+ * "2026-12-24 15:35" → "24 Dec 2026, 03:35 PM". Portals write India's time without a zone. Any other text comes back as it is, such as a portal's own
+ * "05/01/2027": read as a date, its day would become the month.
+ */
+export function shownTime(given: string) {
+  if (/^\d{4}-\d\d-\d\d[ T]\d\d:\d\d(:\d\d(\.\d+)?)?$/.test(given)) return `${shownDay(given)}, ${shownClock(given.slice(11, 16))}`
+  return (/^\d{4}-/.test(given) && createdText(given)) || given
+}
 
 /** Returns a stored PIN without blanks; empty for "0", which places without a PIN have. */
 export const pinOf = (stored: string) => stored.trim().replace(/^0$/, '')

@@ -3,7 +3,7 @@ import { noTransport } from '../../billing/rules/sales-invoice.ts'
 import { readReply } from '../../core/rules/reply.ts'
 import { type LoginRow, loginChanges } from '../../organisation/rules/portal-login.ts'
 import { allCombinations, allowedTypes, ownCombinations } from '../rules/combinations.ts'
-import type { EwayData, Travelling } from '../rules/documents.ts'
+import { type EwayData, shownTime, type Travelling } from '../rules/documents.ts'
 import { ackDateOf, type EinvoiceData, invoiceJson } from '../rules/einvoice.ts'
 import { refusalParts } from '../rules/refusal.ts'
 import { badBoxes, detailsOf, filledWith, missingDetails, shownParts, type TransportRules, transportOf, wayOfBill } from '../rules/transport.ts'
@@ -117,6 +117,14 @@ test.each([
   ['Check product HSN codes — all of them', { hints: [{ body: 'all of them', icon: 'bi-upc-scan' }] }],
 ])('a portal’s refusal is taken apart into reason, notes and hints: %s', (line, parts) => {
   expect(refusalParts(line)).toMatchObject(parts)
+})
+
+test.each([
+  ['2027-01-05 23:59:00.0', '05 Jan 2027, 11:59 PM'],
+  ['2027-01-05T18:29:00.000Z', '05 Jan 2027, 11:59 PM'],
+  ['05/01/2027', '05/01/2027'],
+])('the validity of an e-way bill is told in India’s time, and the portal’s own way of writing it stays: %s', (stored, shown) => {
+  expect(shownTime(stored)).toBe(shown)
 })
 
 /** The e-invoice made of a reply whose server leaves out empty fields. */
