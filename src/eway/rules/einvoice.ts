@@ -80,7 +80,7 @@ export function invoiceJson({ invoice, items, org }: EinvoiceData) {
       Loc: invoice.cus_city || 'N/A',
       Pin: Number(invoice.cus_pin),
       Stcd: invoice.cus_state_code,
-      Ph: phoneOf(invoice),
+      Ph: phoneOf(invoice) || null, // the portal refuses an empty phone, as it does an empty e-mail address
       Em: invoice.cus_email || null,
     },
     DispDtls: { Nm: org.org_name, ...seller },
