@@ -66,7 +66,7 @@ test('a list can order what a search has found, and is asked only when there is 
   expect([amounts('r'), amounts('zz')]).toEqual([[7, 30, 50, 100], []])
 })
 
-test.each(['175300', '1,75,300', '1,75,300.00', '22 aug'])('a bill is found by "%s"', query => {
+test.each(['175300', '175300.00', '1,75,300', '1,75,300.00', '22 aug'])('a bill is found by "%s"', query => {
   const bills = ['2026-08-22', '2026-09-01'].map((day, place) => ({ day, party: 'Ravi', amount: place ? 5 : 175300 }))
   const view = listView<Bill>({ words: ({ party, amount, day }) => documentText('SLT/7', party, amount, day) })
   expect(view({ entries: bills, columns, query }).visible).toEqual([bills[0]])
