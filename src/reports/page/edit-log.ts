@@ -111,7 +111,7 @@ export function editLog(leave: (to: 'trail' | 'screen') => unknown) {
     log.show([], { anew: true, empty: 'Loading…' })
     turn('log')
     await read(rk)
-    const asked = versions.find(version => version.v === v) ?? versions.at(-1)
+    const asked = versions.find(version => version.v === Number(v)) ?? versions.at(-1)
     if (asked && view === 'log') cursor.markRow(keyOf(asked))
   }
   function back() {
