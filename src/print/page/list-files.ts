@@ -113,8 +113,8 @@ async function exportOwn(list: AnyList) {
 }
 
 function exportAs(list: AnyList, way: Way) {
+  if (way === 'pdf' && list.paper) return printPage(list.paper()) // also while the list is filtered: it has the rows that are left
   if (arrangedLists().includes(list)) return exportList(list, way)
-  if (way === 'pdf' && list.paper) return printPage(list.paper())
   if (way === 'pdf' && list.savePdf && list.count() > 0) return list.savePdf()
   if (way === 'share' && list.share) return list.share()
   return way === 'xlsx' && list.file ? exportOwn(list) : exportList(list, way)
