@@ -8,7 +8,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { listPopup } from '../../toolkit/page/list-popup.ts'
 import type { ListTable } from '../../toolkit/page/list-table.ts'
 import { publish } from '../../toolkit/page/publish.ts'
-import { choiceFilter, dayFilter, partyFilter } from '../../toolkit/page/report-filters.ts'
+import { type Choice, choiceFilter, dayFilter, partyFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
@@ -23,6 +23,14 @@ interface Asked extends Omit<AdvanceReportFor, 'category'> {
   category: string
   pending: string
 }
+
+const categories: Choice[] = [
+  ['0', 'Debtors'],
+  ['1', 'Suppliers'],
+  ['2', 'Expense'],
+  ['3', 'Employees'],
+]
+const categoryBox = choiceFilter({ id: 'categoryFilter', label: 'Category', says: 'Category', choices: [['', 'All'], ...categories] })
 
 /** Makes one id of party and category, for a party can be listed in two categories. */
 const findId = (id: number, category: number) => id * 10 + category
@@ -39,9 +47,8 @@ function partyFor(found: number | null, category: string) {
   }
   chosen = found
   if (category !== own) {
-    const select = the<HTMLSelectElement>('#categoryFilter')
-    select.value = own
-    select.dispatchEvent(new Event('change'))
+    the<HTMLSelectElement>('#categoryFilter').value = own
+    categoryBox.offer(categories) // marks it as set, without reading the report once more
   }
   return { party_id: found && Math.floor(found / 10), category: own || null }
 }
@@ -122,18 +129,7 @@ const page = reportPage<AdvanceReportRow, Asked>({
     from: dayFilter({ id: 'fromDate', label: 'From Date', begins: '' }),
     to: dayFilter({ id: 'toDate', label: 'To Date', begins: '' }),
     party_id: party,
-    category: choiceFilter({
-      id: 'categoryFilter',
-      label: 'Category',
-      says: 'Category',
-      choices: [
-        ['', 'All'],
-        ['0', 'Debtors'],
-        ['1', 'Suppliers'],
-        ['2', 'Expense'],
-        ['3', 'Employees'],
-      ],
-    }),
+    category: categoryBox,
     pending: choiceFilter({
       id: 'pendingFilter',
       label: 'Pending',
