@@ -1,4 +1,4 @@
-// Makes Ctrl+Left go back to the page that was left through the menu.
+// Makes Ctrl+Left go back to the page that was left through the menu, and shows pages afresh to whoever comes back.
 import { addKeys } from '../../toolkit/page/keys.ts'
 
 /**
@@ -36,3 +36,9 @@ export function installBack() {
   })
   addKeys(['Ctrl+ArrowLeft', 'Ctrl+Shift+ArrowLeft'].map(key => ({ key, layer: 'frame', act: goBack })))
 }
+
+/** Keeps the browser from filling in the boxes of a page to which the user comes back: its lists are read for the dates and choices with which it opens. */
+export const installFreshBoxes = () =>
+  addEventListener('pagehide', () => {
+    for (const box of document.querySelectorAll('input, select, textarea')) box.setAttribute('autocomplete', 'off')
+  })

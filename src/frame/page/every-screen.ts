@@ -27,7 +27,7 @@ import { installWatch } from '../../toolkit/page/watch.ts'
 import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { addInitialHits, nameMatch, nameRank, nameSort } from '../../toolkit/rules/names.ts'
 import { installTimes } from '../../toolkit/rules/times.ts'
-import { installBack } from './back.ts'
+import { installBack, installFreshBoxes } from './back.ts'
 import { installClientPill } from './client-pill.ts'
 import { installFaults } from './faults.ts'
 import { installKeyList } from './key-list.ts'
@@ -70,6 +70,7 @@ const anyWindow: Installer[] = [
 ]
 /** For pages with a title bar, and for those that another page frames. */
 const page: Installer[] = [
+  ['fresh boxes', installFreshBoxes],
   ['list filter', installListFilter],
   ['new day', installNewDay],
 ]

@@ -65,6 +65,10 @@ test('a section shows the chosen period, and its copies hold what it shows', asy
     cells.map(cell => cell.getBoundingClientRect().right),
   )
   expect(ends[1]).toBe(ends[0]) // each sum is under its column
+
+  await page.goBack()
+  await page.waitForSelector('#reportBody td')
+  expect(await page.$eval('#fromDate', box => (box as HTMLInputElement).value)).toBe(now) // the day for which the list is read, though another was chosen
 })
 
 test('the whole return is downloaded as a workbook and as a file for the portal, and not at all when a section can’t be read', async () => {
