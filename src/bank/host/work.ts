@@ -17,8 +17,9 @@ import { entriesOf, type Kind, kinds, type Lists } from '../rules/entries.ts'
 import { statementIn, template } from '../rules/statement.ts'
 import { type Allocation, emptyStore, referenceToSave, type Store, withStatement } from '../rules/store.ts'
 
-/** False for a damaged store. A list that is only missing counts as empty. */
-const isStore = ({ lines, allocations = [], statements = [] }: Partial<Store>) => [lines, allocations, statements].every(Array.isArray)
+/** False for a damaged store. */
+const isStore = (found: unknown) => typeof found === 'object' && !Array.isArray(found)
+const listIn = <T>(found: T[] | undefined): T[] => (Array.isArray(found) ? found : [])
 const keysOf = (allocations: readonly Allocation[]) => new Set(allocations.map(({ key }) => key))
 const marked = (store: Store, keys: ReadonlySet<string>, synced: boolean): Store => ({
   ...store,
@@ -37,7 +38,11 @@ const untoldIn = ({ allocations }: Store, keys: ReadonlySet<string>) =>
 export function bankWork({ folder, cloud, apart }: Pick<Host, 'folder' | 'cloud' | 'apart'>, { save }: Pick<Documents, 'save'>): WorkOf<typeof bank> {
   const changing = inTurn()
   const fileOf = (user: UserCloud) => jsonFile<Store>(join(folder, 'bank-recon', `${fileName(user.login().secure_code!)}.json`), isStore)
-  const storeIn = (file: ReturnType<typeof fileOf>): Store => ({ ...emptyStore(), ...file.read() })
+  /** Returns what was kept. Where one of its lists is missing or damaged, the others stay. */
+  function storeIn(file: ReturnType<typeof fileOf>): Store {
+    const kept = { ...emptyStore(), ...file.read() }
+    return { ...kept, lines: listIn(kept.lines), allocations: listIn(kept.allocations), statements: listIn(kept.statements) }
+  }
 
   /** Runs one change after the other, each on what is in the file by then. */
   function change<T>(work: (user: UserCloud, store: Store, keep: (store: Store) => Store) => T | Promise<T>) {
