@@ -63,7 +63,7 @@ let known: { entries: readonly Entry[]; listsDeposits: boolean; inPeriod?: Reado
 const partsOf = ({ parts }: Entry) => parts.map(({ type, id }) => `${type}|${id}`)
 let now: MatchProgress = matchProgress(store)
 let offers = new Map<string, Suggestion>()
-/** True after a match: the entries of all dates are listed, until a date is changed. */
+/** True after a match, or when one was removed: the entries of all dates are listed, until a date is changed. */
 let isWhole = false
 
 // ---- what is on the page
@@ -225,6 +225,7 @@ const unmatchEntry = once(async ({ key, parts, label, amount }: Entry) => {
   if (!(await ui.ask({ title: 'Unmatch?', text: html`${label}<br><b>₹${money(amount)}</b>`, yes: 'Yes, Unmatch', no: 'Cancel', loses: true }))) return
   const answer = await ask('unmatchEntry', { key, parts })
   if (!answer.success) return ui.alert('Unmatch Failed', answer.message, 'error')
+  isWhole = true
   take(answer)
   await reread()
 })
