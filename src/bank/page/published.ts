@@ -3,7 +3,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { escaped } from '../../toolkit/rules/html.ts'
-import { money, roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
+import { money, sumOf } from '../../toolkit/rules/inr.ts'
 import type { SheetCell } from '../../toolkit/rules/sheet-import.ts'
 import { type BankRow, type Bucket, entriesOf, type Kind, kinds, type Lists } from '../rules/entries.ts'
 import { matchId } from '../rules/matching.ts'
@@ -56,9 +56,13 @@ function groupReconRows(sales: BankRow[], advances: BankRow[]) {
   }
 }
 
-/** Returns the books' entries of a period, by what the server says of them. Without a date, that side is open. */
-async function fetchSystemEntries(from: string | null, to: string | null) {
-  const entries = (await ask('getBankEntries', { from, to })).filter(({ date }) => !date || ((!from || date >= from) && (!to || date.slice(0, 10) <= to)))
+/**
+ * Returns the books' entries of a period, by what the server says of them. Without a date, that side is open. A list that can't be read counts as empty: the
+ * other kinds are there all the same.
+ */
+async function fetchSystemEntries(fromDate: string | null = null, toDate: string | null = null) {
+  const lists = (Object.keys(kinds) as Kind[]).map(async kind => [kind, await ask(kinds[kind].endpoint, { fromDate, toDate })] as const)
+  const entries = entriesOf(Object.fromEntries(await Promise.all(lists)) as unknown as Lists)
   const of = (bucket: Bucket) => entries.filter(entry => entry.bucket === bucket)
   return { matched: of('matched'), unmatched: of('unmatched'), partial: of('partial') }
 }
@@ -66,7 +70,8 @@ async function fetchSystemEntries(from: string | null, to: string | null) {
 publish({
   BankRecon: {
     EPS,
-    r2: (value: unknown) => roundMoney(Number(value) || 0),
+    /** Half a paisa goes up, as add-ons expect it: 0.015 is 0.02. */
+    r2: (value: unknown) => Math.round((Number(value) || 0) * 100) / 100,
     emptyStore,
     loadStore: async () => (await ask('readReconStore'))?.store ?? emptyStore(),
     async saveStore(store: Store) {
