@@ -8,13 +8,13 @@ import type { Open, Reconciled, Report, Summary } from './report.ts'
 /** Returns "22/12/2026" for "2026-12-22"; any other text stays as it is. */
 export const dmy = (date: string) => (/^\d{4}-\d\d-\d\d/.test(date) ? date.slice(0, 10).split('-').reverse().join('/') : date)
 
-const day = <Row>(name: string, head: string, value: (row: Row) => string): Column<Row> => ({
+const day = <Row>(name: string, head: string, value: (row: Row) => string, none = ''): Column<Row> => ({
   name,
   head,
   kind: 'date',
   value,
-  show: row => dmy(value(row)) || '—',
-  words: row => dmy(value(row)) || '—',
+  show: row => dmy(value(row)) || none,
+  words: row => dmy(value(row)) || none,
 })
 const amount = <Row>(name: string, head: string, value: (row: Row) => number | null, sum?: true): Column<Row> => ({
   name,
@@ -27,7 +27,7 @@ const amount = <Row>(name: string, head: string, value: (row: Row) => number | n
 const badge = (text: string, isGood: boolean) => html`<span class="badge-soft ${isGood ? 'good' : 'warn'}">${text}</span>`
 
 const reconciled: Column<Reconciled>[] = [
-  day('bankDate', 'Bank Date', ({ bankDate }) => bankDate),
+  day('bankDate', 'Bank Date', ({ bankDate }) => bankDate, '—'),
   day('voucherDate', 'Voucher Date', ({ voucherDate }) => voucherDate),
   { name: 'particulars', head: 'Particulars', rest: true },
   { name: 'narration', head: 'Bank Narration', spare: true },
@@ -66,7 +66,7 @@ const inBooks: Column<InBooks>[] = [
 
 type InBank = Report['inBank'][number]
 const inBank: Column<InBank>[] = [
-  day('date', 'Bank Date', ({ line }) => line.date),
+  day('date', 'Bank Date', ({ line }) => line.date, '—'),
   particulars('desc', 'Narration', ({ line }) => line.desc),
   { name: 'ref', head: 'Ref No.', value: ({ line }) => line.ref },
   amount('amount', 'Bank Amt', ({ line }) => line.amount),
