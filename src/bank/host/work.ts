@@ -19,6 +19,7 @@ import { type Allocation, emptyStore, referenceToSave, type Store, withStatement
 
 /** False for a damaged store. */
 const isStore = (found: unknown) => typeof found === 'object' && !Array.isArray(found)
+const noRows = 'No Withdrawals / Deposits rows were found in this file. Please use the template (download button).'
 const listIn = <T>(found: T[] | undefined): T[] => (Array.isArray(found) ? found : [])
 const keysOf = (allocations: readonly Allocation[]) => new Set(allocations.map(({ key }) => key))
 const marked = (store: Store, keys: ReadonlySet<string>, synced: boolean): Store => ({
@@ -92,8 +93,11 @@ export function bankWork({ folder, cloud, apart }: Pick<Host, 'folder' | 'cloud'
       return { store: storeIn(file), isLost }
     },
     async addStatement({ file, name }) {
-      const { lines, leftOut } = statementIn(await readSheet(apart, file), `S${Date.now().toString(36)}`)
-      if (lines.length === 0) throw new Refusal('No Withdrawals / Deposits rows were found in this file. Please use the template (download button).')
+      const rows = await readSheet(apart, file).catch(error => {
+        throw error instanceof Refusal ? new Refusal(`${noRows} ${error.message}`) : error
+      })
+      const { lines, leftOut } = statementIn(rows, `S${Date.now().toString(36)}`)
+      if (lines.length === 0) throw new Refusal(noRows)
       return change((_user, store, keep) => {
         const { added, store: grown } = withStatement(store, lines, name, new Date())
         return { success: true, store: added > 0 ? keep(grown) : store, added, skipped: lines.length - added, leftOut }

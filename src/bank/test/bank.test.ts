@@ -150,6 +150,8 @@ test('a saved statement that can’t be read is set aside, and a new one begins;
   const file = join(folder, 'bank-recon', 'NIVRA1.json')
   writeFileSync(file, JSON.stringify({ version: 1, lines: store!.lines }))
   expect(await work.readReconStore(undefined, page)).toMatchObject({ isLost: false, store: { lines: store!.lines, allocations: [] } })
+  writeFileSync(file, JSON.stringify({ lines: store!.lines, allocations: null }))
+  expect(await work.readReconStore(undefined, page)).toMatchObject({ isLost: false, store: { lines: store!.lines, allocations: [] } })
   writeFileSync(file, '{"version":1,"lin')
   expect(await work.readReconStore(undefined, page)).toMatchObject({ isLost: true, store: { lines: [] } })
   expect(await work.readReconStore(undefined, page)).toMatchObject({ isLost: false })
