@@ -144,7 +144,11 @@ export function bankWork({ folder, cloud, apart }: Pick<Host, 'folder' | 'cloud'
     async saveStatementTemplate() {
       const proposal = { name: 'sample_bankstatement.xlsx', kind: 'Excel Files', title: 'Save Statement Template', folder: join(homedir(), 'Downloads') }
       const rows = template.rows.map(cells => ({ cells: cells.map(value => ({ value })) }))
-      const filePath = await save(proposal, file => writeWorkbook(file, { ...template, frozen: 1, rows }))
+      const filePath = await save(
+        proposal,
+        file => writeWorkbook(file, { ...template, frozen: 1, rows }),
+        async () => true,
+      )
       return { success: filePath !== undefined }
     },
   }
