@@ -46,6 +46,7 @@ test.each<[string, Partial<TallyDocument>, Record<string, number>]>([
   ['a bill without a total has the sum of its lines', { total: 0 }, { 'ABC Traders': 1180.48 }],
   ['a sold asset is posted to its block, not to sales', { lines: [{ rate: 18, taxable: 1000, cgst: 90, sgst: 90, block: 'Computers' }] }, { Computers: -1000 }],
   ['between states both halves of the tax are IGST', { party: { ...party, tax_type: 1 } }, { 'Output IGST': -180.08 }],
+  ['codes may be numbers', { number: 7 as never, party: { ...party, state_code: 7 as never, tax_type: '1' as never } }, { 'Output IGST': -180.08 }],
 ])('a bill in Tally: %s', (_what, more, expected) => expect(balancesOf(bill(more))).toMatchObject(expected))
 
 test('each party has a ledger of its own, even if its name is taken or missing', () => {
