@@ -92,6 +92,8 @@ interface PartyFormOptions {
    * would count as its own duplicate.
    */
   savedByPage?: boolean
+  /** Leaves out the opening balance. */
+  noOpening?: boolean
 }
 
 /** Returns the form of a party. Put its markup on the page, then call `placed`, then `begin`. `party` returns the party to be saved. */
@@ -107,6 +109,7 @@ export function partyForm({
   pupil = false,
   anyEmail = false,
   savedByPage = false,
+  noOpening = savedByPage,
 }: PartyFormOptions = {}) {
   if (pupil) publish({ StudentBatch })
   focusFlow(`#${prefix}cus_cat`, [{ at: 'input', Enter: box => void box.click() }])
@@ -176,7 +179,7 @@ export function partyForm({
     })),
     { prefix, checks },
   )
-  const opening = savedByPage ? undefined : partyOpening(prefix, supplier ? 'purchase' : 'sales', pupil)
+  const opening = noOpening ? undefined : partyOpening(prefix, supplier ? 'purchase' : 'sales', pupil)
 
   /** Chooses the tax type for trade between our state and the party's. Nothing changes while one of them is unknown. */
   function setTaxType(ours: string | number | undefined, theirs: string | undefined) {

@@ -32,6 +32,8 @@ export interface PartyPopupOptions {
   needs?: readonly ('cus_phone' | 'cus_addr' | 'roll_no' | 'class_id')[]
   /** Shows only these boxes, in this order. */
   onlyBoxes?: readonly (keyof Party)[]
+  /** Leaves out the opening balance. */
+  noOpening?: boolean
   /** Reads the page's own list of parties, in which the saved one is then looked up. */
   list?: () => Promise<Party[]>
   /** Other ids for the pop-up and its form, another beginning for those of its boxes, and other ends for some of them. */
@@ -71,7 +73,17 @@ export type PartyPopup = ReturnType<typeof partyPopup>
  * Builds the pop-up that adds and changes parties. `create` opens it for a new party, `edit` for the saved party with this id. When the pop-up has closed, both
  * return the saved `party` and all `parties`, or undefined when nothing was saved. With `own`, the page saves parties itself, and both return undefined.
  */
-export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => ask('getPartyList', cus_cat), ids = usualIds, words, own }: PartyPopupOptions) {
+export function partyPopup({
+  word,
+  cus_cat,
+  needs = [],
+  onlyBoxes,
+  noOpening,
+  list = () => ask('getPartyList', cus_cat),
+  ids = usualIds,
+  words,
+  own,
+}: PartyPopupOptions) {
   const isStudent = cus_cat === student
   const form = partyForm({
     prefix: ids.prefix,
@@ -85,6 +97,7 @@ export function partyPopup({ word, cus_cat, needs = [], onlyBoxes, list = () => 
     pupil: isStudent,
     anyEmail: !own,
     savedByPage: own !== undefined,
+    noOpening,
   })
   const modal = addElement(
     html`<div class="modal" id="${ids.modal}" tabindex="-1" aria-labelledby="${ids.modal}Label"><div class="modal-dialog modal-lg"><form class="modal-content" id="${ids.form}" autocomplete="off" novalidate>

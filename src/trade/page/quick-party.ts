@@ -22,7 +22,8 @@ export function showQuickParty(bill: Bill, picked: () => unknown) {
   const { buys, fees } = bill.side
   const word = buys ? 'Supplier' : fees ? 'Student' : 'Customer'
   const opened = onDemand(() => {
-    if (!fees) return partyPopup({ word, cus_cat: buys ? 1 : 0, needs: buys || bill.facts.manufacturer ? ['cus_addr'] : [] })
+    const isOrder = !bill.side.payments // nothing is owed for one yet
+    if (!fees) return partyPopup({ word, cus_cat: buys ? 1 : 0, needs: buys || bill.facts.manufacturer ? ['cus_addr'] : [], noOpening: isOrder })
     const list = async () => (await bill.side.catalogue.fresh(bill.now.date).catch(() => ({ customers: [] }))).customers
     return partyPopup({ word, cus_cat: 3, needs: ['roll_no', 'class_id', 'cus_addr'], list })
   })
