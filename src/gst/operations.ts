@@ -36,7 +36,10 @@ const nothing = { rows: [], org: {} }
 const section = <Row>(endpoint: string) =>
   read<SectionReply<Row>, Period, Tells<SectionReply<Row>>>(endpoint, {
     send: ({ fromDate, toDate }) => ({ fromDate, toDate }),
-    done: ({ status, data }) => status === 200 && (!data || Array.isArray((data as SectionReply<Row>).rows)),
+    done({ status, data }) {
+      const { rows } = (data || nothing) as SectionReply<unknown>
+      return status === 200 && Array.isArray(rows) && rows.every(row => typeof row === 'object' && row !== null) // a page can't draw anything else
+    },
     answer({ data }) {
       const { org, ...told } = (data || nothing) as SectionReply<Row>
       return { ...told, org: hasGst(org?.org_gst) ? org : { ...org, org_gst: '' } } // "0" is none

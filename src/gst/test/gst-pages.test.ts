@@ -66,8 +66,9 @@ test('a section shows the chosen period, and its copies hold what it shows', asy
   )
   expect(ends[1]).toBe(ends[0]) // each sum is under its column
 
+  cloud.misbehave('getGSTR1HSN_desk', { status: 200, success: true, message: '', data: { org: {}, rows: [null] } })
   await page.goBack()
-  await page.waitForSelector('#reportBody td')
+  await page.waitForFunction(() => /Failed to load report/.test(document.querySelector('#reportBody')?.textContent ?? ''))
   expect(await page.$eval('#fromDate', box => (box as HTMLInputElement).value)).toBe(now) // the day for which the list is read, though another was chosen
 })
 
