@@ -1,7 +1,7 @@
 // The page of a section of the GST return: the rows that the server declares for a period, their sums, and copies on paper and for spreadsheet programs.
 import { printPage } from '../../print/page/print-page.ts'
 import { download } from '../../print/page/report-files.ts'
-import { must } from '../../toolkit/page/ask.ts'
+import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { nameForAddOns, the } from '../../toolkit/page/dom.ts'
 import { isBuilt } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -95,7 +95,7 @@ export async function openSection(screen: Section['screen']) {
       const turn = ++reading
       const read = must(section.operation, asked).catch((error: unknown) => {
         if (turn === reading) showAround((answer = undefined))
-        throw error
+        throw error instanceof Unanswered ? error : new Unanswered() // the list says so, instead of going on with its old rows
       }) as Promise<Answered>
       const fresh = await read
       if (turn === reading) {
