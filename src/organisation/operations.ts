@@ -227,7 +227,8 @@ export const organisation = {
   }),
 
   getOrganisation: cached<Organisation, void, { data: ToldOrganisation & { city?: string } }>('getOrganisation_desk', {
-    answer: ({ data }) => (data?.city && !data.org_city ? { ...data, org_city: data.city } : data), // some servers call it so
+    // Some servers call it "city"; one without a company yet sends no record at all.
+    answer: ({ data }) => ({ ...data, ...(data?.city && !data.org_city && { org_city: data.city }) }),
     otherwise: {},
   }),
   /** The company's name; "NIVRA" when there is none, so that the title bar always has a text. */

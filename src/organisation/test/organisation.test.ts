@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { ElementHandle, Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
+import { organisation } from '../operations.ts'
 
 const value = (page: Page, selector: string) => page.$eval(selector, box => (box as HTMLInputElement).value)
 const told = (page: Page, text: string) => page.waitForSelector(`::-p-text(${text})`, { visible: true })
@@ -208,4 +209,11 @@ test('godowns and their users are saved at once; schools have neither godowns no
     'userGodowns',
     'gstPortalLogins',
   ])
+})
+
+test.each([
+  ['no record yet', null, {}],
+  ['its city under another name', { org_city: '', city: 'Kochi' }, { org_city: 'Kochi' }],
+])('pages get a company’s record from a server that has %s', (_, data, record) => {
+  expect(organisation.getOrganisation.answer({ data } as never)).toMatchObject(record)
 })
