@@ -128,10 +128,11 @@ export function ledgerPages(profile: LedgerProfile) {
   const sheets = { category, accounts: accounts.sheet, months: months.sheet, register: entries.sheet }
   for (const sheet of Object.values(sheets)) own.at(-1)!.after(sheet.element)
   publish({
-    /** Saves a ledger page as a file, for add-ons. `page`: its element, or the id of that. */
+    /** Saves a ledger page as a file, for add-ons. `page`: its element, or the id of that. `title` and `about`: the two lines above the list, or their ids. */
     async tallyExportSectionTable(page: unknown, title?: string, about?: string, format?: string) {
       const sheet = Object.values(sheets).find(({ element }) => element === page || element.id === page)
-      await sheet?.save(format === 'pdf' ? 'pdf' : 'xlsx', title?.trim() || undefined, about?.trim())
+      const textOf = (line?: string) => (document.getElementById(line ?? '')?.textContent ?? line)?.trim()
+      await sheet?.save(format === 'pdf' ? 'pdf' : 'xlsx', textOf(title) || undefined, textOf(about))
     },
   })
   addKeys([{ key: 'Alt+B', label: 'Back', when: () => stack.length > 0, act: back }])

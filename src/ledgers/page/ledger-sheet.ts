@@ -122,9 +122,9 @@ export function ledgerSheet<Row extends object>({
     list.count() < list.rows().length
       ? [{ text: 'Total', figures: Object.fromEntries(Object.entries(list.sums()).map(([name, amount]) => [name, { amount }])) }]
       : shown!.foot
-  /** Saves the list as a file, once there is one. `title` and `about`: the two lines above it. */
+  /** Saves the list as a file, unless it hasn't been read. `title` and `about`: the two lines above it. */
   const save = async (way: Way, title = shown?.title, about = period()) =>
-    shown && exportModel(sheetModel(title!, about, columns, list.found(), footOfFile(), isBalance), way)
+    shown && !files[0]!.disabled && exportModel(sheetModel(title!, about, columns, list.found(), footOfFile(), isBalance), way)
   for (const button of files) button.addEventListener('click', () => void save(button.dataset.way as Way))
   for (const box of element.querySelectorAll<HTMLInputElement>('.head-boxes [type=date]'))
     whenDayChosen(box, () => {

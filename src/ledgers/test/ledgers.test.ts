@@ -42,7 +42,7 @@ async function openSold(address: string) {
 }
 
 test('from a figure of the trial balance one comes to its months, its entries and the bill, and back with Alt+B', async () => {
-  const { page, cloud } = await openSold('trail_balance')
+  const { page, cloud, desktop } = await openSold('trail_balance')
   const year = startYear(today(new Date()))
   await shown(page, 'Total')
   const totals = await page.$$eval('#trialList tfoot .amount', cells => cells.map(cell => cell.textContent))
@@ -69,6 +69,8 @@ test('from a figure of the trial balance one comes to its months, its entries an
   await open(page, '#trialList', 'Cash In Hand')
   await shown(page, 'Closing Balance')
   expect(await text(page, '#bsVoucherClosingBalanceDebit')).toBe(closing)
+  await page.evaluate(`tallyExportSectionTable('sectionBsVoucherRegister', 'bsVoucherRegisterTitle', 'bsVoucherRegisterPeriod', 'xlsx')`) // as add-ons do
+  expect(desktop.asked.find(([what]) => what === 'saveAs')![1]).toMatchObject({ name: 'Cash_In_Hand_Account.xlsx' })
   await open(page, '#sectionBsVoucherRegister', 'To Sales')
   await page.waitForFunction(() => location.pathname === '/billing')
   await page.waitForFunction(() => document.querySelector('.rail, #page')!.ownerDocument.body.textContent!.includes('Back to Trial Balance'))
