@@ -25,6 +25,8 @@ export interface Watched {
   failure(said: string): string
   /** Asks the program to end. If it doesn't, it is killed. */
   end?(): Promise<unknown>
+  /** True when the program is to be started again after it has died. */
+  comesBack(): boolean
   /** Returns the milliseconds to wait before the program is started again for the nth time in a row. */
   rest(count: number): number
   /** The file that has the program's process id while it runs. */
@@ -51,11 +53,14 @@ async function until(isSo: () => boolean, limit: number) {
   return isSo()
 }
 
-/** Returns functions that run a program beside Nivra. If it dies between `start` and `stop`, it is started again. Call `endFormer` before the first `start`. */
-export function supervise({ command, name, log, note, isReady, patience, mend, failure, end, rest, pidFile, isOwn }: Watched) {
+/**
+ * Returns functions that run a program beside Nivra. If it dies between `start` and `stop`, it is started again, as long as `comesBack` allows it. Call
+ * `endFormer` before the first `start`.
+ */
+export function supervise({ command, name, log, note, isReady, patience, mend, failure, end, comesBack, rest, pidFile, isOwn }: Watched) {
   let child: ChildProcess | undefined
   let isUp = false
-  /** True from `start` to `stop`: a program that dies meanwhile is started again. */
+  /** True from `start` to `stop`: a program that dies meanwhile may be started again. */
   let isWanted = false
   let starting: Promise<void> | undefined
 
@@ -80,7 +85,7 @@ export function supervise({ command, name, log, note, isReady, patience, mend, f
       child = undefined
       isUp = false
       void deleteQuietly(pidFile)
-      if (died && isWanted) void comeBack()
+      if (died && isWanted && comesBack()) void comeBack()
     })
     writeFileSync(pidFile, String(own.pid))
     for (const from = Date.now(); !hasEnded(own) && Date.now() - from < patience; await pause(ASK_MS)) {

@@ -24,6 +24,7 @@ function aProgram(script = '', more: Partial<Watched> = {}) {
     isReady: async () => existsSync(ready),
     patience: 15_000,
     failure: said => `It said ${said.trim()}`,
+    comesBack: () => true,
     rest: count => rests.push(count),
     pidFile,
     isOwn: async () => true,

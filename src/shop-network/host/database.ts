@@ -32,6 +32,8 @@ interface Around {
   /** Returns the root password as it is now. */
   rootPw(): Promise<string>
   settings(): CloudSettings
+  /** True when the database is to be started again after it has died. */
+  comesBack(): boolean
   /** True when the process with this id is this database. */
   isOwn(pid: number): Promise<boolean>
 }
@@ -40,7 +42,7 @@ interface Around {
 export const putAside = (path: string) => moveWhole(path, `${path}_old_${Date.now()}`)
 
 /** Returns functions for the Shop Server's database. A new database needs `create` before its first `start`. `prepare` and `dump` need the running database. */
-export function databaseServer({ files, port, system, rootPw, settings, isOwn }: Around) {
+export function databaseServer({ files, port, system, rootPw, settings, comesBack, isOwn }: Around) {
   const tool = (role: keyof typeof names) => {
     const places = names[role].map(name => join(files.mariadb, 'bin', name + system.exe))
     return places.find(existsSync) ?? places[0]!
@@ -139,6 +141,7 @@ export function databaseServer({ files, port, system, rootPw, settings, isOwn }:
     },
     failure: notStarted,
     end: () => asRoot('admin', ['shutdown'], outputOrReason),
+    comesBack,
     rest: count => Math.min(LONGEST_REST_MS, REST_MS * count),
     pidFile: join(files.base, 'database.pid'),
     isOwn,

@@ -38,9 +38,11 @@ export async function openParts({ config, system, version }: Around) {
   const file = remembered(jsonFile<ServerRecord>(files.serverJson, ({ secure_code }) => typeof secure_code === 'string', 2))
   const record = () => file.read()
   const secret = (name: (typeof secrets)[number]) => sealed.open(record()?.[name])
+  /** A setup whose database or program has died ends with an error: a new program would know nothing of the copy that the old one had begun. */
+  const comesBack = () => config.role().mode === 'server'
   const isOwn = async (pid: number) => (await outputOf(system.commandOf(pid))).includes(files.base)
 
-  const database = databaseServer({ files, port: ports.db, system, rootPw: () => secret('rootPw'), settings: () => record()?.settings ?? {}, isOwn })
+  const database = databaseServer({ files, port: ports.db, system, rootPw: () => secret('rootPw'), settings: () => record()?.settings ?? {}, comesBack, isOwn })
 
   /** Sends the running program a request. Throws when no answer comes within `limit` milliseconds. */
   const control = <Reply = Answer>(route: string, limit: number) =>
@@ -88,6 +90,7 @@ export async function openParts({ config, system, version }: Around) {
     isReady: async () => !['starting', undefined].includes((await status())?.phase),
     patience: patience.program,
     failure: () => 'The Shop Server program did not start. See logs\\api.log in the Shop Server folder.',
+    comesBack,
     rest: count => Math.min(30_000, 2000 * count),
     pidFile: join(files.base, 'program.pid'),
     isOwn,

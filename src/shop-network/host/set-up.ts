@@ -80,7 +80,7 @@ async function copyBooks({ program, control, status }: Parts, report: Report) {
   for (let heard = Date.now(); ; await pause(LOOK_MS)) {
     const now = await status()
     if (now) heard = Date.now()
-    else if (Date.now() - heard > patience.silence) throw new Error(silent)
+    else if (!program.isUp() || Date.now() - heard > patience.silence) throw new Error(silent)
     const { step, pct = 0, msg, running, error } = now?.setup ?? {}
     if (now) report(step || 'copy', 46 + pct * 0.53, msg || 'Copying…')
     if (now?.phase === 'live') return

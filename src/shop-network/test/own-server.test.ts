@@ -80,6 +80,15 @@ test('a PC to which only the user’s files were moved can stop being the Shop S
   expect([await server.retire(), config.role()]).toEqual([{ lost: 0 }, { mode: 'standalone' }])
 })
 
+test('a setup whose program dies during the copy ends with an error, and the next one works', async () => {
+  const { server, shopPlace, setUp } = await aServerPc()
+  const setup = setUp()
+  await expect.poll(() => server.progress().step, { interval: 20, timeout: 20_000 }).toBe('copy')
+  process.kill(Number(readFileSync(join(shopPlace.serverFolder, 'program.pid'), 'utf8')), 'SIGKILL')
+  expect(await setup).toMatchObject({ step: 'copy', error: expect.stringContaining('does not answer') })
+  expect(await setUp()).toMatchObject({ pct: 100, error: '' })
+})
+
 test('a database of another program that has the port keeps its own passwords', async () => {
   const { folder, config, setUp } = await aServerPc()
   const [data, options] = [join(folder, 'other'), join(folder, 'other.ini')]
