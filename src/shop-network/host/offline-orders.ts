@@ -133,7 +133,7 @@ export function offlineOrderStore(
     async saveOfflineSo({ order, draft }) {
       const store = storeOf()
       if (!Array.isArray(order.items) || order.items.length === 0) throw new Refusal('No items')
-      const who = await whoSaves().catch(() => ({ user_id: 0, user_name: '' }))
+      const who = await whoSaves().catch(() => ({ user_id: order.user_id ?? 0, user_name: '' }))
       if (isBillBegun(draft)) throw new Refusal('Something of this bill may have been saved already: "Not finished yet" completes it.')
       const { seq, orders } = store.read()
       const series = seriesOf(who, order.sale_date, today(new Date()))
