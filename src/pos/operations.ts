@@ -186,7 +186,8 @@ const tables = {
   >('createDiningTablesBulk_desk'),
   /** Saves the order of an area's tables. `ids` has all of them. */
   storeDiningTableOrder: stored<{ ids: number[] }>('storeDiningTableOrder_desk'),
-  storeDiningArea: listed<DiningArea[], { id?: number; area_name: string; price_amt: number }>('storeDiningArea_desk'),
+  /** Saves an area. A server may answer without the list of areas. */
+  storeDiningArea: listed<DiningArea[] | null, { id?: number; area_name: string; price_amt: number }>('storeDiningArea_desk'),
   removeDiningArea: listed<DiningArea[], { id: number }>('removeDiningArea_desk'),
   storeDineInSettings: stored<Partial<Pick<DineInSettings, 'dine_in_enabled' | 'multi_party'>>>('storeDineInSettings_desk'),
 }

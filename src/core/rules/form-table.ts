@@ -827,7 +827,7 @@ export const replies: Record<string, string> = {
   soNextNumber_desk: 'data text',
   soSave_desk: 'data TellsMade.data, short? [Short]',
   storeDineInSettings_desk: '',
-  storeDiningArea_desk: 'data [DiningArea]',
+  storeDiningArea_desk: 'data [DiningArea]?',
   storeDiningTableOrder_desk: '',
   storeDiningTable_desk: '',
   storefrontQr_desk: 'token text, created yes, url? text',

@@ -98,6 +98,11 @@ test('the tables of a renamed area follow its name; a user who is no manager see
     'Lawn7 tables · 30 seats',
     'Juice Counter5 tables · 24 seats',
   ])
+  cloud.misbehave('storeDiningArea_desk', { status: 200, success: true }, 1) // without the list of areas
+  await page.keyboard.type('Terrace')
+  await press(page, 'Enter')
+  await said(page, 'Area added')
+  expect(await page.$('[aria-label="Edit Lawn"]')).not.toBeNull()
   await press(page, 'Escape')
   await page.locator('#severalAtOnce').click()
   await said(page, 'A table can now have several parties (T1-A, T1-B)')
