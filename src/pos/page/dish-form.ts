@@ -41,7 +41,7 @@ export const dishPicture = (url: string) => (url ? html`<img src="${url}" alt=""
 
 const headOf = ({ prod_name, category, brand_name, prod_price, image_url }: MenuProduct) =>
   html`${dishPicture(image_url)}<div><h2>${prod_name}</h2><span class="muted">${[category, brand_name].filter(Boolean).join(' · ') || 'No category'}</span></div>
-      ${Number(prod_price) > 0 && html`<b class="ms-auto">₹${exactMoney(Number(prod_price))}</b>`}`
+      ${prod_price !== null && html`<b class="ms-auto">₹${exactMoney(prod_price)}</b>`}`
 
 /**
  * Connects the form for a dish; `dishPane` must be on the page. `show(id)` opens a dish, and returns true when it is open. `saved` runs after each save, with

@@ -26,7 +26,7 @@ const foodMark = (type: number) => type > 0 && html`<i class="food food-${type}"
 
 /** `isMarked`: the arrow keys have reached this dish, or it is open. */
 const dishRow = (dish: MenuProductRow, isMarked: boolean) => {
-  const price = Number(dish.prod_price) > 0 && `₹${exactMoney(Number(dish.prod_price))}`
+  const price = dish.prod_price !== null && `₹${exactMoney(dish.prod_price)}`
   return html`<button type="button" tabindex="-1" class="dish-row ${isMarked && 'current'}" data-dish="${dish.prod_id}">${dishPicture(dish.image_url)}
       <span>${foodMark(typeOf(dish))}<b>${dish.prod_name}</b><small class="muted">${[price, dish.brand_name].filter(Boolean).join(' · ')}</small></span>
       ${dish.is_available === 0 && html`<span class="badge-soft warn">Not available</span>`}${dish.has_details && html`<i class="bi bi-check2 good" title="Menu details filled"></i>`}</button>`
