@@ -196,7 +196,7 @@ const suggestMatches = once(async () => {
   await reading
   if (!known) await reread()
   if (!known) return // the user has read why: without the entries nobody knows whether any fits
-  const found = [...offers.values()]
+  const found = suggestionsFor(known.entries, now) // `offers` lacks what the last match has made possible
   if (found.length === 0) return ui.alert('No Suggestions', 'No confident matches found. Match the remaining lines manually.', 'info')
   const chosen = await chooseSuggestions(found)
   if (!chosen?.length) return
