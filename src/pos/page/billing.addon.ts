@@ -93,8 +93,10 @@ salesPage.on(opened => {
       pendingKot: () => forKitchen(bill.now.lines, counter().held.cooking).fresh.length,
       addOrderLine({ prodId, qty, price = 0, disc = 0 }: { prodId: number; qty: number; price?: number; disc?: number }) {
         const item = { prod_id: Number(prodId), qty, price, disc_percentage: disc }
+        if (bill.cell('qty') === 'locked') return Promise.resolve(false)
+        const before = bill.now.lines.length
         const { lines, added } = withGuests(bill.now.lines, [item], {}, { products: bill.catalogue.products, pricing: bill.pricing() })
-        bill.change({ lines })
+        bill.change({ lines: lines.map((line, place) => (price || place < before ? line : asSeated(line))) })
         return Promise.resolve(added > 0)
       },
     },

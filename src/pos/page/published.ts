@@ -108,8 +108,13 @@ export function publishTables(bill: SaleBill, counter: () => Counter) {
       tableId: () => (guests() ? seat()!.tableId : undefined),
       partyNo: () => (guests() ? seat()!.partyNo : undefined),
       pin: () => dining.now.visits.find(({ visit_id }) => visit_id === guests()?.visitId)?.pin ?? '',
-      openVisit: (table: Known, party?: number) => withRow(table, party, openForPhones),
-      pickVisit: (visit: TableVisit, table: Known) => withRow(table, visit.party_no, row => serveGuests(bill, { ...row, visit })),
+      openVisit: (table: Known, party?: number) => withRow(table, party, async row => (await openForPhones(row)) && openFloor()),
+      /** Puts the guests' order on the bill, unless it is there already, and asks for their waiter. */
+      pickVisit: (visit: TableVisit, table: Known) =>
+        withRow(table, visit.party_no, async row => {
+          const isHere = guests()?.visitId === visit.visit_id
+          if (isHere || (await serveGuests(bill, { ...row, visit }))) await seating.seatGuests(row.table.id, row.party)
+        }),
       holdFields: () => (guests() ? { soSync: guests() } : {}),
       afterHold: leaveGuests,
       beforeResume(entry: Parameters<typeof seatOf>[0]) {
