@@ -11,6 +11,13 @@ import { unprinted } from '../rules/ticket.ts'
 const LAST_PRINTER = 'nivra_kot_printer_name'
 const COUNTER = 'nivra_pos_kot_seq'
 
+/** Keeps a text on this PC, unless the browser's storage is full: the ticket must be printed all the same. */
+function keep(name: string, text: string) {
+  try {
+    localStorage.setItem(name, text)
+  } catch {}
+}
+
 /** Reads whether this PC shows previews, and its printers. `pickKotPrinter` needs both; read early, they don't keep the user waiting. */
 export const kotPrinters = () => Promise.all([ask('get-invoice-print-preview'), ask('get-printer-list')])
 
@@ -33,7 +40,7 @@ export async function pickKotPrinter(found = kotPrinters()): Promise<{ printerNa
     read: popup => popup.querySelector<HTMLSelectElement>('#kotPrinter')!.value,
   })
   if (!printerName) return 'CANCELLED'
-  localStorage.setItem(LAST_PRINTER, printerName)
+  keep(LAST_PRINTER, printerName)
   return { printerName }
 }
 publish({ pickKotPrinter: () => pickKotPrinter() })
@@ -46,7 +53,7 @@ function counted(): { date: string; n: number } {
   } catch {} // changed by hand
   return { date: today(new Date()), n: 0 }
 }
-const count = (n: number) => localStorage.setItem(COUNTER, JSON.stringify({ date: today(new Date()), n }))
+const count = (n: number) => keep(COUNTER, JSON.stringify({ date: today(new Date()), n }))
 
 /** Returns the highest number of a kitchen ticket that this PC has seen today; 0 when there was none. */
 export const lastKotNo = () => counted().n
