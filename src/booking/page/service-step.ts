@@ -116,8 +116,12 @@ export function serviceStep(wizard: Stepped, desk: Desk) {
   ])
 
   return {
-    /** Forgets the category that was picked for the booking before. */
-    reset: strip.reset,
+    /** The picked category. */
+    get category() {
+      return strip.chosen
+    },
+    /** Picks a category; without one all items, so that the category of the booking before is forgotten. */
+    pickCategory: strip.pick,
     /** Shows the products at the prices of this guest. */
     fill() {
       const { products: all, facilities } = desk.hotel

@@ -122,6 +122,10 @@ export function wizardSteps(desk: Desk, view: PhotoViewer, { openFacilities, ope
     get needsCleaning() {
       return needsCleaning
     },
+    /** The picked category of room service. */
+    get category() {
+      return service.category
+    },
     /** Opens a booking at its step. */
     start(next: Draft) {
       stay.stop()
@@ -129,7 +133,7 @@ export function wizardSteps(desk: Desk, view: PhotoViewer, { openFacilities, ope
       unanswered = undefined
       needsCleaning = next.came !== undefined || next.inDate <= today(new Date())
       stay.fill()
-      service.reset()
+      service.pickCategory(next.category)
       panels.show(next.step)
       opened(next.step)
     },

@@ -53,6 +53,8 @@ export interface Draft extends Terms {
   tried?: Terms
   /** There are unsaved changes. */
   dirty: boolean
+  /** The category of room service that was on show before the guest paid an advance. */
+  category?: string
 }
 
 /**

@@ -68,8 +68,8 @@ export function showCategories(strip: HTMLElement, changed: () => unknown) {
     get chosen() {
       return now
     },
-    /** Picks "All Items" again. */
-    reset: () => now !== allItems && choose(allItems),
+    /** Picks a category; without one "All Items". */
+    pick: (category = allItems) => now !== category && choose(category),
     /** Draws "All Items", the further choices in `own`, such as favourites, and the categories. */
     show(categories: readonly string[], own: Record<string, string> = {}) {
       const all = { [allItems]: 'All Items', ...own, ...Object.fromEntries(categories.map(name => [name, name])) }
