@@ -137,7 +137,8 @@ export function bookingWizard(desk: Desk, view: PhotoViewer, { closed, openFacil
     edit(saved: Booking, what: 'edit' | 'items' | 'checkout') {
       const guest = desk.guest(saved.cus_id)
       const step = { edit: STAY, items: SERVICE, checkout: REVIEW }[what]
-      steps.start(draftOf(saved, { mode: what === 'items' ? 'items' : 'edit', step, checkout: what === 'checkout', guest }))
+      const draft = draftOf(saved, { mode: what === 'items' ? 'items' : 'edit', step, checkout: what === 'checkout', guest })
+      steps.start(desk.room(saved.room_id) ? draft : { ...draft, roomId: 0 }) // its room was deleted: the user chooses another
     },
     /** Opens the booking that waited for an advance. False when there is none. */
     resume() {
