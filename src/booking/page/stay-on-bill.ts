@@ -53,9 +53,9 @@ async function billStay(bill: SaleBill, handedOver: StayToBill) {
       return { party: customers.find(({ id }) => id === stay.cus_id), isWhole: wanted.every(id => known.has(id)) }
     },
     content() {
-      const { lines, unsold } = stayLines(charges, bill.catalogue.products, bill.pricing())
+      const { lines, names, unsold } = stayLines(charges, bill.catalogue.products, bill.pricing())
       const origin = { id, clean: clean ? 1 : 0, total: stay.tot_amt, seen, bills, bill_id: beside?.bill_id || undefined, billed: beside?.items } as const
-      return { lines, unsold, changes: { origins: { ...bill.now.origins, stay: origin } } }
+      return { lines, names, unsold, changes: { origins: { ...bill.now.origins, stay: origin } } }
     },
   })
   const left = chargesBeside(stay, billedWith(bill, handedOver))

@@ -230,16 +230,24 @@ function lineOf(product: Product, { qty, rate, note: serial_num = '' }: Charge, 
   return Math.abs(price - rate) < 0.01 ? own : withFigures({ ...own, prod_price: roundMoney(rate), productDiscount: 0, discPercentage: 0 }, pricing)
 }
 
-/** Returns the bill's `lines` for these charges, at the agreed prices. `unsold`: the charges whose product isn't sold any more, and `why`. */
+/**
+ * Returns the bill's `lines` for these charges, at the agreed prices, and the `names` of their charges. `unsold`: the charges whose product isn't sold any more,
+ * and `why`. `at`: the number of lines before it.
+ */
 export function stayLines(charges: readonly Charge[], products: readonly Product[], pricing: Pricing) {
   const known = new Map(products.map(product => [product.id, product]))
-  return {
-    lines: charges.flatMap(charge => {
-      const product = known.get(charge.prod_id)
-      return product ? lineOf(product, charge, pricing) : []
-    }),
-    unsold: charges.flatMap(({ prod_id, name, qty }) => (known.has(prod_id) ? [] : { name, qty, why: 'not a sales item here (deleted or Purchase-only)' })),
+  const lines: BillingItem[] = []
+  const names: string[] = []
+  const unsold: { name: string; qty: number; why: string; at: number }[] = []
+  for (const charge of charges) {
+    const { prod_id, name, qty } = charge
+    const product = known.get(prod_id)
+    if (product) {
+      lines.push(lineOf(product, charge, pricing))
+      names.push(name)
+    } else unsold.push({ name, qty, why: 'not a sales item here (deleted or Purchase-only)', at: lines.length })
   }
+  return { lines, names, unsold }
 }
 
 /**

@@ -39,6 +39,8 @@ export interface LeftOut {
   name: string
   qty: number
   why: string
+  /** The number of lines that come before it. */
+  at: number
 }
 const notAdded = (left: readonly LeftOut[]) =>
   html`These were not added:<ul class="not-added">${left.map(({ name, qty, why }) => html`<li><b>${name}</b> × ${qty} — ${why}</li>`)}</ul>`
@@ -92,6 +94,8 @@ export const kinds = {
 
 interface Content<State> {
   lines: BillingItem[]
+  /** What the user calls each line, where that isn't the name of its product. */
+  names?: readonly string[]
   /** What can't be added, as the user is told of it. */
   lost?: string[]
   /** The same, where the user reads the reasons. */
@@ -132,15 +136,16 @@ export async function fillBill<State extends BillState>(bill: Bill, kind: Kind, 
   if (found.party) await bill.setParty(found.party)
 
   bill.isFilled = true
-  const { lines, lost = [], unsold = [], changes } = content()
-  const { there, short } = kind.asksStock ? await inStock(bill, lines, kind.asksStock) : { there: lines, short: [] }
+  const { lines, names: called, lost = [], unsold = [], changes } = content()
+  const { there, short } = kind.asksStock ? await inStock(bill, lines, kind.asksStock, called) : { there: lines, short: [] }
   const served = (added: BillingItem[]) => (kind.isServed ? added.map(line => ({ ...line, isServed: line.qty + line.free_qty })) : added)
   const replaced = kind.isAdded ? [] : bill.now.lines
   bill.change({ ...changes, lines: [...(kind.isAdded ? bill.now.lines : []), ...served(there)] })
   const names = short.map(({ name }) => `${name} (Out of Stock)`)
   const gone = [...lost, ...unsold.map(({ name }) => name)]
   const isAsked = kind.anyway !== undefined && short.length > 0
-  if (isAsked && !(await ui.ask(kind.anyway!([...unsold, ...short])))) return { party: found.party, missing: [...gone, ...names], replaced }
+  if (isAsked && !(await ui.ask(kind.anyway!([...unsold, ...short].sort((one, other) => one.at - other.at)))))
+    return { party: found.party, missing: [...gone, ...names], replaced }
   if (isAsked) bill.change({ lines: [...bill.now.lines, ...served(lines.filter(line => !there.includes(line)))] })
   const missing = isAsked ? gone : [...gone, ...names]
   if (kind.lost && missing.length > 0) await ui.alert(...kind.lost(missing))
@@ -153,19 +158,19 @@ export const tellNoCustomer = ({ view }: Pick<Bill, 'view'>, text = 'Please sele
   tellFault({ title: 'Customer not found', text, at: view.party })
 
 /** Parts the lines into those that are `there` and those that the stock is too `short` for. `by`: see `asksStock`. */
-async function inStock(bill: Bill, lines: BillingItem[], by: 'product' | 'line') {
+async function inStock(bill: Bill, lines: BillingItem[], by: 'product' | 'line', called?: readonly string[]) {
   const stock = new Map<number, number>()
   const products = new Map(lines.map(line => [line.id, line])).values()
   await Promise.all([...products].map(async line => stock.set(line.id, await availableFor(bill, line))))
   const there: BillingItem[] = []
   const short: LeftOut[] = []
-  for (const line of lines) {
+  for (const [at, line] of lines.entries()) {
     const isSame = ({ id }: BillingItem) => id === line.id
     const checked = by === 'line' ? [line] : lines.filter(isSame)
     const qty = checked.reduce((sum, { qty, free_qty }) => sum + qty + free_qty, 0)
     const available = stock.get(line.id)!
     if (qty <= available || (by === 'line' && there.some(isSame))) there.push(line)
-    else if (line === checked[0]) short.push({ name: line.prod_name, qty, why: `out of stock (available ${Math.max(available, 0)})` })
+    else if (line === checked[0]) short.push({ name: called?.[at] ?? line.prod_name, qty, why: `out of stock (available ${Math.max(available, 0)})`, at })
   }
   return { there, short }
 }
