@@ -180,6 +180,8 @@ export interface Photo {
   /** A small copy, for tiles and cards. */
   small: string
 }
+/** A text counts as the number that it begins with. */
+type RoomId = number | string
 /** `images`: all photos of the room. `skipped`: the names of files that are no photos, or too large. */
 export type PhotoAnswer = { success: true; images: Photo[]; skipped: string[] } | { success: false; error: string }
 
@@ -276,9 +278,9 @@ export const booking = {
   hotelFacilityDelete: write<Accepted, number>('hotelFacilityDelete_desk', { ...set, send: byId }),
 
   /** The photos by room id. A room's first photo is its cover. */
-  roomPhotos: local<Record<string, Photo[]>, number[]>('read', {}),
+  roomPhotos: local<Record<string, Photo[]>, RoomId[]>('read', {}),
   /** `bytes`: the file as base64. */
-  addRoomPhoto: local<PhotoAnswer, { roomId: number; name: string; bytes: string }>('aside', error => ({ success: false, error })),
-  deleteRoomPhoto: local<PhotoAnswer, { roomId: number; name: string }>('aside', error => ({ success: false, error })),
-  coverRoomPhoto: local<PhotoAnswer, { roomId: number; name: string }>('aside', error => ({ success: false, error })),
+  addRoomPhoto: local<PhotoAnswer, { roomId: RoomId; name: string; bytes: string }>('aside', error => ({ success: false, error })),
+  deleteRoomPhoto: local<PhotoAnswer, { roomId: RoomId; name: string }>('aside', error => ({ success: false, error })),
+  coverRoomPhoto: local<PhotoAnswer, { roomId: RoomId; name: string }>('aside', error => ({ success: false, error })),
 }
