@@ -3,6 +3,7 @@ import { toldApart } from '../../fees/page/told-apart.ts'
 import type { Party } from '../../masters/operations.ts'
 import { classAndRoll } from '../../masters/rules/party.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { isByUser, show, the } from '../../toolkit/page/dom.ts'
 import { along, focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -153,18 +154,25 @@ body.addEventListener('focusin', ({ target }) => {
 body.addEventListener('click', ({ target }) => {
   const does = (target as Element).closest<HTMLElement>('[data-does]')
   if (!does) return
+  ;(document.activeElement as HTMLElement).blur() // a box that is left later would write into the line that takes the place of its own
   const { at, line } = placeOf(does)
   const student = students[at]!
   isChanged ||= does.dataset.does !== 'add'
   if (does.dataset.does === 'remove') {
     students.splice(at, 1)
-    return draw()
+    draw()
+    const next = (body.rows[at - 1] ?? body).querySelector<HTMLElement>('input')
+    return next && focusQuietly(next)
   }
   if (does.dataset.does === 'add') student.fees.push(newFee())
   else if (student.fees.length > 1) student.fees.splice(line, 1)
-  const row = redraw(at)
-  if (does.dataset.does === 'add') [...row.querySelectorAll<HTMLElement>('[data-box=product]')].at(-1)!.focus()
+  const boxes = [...redraw(at).querySelectorAll<HTMLElement>('[data-box=product]')]
+  if (does.dataset.does === 'add') boxes.at(-1)!.focus()
+  else focusQuietly(boxes[line] ?? boxes.at(-1)!)
 })
+/** Returns the button that removes the fee with the cursor, or the typed student whose name has it. */
+const removerHere = () =>
+  document.activeElement?.closest('.fee-line, #planRows td')?.querySelector<HTMLElement>('[data-does=drop], [data-does=remove]') ?? undefined
 the('#addRowBtn').addEventListener('click', () => {
   students.push(newStudent())
   draw()
@@ -277,6 +285,8 @@ focusFlow('.list-sheet', [{ at: 'input', Enter: along('input, #savePlanBtn') }])
 addKeys([
   { key: 'Alt+S', label: 'Save', when: () => !topModal() && students.length > 0, act: () => void save() },
   { key: 'Alt+2', label: 'Permanent from', act: '#cron_date' },
+  { key: 'Alt+R', when: () => body.contains(document.activeElement), act() {} }, // in the other boxes it would remove the student's first fee
+  { key: 'Alt+R', label: 'Remove line', says: 'Remove the fee or the added student that has the cursor', act: { seek: removerHere } },
 ])
 
 await needed(
