@@ -84,7 +84,12 @@ const names = {
   nivraNameSort: nameSort,
   nivraAddInitialHits: addInitialHits,
   // Enter leads from box to box in every form, except in those that it sends.
-  FormEnterNav: { attach: (form?: HTMLElement | null) => form?.removeAttribute('data-enter-saves') },
+  FormEnterNav: {
+    attach(form?: HTMLElement | null) {
+      form?.removeAttribute('data-enter-saves')
+      form?.setAttribute('data-enter-nav', '')
+    },
+  },
   // An add-on that brings a helper of its own leaves it out where Nivra's runs already.
   __macOptionKey: { isMac },
   __inrCommaFormat: true,

@@ -79,7 +79,6 @@ const page: RecordPage<Student> = recordPage<Student>({
 document.title = 'Student Master'
 the('#pageTitle').textContent = `🎓 ${document.title}`
 the('.brings-in').title = 'Student Excel'
-the('#customerForm').dataset.missing = 'is required'
 const { gst } = await needed(form.begin())
 form.box('st_id').required = false // the form's own check asks for it, in a message
 for (const list of page.lists) list.setColumns(columns(gst))

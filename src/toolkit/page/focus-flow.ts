@@ -78,8 +78,12 @@ export const along = (stops: string) => (from: HTMLElement, within: HTMLElement)
 export const backAlong = (stops: string) => (from: HTMLElement, within: HTMLElement) =>
   otherStops(stops, from, within).findLast(stop => from.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_PRECEDING)
 
-/** The selector for the fields of a form and the button that saves it. Enter passes by what is marked `data-beside`, for the few who need it. */
-export const formStops = 'input:not([type=hidden], [type=file], [data-beside], [type=radio]:not(:checked)), select, textarea, [type=submit], button:not([type])'
+/**
+ * The selector for the fields of a form and the button that saves it. Enter passes by what is marked `data-beside`, for the few who need it, and by what is
+ * ticked in a form with `data-enter-nav`.
+ */
+export const formStops =
+  'input:not([type=hidden], [type=file], [data-beside], [type=radio]:not(:checked), [data-enter-nav] :is([type=checkbox], [type=radio])), select, textarea, [type=submit], button:not([type])'
 
 /**
  * Moves the cursor on after a choice in a select's search box. It goes where `focusFlow` leads on Enter, or else to the form's next field. Returns false when

@@ -12,7 +12,7 @@ const wordsFor = (box: Box) =>
   shownFor(box).validationMessage === choice.message
     ? choice.message
     : box.validity.valueMissing
-      ? `${nameOf(box)} ${box.form?.dataset.missing ?? 'is missing'}`
+      ? `${nameOf(box)} ${box.form?.dataset.missing ?? (box.closest('[data-enter-nav]') ? 'is required' : 'is missing')}`
       : `${nameOf(box)}: ${box.validationMessage}`
 
 /** Returns the message about the first missing or wrong box of a form; undefined when the form is complete, or has `novalidate`. */
