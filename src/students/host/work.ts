@@ -65,8 +65,11 @@ export const studentsWork = ({ save }: Pick<Documents, 'save'>, unfinished: Unfi
   async downloadStudentTemplate() {
     const { rows, ...sheet } = templateOf(studentSheet, [])
     const head = { ...sheet, rows: rows.map(cells => ({ cells: cells.map(value => ({ value })) })), frozen: rows.length }
-    const saved = await save({ name: 'student_import_template.xlsx', kind: 'Excel Files', title: 'Save Student Import Template' }, file =>
-      writeWorkbook(file, head),
+    const proposal = { name: 'student_import_template.xlsx', kind: 'Excel Files', title: 'Save Student Import Template' }
+    const saved = await save(
+      proposal,
+      file => writeWorkbook(file, head),
+      async () => true, // the page says that it is saved
     )
     return saved ? { success: true } : { success: false, message: 'Save cancelled' }
   },
