@@ -101,6 +101,8 @@ export interface ClassPlan {
   success: boolean
   /** Null as long as no plan is saved. */
   edu_bill_id: number | null
+  /** True when no plan could be read. */
+  isNew?: boolean
   data: (Omit<PlannedStudent, 'student_id' | 'student_name' | 'fees' | 'concession_amt' | 'concession_per'> & {
     /** A student without a plan may be sent with `id` and `cus_name` instead. */
     student_id: number | null
@@ -179,7 +181,7 @@ export const students = {
   getStudentsByClass: read<ClassPlan, PlanOf, ClassPlan>('getStudentsByClass', {
     done: ({ success }) => success === true,
     answer: reply => reply,
-    otherwise: { success: false, edu_bill_id: null, data: [] },
+    otherwise: { success: false, edu_bill_id: null, data: [], isNew: true },
   }),
   saveJoinStudent: write<
     Accepted,

@@ -508,7 +508,7 @@ export const replies: Record<string, string> = {
   getStockTransfers_desk: 'data [TransferRow]',
   getStockTurnoverRatio: 'data getStockTurnoverRatio.data',
   getStudentsByBatch_desk: 'data [Classmate]',
-  getStudentsByClass: 'edu_bill_id number?, data [ClassPlan.data]',
+  getStudentsByClass: 'edu_bill_id number?, isNew? yes, data [ClassPlan.data]',
   getTallyExport_desk: 'data getTallyExport_desk.data',
   getTallyXmlData_desk: 'data getTallyXmlData_desk.data',
   getTaxEntries_desk: 'data [TaxEntry]',
