@@ -39,7 +39,7 @@ openers.unshift({
 })
 
 salesPage.on(({ bill, payment }) => {
-  publish({ OfflineSO: { load: () => load(bill), open: openOfflineOrders } })
+  publish({ __offlineSo: true, OfflineSO: { load: () => load(bill), open: openOfflineOrders } })
 
   let wantsNormal = false
   bill.wanted.on(async isWanted => {
