@@ -3,9 +3,9 @@
 import { keyName } from '../../toolkit/page/key-name.ts'
 import { isMac } from '../../toolkit/page/mac.ts'
 
-/** Keys of the browser that Nivra blocks: windows, tabs, history, bookmarks, menus. Keys that edit text (Ctrl+A, C, V, X, Y, Z) stay. */
+/** Keys of the browser that Nivra blocks: windows, tabs, history, bookmarks, menus. Those that edit text (Ctrl+A, C, V, X, Y, Z) or print (Ctrl+P) stay. */
 const browsers =
-  /^(F([1-46-9]|1[02])|Alt\+(Shift\+)?([A-Z]|Home|ArrowLeft|ArrowRight)|Ctrl\+([BD-QS-UW1-9]|Tab|PageUp|PageDown)|Ctrl\+Shift\+([A-HJ-QS-UWXY1-9]|Tab|Delete))$/
+  /^(F([1-46-9]|1[02])|Alt\+(Shift\+)?([A-Z]|Home|ArrowLeft|ArrowRight)|Ctrl\+([BD-OQS-UW1-9]|Tab|PageUp|PageDown)|Ctrl\+Shift\+([A-HJ-QS-UWXY1-9]|Tab|Delete))$/
 /** With Ctrl+Shift+R the page gets all its files anew, also those that the browser has kept. */
 const reload = /^((Ctrl\+|Alt\+|Shift\+)*F5|Ctrl\+(Shift\+)?R)$/
 /** Keys that only the main window leaves to the browser: full screen, zoom, developer tools. */

@@ -5,7 +5,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { go, isBuilt } from '../../toolkit/page/go.ts'
 import { addKeys, documentOfKey, type KeyRow, labelledKeys, pressKey, toFocus } from '../../toolkit/page/keys.ts'
 import { hasList, openFilter } from '../../toolkit/page/list-filter.ts'
-import { topModal } from '../../toolkit/page/modals.ts'
+import { isOpen, topModal } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { screenAt } from '../../toolkit/rules/screens.ts'
 import { showKeyList, toggleKeyList } from './key-list.ts'
@@ -176,6 +176,8 @@ const quietKeys: KeyRow[] = [
   { key: '*', layer: 'dialog', when: () => topModal()?.id === 'accountingModal', act: event => altOnly(event) && event.key !== 'Alt', keeps: /^Alt\+/ },
   // F5 and F11 are left to the browser.
   { key: '*', layer: 'last', act: ({ key }: KeyboardEvent) => /^F\d+$/.test(key) && key !== 'F5' && key !== 'F11' },
+  // Pressed once more than was needed, it doesn't print the page behind the payment.
+  { key: 'Ctrl+P', layer: 'last', when: () => isOpen('accountingModal'), act: () => {} },
   // The browser would go back a page. The menu and some screens use these keys.
   ...['Alt+ArrowLeft', 'Alt+ArrowRight'].map((key): KeyRow => ({ key, layer: 'last', act: () => {} })),
   ...[...'TBLEGKMUDI'].map((letter): KeyRow => ({ key: `Ctrl+${letter}`, layer: 'last', when: () => !topModal() && !messageShown(), act: () => {} })),

@@ -70,7 +70,7 @@ test('every window has India’s time and dates, also after it has gone to anoth
   expect(await page.evaluate(place)).toBe('5 en-GB')
 })
 
-test("the browser's own keys do nothing, those that write and edit text do", async () => {
+test("the browser's own keys do nothing, those that write, edit text and print do", async () => {
   const { page } = await openScreen('login', { as: null })
   await page.goto('about:blank') // without keys of its own
   await page.evaluate(() => {
@@ -92,7 +92,7 @@ test("the browser's own keys do nothing, those that write and edit text do", asy
   await press('4', { ctrlKey: true, altKey: true }) // ₹ on Indian keyboards
   const log = await page.evaluate(() => (window as unknown as { log: string[] }).log)
   const cancelled = log.flatMap(entry => (entry.endsWith(' cancelled') ? [entry.slice(0, -' cancelled'.length)] : []))
-  expect(cancelled).toEqual(['n', 'h', 'p', 'न', 'N', 'Delete', 'ArrowLeft', 'f', 'F3'])
+  expect(cancelled).toEqual(['n', 'h', 'न', 'N', 'Delete', 'ArrowLeft', 'f', 'F3'])
 })
 
 test('a press with Ctrl, Shift or the mouse wheel opens a link as a plain click does', async () => {
