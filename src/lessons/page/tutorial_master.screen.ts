@@ -6,7 +6,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
+import { createdDay, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { inTurn } from '../../toolkit/rules/in-turn.ts'
@@ -68,8 +68,9 @@ function drawModules() {
   if (hadFocus) toModule()
 }
 
+const dayOf = (stored: string | undefined) => formatDisplayDate(createdDay(stored))
 const audit = ({ created_by_name, created_at, updated_by_name, updated_at }: Lesson) =>
-  `Added by ${created_by_name || '—'} · ${formatDisplayDate(created_at)}${updated_at ? ` · edited by ${updated_by_name || '—'} ${formatDisplayDate(updated_at)}` : ''}`
+  `Added by ${created_by_name || '—'} · ${dayOf(created_at)}${updated_at ? ` · edited by ${updated_by_name || '—'} ${dayOf(updated_at)}` : ''}`
 const row = (lesson: Lesson, place: number, { length }: readonly Lesson[]) => html`<li data-id="${lesson.id}">
 <span class="order"><button type="button" data-move="-1" title="Move up" aria-label="Move up"${place === 0 && html` disabled`}>▲</button><b>${place + 1}</b><button type="button" data-move="1" title="Move down" aria-label="Move down"${place === length - 1 && html` disabled`}>▼</button></span>
 <button type="button" class="preview" data-play title="Preview" aria-label="Preview"><span class="picture">${picture(lesson, kindOf(lesson).glyph, lesson.thumb ?? undefined)}<i class="bi bi-play-fill"></i></span></button>
