@@ -157,6 +157,7 @@ function form(event: Greeting) {
     month = monthStart(event_date)
     await load()
     select(event_date, id)
+    if (!topModal()) grid.querySelector<HTMLElement>('[tabindex="0"]')?.focus() // the button that opened the form may have gone
   }
   openEventForm({ ...event, event_date: event.event_date || chosen }, saved, load)
 }
