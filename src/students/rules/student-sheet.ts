@@ -34,7 +34,7 @@ export const studentSheet: Sheet<'cus_name' | 'roll_no' | 'father_name' | 'cus_p
     cus_addr: { head: 'Address', width: 40 },
     cus_email: { head: 'Email', width: 28 },
   },
-  isHead: found => found.has('cus_name') && found.has('roll_no'),
+  isHead: found => found.size > 0, // a column under another heading counts as empty
 }
 
 export interface StudentLine extends SheetLine {

@@ -69,6 +69,8 @@ test('the sample workbook for students has its headings in row 15, and each of i
   ])
   expect(lines[1]!.student).toMatchObject({ cus_email: 'ravi@mail.test', class_id: 3, batch_id: 1, cus_cat: student })
   expect(studentLines([...rows.slice(1), ...typed], { class_id: 3, batch_id: 1 }, [])).toBeUndefined() // the headings stand in row 14
+  const misspelt = [...rows.slice(0, 14), ['Name', 'Roll Number', 'Father Name', 'Phone', 'Address', 'Email'], typed[1]!]
+  expect(studentLines(misspelt, { class_id: 3, batch_id: 1 }, [])![0]!.faults).toEqual(['Roll No is mandatory'])
 })
 
 const plannedFor = (amount: number, changes: Partial<PlannedStudent> = {}): PlannedStudent => ({
