@@ -115,6 +115,11 @@ function changed() {
   the('#listOf').textContent = isOpen ? `(${classAndBatch()})` : ''
   the('#studentClass').setAttribute('value', chosen().class_id ? textOf('class') : '') // stays when the form is emptied
   list.list.show([]) // or another class's students would stay below this heading while theirs can't be read
+  return showAll()
+}
+/** Reads the students of the chosen class and batch. An earlier search would hide them. */
+function showAll() {
+  the<HTMLInputElement>('#studentSearch').value = ''
   return list.reload()
 }
 for (const choice of ['class', 'batch', 'year'] as const) selectOf(choice).addEventListener('change', () => void changed())
@@ -160,7 +165,7 @@ const sheets = sheetImport<StudentLine>({
     )
     return success ? undefined : { title: 'Failed', text: message || 'Import failed' }
   },
-  saved: () => list.reload(),
+  saved: showAll,
 })
 the('#uploadExcelBtn').addEventListener('click', () => {
   const lack = lacks()
