@@ -10,7 +10,9 @@ type Personal =
 export interface Profile
   extends Record<Job | Personal, string>,
     Record<'doj' | 'probation_end' | 'confirm_date' | 'dob', Day>,
-    Record<'dept_id' | 'desig_id' | 'branch_id' | 'reports_to' | 'shift_id' | 'emp_stat' | 'wage_rate' | 'ctc_annual', number> {
+    Record<'dept_id' | 'desig_id' | 'branch_id' | 'reports_to' | 'shift_id' | 'emp_stat' | 'wage_rate', number> {
+  /** Null when none is stored. */
+  ctc_annual: number | null
   /** Null for the company's own weekly off. */
   week_off: string | null
   /** Earlier wages with their last days, on servers that store from when a new wage holds. */
