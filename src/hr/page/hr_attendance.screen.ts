@@ -231,6 +231,7 @@ async function drawMonth({ into, tools, view }: At) {
         name: 'late',
         head: 'Late',
         kind: 'count',
+        words: ({ late, late_penalty }) => `${late}${late_penalty > 0 ? '*' : ''}`,
         show: ({ late, late_penalty }) => (late_penalty > 0 ? html`<span title="${late_penalty} day LOP for late marks">${late}*</span>` : String(late)),
       },
       { name: 'ot_min', head: 'OT h', kind: 'count', value: ({ ot_min }) => (ot_min / 60).toFixed(1) },
