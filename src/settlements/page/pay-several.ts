@@ -149,6 +149,7 @@ export function paySeveralPopup(words: PaySeveralWords, changed: (takenBackId?: 
     return {
       terms,
       anyDate: terms.anyDate,
+      datedLast: terms.refusesShares !== undefined,
       whyNot: async () =>
         whyNotShared(terms, { amount, discount }, bills) ?? (byBank > 0 ? popup.missingBank(true, terms.lacks?.bank ?? 'Select Bank') : undefined),
       extra: roundMoney(amount - sumOfShares(bills).amount),

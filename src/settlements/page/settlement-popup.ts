@@ -138,6 +138,8 @@ export interface TypedPayment {
   terms: SharedTerms
   /** True when the date may be empty. */
   anyDate?: boolean
+  /** True when the user is told of all other errors before a missing date. */
+  datedLast?: boolean
   /** Returns the error when the payment can't be saved. */
   whyNot: () => Promise<Message | undefined>
   /** The money that no document takes. */
@@ -239,6 +241,8 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
   const pressed = once(async () => {
     const payment = readTyped()
     if (!date.value && !payment.anyDate) {
+      const wrong = payment.datedLast ? await payment.whyNot() : undefined
+      if (wrong) return refuse(...wrong)
       const { lacks } = payment.terms
       await (lacks ? refuse(lacks.date) : refuse('Error', 'Please select payment date', 'error'))
       return date.focus()
