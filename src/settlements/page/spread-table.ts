@@ -191,7 +191,7 @@ export function spreadTable(words: SpreadWords, toSpread: () => Share, changed: 
       body.innerHTML = ''
       rows = []
       addRows()
-      if (typed && bills.length === 0) body.innerHTML = html`<tr class="nothing"><td colspan="5" class="bad">${typed.none}</td></tr>`.text
+      if (typed && bills.length === 0) body.innerHTML = html`<tr class="nothing"><td colspan="5"><span class="bad">${typed.none}</span></td></tr>`.text
       the('#fs_count').textContent = typed ? typed.used : `${grouped(bills.length)} ${bills.length === 1 ? entry.toLowerCase() : entries}`
       the('#fs_due_amt').textContent = money(sumOf(bills.map(({ due }) => due)))
       draw()
