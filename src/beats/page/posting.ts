@@ -56,8 +56,7 @@ export function posting({ changed, markPosted, me }: Around) {
             async act() {
               if (!(await markPosted(claim))) return
               state = 'done'
-              popup().close()
-              await changed()
+              popup().close() // then `open` reads the list again
             },
           },
         },
