@@ -45,12 +45,12 @@ export function paymentAmounts({ boxes, due, changed, autoAdvance, advanceBoxes,
 
   /**
    * Fills the boxes as they are when the popup opens: all on credit, less the advance; a walk-in bill in cash. Accounts that are changed are entered anew, or
-   * shown as they were.
+   * shown as they were. With `opensOnCredit` the whole total is on credit: the save takes off the advance.
    */
   function reset() {
     const old = due()?.old
     const before = staysTyped && old ? typedBefore(old) : undefined
-    const { cash, bank, credit } = before ?? { cash: 0, bank: 0, credit: old?.acc_id && !opensOnCredit ? 0 : needed() }
+    const { cash, bank, credit } = before ?? { cash: 0, bank: 0, credit: opensOnCredit ? total() : old?.acc_id ? 0 : needed() }
     write(hasCredit() ? { cash, bank, credit } : { cash: cash + credit, bank })
     boxes.tick()
     showCredit()
