@@ -77,6 +77,7 @@ async function build() {
         facts,
         editing,
       ),
+      prod_cat: editing?.prod_cat ?? 0,
       ...(!editing && { cp: 0, ...(unit && { uom_id: unit.id, uom: unit.uom_name }) }),
     }
     const answer = await ui.busy('Saving…', () => {
