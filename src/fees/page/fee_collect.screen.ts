@@ -1,7 +1,7 @@
 // Fee Collection: what students' fee bills have left open, and the receipts for it.
 import { classAndRoll } from '../../masters/rules/party.ts'
 import { pendingScreen } from '../../settlements/page/pending-list.ts'
-import { receivables, receiving } from '../../settlements/page/receivables.ts'
+import { openReceivables, receivables, receiving } from '../../settlements/page/receivables.ts'
 import { billEntry } from '../../settlements/rules/pending.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
@@ -9,7 +9,7 @@ import { compareMoney } from '../../toolkit/rules/inr.ts'
 import { printAgain, printSaved } from './fee-receipts.ts'
 import { toldApart } from './told-apart.ts'
 
-await pendingScreen({
+const screen = pendingScreen({
   ...receivables,
   partyWord: 'Student',
   words: { ...receiving, zero: '0' },
@@ -64,4 +64,5 @@ await pendingScreen({
       groupPayment: group_id => ask('getFeeFullSettlementGroupData', { group_id }),
     },
   ],
-}).open()
+})
+await openReceivables(screen)
