@@ -32,6 +32,9 @@ export interface PrintedLine {
   /** Plain text, or the small markup of its editor. */
   serial_num: string
   ledg_stat: number
+  /** 1: a part of an asset was sold, with this worth in the books. */
+  part?: number
+  part_wdv?: number
   /** The company's own name for the tax, printed instead of the bare rate. */
   tax_label?: string
 }
