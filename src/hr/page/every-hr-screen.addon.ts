@@ -5,9 +5,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { addKeys, type KeyRow } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
-import { followNotice } from '../../toolkit/page/notices.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
-import { ui } from '../../toolkit/page/ui.ts'
 import { circle } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { type ScreenName, screens } from '../../toolkit/rules/screens.ts'
@@ -92,7 +90,6 @@ addKeys([
   },
 ])
 
-followNotice('loginEnded', words => void (words && ui.toast('Your NIVRA session has ended. Please log in again.', 'error')))
 installNotices()
 installTips()
 showKeptMessage()
