@@ -262,7 +262,7 @@ const hasId = ({ invoiceId }: { invoiceId: number }) => Boolean(invoiceId)
 const ofSales = { checktable: 1 }
 
 export const orders = {
-  /** Returns the number for the next challan of this day; empty when the server doesn't say. Only a school's challans send their number. */
+  /** Returns the number for the next challan, of this day's financial year; empty when the server doesn't say. Only a school's challans send their number. */
   getlastDCnumber: read<string, { invDate?: Day }, { data: string | null }>('getLastDCNumber', {
     done: succeeded,
     answer: ({ data }) => data ?? '',
