@@ -73,7 +73,10 @@ export const printAction = <Saved extends SavedPaper>({ docType, read, pricesInc
           const payload = saved && settings && (await payloadOf(saved, row, pricesIncludeGst(saved, settings.gstPriceMode), { docType, fees }))
           if (!payload) return { isGone: settings !== null }
           const terms_rtf = await (docType === 'DC' ? termsOf(settings) : quotationTermsOf(settings))
-          return { templateId: settings.template_id, payload: { ...payload, ...printedAs(docType, saved.inv_num), terms_rtf } }
+          return {
+            templateId: settings.template_id,
+            payload: { ...payload, ...printedAs(docType, saved.inv_num), terms_rtf, ...(docType === 'PROFORMA' && { quotation_terms_rtf: terms_rtf }) },
+          }
         })
         if (made.payload) await InvoiceDirectPrint.printInvoice(made.templateId, made.payload, { forcePdf, failed })
         else if (made.isGone) await ui.alert('Error', gone, 'error')

@@ -74,6 +74,8 @@ export interface InvoiceData {
   ewbDate?: string
   /** Rich text of the company; empty when none is printed. */
   terms_rtf: string
+  /** The same text on a saved proforma, for add-ons that print in their own way. */
+  quotation_terms_rtf?: string
   totals: {
     discount: number
     discountReason: string
