@@ -18,7 +18,7 @@ const lookOf = ({ head, left }: Pick<Column, 'head' | 'left'>) => `${left ? '' :
 /** Returns a text that changes with anything that decides on the columns or on how all rows read. */
 const looks = (bill: Bill) => {
   const { inclusive, mrpPricing, untaxed } = bill.pricing()
-  return `${betweenStates(bill.now)} ${bill.side.columns(bill).length} ${inclusive} ${mrpPricing} ${untaxed}`
+  return `${betweenStates(bill.now)} ${bill.now.salesType} ${bill.side.columns(bill).length} ${inclusive} ${mrpPricing} ${untaxed}`
 }
 
 export type ItemTable = ReturnType<typeof showItemTable>

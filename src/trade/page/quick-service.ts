@@ -43,7 +43,7 @@ export function showQuickService(bill: Bill, productBox: ProductBox) {
     name: 'edit-service',
     icon: 'bi-pencil',
     says: () => 'Edit Service',
-    fits: line => isService(line) && !line.block_id,
+    fits: line => isService(line) && !line.block_id && bill.now.salesType !== 1,
     act: (_bill, index) => guardEditDelete(() => edit(bill.now.lines[index]!.id)),
   })
   return create
