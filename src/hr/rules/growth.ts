@@ -144,7 +144,7 @@ const review: Entity<Review> = {
   ],
   columns: () => [
     { ...name, rest: true },
-    { name: 'review_date', head: 'Date', kind: 'date', show: ({ review_date }) => dayText(review_date) || '—' },
+    { name: 'review_date', head: 'Date', kind: 'date', show: ({ review_date }) => dayText(review_date) },
     { name: 'reviewer', head: 'Reviewer' },
     { name: 'final_score', head: 'Final score', show: ({ final_score }) => stars(final_score) },
     { name: 'rating_band', head: 'Rating', value: ({ rating_band }) => rating_band || '—' },
