@@ -58,7 +58,7 @@ export async function hire(candidate: Candidate, job: Job | undefined) {
 /** Asks whether to create the onboarding tasks of a new employee, and creates them if the user agrees. */
 export async function offerChecklist(emp_id: number) {
   const text = html`<b>${employee(emp_id)?.emp_name}</b> is added. Create the onboarding checklist now?`
-  if (!(await ui.ask({ title: 'Onboarding', text, yes: 'Create checklist', no: 'No' }))) return
+  if (!(await ui.ask({ title: 'Please confirm', text, yes: 'Create checklist', no: 'No' }))) return
   const { success, message } = await ui.busy('Please wait…', () => ask('harloOnboardInit', { emp_id }))
   if (success) ui.toast('Onboarding checklist created')
   else await ui.alert('Not created', message || 'Something went wrong', 'error')

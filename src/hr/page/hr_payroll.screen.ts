@@ -30,7 +30,7 @@ const exportSheet = once(async (ym: string, { rows }: SalarySheet) => {
   if (canceled) return
   if (!success) return ui.alert('Not saved', message || 'Something went wrong', 'error')
   const text = html`Salary sheet saved. Open <b>NIVRA Payroll</b> now to import it (Import Excel)?`
-  if (await ui.ask({ title: 'Salary sheet', text, yes: 'Open NIVRA Payroll', no: 'No' })) await screen.turn({ tab: 'nivra', ym: undefined })
+  if (await ui.ask({ title: 'Please confirm', text, yes: 'Open NIVRA Payroll', no: 'No' })) await screen.turn({ tab: 'nivra', ym: undefined })
 })
 
 const figure = (name: keyof SheetRow & string, head: string) => ({ name, head, kind: 'amount', sum: true }) as const

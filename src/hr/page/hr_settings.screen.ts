@@ -224,8 +224,8 @@ async function drawLogins({ into }: At) {
     const { id, username, emp_id, can_unlink } = login
     if (!chosen) {
       if (!emp_id) return true
-      const title = `Unlink login "${username}" from ${nameOf(emp_id)}?`
-      return (await ui.ask({ title, yes: 'Yes', no: 'No' })) && change(() => link(emp_id, 0), 'Login unlinked')
+      const text = `Unlink login "${username}" from ${nameOf(emp_id)}?`
+      return (await ui.ask({ title: 'Please confirm', text, yes: 'Yes', no: 'No' })) && change(() => link(emp_id, 0), 'Login unlinked')
     }
     const other = logins.find(one => one.emp_id === chosen && one.id !== id)
     if (other) {
