@@ -57,6 +57,7 @@ test('what a partner has ordered is sold at once, but not what the stock is too 
     })
   const accept = async (number: string) => {
     await openShared(page, number)
+    cloud.misbehave('communityTxnDetail_desk', 'refuse', 1) // the answer to the acceptance has the bill, too
     await page.click('[data-act=accept]')
   }
   const sold = () => db.query('SELECT grand_tot_amt FROM bill_mas')
