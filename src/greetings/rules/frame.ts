@@ -93,10 +93,12 @@ export const greetingName = ({ title, category }: Greeting) => trimmed(title) ||
 export const mediaAddress = (base: string, { url_path = '' }: Media) => (url_path ? base + url_path : '')
 
 const ring = html`<i class="fr-ring"></i>`
-function mediaBox({ media, event = {}, mediaBase = '', preview }: FrameOptions, { orn, orn2 }: Palette) {
+function mediaBox({ media, event, mediaBase = '', preview }: FrameOptions, { orn, orn2 }: Palette) {
   if (!media) {
     const emblem =
-      event.category === 'national' ? chakra('#000080', 'fr-media-chakra') : html`<span class="fr-media-emoji">${emblems[event.category ?? ''] ?? '✨'}</span>`
+      event?.category === 'national'
+        ? chakra('#000080', 'fr-media-chakra')
+        : html`<span class="fr-media-emoji">${emblems[event?.category ?? ''] ?? '✨'}</span>`
     return html`<div class="fr-media fr-media-empty">${ring}${mandala(orn, orn2, 'fr-media-mandala')}${emblem}</div>`
   }
   if (media.media_type === 'blank') return html`<div class="fr-media fr-blank">${ring}</div>`
@@ -116,7 +118,8 @@ const textPart = (marks: string, text: string) => text && html`<div class="${mar
  * or 0 when that is unknown.
  */
 export function frameMarkup(options: FrameOptions, ratioOf: (address: string) => number = () => 0) {
-  const { event = {}, org = {}, media, mediaBase = '' } = options
+  const { media, mediaBase = '' } = options
+  const [event, org] = [options.event ?? {}, options.org ?? {}] // add-ons may give null
   const style = frameStyles.find(({ id }) => id === event.frame_style)?.id ?? 'royal'
   const colours = palette(style, event.frame_color)
   const { bowl: _drawn, ...variables } = colours

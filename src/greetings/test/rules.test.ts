@@ -33,6 +33,7 @@ test('a greeting shows the company and its own words, as text', () => {
   expect(frame.text).toContain('fr-greet g-lg')
   expect(frame.text).not.toMatch(/fr-title|fr-msg|fr-foot/)
   expect(plainText(frame)).toContain('🎉')
+  expect(plainText(frameMarkup({ event: null, org: null } as never))).toContain('Your Organisation Name')
   expect(['Green Valley Stores', 'आशा स्टोर', ''].map(initials)).toEqual(['GV', 'आस', 'N'])
   expect([13, 20, 27, 60].map(length => nameSize('x'.repeat(length)))).toEqual(['7.40', '4.85', '3.60', '3.60'])
   expect(greetingName({ title: ' ', category: 'national' })).toBe('National day greeting')
