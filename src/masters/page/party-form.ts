@@ -202,7 +202,7 @@ export function partyForm({
   function showGstBoxes() {
     for (const name of ['gst_num', 'cus_pan'] as const) form.showField(name, gst() || asksGstin)
     for (const name of ['tax_type', 'st_id'] as const) form.showField(name, gst())
-    if (pupil) form.showField('p_class', gst())
+    if (pupil) form.showField('p_class', gst() || asksGstin)
   }
 
   return {

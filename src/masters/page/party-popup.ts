@@ -93,7 +93,7 @@ export function partyPopup({
     needs,
     classed: true,
     supplier: cus_cat === 1,
-    asksGstin: !isStudent && !onlyBoxes, // vouchers, which choose the boxes, are without GST where the company is
+    asksGstin: !onlyBoxes, // vouchers, which choose the boxes, are without GST where the company is
     pupil: isStudent,
     anyEmail: !own,
     savedByPage: own !== undefined,
@@ -216,7 +216,7 @@ export function partyPopup({
   })
   const gstNumber = form.box('gst_num') as HTMLInputElement
   gstNumber.addEventListener('blur', ({ relatedTarget }) => {
-    if (own) return // such a page tells of a wrong GSTIN only when the user saves
+    if (own || (isStudent && !form.gst())) return // such a page tells of a wrong GSTIN only when the user saves; a school without GST takes any
     const isLeft = isOpen(modal.id) && document.activeElement !== gstNumber && !(relatedTarget instanceof HTMLButtonElement) // saving checks it, too
     if (isLeft && !gstin.valid(gstNumber.value)) void ui.alert(gstin.title, gstin.text, 'error')
   })
