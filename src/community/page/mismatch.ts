@@ -46,8 +46,11 @@ export async function settleMismatches({ bill, enterProduct }: Opened, open: Ope
   const save = the('#generateInvoiceBtn')
   const ended = new AbortController()
   save.addEventListener('click', event => maySave() || event.stopImmediatePropagation(), { capture: true, signal: ended.signal })
-  const isListShown = () => topModal() === modal && content.querySelector('[data-continue]') !== null
-  const withoutKeys = addKeys([{ key: 'Alt+S', layer: 'popup', when: isListShown, act: () => void (maySave() && save.click()) }])
+  const shows = (what: string) => topModal() === modal && content.querySelector(what) !== null
+  const withoutKeys = addKeys([
+    { key: 'Alt+S', layer: 'popup', when: () => shows('[data-continue]'), act: () => void (maySave() && save.click()) },
+    { key: 'Escape', layer: 'popup', when: () => shows('[data-cancel]'), act: showList },
+  ])
 
   function showList() {
     const says =
