@@ -76,7 +76,7 @@ export interface SentBill extends SharedBill {
   responded_at: string | null
 }
 export interface Inbox {
-  data: (ReceivedBill & { txn_date: Day | null; direction: Direction; item_count: number; created_at: string })[]
+  data: (ReceivedBill & { txn_date: Day | null; direction: Direction; created_at: string })[]
   /** Bills that were accepted or rejected. */
   recent: (ReceivedBill & { status: Status; responded_at: string | null })[]
   /** Accepted bills that the sender has changed since. */

@@ -36,7 +36,7 @@ function card(bill: Inbox['data'][number]) {
   const button = (action: string, word: string, look: string) =>
     html`<button type="button" class="btn ${look}" data-action="${action}" data-id="${id}">${word}</button>`
   return html`<div class="feed-row"><span class="who"><b>${party_name || 'A partner'} — ${isWithdrawn ? withdrawnWord : `new ${label}`}</b>
-    <small>${source_inv_no && `${source_inv_no} · `}${day} · ₹${money(grand_total)} · ${item_count} item(s)</small></span>
+    <small>${source_inv_no && `${source_inv_no} · `}${day} · ₹${money(grand_total)} · ${item_count ?? 0} item(s)</small></span>
     ${mayOpen(page) && html`${!isWithdrawn && button('accept', 'Accept', 'btn-primary')}${button('reject', 'Reject', 'btn-row')}`}</div>`
 }
 

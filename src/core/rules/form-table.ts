@@ -2758,7 +2758,7 @@ export const records: Record<string, string> = {
   'Hotel.role': 'manager yes',
   HotelGuest: 'id number, cus_name text, cus_phone text, cus_addr text, cus_city text, gst_num text, cus_pr_type number',
   HrEmployee: 'emp_id number, emp_name text, emp_code text, phone text, email text, emp_stat number, emp_type text, dept_id number, dept_name text, desig_id number, desig_name text, branch_id number, branch_name text, shift_id number, shift_name text, week_off text?, reports_to number, reports_to_name text, doj day, uan_no text, esi_no text, user_id number, login_user text',
-  'Inbox.data': 'from_code text, party_name text, status? text, txn_date day?, direction text, item_count number, target_ref? number?, id number, source_inv_no text, grand_total number, created_at text',
+  'Inbox.data': 'from_code text, party_name text, status? text, txn_date day?, direction text, item_count? number, target_ref? number?, id number, source_inv_no text, grand_total number, created_at text',
   'Inbox.recent': 'from_code text, party_name text, status text, txn_date? day?, direction? text, item_count? number, target_ref? number?, id number, source_inv_no text, grand_total number, responded_at text?',
   'Inbox.updates': 'id number',
   IncomePayment: 'oi_id number, cus_id number, group_id number?, in_cash number, in_bank number, entry_date day, org_bank_id number, bank_ref_no? text?, remarks? text?, party_name? text',
