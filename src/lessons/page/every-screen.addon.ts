@@ -5,6 +5,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { lacks } from '../../toolkit/page/lacks.ts'
 import { once } from '../../toolkit/page/once.ts'
+import { publish } from '../../toolkit/page/publish.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { screenAt } from '../../toolkit/rules/screens.ts'
 import type { Lessons } from '../operations.ts'
@@ -61,4 +62,8 @@ function install() {
 }
 
 const isExplained = screen && screen !== 'customer_events' && !screenAt(screen)?.bare
-if (window.parent === window && isExplained && !lacks('lessons')) install()
+// A page may load this file twice.
+if (window.parent === window && isExplained && !lacks('lessons') && !('__nivraTutorials' in window)) {
+  publish({ __nivraTutorials: true })
+  install()
+}
