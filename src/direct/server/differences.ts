@@ -25,7 +25,7 @@ import { entered, takenOver } from './entries.ts'
 import { formatDateSafe, headLines } from './ledgers.ts'
 import { sellsPlates, soldByClass } from './more.ts'
 import { hasOwnSeries, nextPurchaseNumber, nextSaleNumber, numberToSave, type Series } from './numbers.ts'
-import { makeBatches } from './old-books.ts'
+import { makeBatches, tellAssets } from './old-books.ts'
 import { investmentWording, lendersOf, prepaidWording, type Wording } from './owners.ts'
 import { balancesBefore, ledgerWithTotals, type PartyLine, partiesIn, partyAccount } from './parties.ts'
 import type { OwnAnswer as Answer, Differently, Own } from './profile.ts'
@@ -547,6 +547,14 @@ const withBatches =
     return usual(request, at)
   }
 
+/** Answers once the books know all fixed assets that other programs have sold and bought. */
+const withAssets =
+  (usual: Answer): Answer =>
+  async (request, at) => {
+    await tellAssets(at.db)
+    return usual(request, at)
+  }
+
 /** Keeps a product's own price the same as that of its newest batch. */
 const keepPrice =
   (usual: Answer): Answer =>
@@ -658,14 +666,18 @@ export const differently: Differently = {
   getStockPLData_desk: withStock,
   getGrossProfitRatio: withStock,
   getStockTurnoverRatio: withStock,
-  getTrialBalance_desk: usual => withStock(changed(trialRows)(usual)),
-  getTradingPL_desk: changed(tradingRows),
+  getTrialBalance_desk: usual => withAssets(withStock(changed(trialRows)(usual))),
+  getTradingPL_desk: usual => withAssets(changed(tradingRows)(usual)),
   getOtherIncomePL_desk: changed<{ income_name: string }[]>(rows =>
     rows.map(row => ({ ...row, acc_mn_id: 3 })).sort(inOrderOf(({ income_name }) => [income_name])),
   ),
-  getBlockProfitLoss_desk: soldBlocks,
+  getBlockProfitLoss_desk: usual => withAssets(soldBlocks(usual)),
+  getActiveBlockSubs_desk: withAssets,
+  getActiveBlockSubssalesdrop_desk: withAssets,
+  getOldBlockAmountsForAccounting_desk: withAssets,
+  getOldBlocksalesAmountsForAccounting_desk: withAssets,
   getBalanceSheet_desk: usual => async (request, at) => {
-    const reply = await withStock(changed(balanceRows)(usual))(request, at)
+    const reply = await withAssets(withStock(changed(balanceRows)(usual)))(request, at)
     if (!reply.success) console.error('getBalanceSheet error', reply.message)
     return reply
   },

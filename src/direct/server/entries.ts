@@ -14,6 +14,7 @@ import { roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import { type ApiReply, Refusal } from '../../toolkit/rules/operations.ts'
 import { addToChallan } from './challans.ts'
 import { suspenseLetter } from './mail.ts'
+import { tellAssets } from './old-books.ts'
 import type { OwnAnswer as Answer, Differently } from './profile.ts'
 
 /** Saves a receipt or payment for the party of its document, which is all that the request names. Its row also has the account that a payment names. */
@@ -88,6 +89,7 @@ async function takeOverBill(db: Database, trade: 'sale' | 'purchase', id: number
   const [found] = await db.find<{ cus_id: number; stock_skip?: number; sales_type?: number; purchase_type?: number }>(bill, { id, created_usr: 0, del_flag: 0 })
   const isKnown = found?.stock_skip || (await db.find(trade === 'sale' ? 'stock_use_mas' : 'stock_mas', { kind: trade, doc_id: id })).length > 0
   if (!found || isKnown) return
+  if (found[type as 'sales_type'] === 1) await tellAssets(db)
   const [party] = await db.find('cus_mas', { id: found.cus_id })
   await db.update(documents[trade].header, { inv_id: id }, { tax_type: party?.tax_type, [type]: found[type as 'sales_type'] })
   if (trade === 'purchase') await db.update('stock_mas', { kind: '', pur_id: id }, { kind: trade, doc_id: id })

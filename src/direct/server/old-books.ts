@@ -199,6 +199,28 @@ async function tellBills(db: Database) {
   await db.query('UPDATE pur_order_det SET cost = tot_price WHERE bill_mas_id IN (SELECT b.id FROM pur_order_mas b WHERE b.purchase_type = 1)')
 }
 
+/** The tables of both sides of trade with fixed assets, and SQL for what a line `l` adds to the block of its asset `i`, or takes out for each piece. */
+const assetTrades = [
+  ['bill_mas', 'bill_det', 'acc_mas', 'sales_type', 'book_value', 'CASE l.part WHEN 1 THEN l.part_wdv ELSE i.prod_price END'],
+  ['pur_order_mas', 'pur_order_det', 'pur_acc_mas', 'purchase_type', 'cost', 'l.tot_price'],
+] as const
+/**
+ * Adds what Nivra needs to know of fixed assets that another program has sold or bought since: that their bill isn't one for goods, and their value in the
+ * books.
+ */
+export async function tellAssets(db: Database) {
+  for (const [bills, lines, header, type, column, value] of assetTrades) {
+    const unknown = `FROM ${header} h JOIN ${bills} b ON b.id = h.inv_id AND b.${type} = 1 AND b.del_flag = 0`
+    const headers = await db.query<{ id: number }>(`SELECT h.id ${unknown} WHERE h.${type} = 0 AND h.del_flag = 0`)
+    if (headers.length === 0) continue
+    const valued = await db.query<{ id: number; value: number }>(
+      `SELECT l.id, ${value} AS value ${unknown} JOIN ${lines} l ON l.bill_mas_id = b.id JOIN block_sub i ON i.id = l.prod_id WHERE h.${type} = 0 AND h.del_flag = 0`,
+    )
+    for (const { id, value } of valued) await db.update(lines, { id }, { [column]: value })
+    for (const { id } of headers) await db.update(header, { id }, { [type]: 1 })
+  }
+}
+
 /** Adds day and party to the refunds of returns, and takes goods that went back to a supplier off what had come in. */
 async function tellReturns(db: Database) {
   for (const [kind, bills] of [['sales', 'bill_mas'] as const, ['purchase', 'pur_order_mas'] as const]) {
