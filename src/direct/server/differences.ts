@@ -21,7 +21,7 @@ import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { type ApiReply, Refusal } from '../../toolkit/rules/operations.ts'
 import { bookedKinds } from '../../toolkit/rules/records.ts'
 import { screens } from '../../toolkit/rules/screens.ts'
-import { entered, takenOver } from './entries.ts'
+import { entered, takenOver, withAllReturns } from './entries.ts'
 import { formatDateSafe, headLines } from './ledgers.ts'
 import { sellsPlates, soldByClass } from './more.ts'
 import { hasOwnSeries, nextPurchaseNumber, nextSaleNumber, numberToSave, type Series } from './numbers.ts'
@@ -658,16 +658,16 @@ export const differently: Differently = {
   getAdvances_desk: payeesNamed,
   searchParticular_desk: everyAccount,
   searchParticularadv_desk: usual => everyAccount(sellersOnly(usual)),
-  getDebtorsList_desk: newestFirst,
-  getPurchaseCreditorsList_desk: newestFirst,
+  getDebtorsList_desk: usual => withAllReturns(newestFirst(usual)),
+  getPurchaseCreditorsList_desk: usual => withAllReturns(newestFirst(usual)),
   getCreditorsList_desk: newestFirst,
   deleteDemoData: emptyAssets,
 
   getStockPLData_desk: withStock,
   getGrossProfitRatio: withStock,
   getStockTurnoverRatio: withStock,
-  getTrialBalance_desk: usual => withAssets(withStock(changed(trialRows)(usual))),
-  getTradingPL_desk: usual => withAssets(changed(tradingRows)(usual)),
+  getTrialBalance_desk: usual => withAllReturns(withAssets(withStock(changed(trialRows)(usual)))),
+  getTradingPL_desk: usual => withAllReturns(withAssets(changed(tradingRows)(usual))),
   getOtherIncomePL_desk: changed<{ income_name: string }[]>(rows =>
     rows.map(row => ({ ...row, acc_mn_id: 3 })).sort(inOrderOf(({ income_name }) => [income_name])),
   ),
@@ -677,12 +677,12 @@ export const differently: Differently = {
   getOldBlockAmountsForAccounting_desk: withAssets,
   getOldBlocksalesAmountsForAccounting_desk: withAssets,
   getBalanceSheet_desk: usual => async (request, at) => {
-    const reply = await withAssets(withStock(changed(balanceRows)(usual)))(request, at)
+    const reply = await withAllReturns(withAssets(withStock(changed(balanceRows)(usual))))(request, at)
     if (!reply.success) console.error('getBalanceSheet error', reply.message)
     return reply
   },
   getDayBook_desk: changed(wholeDocuments),
-  getLedgerBalance_desk: withPartyBalances,
+  getLedgerBalance_desk: usual => withAllReturns(withPartyBalances(usual)),
 
   ...Object.fromEntries(['orgbnak', 'block', 'employee', 'newstud'].map(kind => [`getParticularTransactionsl${kind}_desk`, entries])),
   getParticularTransactionslinvest_desk: usual => (request, at) => {
@@ -699,7 +699,7 @@ export const differently: Differently = {
     { details: 'Opening Stock', source: 'opening_stock', isBalance: false },
   ),
   getParticularTransactionslprepaid_desk: worded(prepaidWording, { per_name: 'Prepaid Expense', ord_id: null, status: 1 }),
-  getParticularTransactionslnewcus_desk: () => party,
+  getParticularTransactionslnewcus_desk: () => withAllReturns(party),
   /** An advance is in a party's ledger only once it is used. */
   getPartyUnusedAdvances_desk: () => () => done([]),
   getParticularTransactionslother_desk: income,

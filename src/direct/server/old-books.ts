@@ -233,11 +233,16 @@ async function tellReturns(db: Database) {
        SET a.date = DATE(h.salesrt_date), a.inv_id = h.inv_id, a.cus_id = h.cus_id, a.tax_type = h.tax_type, a.tot_cgst = h.tot_cgst, a.tot_sgst = h.tot_sgst`,
     )
   }
+  await partReturned(db)
+}
+
+/** Shows goods that went back to a supplier as returned: other programs take them off what had come in. `id`: only those of this return. */
+export async function partReturned(db: Database, id?: number) {
   for (const [kind, doc, qty] of [['purchase', 'h.inv_id', 'l.qty'] as const, ['purchaseReturn', 'h.id', '-l.qty'] as const])
     await db.query(
       `INSERT INTO stock_mas (kind, doc_id, pur_id, prod_id, qty, stock_amt, stock_date, batch_id)
        SELECT '${kind}', ${doc}, h.inv_id, l.prod_id, ${qty}, s.stock_amt, s.stock_date, s.batch_id FROM purchase_return_sub l
-       JOIN purchase_return_mas h ON h.id = l.sales_rt_id AND h.del_flag = 0
+       JOIN purchase_return_mas h ON h.id = l.sales_rt_id AND h.del_flag = 0 ${id ? `AND h.id = ${id}` : ''}
        JOIN stock_mas s ON s.id = (SELECT MIN(i.id) FROM stock_mas i WHERE i.pur_id = h.inv_id AND i.prod_id = l.prod_id AND i.del_flag = 0) WHERE l.del_flag = 0`,
     )
 }

@@ -480,6 +480,25 @@ test.each(['own', 'other'])(
   },
 )
 
+test('what another program takes back later is no longer owed, and the goods have gone once', async () => {
+  const { ask, db, party, stock } = await aCompany()
+  await db.insert('stock_mas', { prod_id: 1, qty: 8, stock_amt: 50, pur_id: 1, stock_date: `${day} 10:00:00` })
+  for (const [list, bill, header, money, back] of [
+    ['getDebtorsList', 'bill_mas', 'acc_mas', 'acc_det', 'sales_return'],
+    ['getPurchaseCreditorsList', 'pur_order_mas', 'pur_acc_mas', 'pur_acc_det', 'purchase_return'],
+  ] as const) {
+    await db.insert(bill, { cus_id: party, inv_date: day, grand_tot_amt: 1000 })
+    await db.insert(header, { inv_id: 1, cus_id: party, inv_amt: 1000, date: day })
+    await db.insert(money, { acc_id: 1, in_credit: 1000, entry_date: day })
+    await db.insert(money, { acc_id: 1, in_cash: 300, in_credit: 300, entry_stat: 1, entry_date: day })
+    await db.insert(`${back}_mas`, { inv_id: 1, salesrt_date: `${day} 12:00:00`, grand_tot_amt: 200 })
+    await db.insert(`${back}_sub`, { sales_rt_id: 1, prod_id: 1, qty: 2, tot_price: 200 })
+    await db.insert(`${back}_acc`, { sales_rt_id: 1, in_credit: 200 })
+    for (const _ of [1, 2]) expect(await ask(list, { fd: day, td: day, cus_id: null })).toMatchObject([{ final_credit: 500 }])
+  }
+  expect([await stock(), await db.query("SELECT qty FROM stock_mas WHERE kind = 'purchaseReturn'")]).toEqual([38, [{ qty: -2 }]])
+})
+
 test('a prepaid expense without a party is listed by its own name, and has a ledger of its own', async () => {
   const { db, ask } = await aCompany({ on: '' })
   const prepaid = { adv_date: day, per_sub_id: heads.advancePaid, adv_stat: 1, cus_id: 0, in_bank: 0 }
