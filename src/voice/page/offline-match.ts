@@ -20,8 +20,8 @@ publish({ VoiceOfflineMatch: { parse: (text: string, catalog: MatchCatalog) => a
 
 /** The names of each list. As soon as anything in a list changes, the page has a new one. */
 const read = new WeakMap<object, Promise<Names>>()
-function* readNames(items: readonly Named[]) {
-  const all = yield* namesOf(items.filter(({ id }) => id !== String(walkIn)))
+function* readNames(items: readonly Named[], kind: 'customer' | 'product') {
+  const all = yield* namesOf(kind === 'customer' ? items.filter(({ id }) => id !== String(walkIn)) : items)
   yield* search([], all.entries) // so that the first sentence finds them read
   return all
 }
@@ -29,7 +29,7 @@ async function namesFor(kind: 'customer' | 'product') {
   const items = await names.listed(kind)
   let all = read.get(items)
   if (!all) {
-    all = inPieces(readNames(items))
+    all = inPieces(readNames(items, kind))
     read.set(items, all)
   }
   return all
