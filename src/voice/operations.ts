@@ -98,8 +98,8 @@ export const voice = {
   voiceOfflineDownload: local<Accepted>('read', refused),
   voiceOfflineCancel: local<Accepted>('read', refused),
   voiceOfflineWarm: local<Accepted>('read', refused),
-  /** `bytes`: samples of 32 bits, 16,000 a second. */
-  voiceOfflineTranscribe: local<HeardOffline, { bytes: Uint8Array }>('read', refused as (message: string) => HeardOffline),
+  /** `samples`: the bytes of 32-bit floats, 16,000 a second. */
+  voiceOfflineTranscribe: local<HeardOffline, { samples: Uint8Array }>('read', refused as (message: string) => HeardOffline),
   /** Whether the system lets this user's programs hear the microphone, and what it says of that. */
   voiceMicAccess: local<{ granted: boolean; status?: 'granted' | 'denied' }>('read', { granted: true }),
   voiceOpenMicSettings: local<Accepted>('read', refused),

@@ -4231,7 +4231,7 @@ export const records: Record<string, string> = {
   'useCloudNow()': 'off? yes',
   'verifyEditDeletePassword()': 'password text',
   'verifyOtp()': 'otp text, user_id number',
-  'voiceOfflineTranscribe()': 'bytes any',
+  'voiceOfflineTranscribe()': 'samples any',
   'voiceRtAudio()': 'bytes any',
   'writeTableQrPoster()': 'dir text, fileName text, dataUrl text',
 }

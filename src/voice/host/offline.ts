@@ -69,14 +69,14 @@ export function openOffline({ folder, cloud, tell }: Pick<Host, 'folder' | 'clou
         (error: Error) => refused(error.message),
       )
     },
-    async voiceOfflineTranscribe({ bytes }: { bytes: Uint8Array }): Promise<HeardOffline> {
+    async voiceOfflineTranscribe({ samples }: { samples: Uint8Array }): Promise<HeardOffline> {
       if (!supported) return refused(unavailable)
       if (!model.isReady()) return refused('Offline voice is not downloaded — click 💻 in the voice bar.')
-      const samples = (bytes?.length ?? 0) / bytesEach
-      if (samples < shortest || !Number.isInteger(samples)) return { success: true, text: '' }
-      if (samples > longest) return refused('That was too long — please speak in shorter sentences.')
+      const count = (samples?.length ?? 0) / bytesEach
+      if (count < shortest || !Number.isInteger(count)) return { success: true, text: '' }
+      if (count > longest) return refused('That was too long — please speak in shorter sentences.')
       try {
-        const { text, ms } = await engine.ask<{ text: string; ms: number }>({ do: 'hear' }, HEARING_MS, bytes)
+        const { text, ms } = await engine.ask<{ text: string; ms: number }>({ do: 'hear' }, HEARING_MS, samples)
         return { success: true, text: text.trim(), ms }
       } catch (error) {
         console.error('voiceOfflineTranscribe', (error as Error).message)

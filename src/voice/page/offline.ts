@@ -132,7 +132,7 @@ export const offline = {
       console.warn(error)
       throw new Error('Could not read the microphone audio — please say it again')
     }
-    const heard = await ask('voiceOfflineTranscribe', { bytes: new Uint8Array(samples.buffer, samples.byteOffset, samples.byteLength) })
+    const heard = await ask('voiceOfflineTranscribe', { samples: new Uint8Array(samples.buffer, samples.byteOffset, samples.byteLength) })
     if (!heard.success) throw new Error(heard.message)
     voice.hearMs = heard.ms ?? 0
     return heard.text

@@ -65,7 +65,7 @@ test('A disk that is too full is said before anything is fetched; what is there 
 test('Speech is heard on this PC; a program that dies is started again', async () => {
   const { source } = await modelServer()
   const pc = openPc(place(source))
-  const hear = (bytes: Uint8Array) => pc.voiceOfflineTranscribe({ bytes })
+  const hear = (samples: Uint8Array) => pc.voiceOfflineTranscribe({ samples })
   expect(await hear(tone(100))).toMatchObject({ message: 'Offline voice is not downloaded — click 💻 in the voice bar.' })
   expect(await pc.voiceOfflineWarm()).toEqual({ success: false })
   await pc.voiceOfflineDownload()
