@@ -119,11 +119,10 @@ function drawLists(at: At) {
 /** Saves a change at once, and draws the tab again. After a refusal, too, it then shows what the server has. */
 async function change(send: () => Promise<{ success: boolean; message?: string }>, said: string) {
   const { success, message } = await ui.busy('Saving…', send)
-  if (success) {
-    await refreshBoot()
-    ui.toast(said)
-  } else await ui.alert('Not saved', message || 'Something went wrong', 'error')
+  await refreshBoot() // also after a refusal: of two requests, the first may have been accepted
   await screen.reload()
+  if (success) ui.toast(said)
+  else await ui.alert('Not saved', message || 'Something went wrong', 'error')
   return success
 }
 

@@ -352,4 +352,9 @@ test('where the cloud has no list of logins for HR, those of Users & Roles are l
   await page.select('[aria-label="Employee of dev"]', '2')
   await says(page, 'Login linked')
   expect(cloud.log.findLast(({ endpoint }) => endpoint === 'harloLinkLogin_desk')!.request).toMatchObject({ emp_id: 2, link_user_id: 4 })
+
+  await cloud.books('NIVRA2').update('emp_mas', { id: 10 }, { del_flag: 1 }) // by another PC
+  await page.select('[aria-label="Employee of dev"]', '10') // the login is taken from employee 2, and can't be given to this one
+  await says(page, 'This employee no longer exists')
+  await page.waitForFunction(() => document.querySelector<HTMLSelectElement>('[aria-label="Employee of dev"]')?.value === '0')
 })
