@@ -226,9 +226,9 @@ async function drawLogins({ into }: At) {
       const text = `Unlink login "${username}" from ${nameOf(emp_id)}?`
       return (await ui.ask({ title: 'Please confirm', text, yes: 'Yes', no: 'No' })) && change(() => link(emp_id, 0), 'Login unlinked')
     }
-    const other = logins.find(one => one.emp_id === chosen && one.id !== id)
-    if (other) {
-      const text = `${nameOf(chosen)} is already linked to login "${other.username || `#${other.id}`}". Move ${nameOf(chosen)} to "${username}"?`
+    const { user_id = 0, login_user } = employee(chosen) ?? {} // not every login is in the list
+    if (user_id && user_id !== id) {
+      const text = `${nameOf(chosen)} is already linked to login "${login_user || `#${user_id}`}". Move ${nameOf(chosen)} to "${username}"?`
       if (!(await ui.ask({ title: 'Please confirm', text, yes: 'Yes', no: 'No' }))) return false
     }
     return change(async () => {
