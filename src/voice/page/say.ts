@@ -48,7 +48,7 @@ export function say(text: string, level: Level) {
 
 function speak(text: string, rate: number, voice: SpeechSynthesisVoice | undefined) {
   speech.cut()
-  const reply = Object.assign(new SpeechSynthesisUtterance(text), { lang: voice?.lang ?? 'en-IN', rate })
+  const reply = Object.assign(new SpeechSynthesisUtterance(text), { lang: voice?.lang.replace('_', '-') ?? 'en-IN', rate })
   reply.voice = voice ?? null
   audibleUntil = performance.now() + longestMs
   latest = reply
