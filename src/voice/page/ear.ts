@@ -29,7 +29,10 @@ export interface FromEar {
   vocabulary(): string
 }
 
-/** Thrown when the ear can't hear: there is no microphone, the system doesn't allow it (`blocked`), or the service isn't set up (`off`). */
+/**
+ * Thrown when the ear can't hear: there is no microphone, the system doesn't allow it (`blocked`), or the service isn't set up (`off`). When it is blocked, the
+ * bar's status shows the message.
+ */
 export class NotHearing extends Error {
   constructor(
     message: string,

@@ -21,7 +21,7 @@ async function microphone(end: AbortSignal) {
   const audio = { channelCount: 1, echoCancellation: true, noiseSuppression: true, autoGainControl: true }
   const stream = await navigator.mediaDevices.getUserMedia({ audio }).catch((error: Error) => {
     const isBlocked = ['NotAllowedError', 'SecurityError'].includes(error.name)
-    throw isBlocked ? new NotHearing(error.message, 'blocked') : new NotHearing(noMicrophone)
+    throw isBlocked ? new NotHearing('Microphone not available', 'blocked') : new NotHearing(noMicrophone)
   })
   const close = () => {
     for (const track of stream.getTracks()) track.stop()

@@ -24,7 +24,6 @@ const checkMs = 5000
 /** When the page closes within this time after the user has asked for another bill, it does so to open that bill. */
 const turnMs = 15_000
 
-const unavailable = { blocked: 'Microphone blocked', off: 'Not set up yet' }
 const modes: Record<HearingMode, string> = { live: '⚡ Live', normal: 'Normal', offline: '💻 Offline' }
 const looks: Record<VoiceMode, [sign: string, title: string]> = {
   prompt: ['🔉', "Speaks questions & 'please repeat' only (click: speak everything)"],
@@ -124,7 +123,7 @@ export function openSession(ear: Ear, button: HTMLElement) {
 
   function notHearing(error: Error) {
     const why = error instanceof NotHearing ? error.why : undefined
-    bar.status(why ? unavailable[why] : 'Microphone not available', 'error')
+    bar.status(why === 'off' ? 'Not set up yet' : why ? error.message : 'Microphone not available', 'error')
     showOn()
     if (why !== 'blocked') return fail(error.message)
     const place = /mac/i.test(navigator.userAgent)

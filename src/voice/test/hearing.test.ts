@@ -105,7 +105,7 @@ test('without a key or a microphone the bar says what is missing, and nothing st
     }
   })
   await page.click('#vbPauseBtn')
-  await shows('#vbStatus', 'Microphone blocked')
+  await shows('#vbStatus', 'Microphone not available')
   await shows('#vbAsk', 'Open Microphone Settings')
   await page.click('#vbAsk button')
   await expect.poll(() => desktop.asked).toEqual([['settingsOf', 'microphone']])
