@@ -2,7 +2,7 @@
 
 export const help: [topic: string, ...examples: string[]][] = [
   ['Customer', 'customer Ravi Kumar', 'customer 98450 12345', 'walk-in customer', 'new customer Suresh 98450 12345', 'edit customer'],
-  ['Products', 'add Dolo 650 10', 'toor dal 2 kg and tata salt 3', 'new product amla candy price 40 GST 12', 'edit product'],
+  ['Products', 'add Dolo 650 10', 'toor dal 2 kg and tata salt 3 packets', 'new product amla candy price 40 GST 12', 'edit product'],
   [
     'Change',
     'price 45',
