@@ -56,6 +56,8 @@ export function openDrawer(first: Catalogue, wantsOwn: boolean) {
   const search = the<HTMLInputElement>('#tutQ', layer)
   const body = the('.lessons', layer)
   dropMissingPictures(body)
+  // Add-ons that listen on the whole page don't hear what is typed here.
+  for (const type of ['keydown', 'keypress', 'keyup'] as const) layer.addEventListener(type, event => void (event.key === 'Escape' || event.stopPropagation()))
 
   const card = (lesson: Lesson, place: number, withModule = false) => {
     const kind = kindOf(lesson)
@@ -160,9 +162,10 @@ export function openDrawer(first: Catalogue, wantsOwn: boolean) {
     const act = acts[keyName(event)]
     return act ? act() : toFocus
   }
-  // Alt+Shift+T also closes the drawer: the key that opened it was added earlier, and is asked after this one.
+  // Alt+Shift+T also closes the drawer: the key that opened it was added earlier, and is asked after this one. Tab stays within each pop-up.
+  const passes = /^(Alt\+Shift\+T|(Shift\+)?Tab)$/
   const withoutKeys = addKeys([
-    { key: '*', layer: 'popup', when: () => topModal() === layer, keeps: /./, act: event => (keyName(event) === 'Alt+Shift+T' ? false : press(event)) },
+    { key: '*', layer: 'popup', when: () => topModal() === layer, keeps: /./, act: event => (passes.test(keyName(event)) ? false : press(event)) },
   ])
 
   draw()

@@ -22,8 +22,12 @@ test('the lessons of a screen open over its pop-up, which keeps its cursor and h
   expect(await atCursor(page)).toBe('E-way bills and e-invoices')
   await press(page, 'Alt+S')
   for (const _ of [1, 2]) await page.keyboard.press('ArrowUp')
+  await page.evaluate(() => {
+    for (const type of ['keydown', 'keypress', 'keyup']) document.addEventListener(type, () => void (document.title = 'heard'))
+  })
   await page.keyboard.type('GST')
   await says(page, '#tutDrawer [role=status]', '1 result for “GST”')
+  expect(await page.title()).not.toBe('heard')
   await page.keyboard.press('Escape')
   await page.waitForFunction(() => !document.querySelector('#tutBack'))
   expect([await atCursor(page), await page.$$eval('.modal.show', all => all.length)]).toEqual([box, 1])
