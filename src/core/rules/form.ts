@@ -64,7 +64,7 @@ function writtenFor({ name, form: { kind, mayBeNull }, mayLack, ofSome }: Field,
   const value = `record[${JSON.stringify(name)}]`
   const isDay = `(typeof ${value} === 'string' && ${value}.length <= 10)`
   const isUsual = types[kind] ? `typeof ${value} === '${types[kind]}'` : kind === 'day' ? isDay : kind === 'any'
-  return `(${isUsual}${mayBeNull ? ` || ${value} == null` : ''}${isRequest || mayLack || ofSome ? ` || ${value} === undefined` : ''})`
+  return `(${isUsual}${mayBeNull ? ` || ${value} === null` : ''}${isRequest || mayLack || ofSome ? ` || ${value} === undefined` : ''})`
 }
 /**
  * Returns a quick test, to be called with `fields` and a `record`. True: the value of each field has the right type. Always false when the record holds a list
