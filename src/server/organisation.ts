@@ -104,7 +104,7 @@ export const organisation: Subsystem = {
       await keepingEarnings(db, async () => {
         if (!(await db.update('org_mas', { id: org_id, del_flag: 0 }, withoutPasswords(org)!))) throw new Refusal('This organisation no longer exists')
       })
-      await keepBanks(db, org_id, banks, deletedBankIds)
+      await keepBanks(db, org_id, banks ?? [], deletedBankIds)
       return done()
     },
     async deleteOrg_desk({ id }, { db }) {

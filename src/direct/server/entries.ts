@@ -15,7 +15,7 @@ import { type ApiReply, Refusal } from '../../toolkit/rules/operations.ts'
 import { addToChallan } from './challans.ts'
 import { suspenseLetter } from './mail.ts'
 import { partReturned, tellAssets } from './old-books.ts'
-import type { OwnAnswer as Answer, Differently } from './profile.ts'
+import type { OwnAnswer as Answer, Differently, Own } from './profile.ts'
 
 /** Saves a receipt or payment for the party of its document, which is all that the request names. Its row also has the account that a payment names. */
 const payment =
@@ -129,16 +129,20 @@ const withAccount =
     return reply
   }
 
-const ofOrganisation = ['org_name', 'org_addr', 'org_phone', 'org_email', 'org_gst', 'org_pan', 'comp_inv', 'ownership_type', 'banks']
-/** Refuses an organisation that lacks a field, so that nobody's details are lost in part. */
-function needWhole(org: Request) {
-  const missing = ofOrganisation.find(field => org[field] === undefined)
+const ofOrganisation = ['org_name', 'org_addr', 'org_phone', 'org_email', 'org_gst', 'org_pan']
+/**
+ * Refuses an organisation that lacks a field, so that nobody's details are lost in part. Programs of the second kind leave its code and kind of ownership as
+ * they are.
+ */
+function needWhole(org: Request, { profile }: Own) {
+  const needed = profile === 'second' ? ofOrganisation : [...ofOrganisation, 'comp_inv', 'ownership_type']
+  const missing = org.banks ? needed.find(field => org[field] === undefined) : 'banks'
   if (missing) throw new Refusal(`The organisation can't be saved: its ${missing} is missing`)
 }
 const wholeOnly =
   (usual: Answer): Answer =>
   (request, at) => {
-    needWhole(request)
+    needWhole(request, at)
     return usual(request, at)
   }
 
@@ -151,7 +155,7 @@ const withItsBanks =
   async (request, at) => {
     const { org_id, banks, deletedBankIds } = request.data
     if (deletedBankIds) return usual(request, at)
-    needWhole(request.data)
+    needWhole(request.data, at)
     const left = await at.db.find('org_bank', { org_id: Number(org_id) || 0, del_flag: 0 })
     const kept = banks.map((bank: Request) => {
       const place = left.findIndex(({ id, org_acc_no }) => (bank.id ? id === bank.id : org_acc_no === bank.org_acc_no))

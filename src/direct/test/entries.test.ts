@@ -547,8 +547,8 @@ test('in the second profile all bills are numbered in one series, and a party’
     ['MT', '2'],
     ['MT', '2'],
   ])
+  const org = { org_name: 'Meena', org_addr: '', org_phone: '', org_email: '', org_gst: '', org_pan: '' }
   const accounts = async (...numbers: string[]) => {
-    const org = { org_name: 'Meena', org_addr: '', org_phone: '', org_email: '', org_gst: '', org_pan: '', comp_inv: 'MT', ownership_type: '2' }
     await ask('updateOrganisation', { ...org, org_id: 1, banks: numbers.map(org_acc_no => ({ org_acc_no })) })
     return (await db.find('org_bank', { org_id: 1, del_flag: 0 })).map(({ id, org_acc_no }) => `${id}: ${org_acc_no}`)
   }
@@ -557,6 +557,7 @@ test('in the second profile all bills are numbered in one series, and a party’
     ['1: 47', '3: 49'],
   ])
   await expect(accounts('49')).rejects.toThrow('used in sales')
+  await expect(ask('updateOrganisation', { ...org, org_id: 1, banks: null })).rejects.toThrow('banks is missing')
   await expect(ask('updateOrganisation', { org_id: 1, org_name: 'Ravi', banks: [] })).rejects.toThrow('org_addr is missing')
 })
 
