@@ -676,11 +676,7 @@ export const differently: Differently = {
   getActiveBlockSubssalesdrop_desk: withAssets,
   getOldBlockAmountsForAccounting_desk: withAssets,
   getOldBlocksalesAmountsForAccounting_desk: withAssets,
-  getBalanceSheet_desk: usual => async (request, at) => {
-    const reply = await withAllReturns(withAssets(withStock(changed(balanceRows)(usual))))(request, at)
-    if (!reply.success) console.error('getBalanceSheet error', reply.message)
-    return reply
-  },
+  getBalanceSheet_desk: usual => withAllReturns(withAssets(withStock(changed(balanceRows)(usual)))),
   getDayBook_desk: changed(wholeDocuments),
   getLedgerBalance_desk: usual => withAllReturns(withPartyBalances(usual)),
 

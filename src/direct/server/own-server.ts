@@ -123,6 +123,7 @@ export function ownServer(open: () => Promise<Opened>, { post = noMail, newOtp =
         answering.then(reply => sent(reply, letters)),
         signal,
       )
+      if (!reply.success && reply.status !== 500 && refusalsLogged.has(endpoint)) console.error(logged[endpoint], reply.message)
       if (endpoint === 'deleteDemoData' && reply.success) await books.beginAgain?.([...enteredTables(), 'block_sub'])
       const data = reply.data as { desk_auth_key?: string } | undefined
       // The page gets the key that it sent, not its hash.
@@ -186,6 +187,9 @@ const logged: Record<string, string> = {
   getAttendanceByDate_desk: 'Fetch Error:',
   getMonthlyAttendance_desk: 'Monthly Fetch Error:',
 }
+
+/** Endpoints whose refusals are in the log, too, and not only their failures. */
+const refusalsLogged = new Set(['getBalanceSheet_desk', 'updateOrganisation_desk'])
 
 /** Errors of tables that other programs have made, for shorter texts and fewer letters. */
 const unfit: [sign: RegExp, said: string][] = [
