@@ -459,6 +459,9 @@ const withResult =
     })(usual)({ ...request, args: { ...request.args, pl: { profit: 0, loss: 0 } } }, at)
   }
 
+/** Makes the answer with an empty ledger. */
+const withoutLines = changed<object>(data => ({ ...data, debitRows: [], creditRows: [], debitTotal: 0, creditTotal: 0, maxTotal: 0 }))
+
 /** Returns an account's opening balance, and then each document's entries part by part. With a `per_id` of `returnRows`, only returns. */
 async function headAccount(data: Lines & Request, { args }: Request, db: Database) {
   const returns = returnRows.find(({ per_id }) => per_id === Number(args.per_id))
@@ -687,7 +690,8 @@ export const differently: Differently = {
   },
   getParticularTransactionslreserve_desk: usual => (request, at) => {
     const named = { per_name: at.profile === 'second' ? 'Investment' : reserves, ord_id: null, status: 0 }
-    return worded(() => row => [{ ...row, particulars: reserves }], named)(withResult(usual))(request, at)
+    const answer = worded(() => row => [{ ...row, particulars: reserves }], named)(withResult(usual))
+    return (request.args.pl ? answer : withoutLines(answer))(request, at)
   },
   getParticularTransactionslstock_desk: worded(
     () => row => [row],

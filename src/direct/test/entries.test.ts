@@ -385,6 +385,7 @@ test('the ledgers of stock and reserves are worded as such companies know them',
       'Reserves & Surplus',
       [began, 'Reserves & Surplus', 'Profit Transfer', 400],
     ])
+  expect(await ask('getParticularTransactionslreserve', { ...next, from: '2027-05-01', pl: '' })).toMatchObject({ creditRows: [], maxTotal: 0 })
 })
 
 test('goods that came back before they were sold have their value in the ledger of the stock, which stays in the list once all is sold', async () => {
