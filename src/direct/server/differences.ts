@@ -280,12 +280,23 @@ const kindOf = (row: Row) => (row.is_block ? 1 : row.is_prepaid ? 3 : row.is_sto
 /** The places within their category of lines that aren't accounts, by kind. */
 const places: Record<number, number> = { 1: 1, 3: 11, 6: 1.2 }
 
+/** The place of the owners' row on the balance sheet while none of them has brought in capital. */
+const withoutCapital = {
+  main_title: 'Balance Sheet',
+  main_head: 'Capital',
+  sub_head: 'Capital',
+  acc_mn_id: 1,
+  sub_id: 0,
+  stat: 0,
+  categary_order: 1,
+  sort_id: 1.1,
+}
+
 /** Returns the balance sheet's row of the owners while they have no capital: each is named all the same. Returns nothing for a company, or without owners. */
 async function ownersWithout(db: Database): Promise<Row[]> {
   const owners = (await isCompany(db)) ? [] : await db.query<{ investor_name: string }>('SELECT investor_name FROM investor_mas WHERE del_flag = 0 ORDER BY id')
   const p_name = ['Capital', ...owners.map(({ investor_name }) => `${investor_name} - 0`)].join('\n   ')
-  const group = { main_title: 'Balance Sheet', main_head: 'Capital', sub_head: 'Capital', acc_mn_id: 1, sub_id: 0, stat: 0, categary_order: 1 }
-  return owners.length > 0 ? [{ ...group, p_name, per_amt: 0, status: 0, sort_id: 1.1 }] : []
+  return owners.length > 0 ? [{ ...withoutCapital, p_name, per_amt: 0, status: 0 }] : []
 }
 
 /**
@@ -293,11 +304,14 @@ async function ownersWithout(db: Database): Promise<Row[]> {
  * chooses.
  */
 async function balanceRows(rows: Row[], request: Request, db: Database, { profile }: Own) {
-  const lenders = profile === 'companies' ? () => [] : await lendersOf(db, (await yearOf(db, request)).to)
-  const hasCapital = rows.some(row => kindOf(row) === 2 && row.p_name.split('\n')[0] === 'Capital')
-  const known = [...rows, ...(hasCapital ? [] : await ownersWithout(db))].flatMap((row): Row[] => {
+  const { to } = await yearOf(db, request)
+  const lenders = profile === 'companies' ? () => [] : await lendersOf(db, to)
+  const isCapital = (row: Row) => kindOf(row) === 2 && row.p_name.split('\n')[0] === 'Capital'
+  const [brought] = await db.query(`SELECT id FROM invest_mas WHERE invest_type = ${CAPITAL} AND del_flag = 0 AND invest_date < ? LIMIT 1`, endOf(to))
+  const owned = rows.map(row => (isCapital(row) && !brought ? { ...row, ...withoutCapital } : row)) // they have only what was earned
+  const known = [...owned, ...(rows.some(isCapital) ? [] : await ownersWithout(db))].flatMap((row): Row[] => {
     const is_block = kindOf(row)
-    const place = { ...row, is_block, sort_id: places[is_block] ?? row.sort_id }
+    const place = { ...row, is_block, sort_id: places[is_block] ?? row.sort_id, ord_id: is_block ? undefined : row.ord_id }
     if (is_block === 6) return [{ ...place, sub_id: 0, main_head: row.p_name, sub_head: row.p_name }] // a group of its own
     if (is_block !== 2) return [place]
     const loan = { ...place, sort_id: Math.min(Number(row.sort_id), 2) }

@@ -365,6 +365,9 @@ test('the balance sheet shows what is still owed to each lender who is an invest
     ['Secured Loans\n   SBI - 700\n   Canara - 200', 900, 2],
     ['Secured Loans', 50, 2],
   ])
+  await db.insert('investor_mas', { investor_name: 'Anil', invest_perc: 100 })
+  const earned = ((await ask('getBalanceSheet', [fy, 500, 0])) as never as Request[]).find(({ main_head }) => main_head === 'Capital')
+  expect(earned).toMatchObject({ sub_id: 0, p_name: 'Capital\n   Anil - 500', per_amt: 500, sort_id: 1.1 })
 })
 
 test('the ledgers of stock and reserves are worded as such companies know them', async () => {
