@@ -5,7 +5,7 @@ import { Refusal } from '../../toolkit/rules/operations.ts'
 import type { InvoiceData, PrintedLine, PrintMeta, Template } from './document.ts'
 import { lineTable, type PrintedColumn } from './line-table.ts'
 import { compositionDeclarationHtml, picture, printedPage, served } from './pieces.ts'
-import { isCompositionSaleDoc, orgAddress, printOrgGstin } from './print-meta.ts'
+import { isCompositionSaleDoc, orgAddress, printOrgGstin, showsGst } from './print-meta.ts'
 import { addedUp } from './taxes.ts'
 import { wordsOf } from './words.ts'
 
@@ -63,7 +63,7 @@ function totals(data: InvoiceData, meta: PrintMeta, last: string, withDiscount =
     withDiscount && discount > 0 && ['Discount', discount],
     ['Subtotal', subtotal],
     ...taxes,
-    (taxes.length > 0 || tax > 0) && ['Total Tax', tax],
+    (showsGst(data, meta) || tax > 0) && ['Total Tax', tax],
     ['Round Off', roundOff],
     [last, roundedGrandTotal],
   ]
