@@ -81,9 +81,10 @@ export function openModel({ folder: data, files, sources, free = freeOn }: Place
         missing.push(file)
       }
     }
-    const needed = missing.reduce((sum, file) => sum + file.size - Math.min(file.size, sizeOf(partOf(at(file)))), spare)
+    const held = (file: KnownFile) => Math.min(file.size, sizeOf(partOf(at(file))))
+    const needed = missing.reduce((sum, file) => sum + file.size - held(file), spare)
     if (free(folder) < needed) throw new Error(`Not enough disk space — about ${Math.ceil(needed / MB)} MB free space is needed.`)
-    progress(done)
+    progress(done + (missing[0] ? held(missing[0]) : 0))
     for (const file of missing) {
       await fetchKnown(sources(), at(file), file, { patience: SILENCE_MS, signal }, read => progress(done + read, false))
       progress((done += file.size))

@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { existsSync, mkdtempSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
@@ -46,11 +46,13 @@ test('The speech model comes whole, whatever happens on its way, and goes on whe
   expect(pc.voiceOfflineStatus().ready).toBe(false)
   near.goesWrong('hang')
   const stopped = pc.voiceOfflineDownload()
-  await expect.poll(() => existsSync(pc.at('small-tokens.txt.part'))).toBe(true)
-  await expect.poll(() => near.asked.at(-1)).toBe('tok hang')
+  await expect.poll(() => statSync(pc.at('small-tokens.txt.part'), { throwIfNoEntry: false })?.size).toBe(100)
   pc.voiceOfflineCancel()
   expect(await stopped).toEqual({ success: false, message: 'Download cancelled' })
+  const verified = total - files.find(({ name }) => name === 'small-tokens.txt')!.size
+  const before = pc.told.length
   expect(await pc.voiceOfflineDownload()).toEqual({ success: true })
+  expect(pc.told[before]).toEqual({ done: verified + 100, total }) // it goes on from there
 })
 
 test('A disk that is too full is said before anything is fetched; what is there already needs no room', async () => {
