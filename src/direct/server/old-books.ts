@@ -210,14 +210,15 @@ const assetTrades = [
  */
 export async function tellAssets(db: Database) {
   for (const [bills, lines, header, type, column, value] of assetTrades) {
-    const unknown = `FROM ${header} h JOIN ${bills} b ON b.id = h.inv_id AND b.${type} = 1 AND b.del_flag = 0`
-    const headers = await db.query<{ id: number }>(`SELECT h.id ${unknown} WHERE h.${type} = 0 AND h.del_flag = 0`)
-    if (headers.length === 0) continue
-    const valued = await db.query<{ id: number; value: number }>(
-      `SELECT l.id, ${value} AS value ${unknown} JOIN ${lines} l ON l.bill_mas_id = b.id JOIN block_sub i ON i.id = l.prod_id WHERE h.${type} = 0 AND h.del_flag = 0`,
+    const traded = `FROM ${bills} b JOIN ${header} h ON h.inv_id = b.id AND h.del_flag = 0`
+    const wanted = `WHERE b.${type} = 1 AND b.created_usr = 0 AND b.del_flag = 0`
+    for (const { id } of await db.query<{ id: number }>(`SELECT h.id ${traded} ${wanted} AND h.${type} = 0`)) await db.update(header, { id }, { [type]: 1 })
+    // A bill that the other program has corrected has new lines.
+    const unvalued = await db.query<{ id: number; value: number }>(
+      `SELECT l.id, ${value} AS value ${traded} JOIN ${lines} l ON l.bill_mas_id = b.id AND l.del_flag = 0 JOIN block_sub i ON i.id = l.prod_id
+       ${wanted} AND l.${column} = 0 AND ${value} <> 0`,
     )
-    for (const { id, value } of valued) await db.update(lines, { id }, { [column]: value })
-    for (const { id } of headers) await db.update(header, { id }, { [type]: 1 })
+    for (const { id, value } of unvalued) await db.update(lines, { id }, { [column]: value })
   }
 }
 
