@@ -681,7 +681,9 @@ export const differently: Differently = {
   deleteDemoData: emptyAssets,
 
   getStockPLData_desk: withStock,
-  getGrossProfitRatio: withStock,
+  getNetSales: withAllReturns,
+  getWorkingCapitalData: withAllReturns,
+  getGrossProfitRatio: usual => withAllReturns(withAssets(withStock(usual))),
   getStockTurnoverRatio: withStock,
   getTrialBalance_desk: usual => withAllReturns(withAssets(withStock(changed(trialRows)(usual)))),
   getTradingPL_desk: usual => withAllReturns(withAssets(changed(tradingRows)(usual))),
@@ -694,7 +696,9 @@ export const differently: Differently = {
   getOldBlockAmountsForAccounting_desk: withAssets,
   getOldBlocksalesAmountsForAccounting_desk: withAssets,
   getBalanceSheet_desk: usual => withAllReturns(withAssets(withStock(changed(balanceRows)(usual)))),
-  getDayBook_desk: changed(wholeDocuments),
+  getAllSalesReturns_desk: withAllReturns,
+  getAllPurchaseReturns_desk: withAllReturns,
+  getDayBook_desk: usual => withAllReturns(changed(wholeDocuments)(usual)),
   getLedgerBalance_desk: usual => withAllReturns(withPartyBalances(usual)),
 
   ...Object.fromEntries(['orgbnak', 'block', 'employee', 'newstud'].map(kind => [`getParticularTransactionsl${kind}_desk`, entries])),

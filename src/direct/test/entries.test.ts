@@ -501,6 +501,10 @@ test('what another program takes back later is no longer owed, and the goods hav
     for (const _ of [1, 2]) expect(await ask(list, { fd: day, td: day, cus_id: null })).toMatchObject([{ final_credit: 500 }])
   }
   expect([await stock(), await db.query("SELECT qty FROM stock_mas WHERE kind = 'purchaseReturn'")]).toEqual([38, [{ qty: -2 }]])
+
+  await db.insert('sales_return_mas', { inv_id: 1, salesrt_date: day, grand_tot_amt: 100 })
+  await db.insert('sales_return_acc', { sales_rt_id: 2, in_cash: 100 })
+  expect([await ask('getNetSales'), await ask('getAllSalesReturns')]).toMatchObject([{ netSales: -300 }, [{ id: 1 }, { id: 2, cus_id: party }]])
 })
 
 test('a prepaid expense without a party is listed by its own name, and has a ledger of its own', async () => {
