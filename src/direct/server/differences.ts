@@ -25,7 +25,7 @@ import { entered, takenOver, withAllReturns } from './entries.ts'
 import { formatDateSafe, headLines } from './ledgers.ts'
 import { sellsPlates, soldByClass } from './more.ts'
 import { hasOwnSeries, nextPurchaseNumber, nextSaleNumber, numberToSave, type Series } from './numbers.ts'
-import { makeBatches, tellAssets } from './old-books.ts'
+import { makeBatches, tellAssets, tellEntries } from './old-books.ts'
 import { investmentWording, lendersOf, prepaidWording, type Wording } from './owners.ts'
 import { balancesBefore, ledgerWithTotals, type PartyLine, partiesIn, partyAccount } from './parties.ts'
 import type { OwnAnswer as Answer, Differently, Own } from './profile.ts'
@@ -198,9 +198,11 @@ const withStock = withStockOn(async (db, request) => {
 /** Lists what came in on a day that may be written in any way, such as "31 Dec 2026". For a text that is no date the list is empty. */
 const onAnyDay =
   (usual: Answer): Answer =>
-  (request, at) => {
+  async (request, at) => {
     const instant = new Date(String(request.date))
-    return Number.isNaN(instant.getTime()) ? done([]) : usual({ ...request, date: today(instant) }, at)
+    if (Number.isNaN(instant.getTime())) return done([])
+    await tellEntries(at.db)
+    return usual({ ...request, date: today(instant) }, at)
   }
 
 // ---- statements

@@ -183,6 +183,16 @@ async function tellStock(db: Database) {
   await db.query(`UPDATE bill_mas SET stock_skip = ${ONLY_IN_DAY_SUM} WHERE sales_type = 0`)
 }
 
+/** Marks the stock entries of other programs as such. Call this before entries are listed: these programs add them without the mark. */
+export async function tellEntries(db: Database) {
+  for (const { id, prod_id } of await db.query<{ id: number; prod_id: number }>(
+    "SELECT id, prod_id FROM stock_mas WHERE kind = '' AND COALESCE(pur_id, 0) <= 0",
+  )) {
+    const [batch] = await db.find('prod_batch', { prod_id })
+    await db.update('stock_mas', { id }, { kind: 'entry', batch_id: batch?.id ?? 0 })
+  }
+}
+
 async function tellBills(db: Database) {
   const [party, bill] = ['SELECT c.tax_type FROM cus_mas c WHERE c.id = ', 'WHERE b.id = ']
   await db.query(

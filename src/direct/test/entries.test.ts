@@ -611,6 +611,15 @@ test('goods that another program has moved count in the closing stock and in sta
   expect([await listed({ fromDate: '2027-01-01' }), await listed({ fromDate: '2027-01-01', toDate: '2027-01-31' })]).toEqual([1, 0])
 })
 
+test('a stock entry that another program adds later is listed, and can be corrected', async () => {
+  const { ask, cloud, db } = await aCompany({ on: '' })
+  const id = await db.insert('stock_mas', { prod_id: 1, qty: 4, stock_amt: 50, stock_date: `${day} 23:59:00` })
+  const entries = async () => ((await ask('getStockEntriesByDate', day)) as unknown as { qty: number }[]).map(({ qty }) => qty)
+  expect(await entries()).toEqual([30, 4])
+  await cloud.userApi('saveStockRow_desk', { data: { id, prod_id: 1, qty: 6, amt: 50, date: day } })
+  expect(await entries()).toEqual([30, 6])
+})
+
 test('the gain on one asset and the loss on another are not set off against each other', async () => {
   const { ask, cloud, db, party } = await aCompany({ on: '' })
   await db.insert('block_mas', { block_name: 'Machinery', status: 1, blk_amt: 90_000 })
