@@ -25,7 +25,7 @@ import { entered, takenOver, withAllReturns } from './entries.ts'
 import { formatDateSafe, headLines } from './ledgers.ts'
 import { sellsPlates, soldByClass } from './more.ts'
 import { hasOwnSeries, nextPurchaseNumber, nextSaleNumber, numberToSave, type Series } from './numbers.ts'
-import { makeBatches, tellAssets, tellEntries } from './old-books.ts'
+import { makeBatches, tellAssets, tellEntries, tellMoney } from './old-books.ts'
 import { investmentWording, lendersOf, prepaidWording, type Wording } from './owners.ts'
 import { balancesBefore, ledgerWithTotals, type PartyLine, partiesIn, partyAccount } from './parties.ts'
 import type { OwnAnswer as Answer, Differently, Own } from './profile.ts'
@@ -574,6 +574,14 @@ const withAssets =
     return usual(request, at)
   }
 
+/** Answers once the books know the money of all incomes and withdrawals that other programs have entered. */
+const withMoney =
+  (usual: Answer): Answer =>
+  async (request, at) => {
+    await tellMoney(at.db)
+    return usual(request, at)
+  }
+
 /** Keeps a product's own price the same as that of its newest batch. */
 const keepPrice =
   (usual: Answer): Answer =>
@@ -687,26 +695,31 @@ export const differently: Differently = {
   getWorkingCapitalData: withAllReturns,
   getGrossProfitRatio: usual => withAllReturns(withAssets(withStock(usual))),
   getStockTurnoverRatio: withStock,
-  getTrialBalance_desk: usual => withAllReturns(withAssets(withStock(changed(trialRows)(usual)))),
+  getTrialBalance_desk: usual => withMoney(withAllReturns(withAssets(withStock(changed(trialRows)(usual))))),
   getTradingPL_desk: usual => withAllReturns(withAssets(changed(tradingRows)(usual))),
-  getOtherIncomePL_desk: changed<{ income_name: string }[]>(rows =>
-    rows.map(row => ({ ...row, acc_mn_id: 3 })).sort(inOrderOf(({ income_name }) => [income_name])),
-  ),
+  getOtherIncomePL_desk: usual =>
+    withMoney(
+      changed<{ income_name: string }[]>(rows => rows.map(row => ({ ...row, acc_mn_id: 3 })).sort(inOrderOf(({ income_name }) => [income_name])))(usual),
+    ),
+  getOtherIncome_desk: withMoney,
+  getOtherIncomeById_desk: withMoney,
+  updateOtherIncome_desk: usual => withMoney(entered.updateOtherIncome_desk!(usual)),
+  deleteOtherIncome_desk: withMoney,
   getBlockProfitLoss_desk: usual => withAssets(soldBlocks(usual)),
   getActiveBlockSubs_desk: withAssets,
   getActiveBlockSubssalesdrop_desk: withAssets,
   getOldBlockAmountsForAccounting_desk: withAssets,
   getOldBlocksalesAmountsForAccounting_desk: withAssets,
-  getBalanceSheet_desk: usual => withAllReturns(withAssets(withStock(changed(balanceRows)(usual)))),
+  getBalanceSheet_desk: usual => withMoney(withAllReturns(withAssets(withStock(changed(balanceRows)(usual))))),
   getAllSalesReturns_desk: withAllReturns,
   getAllPurchaseReturns_desk: withAllReturns,
-  getDayBook_desk: usual => withAllReturns(changed(wholeDocuments)(usual)),
-  getLedgerBalance_desk: usual => withAllReturns(withPartyBalances(usual)),
+  getDayBook_desk: usual => withMoney(withAllReturns(changed(wholeDocuments)(usual))),
+  getLedgerBalance_desk: usual => withMoney(withAllReturns(withPartyBalances(usual))),
 
   ...Object.fromEntries(['orgbnak', 'block', 'employee', 'newstud'].map(kind => [`getParticularTransactionsl${kind}_desk`, entries])),
   getParticularTransactionslinvest_desk: usual => (request, at) => {
     const isCapital = Number(request.args.per_id) === CAPITAL // no profit belongs to a loan
-    return worded(investmentWording, { per_name: 'Investment', ord_id: null, status: 0 })(isCapital ? withResult(usual) : usual)(request, at)
+    return worded(investmentWording, { per_name: 'Investment', ord_id: null, status: 0 })(withMoney(isCapital ? withResult(usual) : usual))(request, at)
   },
   getParticularTransactionslreserve_desk: usual => (request, at) => {
     const named = { per_name: at.profile === 'second' ? 'Investment' : reserves, ord_id: null, status: 0 }
@@ -722,6 +735,7 @@ export const differently: Differently = {
   getParticularTransactionslnewcus_desk: () => withAllReturns(party),
   /** An advance is in a party's ledger only once it is used. */
   getPartyUnusedAdvances_desk: () => () => done([]),
-  getParticularTransactionslother_desk: income,
-  getParticularTransactionsl_desk: usual => async (request, at) => (Number(request.args.per_id) ? changed(headAccount) : entries)(usual)(request, at),
+  getParticularTransactionslother_desk: usual => withMoney(income(usual)),
+  getParticularTransactionsl_desk: usual => async (request, at) =>
+    withMoney((Number(request.args.per_id) ? changed(headAccount) : entries)(usual))(request, at),
 }

@@ -258,14 +258,21 @@ export async function partReturned(db: Database, id?: number) {
     )
 }
 
-/** Makes entries for the money of incomes, which was noted on the voucher itself, and names the owners of withdrawals. */
-async function tellMoney(db: Database) {
-  await db.query(
-    `INSERT INTO other_income_det (other_id, in_cash, in_bank, entry_stat, entry_date)
-     SELECT o.id, COALESCE(o.in_cash, 0), COALESCE(o.in_bank, 0), 0, o.other_date FROM other_income o WHERE o.id NOT IN (SELECT other_id FROM other_income_det)`,
+/**
+ * Makes entries for the money of incomes, which other programs note on the voucher itself, and names the owners of withdrawals. What has them already stays as it
+ * is.
+ */
+export async function tellMoney(db: Database) {
+  const vouchers = await db.query<{ id: number; in_cash: number; in_bank: number; at: string }>(
+    `SELECT o.id, COALESCE(o.in_cash, 0) AS in_cash, COALESCE(o.in_bank, 0) AS in_bank, o.other_date AS at FROM other_income o
+     WHERE NOT EXISTS (SELECT 1 FROM other_income_det d WHERE d.other_id = o.id)`,
   )
-  await db.query(`UPDATE withdrawal_mas SET invest_withdrawal_id = ${CAPITAL}, invest_own_id = COALESCE((SELECT MIN(m.id) FROM invest_mas m
-    WHERE m.invest_type = ${CAPITAL} AND m.del_flag = 0 AND LOWER(m.investor_name) = LOWER(TRIM(withdrawal_mas.owner_name))), 0)`)
+  for (const { id: other_id, at: entry_date, ...money } of vouchers) await db.insert('other_income_det', { other_id, ...money, entry_stat: 0, entry_date })
+  const withdrawals = await db.query<{ id: number; owner: number }>(
+    `SELECT w.id, COALESCE((SELECT MIN(m.id) FROM invest_mas m WHERE m.invest_type = ${CAPITAL} AND m.del_flag = 0
+       AND LOWER(m.investor_name) = LOWER(TRIM(w.owner_name))), 0) AS owner FROM withdrawal_mas w WHERE w.invest_withdrawal_id = 0`,
+  )
+  for (const { id, owner } of withdrawals) await db.update('withdrawal_mas', { id }, { invest_withdrawal_id: CAPITAL, invest_own_id: owner })
 }
 
 /** Finds the owners of capital that was noted with a name alone. Who isn't among the owners is added, without a share of the profit. */

@@ -531,6 +531,27 @@ test('a prepaid expense without a party is listed by its own name, and has a led
   expect(creditRows.map(({ particulars }: Request) => particulars)).toEqual(['Insurance', 'Website', 'Insurance'].map(name => `By Prepaid (${name})`))
 })
 
+test('other income and a withdrawal that another program enters later are in their ledgers once, and in the cash', async () => {
+  const { db, ask } = await aCompany()
+  await db.insert('invest_mas', { invest_type: 1, invest_date: day, investor_name: 'Ravi', invest_amt: 900, in_cash: 900 })
+  await db.insert('other_income', { other_date: day, inc_id: 2, other_amt: 70, in_cash: 70 })
+  await db.insert('withdrawal_mas', { withdraw_date: day, owner_name: 'ravi', asset_type: 'Cash In Hand', amt: 40, in_cash: 40 })
+  const totals = async (name: string, per_id: number) => {
+    const { debitTotal, creditTotal } = await ask(name, { per_id, from: '', to: '', pl: '' })
+    return [debitTotal, creditTotal]
+  }
+  for (const _ of ['first', 'again'])
+    expect([
+      await totals('getParticularTransactionslother', 2),
+      await totals('getParticularTransactionslinvest', 1),
+      await totals('getParticularTransactionsl', 1),
+    ]).toEqual([
+      [0, 70],
+      [40, 900],
+      [970, 40],
+    ])
+})
+
 test('in the second profile all bills are numbered in one series, and a party’s ledger begins with its opening balance', async () => {
   const own = await aCompany({ profile: 'second', on: '' })
   const { ask, db, party } = own
