@@ -249,6 +249,7 @@ async function trialRows(usual: Row[], request: Request, db: Database) {
     ...row,
     p_name: prepaidNamed('Prepaid to ', row).p_name.split('\n')[0]!,
     id: row.per_id,
+    ord_id: isHead(row) ? row.ord_id : undefined,
     per_amt: roundMoney(row.per_amt + ((isHead(row) && returned[row.ord_id ?? 0]) || 0)),
   }))
   const extra = returnRows.flatMap(({ account, ...own }) => {
