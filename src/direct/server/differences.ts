@@ -496,9 +496,28 @@ async function headAccount(data: Lines & Request, { args }: Request, db: Databas
 /** True when ledgers of parties and incomes start with their opening balance, as the second kind of program had it. */
 const bringsDown = ({ profile }: Own) => profile === 'second'
 
-/** Lists parties with the balances of their ledgers, in which an unused advance isn't. Without `balances`, parties with an empty ledger are left out. */
+/** The kinds of the list of ledgers, in its order. Accounts have none of these marks and come first. */
+const listed = [
+  'is_customer',
+  'is_student',
+  'is_otherincome',
+  'is_invest',
+  'is_prepaid',
+  'is_stock',
+  'is_surplus',
+  'is_block',
+  'is_employee',
+  'is_orgbank',
+  'categ',
+]
+const placeIn = (row: Row) => [listed.findIndex(mark => row[mark]), Number(row.categ === 1)]
+
+/**
+ * Lists ledgers by their kinds, and parties with the balances of their ledgers, in which an unused advance isn't. Without `balances`, parties with an empty
+ * ledger are left out.
+ */
 const withPartyBalances = changed<Row[]>(async (ledgers, { fromDate, toDate, balances }, db) => {
-  const rows = ledgers.map(row => prepaidNamed('Prepaid - ', row))
+  const rows = ledgers.map(row => prepaidNamed('Prepaid - ', row)).sort(inOrderOf(placeIn))
   if (!balances) {
     const hasEntries = await partiesIn(db, fromDate, toDate)
     return rows.filter(row => !row.is_customer || hasEntries(Number(row.id)))
