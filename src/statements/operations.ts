@@ -51,12 +51,13 @@ export const statements = {
   /** Reads the ledgers of both sides up to a day. `previous`, the result of the year before, goes into capital or reserves. */
   getBalanceSheet: read<
     StatementRow[],
-    (Period & { previous: NetResult }) | [fy_id: number, profit: number, loss: number],
+    (Period & { previous?: NetResult }) | number | [fy_id: number, profit?: number, loss?: number],
     Tells<Omit<StatementRow, NotInStatements>[]>
   >('getBalanceSheet_desk', {
     send(asked) {
+      if (typeof asked === 'number') return { netProfitValue: 0, netLossValue: 0, ...send(asked) }
       const { previous, ...period } = Array.isArray(asked) ? { fy_id: asked[0], previous: { profit: asked[1], loss: asked[2] } } : asked
-      return { netProfitValue: previous.profit, netLossValue: previous.loss, ...send(period) }
+      return { netProfitValue: previous?.profit ?? 0, netLossValue: previous?.loss ?? 0, ...send(period) }
     },
     otherwise: [],
   }),

@@ -143,9 +143,9 @@ export type Tells<Data, Own extends string = never> = { data: Whole<Data, Own> }
 
 /** Arguments by their names; or as a list in the order of the names. */
 export type Named<Args> = Args | unknown[]
-/** Returns an operation's arguments as a record, also where they came as a list. `names`: the fields, in the order of the list. */
+/** Returns an operation's arguments as a record, also where they came as a list, or the first alone. `names`: the fields, in the order of the list. */
 export const named = <Args extends object>(args: Named<Args>, ...names: (keyof Args)[]): Args =>
-  Array.isArray(args) ? (Object.fromEntries(names.map((name, place) => [name, args[place]])) as Args) : args
+  args instanceof Object && !Array.isArray(args) ? args : (Object.fromEntries(names.map((name, place) => [name, [args].flat()[place]])) as Args)
 
 /** Returns a record with the ids in `which` as texts, as servers were promised them, also in its lists. 0 and null stay as they are. */
 export const idTexts = <Sent extends object>(sent: Sent, which: RegExp): Sent => {
