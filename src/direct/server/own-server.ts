@@ -117,7 +117,8 @@ export function ownServer(open: () => Promise<Opened>, { post = noMail, newOtp =
         const [, unfitting] = unfit.find(([sign]) => sign.test(error.sqlMessage)) ?? []
         if (unfitting) return refuse(unfitting)
         console.error(logged[endpoint] ?? endpoint, error.stack) // the error itself quotes the query, with every key and password in it
-        return refuse(said[error.code] ?? 'The server failed', 500)
+        const refusal = refuse(said[error.code] ?? 'The server failed', 500)
+        return endpoint === 'getParticularTransactionsl_desk' ? { ...refusal, instead: emptyLedger(Number(request.args?.per_id) || 0) } : refusal
       })
       const reply = await inTime(
         answering.then(reply => sent(reply, letters)),
@@ -148,6 +149,19 @@ export function ownServer(open: () => Promise<Opened>, { post = noMail, newOtp =
     },
   } satisfies Road & Record<string, unknown>
 }
+
+/** Returns what programs get in place of an account's ledger that can't be read. */
+const emptyLedger = (per_id: number) => ({
+  per_id,
+  per_name: '',
+  ord_id: null,
+  status: 1,
+  debitRows: [],
+  creditRows: [],
+  debitTotal: 0,
+  creditTotal: 0,
+  maxTotal: 0,
+})
 
 const sixDigits = () => String(randomInt(100_000, 1_000_000))
 
