@@ -386,9 +386,9 @@ export const stock = {
     'deleteProductionEntryWithBagAdjust',
     { ...saves, answer: ({ restored_bags, rem_amt }) => ({ success: true, ...(restored_bags !== undefined && { restored_bags, rem_amt }) }) },
   ),
-  getProductionReport: read<{ success: boolean; data: ProductionReportRow[] }, void, { data: ProductionReportRow[] }>('getProductionReport', {
+  getProductionReport: read<{ success: boolean; error?: string; data: ProductionReportRow[] }, void, { data: ProductionReportRow[] }>('getProductionReport', {
     answer: ({ data }) => ({ success: true, data }),
-    otherwise: { success: false, data: [] },
+    otherwise: error => ({ success: false, error, data: [] }),
   }),
   downloadProductionReportExcel: local<{ success: boolean; path?: string; error?: string }>('read', error => ({ success: false, error })),
 }
