@@ -72,6 +72,15 @@ export function* shelfOf(products: readonly Product[]): Generator<void, Shelf> {
   return { look: yield* nameScores(products, ({ prod_name }) => prod_name), byCode }
 }
 
+/** A code such as "KD-17/4" has up to so many parts: words and the signs between them. */
+const CODE_PARTS = 9
+/** Returns the texts in a name that may be codes. They cut no word in two, and longer ones come first: "kd-17 mug" → "kd-17 mug", "kd-17 ", "kd-17" and so on. */
+function codesIn(name: string) {
+  const parts = name.split(/([^\p{L}\p{M}\p{N}]+)/u)
+  const from = (at: number) => Array.from({ length: CODE_PARTS }, (_, less) => parts.slice(at, at + CODE_PARTS - less).join(''))
+  return parts.flatMap((_, at) => from(at))
+}
+
 /**
  * Returns a line for each line of a bill, with the likeliest `product`, undefined when there is none, and `how` it was found. `candidates` has up to six to
  * choose from.
@@ -80,8 +89,8 @@ export function* findProducts({ look, byCode }: Shelf, items: readonly ScannedLi
   const lines: ReviewLine[] = []
   for (const it of items) {
     const name = it.name.toLowerCase()
-    const words = [...name.split(/[\s,;:()[\]/]+/), ...(name.match(/\d{6,}/g) ?? [])] // a barcode may stand right behind other signs: "EAN8901234567890"
-    const coded = words.map(word => byCode.get(word)).find(Boolean)
+    const codes = [...codesIn(name), ...(name.match(/\d{6,}/g) ?? [])] // a barcode may stand right behind letters: "EAN8901234567890"
+    const coded = codes.map(code => byCode.get(code)).find(Boolean)
     const isOf = (code: string) => code === it.hsn || (code.includes(' ') && unspaced(code) === it.hsn)
     const more = it.hsn ? { upTo: SAME_HSN, of: ({ hsn_code }: Product) => (isOf(hsn_code ?? '') ? SAME_HSN : 0) } : undefined
     const alike = yield* look(it.name, { above: 0.2, most: MOST, more })
