@@ -198,16 +198,19 @@ export const openingBooks: Subsystem = {
       const side = isDebtors ? 'sales' : 'purchase'
       const opened = new Map((await partyOpenings(db, side)).map(row => [row.cus_id, row]))
       const carried = await carriedOver(db, side)
-      const parties = await db.query<{ id: number; carried?: number }>(
-        `SELECT id, cus_name, cus_phone, gst_num, 0 AS op_dr, 0 AS op_cr, 0 AS op_dr_used, 0 AS op_cr_used
+      const parties = await db.query<{ id: number; cus_cat: number }>(
+        `SELECT id, cus_cat, cus_name, cus_phone, gst_num, 0 AS op_dr, 0 AS op_cr, 0 AS op_dr_used, 0 AS op_cr_used
          FROM cus_mas WHERE del_flag = 0 AND id <> ${walkIn} ${isDebtors ? '' : `AND cus_cat <> ${student}`} ORDER BY cus_name`,
       )
-      for (const party of parties) {
+      const rows = parties.flatMap(({ cus_cat, ...party }) => {
         const own = opened.get(party.id)
-        party.carried = carried(party.id, own)
-        if (own) Object.assign(party, { op_dr: own.debit, op_cr: own.credit, op_dr_used: Number(own.debit_used > 0), op_cr_used: Number(own.credit_used > 0) })
-      }
-      return done(parties)
+        const before = carried(party.id, own)
+        const isOfSide = (cus_cat === 1) !== isDebtors
+        if (!isOfSide && !own && before === 0) return [] // who both sells and buys is in both lists once he has a balance there
+        const opening = own && { op_dr: own.debit, op_cr: own.credit, op_dr_used: Number(own.debit_used > 0), op_cr_used: Number(own.credit_used > 0) }
+        return { ...party, carried: before, ...opening }
+      })
+      return done(rows)
     },
     importDebtorsOpening_desk: importParties('sales'),
     importCreditorsOpening_desk: importParties('purchase'),

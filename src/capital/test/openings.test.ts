@@ -86,7 +86,7 @@ test('openings of parties are typed, or read from the filled template, and a use
   const db = cloud.books()
   const shows = (text: string) => page.waitForFunction(text => document.body.textContent!.replace(/\s+/g, ' ').includes(text), {}, text)
   const opened = () => db.query('SELECT cus_id, inv_amt FROM acc_mas WHERE inv_id = 0 AND del_flag = 0 ORDER BY id')
-  const [first, second] = await db.query<{ id: number }>('SELECT id FROM cus_mas WHERE id <> 1000 AND del_flag = 0 ORDER BY cus_name LIMIT 2')
+  const [first, second] = await db.query<{ id: number }>('SELECT id FROM cus_mas WHERE id <> 1000 AND cus_cat = 0 AND del_flag = 0 ORDER BY cus_name LIMIT 2')
 
   await page.waitForSelector('[data-box=debit]:focus')
   await page.keyboard.type('-5')
@@ -113,7 +113,7 @@ test('openings of parties are typed, or read from the filled template, and a use
   await workbook.xlsx.writeFile(file)
   const [chooser] = await Promise.all([page.waitForFileChooser(), page.click('#btnUpload')])
   await chooser.accept([file])
-  await shows('1 ready to import 1 already have opening 12 without amount (ignored)')
+  await shows('1 ready to import 1 already have opening 8 without amount (ignored)')
   await page.click('#confirmImportBtn')
   await shows('Dr 950.00')
   expect(await opened()).toEqual([{ cus_id: second!.id, inv_amt: 950 }])
