@@ -305,7 +305,7 @@ export const organisation = {
     invalidates: ['getGstPortalCreds'],
     done: ({ success }) => success === true,
     answer: reply => ({ success: true, message: reply.message, data: loginsIn(reply) }),
-    otherwise: (message, reply) => ({ ...refusedOrLost(message, reply), data: [] }),
+    otherwise: message => ({ ...refused(message), data: [] }), // a second try does no harm
   }),
 
   getEditDeletePasswordStatus: read<Accepted & { isSet?: boolean }, void, { isSet: boolean }>('getEditDeletePasswordStatus_desk', {
