@@ -27,8 +27,8 @@ export interface ParseContext {
 /** A sentence that the page doesn't understand by itself. */
 export interface ParseAsked {
   text: string
-  context: ParseContext
-  catalog: { customers: Named[]; products: Named[] }
+  context?: Partial<ParseContext>
+  catalog?: { customers?: Named[]; products?: Named[] }
 }
 /** `message` is what the user reads. */
 export type ParseAnswer = { success: true; commands: VoiceCommand[] } | { success: false; message: string }

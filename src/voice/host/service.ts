@@ -1,6 +1,7 @@
 // Asks the AI service what was said in a recording, and which commands a sentence means.
 import { type AiFailure, askAi, asRecord, hasAi, modelFor, modelParams } from '../../core/host/ai.ts'
 import type { Page } from '../../shell/windows.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
 import type { Heard, ParseAnswer, ParseAsked, Recorded } from '../operations.ts'
 import { commandsIn, resultSchema } from '../rules/command.ts'
 import { catalogueText, instructions, sentenceText } from '../rules/instructions.ts'
@@ -67,7 +68,7 @@ export const voiceService = (meter: Meter) => ({
         model,
         ...modelParams(model, MOST_TOKENS),
         response_format: { type: 'json_schema', json_schema: { name: 'voice_billing', strict: true, schema: resultSchema } },
-        messages: [system(instructions), system(catalogueText(catalog)), { role: 'user', content: sentenceText({ text, context }) }],
+        messages: [system(instructions), system(catalogueText(catalog)), { role: 'user', content: sentenceText({ text, context }, today(new Date())) }],
       },
       PARSING_MS,
     )

@@ -1,4 +1,5 @@
 // What the service is told with a sentence. Instructions and catalogue come first and stay the same from one sentence to the next: the service keeps them.
+import type { Day } from '../../toolkit/rules/calendar.ts'
 import type { Named, ParseAsked } from '../operations.ts'
 import { type PayMode, payModes } from './command.ts'
 
@@ -36,12 +37,14 @@ const block = (title: string, rows: Named[] | undefined) => {
   return rows.length > 0 ? [`${title}:`, ...rows.map(({ id, name }) => `${id}|${name.replace(/[\r\n|]+/g, ' ')}`)].join('\n') : `${title}: (empty)`
 }
 /** Returns the customers and products as a text for the AI service, one a line with its id. */
-export const catalogueText = ({ customers, products }: Partial<ParseAsked['catalog']> = {}) =>
-  `${block('CUSTOMERS', customers)}\n\n${block('PRODUCTS', products)}`
+export const catalogueText = ({ customers, products }: ParseAsked['catalog'] = {}) => `${block('CUSTOMERS', customers)}\n\n${block('PRODUCTS', products)}`
 
-/** Returns the text that the AI service gets with a sentence: the bill's lines, the open form and question, and at the end what was said. */
-export function sentenceText({ text, context }: Pick<ParseAsked, 'text' | 'context'>) {
-  const { today, timeOfDay, customer, openForm, formFields, mode, rows, lastRow, pending } = context
+/**
+ * Returns the text that the AI service gets with a sentence: the bill's lines, the open form and question, and at the end what was said. `day`: today, for
+ * pages that don't say it.
+ */
+export function sentenceText({ text, context = {} }: Pick<ParseAsked, 'text' | 'context'>, day: Day) {
+  const { today = day, timeOfDay, customer, openForm, formFields, mode, rows = [], lastRow, pending } = context
   const bill = [
     'CURRENT BILL (# | product | qty | price | disc%):',
     ...rows.map(({ no, name, qty, price, disc }) => [no, name, qty, price, disc].join(' | ')),
