@@ -33,6 +33,7 @@ export interface StockOnHand {
 
 /** The particulars of a customer or a supplier. */
 export interface PartyCard {
+  cus_name?: string | null
   cus_phone?: string | null
   cus_address: string | null
   gst_number: string | null

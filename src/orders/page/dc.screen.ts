@@ -120,21 +120,11 @@ function change(now: ChallanLine[]) {
 }
 
 const showDetails = latest(
-  (customer: Party) =>
-    must('getCustomerDetails', { customerId: customer.id }).then(
-      details => ({ customer, details }),
-      () => 'Error loading details',
-    ),
-  answer => {
-    if (typeof answer === 'string' || !answer.details)
-      return void (the('#customerDetails').textContent = typeof answer === 'string' ? answer : 'No details found')
-    const { cus_address, gst_number, state } = answer.details
-    const rows = [
-      `Name: ${answer.customer.cus_name}`,
-      `Address: ${cus_address || '-'}`,
-      `GST: ${gst_number?.trim() || '-'}`,
-      `State: ${state || answer.customer.state_name || '-'}`,
-    ]
+  ({ id }: Party) => must('getCustomerDetails', { customerId: id }).catch(() => 'Error loading details'),
+  found => {
+    if (!found || typeof found === 'string') return void (the('#customerDetails').textContent = found || 'No details found')
+    const { cus_name, cus_address, gst_number, state } = found
+    const rows = Object.entries({ Name: cus_name, Address: cus_address, GST: gst_number, State: state }).map(([of, text]) => `${of}: ${text?.trim() || '-'}`)
     the('#customerDetails').textContent = `Customer Details: ${rows.join(' · ')}`
   },
   () => (the('#customerDetails').textContent = ''),
