@@ -75,7 +75,12 @@ export function openBooks(at: string | Buffer | Connection) {
     let known = selects.get(sql)
     if (!known) {
       if (selects.size >= MOST_KEPT) selects.clear() // those that name ids are ever new ones
-      const raw = store.prepare<unknown[], Value[]>(sql).raw()
+      const query = store.prepare<unknown[], Value[]>(sql)
+      if (!query.reader) {
+        query.run(...values) // MySQL's queries may also write
+        return []
+      }
+      const raw = query.raw()
       selects.set(sql, (known = { raw, make: rowMaker(raw.columns().map(({ name }) => name)) }))
     }
     return known.raw.all(...values).map(known.make) as R[]

@@ -14,7 +14,7 @@ import { roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import { type ApiReply, Refusal } from '../../toolkit/rules/operations.ts'
 import { addToChallan } from './challans.ts'
 import { suspenseLetter } from './mail.ts'
-import { partReturned, tellAssets } from './old-books.ts'
+import { partReturned, tellAssets, tellReturns } from './old-books.ts'
 import type { OwnAnswer as Answer, Differently, Own } from './profile.ts'
 
 /** Saves a receipt or payment for the party of its document, which is all that the request names. Its row also has the account that a payment names. */
@@ -195,33 +195,11 @@ async function returnsOf(db: Database, kind: ReturnKind, bills: readonly number[
 }
 const billsOf = (saved: Awaited<ReturnType<typeof savedReturn>>) => saved!.mas.map(({ inv_id }) => inv_id)
 
-/** Adds what Nivra needs to know of returns that another program has entered since: their day and party, and which goods went back. */
-export async function takeOverReturns(db: Database) {
-  for (const kind of ['salesReturn', 'purchaseReturn'] as const) {
-    const { header, refund, number, usual, trade } = returnKinds[kind]
-    const found = await db.query<
-      Pick<Rows['sales_return_mas'], 'id' | 'inv_id' | 'cus_id' | 'tax_type' | 'tot_cgst' | 'tot_sgst'> & { day: string; paid: number }
-    >(
-      `SELECT h.id, h.inv_id, b.cus_id, COALESCE(c.tax_type, 0) AS tax_type, h.tot_cgst, h.tot_sgst, h.salesrt_date AS day, a.id AS paid
-       FROM ${refund} a JOIN ${header} h ON h.id = a.sales_rt_id AND h.cus_id = 0 AND h.del_flag = 0 JOIN ${trades[trade].bill} b ON b.id = h.inv_id
-       LEFT JOIN cus_mas c ON c.id = b.cus_id WHERE a.cus_id = 0 AND a.del_flag = 0`,
-    )
-    for (const { id, paid, day, ...known } of found) {
-      const { inv_id, cus_id, tax_type } = known
-      if (kind === 'purchaseReturn') {
-        await takeOverBill(db, trade, inv_id)
-        await partReturned(db, id)
-      }
-      await db.update(header, { id }, { cus_id, tax_type, [number]: `${usual}${id}` })
-      await db.update(refund, { id: paid }, { ...known, date: day.slice(0, 10) })
-    }
-  }
-}
 /** Answers once the books know all returns that other programs have entered. */
 export const withAllReturns =
   (usual: Answer): Answer =>
   async (request, at) => {
-    await takeOverReturns(at.db)
+    await tellReturns(at.db)
     return usual(request, at)
   }
 
@@ -235,7 +213,10 @@ const oneReturn =
     const sent = { ...asked, items: asked.items.map(line => ({ ...line, invoice_id: line.invoice_id || Number(asked.inv_id) })) }
     const save = (record: SentReturn) => usual(part ? { ...request, [part]: record } : record, at)
     const bills = new Set(sent.items.map(({ invoice_id }) => invoice_id))
-    for (const bill of bills) await takeOverBill(at.db, kind === 'salesReturn' ? 'sale' : 'purchase', bill)
+    for (const bill of bills) {
+      await takeOverBill(at.db, returnKinds[kind].trade, bill)
+      if (kind === 'purchaseReturn') await partReturned(at.db, bill)
+    }
     const [edit_id] = sent.edit_id ? [] : (await returnsOf(at.db, kind, [...bills])).values()
     if (!edit_id) return save(sent)
     const earlier = new Set(billsOf(await savedReturn(at.db, kind, edit_id)))

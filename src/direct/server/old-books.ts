@@ -1,8 +1,9 @@
 // Opens a database that other programs have filled for years. It isn't converted: its data stays as it is. New columns are filled from those beside them, and
 // the few ids that Nivra needs for itself are made free.
-import type { Database } from '../../books/database.ts'
-import { besideHeads, CAPITAL } from '../../books/documents.ts'
+import { among, type Database } from '../../books/database.ts'
+import { besideHeads, CAPITAL, trades } from '../../books/documents.ts'
 import { type GroupRole, groupFor, groupRoles, heads } from '../../books/heads.ts'
+import { returnKinds } from '../../books/returns.ts'
 import { ONLY_IN_DAY_SUM } from '../../books/stock.ts'
 import { walkIn } from '../../masters/rules/party.ts'
 import { states } from '../../server/core.ts'
@@ -31,6 +32,7 @@ export async function takeOver(db: Database, isNew: IsNew) {
     tellStock,
     tellBills,
     tellReturns,
+    (db: Database) => partReturned(db),
     tellMoney,
     findOwners,
     openBlocks,
@@ -183,14 +185,15 @@ async function tellStock(db: Database) {
   await db.query(`UPDATE bill_mas SET stock_skip = ${ONLY_IN_DAY_SUM} WHERE sales_type = 0`)
 }
 
-/** Marks the stock entries of other programs as such. Call this before entries are listed: these programs add them without the mark. */
+// Other programs may still write to the same database. The functions `tell…` that are exported add what Nivra needs to know of new entries. They look first
+// whether there are any, for a list that writes is read twice. They write by `query`, which the audit trail doesn't hear: who opens a list has changed nothing.
+
+/** Marks the stock entries of other programs as such. Call this before entries are listed. */
 export async function tellEntries(db: Database) {
-  for (const { id, prod_id } of await db.query<{ id: number; prod_id: number }>(
-    "SELECT id, prod_id FROM stock_mas WHERE kind = '' AND COALESCE(pur_id, 0) <= 0",
-  )) {
-    const [batch] = await db.find('prod_batch', { prod_id })
-    await db.update('stock_mas', { id }, { kind: 'entry', batch_id: batch?.id ?? 0 })
-  }
+  const unknown = "WHERE kind = '' AND COALESCE(pur_id, 0) <= 0"
+  if ((await db.query(`SELECT id FROM stock_mas ${unknown} LIMIT 1`)).length === 0) return
+  const batch = '(SELECT MIN(b.id) FROM prod_batch b WHERE b.prod_id = stock_mas.prod_id)'
+  await db.query(`UPDATE stock_mas SET batch_id = COALESCE(${batch}, 0), kind = 'entry' ${unknown}`)
 }
 
 async function tellBills(db: Database) {
@@ -220,59 +223,76 @@ const assetTrades = [
  */
 export async function tellAssets(db: Database) {
   for (const [bills, lines, header, type, column, value] of assetTrades) {
-    const traded = `FROM ${bills} b JOIN ${header} h ON h.inv_id = b.id AND h.del_flag = 0`
-    const wanted = `WHERE b.${type} = 1 AND b.created_usr = 0 AND b.del_flag = 0`
-    for (const { id } of await db.query<{ id: number }>(`SELECT h.id ${traded} ${wanted} AND h.${type} = 0`)) await db.update(header, { id }, { [type]: 1 })
+    const found = await db.query<{ id: number }>(`SELECT id FROM ${bills} WHERE ${type} = 1 AND created_usr = 0 AND del_flag = 0`)
+    if (found.length === 0) continue
+    const ids = among(found.map(({ id }) => id))
+    const which = `WHERE inv_id IN ${ids} AND ${type} = 0 AND del_flag = 0`
+    if ((await db.query(`SELECT id FROM ${header} ${which} LIMIT 1`)).length > 0) await db.query(`UPDATE ${header} SET ${type} = 1 ${which}`)
     // A bill that the other program has corrected has new lines.
     const unvalued = await db.query<{ id: number; value: number }>(
-      `SELECT l.id, ${value} AS value ${traded} JOIN ${lines} l ON l.bill_mas_id = b.id AND l.del_flag = 0 JOIN block_sub i ON i.id = l.prod_id
-       ${wanted} AND l.${column} = 0 AND ${value} <> 0`,
+      `SELECT l.id, ${value} AS value FROM ${lines} l JOIN block_sub i ON i.id = l.prod_id
+       WHERE l.bill_mas_id IN ${ids} AND l.del_flag = 0 AND l.${column} = 0 AND ${value} <> 0`,
     )
-    for (const { id, value } of unvalued) await db.update(lines, { id }, { [column]: value })
+    for (const { id, value } of unvalued) await db.query(`UPDATE ${lines} SET ${column} = ? WHERE id = ?`, value, id)
   }
 }
 
-/** Adds day and party to the refunds of returns, and takes goods that went back to a supplier off what had come in. */
-async function tellReturns(db: Database) {
-  for (const [kind, bills] of [['sales', 'bill_mas'] as const, ['purchase', 'pur_order_mas'] as const]) {
-    const [header, refund] = [`${kind}_return_mas`, `${kind}_return_acc`]
-    const whose = `SELECT b.cus_id FROM ${bills} b WHERE b.id = ${header}.inv_id`
-    await db.query(`UPDATE ${header} SET cus_id = COALESCE((${whose}), 0), ${kind}_return_inv_num = CONCAT('${kind === 'sales' ? 'SR' : 'PR'}/', id)`)
-    await db.query(`UPDATE ${header} SET tax_type = COALESCE((SELECT c.tax_type FROM cus_mas c WHERE c.id = ${header}.cus_id), 0)`)
-    await db.query(
-      `UPDATE ${refund} a JOIN ${header} h ON h.id = a.sales_rt_id
-       SET a.date = DATE(h.salesrt_date), a.inv_id = h.inv_id, a.cus_id = h.cus_id, a.tax_type = h.tax_type, a.tot_cgst = h.tot_cgst, a.tot_sgst = h.tot_sgst`,
+/** Adds party and number to returns that other programs have entered, and keeps day and tax of their refunds as these programs change them. */
+export async function tellReturns(db: Database) {
+  for (const kind of ['salesReturn', 'purchaseReturn'] as const) {
+    const { header, refund, number, usual, trade } = returnKinds[kind]
+    const fresh = await db.query<{ id: number }>(`SELECT id FROM ${header} WHERE COALESCE(${number}, '') = ''`)
+    if (fresh.length > 0) {
+      const which = `WHERE id IN ${among(fresh.map(({ id }) => id))}`
+      const whose = `SELECT b.cus_id FROM ${trades[trade].bill} b WHERE b.id = ${header}.inv_id`
+      await db.query(`UPDATE ${header} SET cus_id = COALESCE((${whose}), 0), ${number} = CONCAT('${usual}', id) ${which}`)
+      await db.query(`UPDATE ${header} SET tax_type = COALESCE((SELECT c.tax_type FROM cus_mas c WHERE c.id = ${header}.cus_id), 0) ${which}`)
+    }
+    const day = 'SUBSTR(h.salesrt_date, 1, 10)'
+    const taxed = ['tot_cgst', 'tot_sgst'].map(tax => `OR (a.${tax} > 0 AND a.${tax} <> h.${tax})`).join(' ')
+    const refunds = await db.query<{ id: number }>(
+      `SELECT a.id FROM ${refund} a JOIN ${header} h ON h.id = a.sales_rt_id WHERE h.created_usr = 0 AND h.inv_id > 0 AND (a.inv_id = 0 OR a.date <> ${day} ${taxed})`,
     )
+    if (refunds.length === 0) continue
+    const own = (value: string) => `(SELECT ${value} FROM ${header} h WHERE h.id = ${refund}.sales_rt_id)`
+    const same = ['inv_id', 'cus_id', 'tax_type', 'tot_cgst', 'tot_sgst'].map(name => `${name} = ${own(`COALESCE(h.${name}, 0)`)}`)
+    await db.query(`UPDATE ${refund} SET date = ${own(day)}, ${same} WHERE id IN ${among(refunds.map(({ id }) => id))}`)
   }
-  await partReturned(db)
 }
 
-/** Shows goods that went back to a supplier as returned: other programs take them off what had come in. `id`: only those of this return. */
-export async function partReturned(db: Database, id?: number) {
+/**
+ * Shows goods that went back to a supplier as returned: other programs take them off what had come in. `bill`: only those of this purchase. Call this for later
+ * returns only before Nivra changes them: a program that changes its return again does so in each row of the purchase's stock.
+ */
+export async function partReturned(db: Database, bill?: number) {
   for (const [kind, doc, qty] of [['purchase', 'h.inv_id', 'l.qty'] as const, ['purchaseReturn', 'h.id', '-l.qty'] as const])
     await db.query(
       `INSERT INTO stock_mas (kind, doc_id, pur_id, prod_id, qty, stock_amt, stock_date, batch_id)
        SELECT '${kind}', ${doc}, h.inv_id, l.prod_id, ${qty}, s.stock_amt, s.stock_date, s.batch_id FROM purchase_return_sub l
-       JOIN purchase_return_mas h ON h.id = l.sales_rt_id AND h.del_flag = 0 ${id ? `AND h.id = ${id}` : ''}
-       JOIN stock_mas s ON s.id = (SELECT MIN(i.id) FROM stock_mas i WHERE i.pur_id = h.inv_id AND i.prod_id = l.prod_id AND i.del_flag = 0) WHERE l.del_flag = 0`,
+       JOIN purchase_return_mas h ON h.id = l.sales_rt_id AND h.del_flag = 0 ${bill ? `AND h.inv_id = ${bill}` : ''}
+       JOIN stock_mas s ON s.id = (SELECT MIN(i.id) FROM stock_mas i WHERE i.pur_id = h.inv_id AND i.prod_id = l.prod_id AND i.del_flag = 0)
+       WHERE l.del_flag = 0 AND NOT EXISTS (SELECT 1 FROM stock_mas k WHERE k.kind = 'purchaseReturn' AND k.doc_id = h.id)`,
     )
 }
 
-/**
- * Makes entries for the money of incomes, which other programs note on the voucher itself, and names the owners of withdrawals. What has them already stays as it
- * is.
- */
+/** Keeps entries for the money of incomes, which other programs note on the voucher itself, and names the owners of withdrawals. */
 export async function tellMoney(db: Database) {
-  const vouchers = await db.query<{ id: number; in_cash: number; in_bank: number; at: string }>(
-    `SELECT o.id, COALESCE(o.in_cash, 0) AS in_cash, COALESCE(o.in_bank, 0) AS in_bank, o.other_date AS at FROM other_income o
-     WHERE NOT EXISTS (SELECT 1 FROM other_income_det d WHERE d.other_id = o.id)`,
+  const isNew = 'NOT EXISTS (SELECT 1 FROM other_income_det d WHERE d.other_id = o.id)'
+  if ((await db.query(`SELECT o.id FROM other_income o WHERE ${isNew} LIMIT 1`)).length > 0)
+    await db.query(
+      `INSERT INTO other_income_det (other_id, in_cash, in_bank, entry_stat, entry_date)
+       SELECT o.id, COALESCE(o.in_cash, 0), COALESCE(o.in_bank, 0), 0, o.other_date FROM other_income o WHERE ${isNew}`,
+    )
+  const corrected = await db.query<{ id: number; in_cash: number; in_bank: number; at: string }>(
+    `SELECT d.id, COALESCE(o.in_cash, 0) AS in_cash, COALESCE(o.in_bank, 0) AS in_bank, o.other_date AS at FROM other_income o
+     JOIN other_income_det d ON d.other_id = o.id AND d.entry_stat = 0 AND d.del_flag = 0 WHERE o.created_usr = 0 AND o.del_flag = 0
+       AND (d.in_cash <> COALESCE(o.in_cash, 0) OR d.in_bank <> COALESCE(o.in_bank, 0) OR SUBSTR(d.entry_date, 1, 10) <> SUBSTR(o.other_date, 1, 10))`,
   )
-  for (const { id: other_id, at: entry_date, ...money } of vouchers) await db.insert('other_income_det', { other_id, ...money, entry_stat: 0, entry_date })
-  const withdrawals = await db.query<{ id: number; owner: number }>(
-    `SELECT w.id, COALESCE((SELECT MIN(m.id) FROM invest_mas m WHERE m.invest_type = ${CAPITAL} AND m.del_flag = 0
-       AND LOWER(m.investor_name) = LOWER(TRIM(w.owner_name))), 0) AS owner FROM withdrawal_mas w WHERE w.invest_withdrawal_id = 0`,
-  )
-  for (const { id, owner } of withdrawals) await db.update('withdrawal_mas', { id }, { invest_withdrawal_id: CAPITAL, invest_own_id: owner })
+  for (const { id, in_cash, in_bank, at } of corrected)
+    await db.query('UPDATE other_income_det SET in_cash = ?, in_bank = ?, entry_date = ? WHERE id = ?', in_cash, in_bank, at, id)
+  if ((await db.query('SELECT id FROM withdrawal_mas WHERE invest_withdrawal_id = 0 LIMIT 1')).length > 0)
+    await db.query(`UPDATE withdrawal_mas SET invest_withdrawal_id = ${CAPITAL}, invest_own_id = COALESCE((SELECT MIN(m.id) FROM invest_mas m
+      WHERE m.invest_type = ${CAPITAL} AND m.del_flag = 0 AND LOWER(m.investor_name) = LOWER(TRIM(withdrawal_mas.owner_name))), 0) WHERE invest_withdrawal_id = 0`)
 }
 
 /** Finds the owners of capital that was noted with a name alone. Who isn't among the owners is added, without a share of the profit. */

@@ -485,13 +485,14 @@ test.each(['own', 'other'])(
 )
 
 test('what another program takes back later is no longer owed, and the goods have gone once', async () => {
-  const { ask, db, party, stock } = await aCompany()
+  const { ask, cloud, db, party, stock } = await aCompany()
   await db.insert('stock_mas', { prod_id: 1, qty: 8, stock_amt: 50, pur_id: 1, stock_date: `${day} 10:00:00` })
   for (const [list, bill, header, money, back] of [
     ['getDebtorsList', 'bill_mas', 'acc_mas', 'acc_det', 'sales_return'],
     ['getPurchaseCreditorsList', 'pur_order_mas', 'pur_acc_mas', 'pur_acc_det', 'purchase_return'],
   ] as const) {
     await db.insert(bill, { cus_id: party, inv_date: day, grand_tot_amt: 1000 })
+    await db.insert(bill === 'bill_mas' ? 'bill_det' : 'pur_order_det', { bill_mas_id: 1, prod_id: 1, qty: 10, price: 100, tot_price: 1000 })
     await db.insert(header, { inv_id: 1, cus_id: party, inv_amt: 1000, date: day })
     await db.insert(money, { acc_id: 1, in_credit: 1000, entry_date: day })
     await db.insert(money, { acc_id: 1, in_cash: 300, in_credit: 300, entry_stat: 1, entry_date: day })
@@ -500,7 +501,14 @@ test('what another program takes back later is no longer owed, and the goods hav
     await db.insert(`${back}_acc`, { sales_rt_id: 1, in_credit: 200 })
     for (const _ of [1, 2]) expect(await ask(list, { fd: day, td: day, cus_id: null })).toMatchObject([{ final_credit: 500 }])
   }
-  expect([await stock(), await db.query("SELECT qty FROM stock_mas WHERE kind = 'purchaseReturn'")]).toEqual([38, [{ qty: -2 }]])
+  // That program sends back one more, which it takes off every row of the purchase.
+  await db.query('UPDATE stock_mas SET qty = qty - 1 WHERE pur_id = 1')
+  await db.update('purchase_return_sub', { sales_rt_id: 1 }, { qty: 3 })
+  expect(await stock()).toBe(37)
+  const items = [{ invoice_id: 1, prod_id: 1, qty: 4, price: 100, tot_price: 400, tot_cgst: 0, tot_sgst: 0 }]
+  expect(await db.query("SELECT msg FROM audit WHERE module <> 'Login'")).toEqual([]) // who only reads has changed nothing
+  expect(await cloud.userApi('savePurchaseReturnMasSub', { salesrt_date: day, grand_tot_amt: 400, items })).toMatchObject({ success: true })
+  expect(await stock()).toBe(36)
 
   await db.insert('sales_return_mas', { inv_id: 1, salesrt_date: day, grand_tot_amt: 100 })
   await db.insert('sales_return_acc', { sales_rt_id: 2, in_cash: 100 })
@@ -550,6 +558,8 @@ test('other income and a withdrawal that another program enters later are in the
       [40, 900],
       [970, 40],
     ])
+  await db.update('other_income', { id: 1 }, { other_amt: 80, in_cash: 80 }) // corrected there
+  expect(await totals('getParticularTransactionsl', 1)).toEqual([980, 40])
 })
 
 test('in the second profile all bills are numbered in one series, and a party’s ledger begins with its opening balance', async () => {
