@@ -27,8 +27,10 @@ export interface AdvanceDayRow {
 export interface AdvanceReportFor {
   from: Day
   to: Day
-  category: string | number | null
-  party_id: number | null
+  /** Empty, null or missing: all categories. */
+  category?: string | number | null
+  /** Null or missing: all parties. */
+  party_id?: number | null
 }
 export interface AdvanceParty extends ToldApartBy {
   id: number

@@ -2494,7 +2494,7 @@ export const records: Record<string, string> = {
   Advance: 'id number?, adv_date day, adv_amt number, description text, per_sub_id number, cus_id number, emp_id? number, adv_name? text, adv_stat number, rem_adv_amt? number?, in_cash number, in_bank number, org_bank_id number, bank_ref_no? text',
   AdvanceAsked: 'emp_id? any, amount number, recover_months number, reason text',
   AdvanceParty: 'id number, name text, category number, cus_phone? text, cus_city? text, roll_no? text, class_name? text?',
-  AdvanceReportFor: 'from day, to day, category any, party_id number?',
+  AdvanceReportFor: 'from day, to day, category? any, party_id? number?',
   AdvanceRequest: 'emp_id number, req_date day, amount number, recover_months number, reason text, paid_ref text, approver_name text, can_decide number, id number, emp_name text, status number, approver_remarks text',
   AdvanceRow: 'id number, name text?, emp_name? text, adv_date day, adv_amt number, description text, rem_adv_amt? number?',
   AllDetails: 'fields [AllDetails.fields], rows {{any}}',

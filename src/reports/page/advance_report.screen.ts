@@ -19,7 +19,7 @@ import type { AdvanceDayRow, AdvanceReportFor, AdvanceReportRow } from '../opera
 import { advanceDocument, categoryLabel, dayCells, dayHeads, underCategories, wholeRupees } from '../rules/advances.ts'
 import './advances.css'
 
-interface Asked extends Omit<AdvanceReportFor, 'category'> {
+interface Asked extends Required<Omit<AdvanceReportFor, 'category'>> {
   category: string
   pending: string
 }

@@ -95,7 +95,7 @@ export function advanceReport(
     const key = advKey(kind, id)
     const own = moves.get(key) ?? []
     const isOthers = kind <= SUPPLIER && cus_cat !== null && cus_cat !== undefined && cus_cat !== kind
-    const isWanted = (category === null || category === '' || String(category) === String(kind)) && (party_id === null || String(party_id) === String(id))
+    const isWanted = ['', String(kind)].includes(String(category ?? '')) && String(party_id ?? id) === String(id)
     if (!isWanted || (isOthers && own.length === 0 && !openings.has(key))) return []
     const row = { party_id: id, name, category: kind, opening_amt: openings.get(key) ?? 0, given_amt: 0, used_amt: 0, closing_amt: 0 }
     for (const { day, given, used } of own) {

@@ -14,7 +14,7 @@ const movements: AdvanceMovements = {
   openingMigrated: [{ per_sub_id: 32, adv_stat: 0, party_id: 7, adv_amt: 99 }],
   used: { usedSales: [used], usedExpense: [], usedPurchase: [], usedPayroll: [] },
 }
-const all = { from: '', to: '', category: null, party_id: null }
+const all = { from: '', to: '' }
 
 test.each([
   ['all days', {}, [0, 5000, 2000, 3000]],
