@@ -21,6 +21,7 @@ import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { nameSearch } from '../../toolkit/rules/names.ts'
 import { withNamedAssets } from '../../trade/page/named-assets.ts'
 import { productsOfKind } from '../../trade/rules/assets.ts'
+import { unratedLine, whyRateLost } from '../../trade/rules/saved-bill.ts'
 import type { SavedChallan } from '../operations.ts'
 import {
   type ChallanLine,
@@ -151,6 +152,8 @@ function add() {
 const now = (): OldChallan => ({ id, party: party!, number: number.value, date: date.value, lines, user, saved })
 
 const save = once(async () => {
+  const unrated = unratedLine(lines, pricing())
+  if (unrated) return ui.alert('GST Not Known', whyRateLost(unrated), 'error')
   const answer = await ui.busy('Saving…', () => ask('generate-DC-save', challanRecord(now())))
   if (!answer.success) return ui.alert('Failed to generate/update invoice', answer.error, null)
   const done = id === null ? 'Invoice generated' : 'Invoice updated'

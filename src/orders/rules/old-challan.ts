@@ -6,6 +6,7 @@ import type { Day } from '../../toolkit/rules/calendar.ts'
 import { roundHalfUp, roundMoney, roundToRupee } from '../../toolkit/rules/inr.ts'
 import type { SavedLine } from '../../trade/operations.ts'
 import { newLine, type Pricing } from '../../trade/rules/line.ts'
+import { lacksRate, savedRate } from '../../trade/rules/saved-bill.ts'
 import { lineFigures, lineRate, rateGroup, totalInWords, withoutGst } from '../../trade/rules/trade-math.ts'
 import type { SavedChallan } from '../operations.ts'
 import type { ChallanRecord } from './from-bill.ts'
@@ -17,6 +18,7 @@ export interface ChallanLine extends Shown {
   prod_price: number
   /** Fields of the saved line that this page doesn't show. They are saved again as they were. */
   kept: Partial<SavedLine>
+  isRateLost?: true
 }
 
 /** The price of one unit, with six decimals so that the amount of a whole line is exact. */
@@ -44,12 +46,12 @@ export const challanFigures = (line: ChallanLine) => lineFigures({ ...line, prod
  * and GST rates are the saved ones.
  */
 export function savedChallanLine(saved: Pick<SavedLine, 'prod_id' | 'qty' | 'price'> & Partial<SavedLine>, inclusive: boolean, product?: Product): ChallanLine {
-  const half = (saved.tax_percent ?? 0) / 2
+  const half = savedRate(saved) / 2
   const gone = { prod_name: saved.prod_name || `Product ${saved.prod_id}`, hsn_code: '', uom: '', uom_id: 0, cgst: half, sgst: half, mrp: 0, ledg_stat: 0 }
   const { qty, price, productDiscount, tot_price } = saved
   const isPlain = !inclusive && !productDiscount
   const prod_price = isPlain || tot_price == null || !qty ? price : unitPrice(tot_price / qty)
-  return { ...(product ?? gone), prod_id: saved.prod_id, qty, prod_price, kept: saved }
+  return { ...(product ?? gone), prod_id: saved.prod_id, qty, prod_price, kept: saved, ...(!product && lacksRate(saved) && { isRateLost: true }) }
 }
 
 /** Returns a group for each GST rate. A group is a list of `{ line, place }`. `place`: the line's index in `lines`. */

@@ -70,7 +70,10 @@ export const orderAsBill = (saved: SavedPurchaseOrder): SavedBill => ({
   discount_amt: saved.discount_amt,
   discount_reason: saved.discount_reason,
   spec_note: saved.remarks,
-  items: saved.items.map(item => ({ ...item, productDiscount: item.discount_prod, tax_percent: null }) as unknown as SavedBill['items'][number]),
+  items: saved.items.map(
+    item =>
+      ({ ...item, productDiscount: item.discount_prod, tax_percent: null, mas_cgst: item.cgst, mas_sgst: item.sgst }) as unknown as SavedBill['items'][number],
+  ),
 })
 
 /** Returns a saved order to a supplier as fields of its page. `bill`: the order in the form of a saved bill. */
@@ -78,15 +81,10 @@ export function orderFromSaved(saved: SavedPurchaseOrder, bill: SavedBill, catal
   const party = catalogue.customers.find(({ id }) => id === saved.cus_id) ?? bill.customer!
   const untaxed = !hasGst(party.gst_num)
   const opened = billFromSaved(bill, catalogue, untaxed, roundHalfUp)
-  /** A line whose product isn't listed any more takes its GST rates from the saved order. */
-  const ofGone = (line: BillingItem, place: number) => {
-    const { cgst, sgst } = saved.items[place]!
-    return withFigures({ ...line, cgst: cgst || 0, sgst: sgst || 0 }, { inclusive: opened.inclusive, untaxed, round: roundHalfUp })
-  }
   return {
     ...opened,
     lines: opened.lines.map((line, place) => ({
-      ...(opened.gone.includes(place) ? ofGone(line, place) : line),
+      ...line,
       discPercentage: saved.items[place]!.disc_percentage, // 0 where only the rupees were agreed
     })),
     party: { ...party, tax_type: saved.tax_type },

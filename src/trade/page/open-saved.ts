@@ -8,6 +8,7 @@ import type { SavedBill } from '../operations.ts'
 import { inArea } from '../rules/area-price.ts'
 import { asProduct } from '../rules/assets.ts'
 import { type BillingItem, withFigures } from '../rules/line.ts'
+import { lacksRate } from '../rules/saved-bill.ts'
 import type { Bill } from './bill.ts'
 import { fillBill, kinds } from './fill-bill.ts'
 import { askForGst, askForRates } from './late-gst.ts'
@@ -94,7 +95,8 @@ export async function openSaved(bill: Bill, read: () => Promise<SavedBill | null
       changes: { ...content, ...(copied ? { held: new Map(), chargesGst: null } : { savedId, savedDate, number, date, held }), ...own },
     }
   }
-  const kind = bill.side.buys && saved.salesType !== 1 ? kinds.bought : kinds.saved
+  const needsProducts = bill.side.buys || saved.items.some(lacksRate) // a fee that another PC has entered isn't in this PC's copy yet
+  const kind = needsProducts && saved.salesType !== 1 ? kinds.bought : kinds.saved
   await fillBill(bill, copied ? kinds.copy : kind, {
     find() {
       const { party, gone } = shown()

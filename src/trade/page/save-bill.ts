@@ -8,6 +8,7 @@ import { startYear, yearLabel } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { isBookable } from '../../toolkit/rules/inr.ts'
 import { isComplete } from '../rules/bill-state.ts'
+import { unratedLine, whyRateLost } from '../rules/saved-bill.ts'
 import type { Bill, SavedSale } from './bill.ts'
 import { changedSince, comesTo, replacesOthers } from './changed-elsewhere.ts'
 import { mayUpdate } from './may-update.ts'
@@ -77,8 +78,8 @@ async function saveNow(bill: Bill) {
 const name = ({ side }: Bill) => side.words.document.toLowerCase()
 
 /**
- * Throws `NotYet`, with the reason for the user, when the bill can't be saved. Reasons are a quantity below 0, a discount above the bill's total, or a date in
- * another financial year.
+ * Throws `NotYet`, with the reason for the user, when the bill can't be saved. Reasons are a quantity below 0, a line whose GST isn't known, a discount above
+ * the bill's total, or a date in another financial year.
  */
 export function needSavable(bill: Bill) {
   const { savedId, savedDate, date, lines, overallDiscount } = bill.now
@@ -86,6 +87,8 @@ export function needSavable(bill: Bill) {
     throw new NotYet('Invalid Amount', 'A quantity, a price or the discount is below 0, or larger than can be booked.')
   const empty = !bill.side.payments && lines.find(({ qty }) => qty === 0)
   if (empty) throw new NotYet('Check Quantity', `Enter a quantity for ${empty.prod_name}.`, `[data-index="${lines.indexOf(empty)}"][data-field=qty]`)
+  const unrated = unratedLine(lines, bill.pricing())
+  if (unrated) throw new NotYet('GST Not Known', whyRateLost(unrated), `[data-index="${lines.indexOf(unrated)}"][data-field=prod_price]`)
   if (bill.totals().rounded < 0) throw new NotYet('Discount Too High', `The discount is more than the ${name(bill)} comes to.`, '#overallDiscountInput')
   if (savedId && startYear(savedDate) !== startYear(date))
     throw new NotYet(

@@ -18,6 +18,8 @@ export interface BillingItem extends Product, Required<PricedLine>, LineFigures 
   part_wdv: number
   serial_num: string
   ecom_batch_id: number | null
+  /** The product has left the list, and the server doesn't say with what GST the line was saved. */
+  isRateLost?: true
   /** The kitchen makes only what is more than this quantity. */
   isServed?: number
   /** Somebody has ordered the line at this price: it stays, whoever is billed. */

@@ -4,7 +4,7 @@ import type { Product } from '../../masters/operations.ts'
 import { roundMoney, roundToRupee } from '../../toolkit/rules/inr.ts'
 import type { BatchRow, Catalogue, SavedBill, SavedLine } from '../operations.ts'
 import { noSellingPrices, productsOfKind } from './assets.ts'
-import { type BillingItem, percentOf, withFigures } from './line.ts'
+import { type BillingItem, type Pricing, percentOf, withFigures } from './line.ts'
 import { type BillTotals, billTotals, lineRate, type Round } from './trade-math.ts'
 
 /** Returns a product that is no longer in the list, as far as the saved line tells of it. */
@@ -36,7 +36,17 @@ function goneProduct(line: SavedLine): Product {
 }
 
 /** The GST rate that a line was saved with. Bills of long ago kept none: their lines have the product's present one. */
-const savedRate = ({ tax_percent, taxPercent, mas_cgst, mas_sgst }: SavedLine) => tax_percent ?? taxPercent ?? (mas_cgst ?? 0) + (mas_sgst ?? 0)
+export const savedRate = ({ tax_percent, taxPercent, mas_cgst, mas_sgst }: Partial<SavedLine>) => tax_percent ?? taxPercent ?? (mas_cgst ?? 0) + (mas_sgst ?? 0)
+
+/** True when the server doesn't say with what GST rate a line was saved: only the product tells it. */
+export const lacksRate = ({ tax_percent, taxPercent, mas_cgst }: Partial<SavedLine>) => (tax_percent ?? taxPercent ?? mas_cgst) == null
+
+/** Returns a line that keeps its document from being saved, as nobody knows its GST; undefined when there is none, or no GST is charged. */
+export const unratedLine = <Line extends { isRateLost?: true }>(lines: readonly Line[], { untaxed, taxFree }: Pick<Pricing, 'untaxed' | 'taxFree'>) =>
+  untaxed || taxFree ? undefined : lines.find(({ isRateLost }) => isRateLost)
+/** Returns what the user reads of such a line. */
+export const whyRateLost = ({ prod_name }: Pick<BillingItem, 'prod_name'>) =>
+  `${prod_name} is no longer in the list, and its GST isn’t known. Remove this line, and add another one in its place.`
 
 /** Bills without GST in the price take the product's rate of today, the others keep the rate that they were saved with. */
 function rateOf(line: SavedLine, product: Product, { est_stat, gst_price_mode }: SavedBill) {
@@ -73,6 +83,7 @@ export function reopenedLines(bill: SavedBill, { products, batches }: Pick<Catal
         ...product,
         ...ofBatch.get(batch_id), // an older one has its own barcode, and its own price for each type of customer
         ...rateOf(line, product, bill),
+        ...(!found && lacksRate(line) && { isRateLost: true as const }),
         batch_id,
         ecom_stat: line.ecom_stat ?? product.ecom_stat ?? 0,
         ecom_batch_id: batch_id ?? product.batch_id ?? null,
