@@ -203,6 +203,26 @@ export const withAllReturns =
     return usual(request, at)
   }
 
+/**
+ * Gives what another program has taken back for one of Nivra's own bills a movement of its own: that program takes it off what the bill has moved. Call this before
+ * Nivra changes the return, or the goods come back twice.
+ */
+async function partTakenBack(db: Database, bill: number) {
+  const back = await db.query<{ id: number; prod_id: number; qty: number }>(
+    `SELECT h.id, l.prod_id, SUM(l.qty) AS qty FROM sales_return_mas h JOIN sales_return_sub l ON l.sales_rt_id = h.id AND l.del_flag = 0
+     WHERE h.inv_id = ? AND h.created_usr = 0 AND h.del_flag = 0
+       AND NOT EXISTS (SELECT 1 FROM stock_use_mas u WHERE u.kind = 'salesReturn' AND u.doc_id = h.id AND u.del_flag = 0) GROUP BY h.id, l.prod_id`,
+    bill,
+  )
+  for (const { id: doc_id, prod_id, qty } of back) {
+    const [sold] = await db.find('stock_use_mas', { kind: 'sale', doc_id: bill, prod_id, del_flag: 0 })
+    if (!sold) continue
+    const { id, ...row } = sold
+    await db.update('stock_use_mas', { id }, { qty: Number((row.qty + qty).toFixed(4)) })
+    await db.insert('stock_use_mas', { ...row, kind: 'salesReturn', doc_id, qty: -qty })
+  }
+}
+
 /** Saves the return of a bill that has one already as a change of that return: such a bill has one return, which grows. */
 const oneReturn =
   (kind: ReturnKind, part?: 'data') =>
@@ -215,7 +235,7 @@ const oneReturn =
     const bills = new Set(sent.items.map(({ invoice_id }) => invoice_id))
     for (const bill of bills) {
       await takeOverBill(at.db, returnKinds[kind].trade, bill)
-      if (kind === 'purchaseReturn') await partReturned(at.db, bill)
+      await (kind === 'purchaseReturn' ? partReturned : partTakenBack)(at.db, bill)
     }
     const [edit_id] = sent.edit_id ? [] : (await returnsOf(at.db, kind, [...bills])).values()
     if (!edit_id) return save(sent)

@@ -515,6 +515,22 @@ test('what another program takes back later is no longer owed, and the goods hav
   expect([await ask('getNetSales'), await ask('getAllSalesReturns')]).toMatchObject([{ netSales: -300 }, [{ id: 1 }, { id: 2, cus_id: party }]])
 })
 
+test('what another program has taken back for one of Nivra’s bills comes back once when Nivra corrects that return', async () => {
+  const own = await aCompany()
+  const { cloud, db, stock } = own
+  const inv_id = await onCredit(own)
+  const sold = 30 - (await stock())
+  await db.query('UPDATE stock_use_mas SET qty = qty - 1')
+  await db.insert('sales_return_mas', { inv_id, salesrt_date: `${day} 12:00:00`, tot_amt: 100, grand_tot_amt: 100 })
+  await db.insert('sales_return_sub', { sales_rt_id: 1, prod_id: 1, qty: 1, price: 100, tot_price: 100 })
+  await db.insert('sales_return_acc', { sales_rt_id: 1, in_credit: 100 })
+  for (const qty of [2, 1]) {
+    const items = [{ invoice_id: inv_id, prod_id: 1, qty, price: 100, tot_price: qty * 100, tot_cgst: 0, tot_sgst: 0 }]
+    expect(await cloud.userApi('saveSalesReturn_desk', { data: { salesrt_date: day, grand_tot_amt: qty * 100, items } })).toMatchObject({ success: true })
+    expect(await stock()).toBe(30 - sold + qty)
+  }
+})
+
 test('a prepaid expense without a party is listed by its own name, and has a ledger of its own', async () => {
   const { db, ask } = await aCompany({ on: '' })
   const prepaid = { adv_date: day, per_sub_id: heads.advancePaid, adv_stat: 1, cus_id: 0, in_bank: 0 }
