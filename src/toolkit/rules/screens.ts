@@ -243,7 +243,7 @@ const pages = {
   hr_dashboard: { title: 'Dashboard', kind: 'report', hr: { group: 'Home', icon: 'bi-grid-1x2', right: 'view' } },
   hr_myspace: { title: 'My Space', kind: 'report', hr: { group: 'Home', icon: 'bi-person', letter: 'Z' } },
   hr_approvals: { title: 'Approvals', kind: 'report', hr: { group: 'Home', icon: 'bi-check2-square', letter: 'J', right: 'mgr' } },
-  hr_employees: { title: 'Employees', kind: 'master', sorts: true, hr: { group: 'People', icon: 'bi-people', letter: 'Y', right: 'view' } },
+  hr_employees: { title: 'Employees', kind: 'master', hr: { group: 'People', icon: 'bi-people', letter: 'Y', right: 'view' } },
   hr_org: { title: 'Org Structure', kind: 'master', hr: { group: 'People', icon: 'bi-diagram-3', letter: 'O' } },
   hr_recruitment: { title: 'Recruitment', kind: 'master', hr: { group: 'People', icon: 'bi-person-plus', right: 'mgr' } },
   hr_onboarding: { title: 'Onboarding', kind: 'master', hr: { group: 'People', icon: 'bi-list-check', right: 'hr' } },
