@@ -1,6 +1,7 @@
 // Shows notes for oneself and for colleagues. Each assignee has a status of their own; only the writer changes the note.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { tellFault } from '../../toolkit/page/fault.ts'
 import { keptRows } from '../../toolkit/page/kept-rows.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -159,7 +160,7 @@ let isSaving = false
 
 const save = once(async () => {
   const text = the<HTMLTextAreaElement>('#sticky_notes').value.trim()
-  if (!text) return ui.alert('Note is empty', 'Please write something before saving.')
+  if (!text) return tellFault({ title: 'Note is empty', text: 'Please write something before saving.', at: '#sticky_notes' })
   const note = current
   const view = views
   isSaving = true
