@@ -5,6 +5,7 @@ import type { Due } from '../../books/documents.ts'
 import { pending } from '../../books/pending.ts'
 import { settle } from '../../books/settlements.ts'
 import { openScreen } from '../../test/open-screen.ts'
+import { press } from '../../test/press.ts'
 import { otherCloud } from '../../test/system.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 
@@ -21,7 +22,7 @@ async function dated(page: Page, date: string, amount: string) {
 }
 const closed = (page: Page) => page.waitForFunction(() => !document.querySelector('.modal.show'))
 
-test('Enter leads through all boxes of a payment to its button, also past the bank account', async () => {
+test('Enter leads through all boxes of a payment to its button, also past the bank account; an amount that a key puts there is unsaved', async () => {
   const { page } = await openScreen('creditors')
   await page.waitForSelector('.pending-list tr.current')
   for (const key of ['Enter', 'ArrowDown', 'Enter'] as const) await page.keyboard.press(key)
@@ -30,6 +31,11 @@ test('Enter leads through all boxes of a payment to its button, also past the ba
     await page.keyboard.press('Enter')
     await page.waitForSelector(`#paymentModal ${next}:focus`)
   }
+
+  const isUnsaved = () => page.evaluate(() => (window as unknown as { nivraIsStopped(): boolean }).nivraIsStopped())
+  expect(await isUnsaved()).toBe(false)
+  await press(page, 'Control+d')
+  expect(await isUnsaved()).toBe(true)
 })
 
 test('expenses, provisions, purchases and dues are paid by keys, and never with more than is owed', async () => {

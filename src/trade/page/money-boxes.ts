@@ -1,7 +1,7 @@
 // The boxes of a payment: what is paid by cash, by bank, on credit or as a provision. The caller gives each box its id; the keys that put the whole amount into
 // one box work while the boxes are in use.
 import { focusQuietly, rendered } from '../../toolkit/page/controls.ts'
-import { the } from '../../toolkit/page/dom.ts'
+import { enterValue, the } from '../../toolkit/page/dom.ts'
 import { addKeys, fillsPayment, type KeyRow } from '../../toolkit/page/keys.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
@@ -57,6 +57,8 @@ export function moneyBoxes<W extends Way>(ids: Record<W, string>, before?: Marku
     markup: html`<div class="pay-ways ${marks && 'by-tick'}">${before}${names.map(column)}</div>`,
     box,
     amount,
+    /** Calls `act` when the user types into the box, but not when the whole amount is put there. */
+    whenTyped: (way: W, act: () => unknown) => box(way).addEventListener('input', event => void ('isWhole' in event || act())),
     typed: () => Object.fromEntries(names.map(way => [way, amount(way)])) as Record<W, number>,
     isEmpty,
     /** True when some of the amount is paid this way: it is typed there, or all of it is ticked. */
@@ -75,6 +77,7 @@ export function moneyBoxes<W extends Way>(ids: Record<W, string>, before?: Marku
     placed({ isUsed, fill }: Used<W>) {
       const fillWhole = (way: W) => {
         if (fill(way) === false) return
+        enterValue(box(way), box(way).value, { __userPick: true, isWhole: true }) // it is unsaved now, as a typed amount is
         focusQuietly(box(way))
         box(way).select()
       }

@@ -74,7 +74,7 @@ export function paymentAmounts({ boxes, due, changed, autoAdvance, advanceBoxes,
   /** The user, or somebody for him, has entered how the document is paid. */
   let isEntered = false
   for (const [way, other] of [['cash', 'bank'] as const, ['bank', 'cash'] as const])
-    boxes.box(way).addEventListener('input', () => {
+    boxes.whenTyped(way, () => {
       isEntered = true
       cashTyped ||= way === 'cash'
       if (!hasCredit() && (sharing || !cashTyped)) boxes.box(other).value = Math.max(needed() - amountIn(way), 0).toFixed(2)
@@ -82,7 +82,7 @@ export function paymentAmounts({ boxes, due, changed, autoAdvance, advanceBoxes,
       if (boxes.isEmpty()) changed()
       else fillCredit()
     })
-  boxes.box('credit').addEventListener('input', () => {
+  boxes.whenTyped('credit', () => {
     isEntered = true
     changed()
   })

@@ -76,7 +76,7 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
     account: html`<div class="wide"><label for="${bankId}">Bank account</label><select class="form-select" id="${bankId}"></select></div>`,
     placed() {
       banks = payingBank(bank(), () => boxes.goesBy('bank' as W))
-      for (const way of boxes.names) boxes.box(way).addEventListener('input', () => typed(way))
+      for (const way of boxes.names) boxes.whenTyped(way, () => typed(way))
       boxes.placed({
         isUsed: () => (document.activeElement as HTMLInputElement | null)?.form === the(form), // also in the date box, which stands above the form
         fill(way) {
