@@ -464,6 +464,7 @@ test('a bill and a purchase that another program enters later take their goods, 
 
   await db.insert('prod_mas', { prod_name: 'Dhoti', prod_price: 77 })
   expect((await ask('getBillingData', {})).products[0]).toMatchObject({ prod_name: 'Dhoti', prod_price: 77 })
+  expect(await db.query("SELECT msg FROM audit WHERE module = 'Product'")).toEqual([]) // nobody has changed it
 })
 
 test.each(['own', 'other'])(
