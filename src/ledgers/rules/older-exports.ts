@@ -65,13 +65,14 @@ export function bookPaper({ title, from, to, at, debit, credit }: OlderBook<Pape
 export function bookSheet({ title, from, to, at, debit, credit }: OlderBook) {
   const block = (style: Markup, text: Markup) => html`<table width="100%"><tr><td colspan="6" style="${style}">${text}</td></tr></table>`
   const blue = html`background: #2563eb; color: #fff; font-weight: 700`
+  const edge = html`border: 1px solid #d1d5db`
   const rows = Array.from({ length: Math.max(debit.lines.length, credit.lines.length) }, (_, place) => {
-    const look = html`border: 1px solid #d1d5db; font-size: 12px; background: ${place % 2 === 0 ? '#f8fafc' : '#fff'}`
+    const look = html`${edge}; font-size: 12px; background: ${place % 2 === 0 ? '#f8fafc' : '#fff'}`
     const right = html`${look}; text-align: right; font-weight: 600`
     const half = ([date, particulars, amount] = ['', '', '']) => html`${cell(date, look)}${cell(particulars, look)}<td style="${right}">${amount}</td>`
     return html`<tr>${half(debit.lines[place])}${half(credit.lines[place])}</tr>`
   })
-  const total = html`background: #dbeafe; color: #1e3a8a; font-weight: 700; text-align: right`
+  const total = html`${edge}; font-size: 12px; background: #dbeafe; color: #1e3a8a; font-weight: 700; text-align: right`
   const totalOf = ({ total: sum }: BookSide) => html`<td colspan="2" style="${total}">TOTAL</td><td style="${total}">${sum}</td>`
   const heads = ['Date', 'Particulars', 'Amount (₹)']
   return html`<html xmlns:o="urn:schemas-microsoft-com:office:office" xmlns:x="urn:schemas-microsoft-com:office:excel" xmlns="http://www.w3.org/TR/REC-html40"><head><meta charset="utf-8"><title>${title}</title></head><body>
@@ -81,6 +82,6 @@ ${block(
   html`From Date : ${from}${gap}To Date : ${to}${gap}Generated On : ${at}`,
 )}
 <table width="100%"><tr><td colspan="3" style="${blue}; font-size: 15px">DEBIT SIDE</td><td colspan="3" style="${blue}; font-size: 15px; text-align: right">CREDIT SIDE</td></tr></table>
-<table width="100%"><tr>${[...heads, ...heads].map(head => html`<th style="${blue}; font-size: 13px; text-align: center">${head}</th>`)}</tr>${rows}<tr>${totalOf(debit)}${totalOf(credit)}</tr></table>
+<table width="100%"><tr>${[...heads, ...heads].map(head => html`<th style="${edge}; ${blue}; font-size: 13px; text-align: center">${head}</th>`)}</tr>${rows}<tr>${totalOf(debit)}${totalOf(credit)}</tr></table>
 ${block(html`color: #4b5563; font-size: 11px; font-weight: 700; text-align: right`, html`Generated On : ${at}`)}</body></html>`
 }
