@@ -4,7 +4,6 @@ import { mayOpen } from '../../frame/page/menu.ts'
 import { addTitleIcon, setBadge } from '../../frame/page/title-bar.ts'
 import { toolPopup } from '../../frame/page/tool-popup.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
-import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { publish } from '../../toolkit/page/publish.ts'
@@ -41,9 +40,10 @@ function card(bill: Inbox['data'][number]) {
 }
 
 function draw() {
-  if (!document.querySelector('#communityInboxBody')) return // the title bar isn't there yet
-  setBadge('communityBadge', pending.length > 0)
-  the('#communityInboxBody').innerHTML = html`${pending.length > 0 ? pending.map(card) : html`<p class="muted">No new shared entries.</p>`}`.text
+  // The title bar may not be there yet, and a bell that the page already had has no pop-up.
+  if (document.querySelector('#communityBadge')) setBadge('communityBadge', pending.length > 0)
+  const list = document.querySelector('#communityInboxBody')
+  if (list) list.innerHTML = html`${pending.length > 0 ? pending.map(card) : html`<p class="muted">No new shared entries.</p>`}`.text
 }
 
 /** Reads the list anew; it stays as it is when that fails. */
