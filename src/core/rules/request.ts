@@ -61,3 +61,16 @@ export function inForm<Asked>(form: Form | undefined, asked: Asked): Asked {
   if (form) put(holder, '', form)
   return holder['']
 }
+
+/**
+ * Returns what a page gives an operation, in the shape that `form` says. Add-ons may give nothing in place of a record, a lone value as a record, such as
+ * { id: 5 }, and the values of a record one after the other as a list. Writes take no lists.
+ */
+export function shaped(form: Form | undefined, given: unknown, isWrite: boolean): unknown {
+  const isRecord = form?.kind === 'record' && !form.mayBeNull
+  if (given === undefined || given === null) return isRecord ? {} : given
+  if (typeof given !== 'object') return given
+  if (Array.isArray(given)) return isRecord && !isWrite ? Object.fromEntries(given.map((value, at) => [form.fields![at]?.name, value])) : given
+  const values = Object.values(given)
+  return (form?.kind === 'number' || form?.kind === 'text') && values.length === 1 ? values[0] : given
+}

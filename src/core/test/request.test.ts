@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { callForm, requestForm } from '../rules/form.ts'
-import { inForm } from '../rules/request.ts'
+import { inForm, shaped } from '../rules/request.ts'
 
 const form = { kind: 'record' as const, fields: [] as never[] }
 const field = (name: string, of: object, mayLack = false) => ({ name, form: of, mayLack, ofSome: false }) as never
@@ -46,3 +46,11 @@ test('the types of the operations say the forms of what screens and servers are 
   const typed = { irn: 'a1', ackDate: '9 May' } // an e-invoice that was made elsewhere
   expect(inForm(callForm('print-invoice'), typed)).toEqual(typed)
 })
+
+test.each([
+  ['jvGet', { id: 5 }, false, 5],
+  ['getUsedQtyByDateProduct', [7, '2026-12-24'], false, { prod_id: 7, date: '2026-12-24' }],
+  ['getDebtorsList', null, false, {}],
+  ['saveDebtorPayment', [7], true, [7]],
+  ['getStates', undefined, false, undefined],
+])('%s takes %j from an add-on', (name, given, isWrite, taken) => expect(shaped(callForm(name), given, isWrite)).toEqual(taken))
