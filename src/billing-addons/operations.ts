@@ -18,6 +18,13 @@ export interface OfCustomer {
   exclude_bill_id: number
 }
 
+/** `enabled`: the company has its customers' last prices switched on. */
+export interface LastPrices {
+  enabled: boolean
+  prices: Record<string, LastPrice>
+}
+
+const ofCustomer = <Asked extends OfCustomer>(asked: Asked): Asked => ({ ...asked, exclude_bill_id: asked.exclude_bill_id ?? 0 })
 const nothing: BuyHistory = { summary: { bills: 0, last_days_ago: null }, products: [], bills: [] }
 
 export const billingAddons = {
@@ -28,15 +35,17 @@ export const billingAddons = {
   /** Contacts of earlier walk-in bills, the newest first. */
   getWalkinContacts: read<WalkinContact[]>('getWalkinContacts_desk', { otherwise: [] }),
   /** With `since`, `bills` are all bills from that day on, not only the newest 25. */
-  getPartyBuyHistory: read<BuyHistory, OfCustomer & { since?: Day }, BuyHistory>('getPartyBuyHistory_desk', {
+  getPartyBuyHistory: read<BuyHistory & { success: boolean }, OfCustomer & { since?: Day }, BuyHistory>('getPartyBuyHistory_desk', {
+    send: ofCustomer,
     done: both,
-    answer: ({ summary, products, bills }) => ({ summary: summary ?? nothing.summary, products, bills }),
-    otherwise: nothing,
+    answer: ({ summary, products, bills }) => ({ success: true, summary: summary ?? nothing.summary, products, bills }),
+    otherwise: { success: false, ...nothing },
   }),
   /** What a customer last paid, by product id. */
-  getPartyLastPrices: read<{ prices: Record<string, LastPrice> }, OfCustomer, { prices: Record<string, LastPrice> }>('getPartyLastPrices_desk', {
+  getPartyLastPrices: read<LastPrices & { success: boolean }, OfCustomer, LastPrices>('getPartyLastPrices_desk', {
+    send: ofCustomer,
     done: both,
-    answer: ({ prices }) => ({ prices: prices ?? {} }),
-    otherwise: { prices: {} },
+    answer: ({ enabled, prices }) => ({ success: true, enabled: Boolean(enabled), prices: prices ?? {} }),
+    otherwise: { success: false, enabled: false, prices: {} },
   }),
 }

@@ -428,8 +428,8 @@ export interface Endpoints {
   getParticularTransactionslreserve_desk: { args: Args<'getParticularTransactionslreserve'> }
   getParticularTransactionslstock_desk: { args: Args<'getParticularTransactionslstock'> }
   getParticulars_desk: Args<'getParticulars'>
-  getPartyBuyHistory_desk: Args<'getPartyBuyHistory'>
-  getPartyLastPrices_desk: Args<'getPartyLastPrices'>
+  getPartyBuyHistory_desk: { exclude_bill_id: Args<'getPartyBuyHistory'>['exclude_bill_id'] } & Omit<Args<'getPartyBuyHistory'>, 'exclude_bill_id'>
+  getPartyLastPrices_desk: { exclude_bill_id: Args<'getPartyLastPrices'>['exclude_bill_id'] } & Omit<Args<'getPartyLastPrices'>, 'exclude_bill_id'>
   getPartyList_desk: { cus_cat: Args<'getPartyList'> }
   getPartyOpening_desk: { cus_id: Args<'getPartyOpening'> }
   getPartySetOffInfo_desk: Args<'getPartySetOffInfo'>

@@ -336,7 +336,11 @@ export const vouchers = {
   deleteContra: write<Accepted, number>('deleteContra_desk', { send: id => ({ id }), answer: accepted, otherwise: refusedOrLost }),
 
   jvLedgers: read<Ledger[], void, Tells<Ledger[]>>('jvLedgers_desk', { otherwise: [] }),
-  jvList: read<JournalRow[], { fromDate: Day; toDate: Day }>('jvList_desk', { done: both, otherwise: [] }),
+  jvList: read<{ success: boolean; data: JournalRow[]; message?: string }, { fromDate: Day; toDate: Day }, { data: JournalRow[] }>('jvList_desk', {
+    done: both,
+    answer: ({ data }) => ({ success: true, data }),
+    otherwise: message => ({ success: false, data: [], message }),
+  }),
   jvGet: read<JournalVoucher | null, number>('jvGet_desk', { send: id => ({ id }), otherwise: null }),
   jvNextNumber: read<string, string>('jvNextNumber_desk', { send: jvDate => ({ jvDate }), otherwise: '' }),
   /** Returns what a journal can settle. `cus_id`: the party, the employee, or the head that a due or an expense is owed under. */

@@ -49,8 +49,8 @@ const journal = (unfinished: Unfinished) =>
       amount: debitOf,
       contentOf: asked => contentOfJournal(asked, asked.jvDate),
       async like(cloud, asked) {
-        const listed = await cloud.must(vouchers.jvList, { fromDate: asked.jvDate, toDate: asked.jvDate })
-        return listed.filter(({ tot_dr }) => compareMoney(tot_dr, debitOf(asked)) === 0)
+        const { data } = await cloud.must(vouchers.jvList, { fromDate: asked.jvDate, toDate: asked.jvDate })
+        return data.filter(({ tot_dr }) => compareMoney(tot_dr, debitOf(asked)) === 0)
       },
       async read(cloud, id) {
         const saved = await cloud.must(vouchers.jvGet, id)

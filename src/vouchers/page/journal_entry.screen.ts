@@ -141,9 +141,9 @@ const page = voucherPage<JournalRow, Typed, JournalVoucher>({
     actions: [{ name: 'print', label: 'Print', act: ({ id }) => printJournal(id) }],
   },
   deleteLast: true,
-  load: () => {
+  async load() {
     const { from_date, to_date } = period.now()
-    return must('jvList', { fromDate: from_date, toDate: to_date })
+    return (await must('jvList', { fromDate: from_date, toDate: to_date })).data
   },
   async read(id) {
     const [journal] = await Promise.all([must('jvGet', id), lines.load()])

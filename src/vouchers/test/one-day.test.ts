@@ -110,13 +110,17 @@ test.each<[kind: keyof typeof kinds, entry: object, moves: object, change: objec
     return Object.fromEntries(now.filter(([, amount]) => amount !== 0))
   }
 
-  const known = new Set((await ask(lists, of)).map(({ id }: { id: number }) => id))
+  const listed = async () => {
+    const answer = await ask(lists, of)
+    return answer.data ?? answer
+  }
+  const known = new Set((await listed()).map(({ id }: { id: number }) => id))
   expect(await save(entry)).toMatchObject({ success: true })
   expect(await moved()).toEqual(moves)
 
-  const made = (await ask(lists, of)).filter(({ id }: { id: number }) => !known.has(id))
+  const made = (await listed()).filter(({ id }: { id: number }) => !known.has(id))
   expect(made).toHaveLength(1)
-  const read = async () => (reads ? ask(reads, made[0].id) : (await ask(lists, of)).find(({ id }: { id: number }) => id === made[0].id))
+  const read = async () => (reads ? ask(reads, made[0].id) : (await listed()).find(({ id }: { id: number }) => id === made[0].id))
   expect(await save({ ...opened((await read()) as never), ...change })).toMatchObject({ success: true })
   expect(await moved()).toEqual(then)
   if ('bank_ref_no' in entry) expect(await read()).toMatchObject({ bank_ref_no: 'UTR 7' })
