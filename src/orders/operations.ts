@@ -319,7 +319,10 @@ export const orders = {
     otherwise: undeleted('Invalid Performa Invoice'),
   }),
 
-  getJobSheets: read<JobSheetRow[], { fromDate: Day; toDate: Day; search: string }>('getJobSheets_desk', { otherwise: [] }),
+  getJobSheets: read<JobSheetRow[], { fromDate: Day; toDate: Day; search: string }>('getJobSheets_desk', {
+    send: ({ fromDate = '', toDate = '', search = '' }) => ({ fromDate, toDate, search }),
+    otherwise: [],
+  }),
   getJobSheetById: read<JobSheet | null, number>('getJobSheetById_desk', { send: id => ({ id }), otherwise: null }),
   addJobSheet: write<{ success: true; insertId: number; job_num: string } | { success: false; error: string }, JobSheet, { insertId: number; job_num: string }>(
     'addJobSheet_desk',

@@ -321,7 +321,7 @@ export interface Endpoints {
   getExpenseById_desk: { id: Args<'getExpenseById'> }
   getExpenseFullSettlementGroupData_desk: Args<'getExpenseFullSettlementGroupData'>
   getExpenseImportList_desk: Args<'getExpenseImportList'>
-  getExpenses_desk: Args<'getExpenses'>
+  getExpenses_desk: { from_date: Args<'getExpenses'>['from_date']; to_date: Args<'getExpenses'>['to_date'] }
   getExpenses_recon: Args<'getExpenses_recon'>
   getFYFromDates_desk: Unknown
   getFeeCustomers_desk: { q: Args<'getFeeCustomers'> }
@@ -368,14 +368,14 @@ export interface Endpoints {
   getInvoiceReport_desk: Args<'getInvoiceReport'>
   getInvoiceReportedu_desk: Args<'getInvoiceReportedu'>
   getJobSheetById_desk: { id: Args<'getJobSheetById'> }
-  getJobSheets_desk: Args<'getJobSheets'>
+  getJobSheets_desk: { fromDate: Args<'getJobSheets'>['fromDate']; toDate: Args<'getJobSheets'>['toDate']; search: Args<'getJobSheets'>['search'] }
   getKPIData: Args<'getKPIData'>
   getLastDCNumber: Args<'getlastDCnumber'>
   getLastEstimateInvoiceNumber_desk: Args<'getlastestimateinvoicenumber'>
   getLastInvoiceNumberBlock_desk: Args<'getlastinvoicenumberblock'>
   getLastInvoiceNumber_desk: Args<'getlastinvoicenumber'> | { cus_id: Args<'getlastinvoicenumberforparty'>['cusId']; invDate: Args<'getlastinvoicenumberforparty'>['invDate'] }
   getLastInvoiceNumber_edu_desk: Args<'getlastinvoicenumber_edu'>
-  getLastPurchaseInvoiceNumber_desk: Args<'getlastpurchaseinvoicenumber'>
+  getLastPurchaseInvoiceNumber_desk: { invDate: Args<'getlastpurchaseinvoicenumber'>['invDate'] }
   getLedgerBalance_desk: Args<'getLedgerBalance'>
   getLiabilitiesImportList_desk: Args<'getLiabilitiesImportList'>
   getLoanImportList_desk: Args<'getLoanImportList'>

@@ -12,9 +12,9 @@ export interface Period {
   fy_id: number
   range?: { from: Day; to: Day }
 }
-/** Turns the period into a request; a number alone is the id of a whole year. */
-const send = (asked: Period | number = 0) => {
-  const { fy_id, range }: Period = typeof asked === 'number' ? { fy_id: asked } : asked
+/** Turns the period into a request; a number alone is the id of a whole year. Add-ons also send the id and the days as a list. */
+const send = (asked: Period | number | [fy_id: number, range?: Period['range']] = 0) => {
+  const { fy_id, range }: Period = typeof asked === 'number' ? { fy_id: asked } : Array.isArray(asked) ? { fy_id: asked[0], range: asked[1] } : asked
   return { fy_id, customFrom: range?.from ?? null, customTo: range?.to ?? null }
 }
 

@@ -302,7 +302,10 @@ export const vouchers = {
   searchSpecial: read<Particular[], string, Tells<Particular[]>>('searchSpecial_desk', search),
   getPerMasForExpense: read<ParticularHead[]>('getPerMasForExpense_desk', { otherwise: [] }),
   getPerMasById: cached<ParticularHead | null, number>('getPerMasById_desk', { send: id => ({ id }), otherwise: null }),
-  getExpenses: read<ExpenseRow[], Period, Tells<ExpenseRow[]>>('getExpenses_desk', { otherwise: [] }),
+  getExpenses: read<ExpenseRow[], Period, Tells<ExpenseRow[]>>('getExpenses_desk', {
+    send: ({ from_date = '', to_date = '' }) => ({ from_date, to_date }),
+    otherwise: [],
+  }),
   getExpenseById: read<Expense | null, number, Tells<Expense | null, 'exp_sign'>>('getExpenseById_desk', { send: id => ({ id }), otherwise: null }),
   addExpenseFull: write<Accepted & { insertId?: number }, Expense, { data: number }>('addExpenseFull_desk', {
     send: sentExpense,
