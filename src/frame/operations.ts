@@ -145,7 +145,7 @@ export const themes = {
   'home-theme:add': local<ThemesChanged, { picture: string; extension: string; tones: Tones | null }>('aside', unchanged),
   'home-theme:select': local<ThemesChanged, string>('aside', unchanged),
   'home-theme:delete': local<ThemesChanged, string>('aside', unchanged),
-  'home-theme:set-apply-all': local<ThemesChanged, boolean>('aside', unchanged),
+  'home-theme:set-apply-all': local<ThemesChanged, unknown>('aside', unchanged),
 }
 
 /**

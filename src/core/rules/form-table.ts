@@ -2137,7 +2137,6 @@ export const calls: Record<string, string> = {
   'home-theme:add': 'home-theme:add()',
   'home-theme:delete': 'text',
   'home-theme:select': 'text',
-  'home-theme:set-apply-all': 'yes',
   hotelAvailability: 'hotelAvailability()',
   hotelBoard: 'hotelBoard()',
   hotelBookingBilled: 'hotelBookingBilled()',

@@ -82,7 +82,7 @@ export function openThemes({ folder, tell }: Pick<Host, 'folder' | 'tell'>, { sh
       }
       return change({ ...kept, themes: kept.themes.filter(theme => theme !== gone), selected: kept.selected === id ? 'default' : kept.selected })
     },
-    'home-theme:set-apply-all': on => change({ ...read(), applyAll: on }),
+    'home-theme:set-apply-all': on => change({ ...read(), applyAll: on === true || on === 1 || on === '1' }),
   }
 
   return work
