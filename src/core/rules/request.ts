@@ -57,7 +57,8 @@ function put(holder: Holder, name: string | number, form: Form, mayLack = true) 
  * place. Throws a `Refusal` that names the field when a value doesn't fit, such as a letter in an id.
  */
 export function inForm<Asked>(form: Form | undefined, asked: Asked): Asked {
-  const holder = { '': asked }
+  const isLeftOut = asked === undefined && form?.kind === 'record' && !form.mayBeNull
+  const holder = { '': isLeftOut ? ({} as Asked) : asked }
   if (form) put(holder, '', form)
   return holder['']
 }

@@ -30,6 +30,11 @@ test('a field that is left out stays so, and one that may be left out may be nul
   expect(asked({ inv_date: '31 December 2027' }), 'typed by hand long ago').toEqual({ inv_date: '31 December 2027' })
 })
 
+test('whoever asks without an argument has left out every field', () => {
+  expect(inForm(bill, undefined)).toEqual({})
+  expect(inForm({ ...bill, mayBeNull: true }, undefined)).toBeUndefined()
+})
+
 test.each([
   [{ cus_id: '10a' }, '“cus_id” must be a number, not “10a”.'],
   [{ cus_id: [5] }, '“cus_id” must be a number.'],
