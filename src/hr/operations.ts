@@ -299,6 +299,9 @@ const counting = <Name extends string, Args>(name: Name, endpoint: string) => {
 }
 const list = { done: both, otherwise: [] }
 
+/** `path`: where the file is. `canceled`: the user hasn't chosen a place. */
+type SavedFile = Accepted & { path?: string; canceled?: boolean }
+
 export const hr = {
   /** Returns the company, the user's role and employee, and the lists that every HR page needs. Kept until something is saved, or until `hrAnew`. */
   harloBoot: cached<Boot | null>('harloBoot_desk', { done: told, untilSaved: true, otherwise: null }),
@@ -390,10 +393,10 @@ export const hr = {
   /** Returns the user's own payslips. HR may ask for an employee's, or for everybody's of a month. */
   harloMyPayslips: read<SlipMonth[], { emp_id?: number; ym?: string }>('harloMyPayslips_desk', list),
   harloSalarySheet: read<SalarySheet | null, { ym: string }>('harloSalarySheet_desk', { done: both, otherwise: null }),
-  harloSalarySheetXlsx: local<Accepted & { canceled?: boolean }, { ym: string; rows: SheetRow[] }>('read', refused),
+  harloSalarySheetXlsx: local<SavedFile, { ym: string; rows?: SheetRow[]; file_name?: string }>('read', refused),
   harloCompliance: read<Compliance | null, { ym: string }>('harloCompliance_desk', { done: both, otherwise: null }),
   /** Saves one of HR's papers as a PDF, where the user chooses. */
-  harloHtmlToPdf: document<Accepted & { canceled?: boolean }, { html: string; file_name: string }>(refused),
+  harloHtmlToPdf: document<SavedFile, { html: string; file_name?: string; landscape?: boolean }>(refused),
 
   harloClaimList: read<Claim[], { status: string }>('harloClaimList_desk', list),
   harloClaimSave: write<Accepted, ClaimAsked>('harloClaimSave_desk', { ...answer, patience: 120_000 }),

@@ -28,11 +28,12 @@ export const hrWork = (
     const saved = await documents.save({ name, kind: ext.toUpperCase() }, write(Buffer.from(file.b64, 'base64')), opens)
     return saved ? { success: true } : { success: false, canceled: true }
   },
-  async harloHtmlToPdf({ html, file_name }) {
-    const saved = await documents.save({ name: cleanName(file_name, 'pdf'), kind: 'PDF' }, async file => write(await documents.pdf(asMarkup(html)))(file))
-    return saved ? { success: true } : { success: false, canceled: true }
+  async harloHtmlToPdf({ html, file_name = '', landscape }) {
+    const paper = landscape ? html.replace(/(<head[^>]*>)?/i, '$1<style>@page { size: A4 landscape }</style>') : html // a size of the document's own counts
+    const saved = await documents.save({ name: cleanName(file_name, 'pdf'), kind: 'PDF' }, async file => write(await documents.pdf(asMarkup(paper)))(file))
+    return saved ? { success: true, path: saved } : { success: false, canceled: true }
   },
-  async harloSalarySheetXlsx({ ym, rows }) {
+  async harloSalarySheetXlsx({ ym, rows = [], file_name = `Harlo_Salary_Sheet_${ym}` }) {
     const { rows: cells, ...sheet } = templateOf(
       {
         ...payrollSheet,
@@ -44,13 +45,13 @@ export const hrWork = (
       rows.map(({ date, emp_name: name, gross, pf, esi, rfd, lwf, pt: pf2, net }) => ({ date, name, gross, pf, esi, rfd, lwf, pf2, net })),
     )
     const whole = { ...sheet, rows: cells.map(row => ({ cells: row.map(value => ({ value })) })), frozen: 3 }
-    const proposal = { name: cleanName(`Harlo_Salary_Sheet_${ym}`, 'xlsx'), kind: 'Excel Files' }
+    const proposal = { name: cleanName(file_name, 'xlsx'), kind: 'Excel Files' }
     const saved = await documents.save(
       proposal,
       file => writeWorkbook(file, whole),
       async () => true,
     ) // the sheet isn't opened here, it is imported in Payroll
-    return saved ? { success: true } : { success: false, canceled: true }
+    return saved ? { success: true, path: saved } : { success: false, canceled: true }
   },
   ...claimWork(unfinished),
   harloLetterIssue: issueLetter(unfinished),
