@@ -20,8 +20,9 @@ export type ScanAnswer<Found> = { success: true; data: Found } | { success: fals
 
 /** A question, and the messages before it, oldest first. */
 export interface Asking {
-  message: string
-  history: Said[]
+  message?: string
+  /** A list of `Said`, the oldest first. Anything else counts as none. */
+  history?: unknown
 }
 export interface Said {
   role: 'user' | 'assistant'
@@ -84,6 +85,10 @@ export interface Termed {
   photo_query: string
 }
 
+/** Returns a list, or an empty one for anything else: add-ons may leave it out. */
+export const listIn = <One>(given: unknown): One[] => (Array.isArray(given) ? given : [])
+const isRecord = (given: unknown): given is object => given instanceof Object && !Array.isArray(given)
+
 /** Servers know two kinds: whatever isn't a section is a product. */
 const ofKind = <Args extends Pictured>(args: Args): Args => ({ ...args, kind: args.kind === 'cat' ? 'cat' : 'prod' })
 
@@ -99,10 +104,12 @@ export const assistant = {
   scanPurchaseInvoice: local<ScanAnswer<ScannedBill>, Paper>('read', refused as (message: string) => ScanAnswer<ScannedBill>),
   scanMenuFile: local<ScanAnswer<{ items: MenuItem[] }>, Paper>('read', refused as (message: string) => ScanAnswer<{ items: MenuItem[] }>),
   /** Makes products of the items. A name that the company has already is skipped, so a second request makes nothing twice. */
-  bulkCreateMenuProducts: write<ScanAnswer<MadeProducts>, { items: MenuItem[]; category_terms: Record<string, string> }, { data: MadeProducts }>(
-    'bulkCreateMenuProducts_desk',
-    { patience: 60_000, answer: found, otherwise: answeredWith('Could not create the products') },
-  ),
+  bulkCreateMenuProducts: write<ScanAnswer<MadeProducts>, { items: unknown; category_terms: unknown }, { data: MadeProducts }>('bulkCreateMenuProducts_desk', {
+    send: ({ items, category_terms }) => ({ items: listIn<MenuItem>(items), category_terms: isRecord(category_terms) ? category_terms : {} }),
+    patience: 60_000,
+    answer: found,
+    otherwise: answeredWith('Could not create the products'),
+  }),
   /** The words to search photos by, for each section; a section without any is missing. */
   menuCategoryTerms: local<Record<string, string>, { categories: string[] }>('read', {}),
   getMenuImageStatus: read<PhotoJob | null>('menuImageStatus_desk', { otherwise: null }),
@@ -113,10 +120,7 @@ export const assistant = {
     patience: 30_000,
     otherwise: answeredWith('Could not save the photo'),
   }),
-  refreshMenuPhotos: local<ScanAnswer<{ queued: number }>, { items: { id: number; name: string; category: string }[]; categories: string[] }>(
-    'write',
-    answeredWith('Could not start'),
-  ),
+  refreshMenuPhotos: local<ScanAnswer<{ queued: number }>, { items?: unknown; categories?: unknown }>('write', answeredWith('Could not start')),
   /** The host sends these two requests itself, with the words to search photos by. */
   termedPhotoOptions: read<ScanAnswer<{ options: PhotoOption[] }>, Pictured & { name: string } & Termed, { data: { options: PhotoOption[] } }>(
     'menuPhotoOptions_desk',

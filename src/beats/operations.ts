@@ -536,7 +536,7 @@ export const beats = {
 
   beatWorkbook: local<Accepted, BeatSheet>('read', refused),
   /** Shows a point on the public map, in the browser. */
-  beatOpenPin: local<Accepted, Point>('read', refused),
+  beatOpenPin: local<Accepted, unknown>('read', refused),
   /** Opens the settings in which the system lets programs use the location. */
   beatLocationSettings: local<Accepted>('read', refused),
 }

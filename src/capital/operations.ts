@@ -432,8 +432,8 @@ export const capital = {
   importLoanOpening: importedOnly('importOpening_desk'),
 
   /** Saves a workbook for filling in openings, with these names in it. */
-  downloadDebtorsTemplate: local<Accepted & { canceled?: boolean }, { names: string[] }>('read', refused),
-  downloadCreditorsTemplate: local<Accepted & { canceled?: boolean }, { names: string[] }>('read', refused),
+  downloadDebtorsTemplate: local<Accepted & { canceled?: boolean }, { names: unknown }>('read', refused),
+  downloadCreditorsTemplate: local<Accepted & { canceled?: boolean }, { names: unknown }>('read', refused),
   downloadExpenseTemplate: local<Accepted & { canceled?: boolean }>('read', refused),
   downloadLiabilitiesTemplate: local<Accepted & { canceled?: boolean }>('read', refused),
 }

@@ -171,7 +171,7 @@ export const greetings = {
   eventsPickFiles: local<string[]>('read', []),
   /** The paths of the files that were dropped on the page last. */
   eventsDropped: local<string[]>('read', []),
-  eventsUpload: local<Reply<Greeting>, { event_id: number; paths: string[] }>(
+  eventsUpload: local<Reply<Greeting>, { event_id: number; paths: unknown }>(
     'write',
     (message: string, reply: ApiReply) => ({ ...reply, success: false, message }) as Reply<Greeting>,
   ),

@@ -370,5 +370,5 @@ export const orders = {
   mapTiles: local<string[]>('read', []),
   findPlaces: { ...local<FoundPlace[], string>('cached', []), keeps: 3600_000 },
   /** Opens a public map in the browser, with the way through these points. */
-  beatOpenMap: local<Accepted, { stops: { lat: number; lng: number }[] }>('read', refused),
+  beatOpenMap: local<Accepted, { stops: unknown }>('read', refused),
 }

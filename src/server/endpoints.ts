@@ -77,7 +77,7 @@ export interface Endpoints {
   beatVisitGet_desk: Args<'beatVisitGet'>
   beatVisitNote_desk: Args<'beatVisitNote'>
   beatVisitStart_desk: Args<'beatVisitStart'>
-  bulkCreateMenuProducts_desk: Args<'bulkCreateMenuProducts'>
+  bulkCreateMenuProducts_desk: Unknown
   bulkImportCustomers: { rows: Args<'bulkImportCustomers'> }
   bulkImportStudents_desk: { students: Args<'bulkImportStudents'> }
   bulkInsertEmployees: { rows: Args<'bulkInsertEmployees'> }

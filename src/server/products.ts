@@ -253,7 +253,7 @@ export const productMaster: Subsystem = {
           continue
         }
         known.add(key(name))
-        const price = item.price || 0
+        const price = Number(item.price) || 0
         const id = await products.add(db, { ...usual, prod_name: name, category: item.category ?? '' })
         const sold = { prod_price: price, mrp: price, ret_sel_price: price, dis_sel_price: price, wh_sel_price: price }
         await addBatch(db, { ...sold, cp: 1, barcode_type: 'none' }, id)

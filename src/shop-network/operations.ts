@@ -71,8 +71,8 @@ export const offlineOrders = {
   /** True when a save of this bill has begun, so that the server may have part of it. The argument is the page's `draft`. */
   isBillBegun: local<boolean, string>('read', true),
   /** `user_id`: who has made the bill, when nobody is logged in. */
-  saveOfflineSo: local<Done, { order: KeptBill & { user_id?: number }; draft: string }>('write', failed),
-  updateOfflineSo: local<Done, { uuid: string; patch: { status: 'cancelled' } | { status: 'converted'; invoice_id?: number; invoice_no?: string } }>(
+  saveOfflineSo: local<Done, { order?: Omit<KeptBill, 'items'> & { items?: unknown; user_id?: number }; draft: string }>('write', failed),
+  updateOfflineSo: local<Done, { uuid: string; patch?: { status: 'cancelled' } | { status: 'converted'; invoice_id?: number; invoice_no?: string } }>(
     'aside',
     failed,
   ),

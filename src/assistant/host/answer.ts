@@ -8,7 +8,7 @@ import type { WidgetAccessRow } from '../../frame/operations.ts'
 import type { Page } from '../../shell/windows.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
-import type { Asking, Reply } from '../operations.ts'
+import { type Asking, listIn, type Reply, type Said } from '../operations.ts'
 import { type Section, sectionsOf } from '../rules/knowledge.ts'
 import { systemPrompt, unconfigured, unreached } from '../rules/prompt.ts'
 import { type Given, type Tool, toolDefinitions, tools, whyHidden, whyWrongDates } from '../rules/tools.ts'
@@ -76,10 +76,12 @@ export function openAssistant({ session }: Pick<Host, 'session'>, file: string, 
   }
 
   async function answer({ message, history }: Asking, from: Page) {
-    const question = message.trim()
+    const question = (message ?? '').trim()
     if (!question) return 'Please type a question first.'
     help ??= readHelp()
-    const said = (Array.isArray(history) ? history : []).slice(-LAST_SAID).filter(({ role, content }) => ['user', 'assistant'].includes(role) && content)
+    const said = listIn<Said>(history)
+      .slice(-LAST_SAID)
+      .filter(({ role, content }) => ['user', 'assistant'].includes(role) && content)
     const messages: object[] = [
       { role: 'system', content: systemPrompt(help, today(new Date())) },
       ...said.map(({ role, content }) => ({ role, content })),

@@ -3,7 +3,7 @@ import { askAi, asRecord, hasAi, modelFor, modelParams } from '../../core/host/a
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import type { Forwarded } from '../../toolkit/rules/operations.ts'
-import { assistant } from '../operations.ts'
+import { assistant, listIn } from '../operations.ts'
 import { blocksOf, type Dish, sectionOf, termsForm, termsIn, termsInstructions } from '../rules/photo-terms.ts'
 
 const TOKENS = 8000
@@ -55,8 +55,9 @@ export function menuPhotoWork({ cloud }: Pick<Host, 'cloud'>): Photos {
       const terms = await photoTerms([{ id: 'x', name, category: kind === 'cat' ? sectionOf(name).category : category }])
       return send(assistant.termedPhotoOptions, { kind, id, name, category, photo_query: terms.get('x') ?? '' })
     },
-    async refreshMenuPhotos({ items, categories }) {
-      const named = categories.filter(Boolean)
+    async refreshMenuPhotos(asked) {
+      const items = listIn<{ id: number; name: string; category: string }>(asked.items)
+      const named = listIn<string>(asked.categories).filter(Boolean)
       const terms = await photoTerms([...items.map(({ id, name, category }) => ({ id: String(id), name, category })), ...named.map(sectionOf)])
       return send(assistant.refreshTermedPhotos, {
         items: items.map(({ id }) => ({ id, photo_query: terms.get(String(id)) ?? '' })),

@@ -132,21 +132,21 @@ export function offlineOrderStore(
     isBillBegun,
     async saveOfflineSo({ order, draft }) {
       const store = storeOf()
-      if (!Array.isArray(order.items) || order.items.length === 0) throw new Refusal('No items')
+      if (!Array.isArray(order?.items) || order.items.length === 0) throw new Refusal('No items')
       const who = await whoSaves().catch(() => ({ user_id: order.user_id ?? 0, user_name: '' }))
       if (isBillBegun(draft)) throw new Refusal('Something of this bill may have been saved already: "Not finished yet" completes it.')
       const { seq, orders } = store.read()
       const series = seriesOf(who, order.sale_date, today(new Date()))
       const count = (Number(seq[series]) || 0) + 1
       const own = { uuid: randomUUID(), so_no: orderNumber(series, count), created_at: new Date().toISOString(), status: 'waiting' as const }
-      const data = { ...order, ...who, ...own }
+      const data = { ...order, items: order.items as OfflineOrder['items'], ...who, ...own }
       store.write({ seq: { ...seq, [series]: count }, orders: [...orders, data] })
       return { success: true, data }
     },
     updateOfflineSo({ uuid, patch }) {
-      if (patch.status === 'converted') return convert(uuid, patch.invoice_id ?? null, patch.invoice_no ?? '')
+      if (patch?.status === 'converted') return convert(uuid, patch.invoice_id ?? null, patch.invoice_no ?? '')
       return change(uuid, order => {
-        if (patch.status !== 'cancelled') return order
+        if (patch?.status !== 'cancelled') return order
         if (order.status !== 'waiting') throw new Refusal('Only a waiting order can be cancelled')
         return { ...order, status: 'cancelled', cancelled_at: new Date().toISOString() }
       })

@@ -187,6 +187,7 @@ test('at the counter a bill can be kept, printed and converted with keys alone',
   await text('1 waiting')
   expect([await latest(), await till.stock('Tata Salt'), await till.wrong()]).toEqual([before, stock, []])
 
+  expect(await till.host.ask('saveOfflineSo', { order: { ...sold, items: 'none' } }, till.windows.main)).toContain('No items')
   await till.host.ask('saveOfflineSo', { order: sold, draft: 'other' }, till.windows.main) // a newer one: Enter converts the oldest
   cloud.shopServer(true)
   await till.party('Ganesh')
