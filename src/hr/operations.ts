@@ -309,7 +309,7 @@ export const hr = {
   hrAnew: { ...local<boolean>('aside', false), invalidates: ['harloBoot'] } as Local<void, boolean>,
 
   harloNotifList: read<Notification[]>('harloNotifList_desk', list),
-  harloNotifRead: aside<Accepted, { all: 1 } | { id: number }>('harloNotifRead_desk', answer),
+  harloNotifRead: aside<Accepted, { all: 1 } | { id: number }>('harloNotifRead_desk', { ...answer, otherwise: refused }),
   harloAnnounce: write<Accepted, { title: string; body: string }>('harloAnnounce_desk', answer),
   harloDashboard: cached<Dashboard | null>('harloDashboard_desk', { done: both, otherwise: null }),
 
@@ -341,7 +341,7 @@ export const hr = {
     send: ({ user_type, ...login }) => ({ ...login, new_user_type: user_type }),
   }),
   harloLinkLogin: write<Accepted, { emp_id: number; link_user_id: number }>('harloLinkLogin_desk', answer),
-  harloSettingsSave: write<Accepted, { settings: Record<string, string> }>('harloSettingsSave_desk', answer),
+  harloSettingsSave: write<Accepted, { settings: Record<string, string> }>('harloSettingsSave_desk', { ...answer, otherwise: refused }),
 
   harloAttendanceDay: read<Register | null, { date: Day; dept_id: string }>('harloAttendanceDay_desk', { done: both, otherwise: null }),
   harloAttendanceMonth: read<Muster | null, { ym: string; dept_id: string }>('harloAttendanceMonth_desk', { done: both, otherwise: null }),

@@ -225,7 +225,7 @@ export const payroll = {
     otherwise: message => ({ created: [], error: message || 'Server not reachable' }),
   }),
   payrollAutoInfo: read<AutoState | null>('payrollAutoInfo', { done: isDone, otherwise: null }),
-  payrollAutoSettingsSave: write<Accepted, AutoSettings>('payrollAutoSettingsSave', written),
+  payrollAutoSettingsSave: write<Accepted, AutoSettings>('payrollAutoSettingsSave', { ...written, otherwise: refused }),
   payrollPendingDates: read<PendingDay[]>('payrollPendingDates', listed),
 
   getStatutory: read<StatutoryHead[]>('getStatutory', listed),
