@@ -116,6 +116,7 @@ function needQuantity({ qty }: { qty: number }) {
 export function stockEntries(unfinished: Unfinished) {
   const saveBags = bags(unfinished)
   const saveEntry = entry(unfinished)
+  const saveProduction = production(unfinished)
   return {
     async saveStockRow(asked: StockToEnter, from: Page) {
       needQuantity(asked)
@@ -124,6 +125,9 @@ export function stockEntries(unfinished: Unfinished) {
     addStockTransfer: transfer(unfinished),
     insertBagEntry: saveBags,
     updateBagEntry: saveBags,
-    insertProductionEntry: production(unfinished),
+    async insertProductionEntry(asked: ProductionToSave, from: Page) {
+      if (!asked.prod_id || !(Number(asked.plate_count) > 0)) throw new Refusal('Invalid input')
+      return saveProduction(asked, from)
+    },
   }
 }

@@ -44,6 +44,7 @@ test('production fills whole bags and keeps the rest for the next; a deleted ent
   expect(await kept()).toEqual({ bags: [0], carry: [0, 2] })
   await make(30)
   expect(await kept()).toEqual({ bags: [0], carry: [0, 0, 32] })
+  expect(String(await host.ask('insertProductionEntry', { prod_id: id }, windows.main))).toContain('Invalid input')
 
   // Of 62 plates 25 go: the 37 that stay would have filled three bags.
   await page.reload()
