@@ -537,7 +537,10 @@ export const masters = {
   /** The active rates. */
   getTaxes: read<Tax[]>('getTaxes_desk', { otherwise: [] }),
   /** The names of the products' taxes, for at most 1000 products. Products whose tax has no name of its own are missing. */
-  getProdTaxNames: read<TaxName[], { prod_ids: number[] }>('getProdTaxNames_desk', { otherwise: [] }),
+  getProdTaxNames: read<{ success: boolean; message: string; data: TaxName[] }, { prod_ids: number[] }, { data: TaxName[] }>('getProdTaxNames_desk', {
+    answer: ({ message = '', data }) => ({ success: true, message, data }),
+    otherwise: message => ({ success: false, message, data: [] }),
+  }),
   getTaxMaster: read<TaxAnswer, void, { data: Required<Pick<NonNullable<TaxAnswer['data']>, 'taxes' | 'can_manage' | 'can_delete'>> }>(
     'getTaxMaster_desk',
     keptNames,

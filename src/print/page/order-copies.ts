@@ -24,7 +24,8 @@ export async function readForPaper<Order extends PrintedOrder>(called: string, r
   const [order, org] = await Promise.all([reading, company])
   if (!order) return void (await ui.alert('Not Found', `This ${called} could not be loaded.`, 'error'))
   if (org instanceof Unanswered) return void (await ui.alert('Error', `The company's details for this ${called} could not be read. ${org.message}`, 'error'))
-  return { order, org, taxNames: await ask('getProdTaxNames', { prod_ids: order.items.map(({ prod_id }) => prod_id) }) }
+  const { data: taxNames } = await ask('getProdTaxNames', { prod_ids: order.items.map(({ prod_id }) => prod_id) })
+  return { order, org, taxNames }
 }
 
 /** Opens the print dialog with an order. */
