@@ -192,7 +192,7 @@ export const openingBooks: Subsystem = {
       return done()
     },
 
-    /** Returns all parties, with their opening balances as debtors or creditors. Whoever buys may also sell, but students only owe. */
+    /** Returns customers as debtors or suppliers as creditors, with their opening balances, and whoever else has a balance on that side. */
     async get_import_simple_desk({ type }, { db }) {
       const isDebtors = type !== 'creditors'
       const side = isDebtors ? 'sales' : 'purchase'
@@ -206,7 +206,7 @@ export const openingBooks: Subsystem = {
         const own = opened.get(party.id)
         const before = carried(party.id, own)
         const isOfSide = (cus_cat === 1) !== isDebtors
-        if (!isOfSide && !own && before === 0) return [] // who both sells and buys is in both lists once he has a balance there
+        if (!isOfSide && !own && before === 0) return []
         const opening = own && { op_dr: own.debit, op_cr: own.credit, op_dr_used: Number(own.debit_used > 0), op_cr_used: Number(own.credit_used > 0) }
         return { ...party, carried: before, ...opening }
       })
