@@ -22,7 +22,7 @@ import { addBillAction, makeMain } from '../../trade/page/bill-actions.ts'
 import { comesTo, replacesOthers } from '../../trade/page/changed-elsewhere.ts'
 import { withNamedAssets } from '../../trade/page/named-assets.ts'
 import { openers, openSaved } from '../../trade/page/open-saved.ts'
-import { NotYet, needSavable, tellNotYet, waitForLines } from '../../trade/page/save-bill.ts'
+import { knowsRates, NotYet, needSavable, tellNotYet, waitForLines } from '../../trade/page/save-bill.ts'
 import { billFromSaved } from '../../trade/rules/saved-bill.ts'
 import { challanOf, proformaOf } from '../rules/from-bill.ts'
 import { isChallanInclusive, isProformaInclusive, type Made, paperAsBill, printedAs } from '../rules/saved-paper.ts'
@@ -40,6 +40,7 @@ async function recordFor(bill: SaleBill, name: string) {
       )
     if (!bill.now.date) throw new NotYet('Incomplete', 'Enter the date.', '#invoiceDate')
     needSavable(bill as never)
+    if (!(await knowsRates(bill as never))) return
     void ask('warm-bill-printer') // the saved document is printed at once
     return await bill.beforeSave.run(bill.side.record(bill))
   } catch (error) {

@@ -19,9 +19,9 @@ import { today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { nameSearch } from '../../toolkit/rules/names.ts'
+import { withKnownRates } from '../../trade/page/late-gst.ts'
 import { withNamedAssets } from '../../trade/page/named-assets.ts'
 import { productsOfKind } from '../../trade/rules/assets.ts'
-import { unratedLine, whyRateLost } from '../../trade/rules/saved-bill.ts'
 import type { SavedChallan } from '../operations.ts'
 import {
   type ChallanLine,
@@ -152,8 +152,9 @@ function add() {
 const now = (): OldChallan => ({ id, party: party!, number: number.value, date: date.value, lines, user, saved })
 
 const save = once(async () => {
-  const unrated = unratedLine(lines, pricing())
-  if (unrated) return ui.alert('GST Not Known', whyRateLost(unrated), 'error')
+  const rated = await withKnownRates(lines, pricing())
+  if (!rated) return
+  lines = rated
   const answer = await ui.busy('Saving…', () => ask('generate-DC-save', challanRecord(now())))
   if (!answer.success) return ui.alert('Failed to generate/update invoice', answer.error, null)
   const done = id === null ? 'Invoice generated' : 'Invoice updated'

@@ -2,7 +2,8 @@
 import { ui } from '../../toolkit/page/ui.ts'
 import { productsOfKind } from '../rules/assets.ts'
 import { discountParts, withDiscountParts } from '../rules/group-discounts.ts'
-import { type BillingItem, withFigures } from '../rules/line.ts'
+import { type BillingItem, type Pricing, withFigures } from '../rules/line.ts'
+import { unratedLines } from '../rules/saved-bill.ts'
 import { lineRate } from '../rules/trade-math.ts'
 import type { Bill } from './bill.ts'
 
@@ -92,4 +93,17 @@ export function askForRates(bill: Bill, saved: readonly BillingItem[]) {
     if (answer === 'yes') bill.change({ lines })
     return isAsked
   })
+}
+
+/**
+ * Asks whether lines have no GST, when their products have left the list and the server doesn't tell their rates. Returns all `lines`, or undefined when the
+ * user goes back to them.
+ */
+export async function withKnownRates<Line extends { prod_name: string; isRateLost?: true }>(lines: Line[], pricing: Pick<Pricing, 'untaxed' | 'taxFree'>) {
+  const unrated = unratedLines(lines, pricing)
+  if (unrated.length === 0) return lines
+  const names = [...new Set(unrated.map(({ prod_name }) => prod_name))].join(', ')
+  const text = `No longer in the list: ${names}. If there was GST on it, go back, remove the line, and add another one in its place.`
+  const isFree = await ui.ask({ title: 'GST Not Known', text, yes: 'Save Without GST', no: 'Go Back', loses: true })
+  return isFree ? lines.map((line): Line => ({ ...line, isRateLost: undefined })) : undefined
 }

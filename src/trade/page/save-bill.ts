@@ -8,9 +8,9 @@ import { startYear, yearLabel } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { isBookable } from '../../toolkit/rules/inr.ts'
 import { isComplete } from '../rules/bill-state.ts'
-import { unratedLine, whyRateLost } from '../rules/saved-bill.ts'
 import type { Bill, SavedSale } from './bill.ts'
 import { changedSince, comesTo, replacesOthers } from './changed-elsewhere.ts'
+import { withKnownRates } from './late-gst.ts'
 import { mayUpdate } from './may-update.ts'
 
 /** Thrown before a save: something must be entered first. `at`: the selector of the box for it. */
@@ -61,6 +61,7 @@ async function saveNow(bill: Bill) {
   try {
     await waitForLines(bill)
     needSavable(bill)
+    if (!(await knowsRates(bill))) return false
     saved = await save(bill)
     if (saved) await bill.saved.run(saved)
   } catch (error) {
@@ -78,8 +79,8 @@ async function saveNow(bill: Bill) {
 const name = ({ side }: Bill) => side.words.document.toLowerCase()
 
 /**
- * Throws `NotYet`, with the reason for the user, when the bill can't be saved. Reasons are a quantity below 0, a line whose GST isn't known, a discount above
- * the bill's total, or a date in another financial year.
+ * Throws `NotYet`, with the reason for the user, when the bill can't be saved. Reasons are a quantity below 0, a discount above the bill's total, or a date in
+ * another financial year.
  */
 export function needSavable(bill: Bill) {
   const { savedId, savedDate, date, lines, overallDiscount } = bill.now
@@ -87,8 +88,6 @@ export function needSavable(bill: Bill) {
     throw new NotYet('Invalid Amount', 'A quantity, a price or the discount is below 0, or larger than can be booked.')
   const empty = !bill.side.payments && lines.find(({ qty }) => qty === 0)
   if (empty) throw new NotYet('Check Quantity', `Enter a quantity for ${empty.prod_name}.`, `[data-index="${lines.indexOf(empty)}"][data-field=qty]`)
-  const unrated = unratedLine(lines, bill.pricing())
-  if (unrated) throw new NotYet('GST Not Known', whyRateLost(unrated), `[data-index="${lines.indexOf(unrated)}"][data-field=prod_price]`)
   if (bill.totals().rounded < 0) throw new NotYet('Discount Too High', `The discount is more than the ${name(bill)} comes to.`, '#overallDiscountInput')
   if (savedId && startYear(savedDate) !== startYear(date))
     throw new NotYet(
@@ -96,6 +95,13 @@ export function needSavable(bill: Bill) {
       `This ${name(bill)} belongs to the financial year ${yearLabel(startYear(savedDate))}, and its date must stay in it.`,
       '#invoiceDate',
     )
+}
+
+/** Asks about lines whose GST nobody knows. False: the user goes back to them. */
+export async function knowsRates(bill: Bill) {
+  const lines = await withKnownRates(bill.now.lines, bill.pricing())
+  if (lines && lines !== bill.now.lines) bill.change({ lines })
+  return lines !== undefined
 }
 
 /** False when another counter has changed the bill since it was opened here, and the user doesn't want to replace that. */

@@ -41,12 +41,9 @@ export const savedRate = ({ tax_percent, taxPercent, mas_cgst, mas_sgst }: Parti
 /** True when the server doesn't say with what GST rate a line was saved: only the product tells it. */
 export const lacksRate = ({ tax_percent, taxPercent, mas_cgst }: Partial<SavedLine>) => (tax_percent ?? taxPercent ?? mas_cgst) == null
 
-/** Returns a line that keeps its document from being saved, as nobody knows its GST; undefined when there is none, or no GST is charged. */
-export const unratedLine = <Line extends { isRateLost?: true }>(lines: readonly Line[], { untaxed, taxFree }: Pick<Pricing, 'untaxed' | 'taxFree'>) =>
-  untaxed || taxFree ? undefined : lines.find(({ isRateLost }) => isRateLost)
-/** Returns what the user reads of such a line. */
-export const whyRateLost = ({ prod_name }: Pick<BillingItem, 'prod_name'>) =>
-  `${prod_name} is no longer in the list, and its GST isn’t known. Remove this line, and add another one in its place.`
+/** Returns the lines whose GST nobody knows; none when no GST is charged. */
+export const unratedLines = <Line extends { isRateLost?: true }>(lines: readonly Line[], { untaxed, taxFree }: Pick<Pricing, 'untaxed' | 'taxFree'>) =>
+  untaxed || taxFree ? [] : lines.filter(({ isRateLost }) => isRateLost)
 
 /** Bills without GST in the price take the product's rate of today, the others keep the rate that they were saved with. */
 function rateOf(line: SavedLine, product: Product, { est_stat, gst_price_mode }: SavedBill) {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Product } from '../../masters/operations.ts'
 import type { SavedBill, SavedLine } from '../operations.ts'
-import { billFromSaved, keptGst, unratedLine } from '../rules/saved-bill.ts'
+import { billFromSaved, keptGst, unratedLines } from '../rules/saved-bill.ts'
 
 const [soap, rice] = [1, 2]
 const products = [soap, rice].map(id => ({ id, cgst: id === soap ? 9 : 0, sgst: id === soap ? 9 : 0 })) as Product[]
@@ -32,11 +32,11 @@ test.each([
 })
 
 test.each([
-  ['isn’t saved when the server doesn’t send its GST rate', {}, false, 3],
-  ['is saved with the rate that the server sends', { tax_percent: 0 }, false, undefined],
-  ['is saved by a seller without GST', {}, true, undefined],
-])('a bill with a product that has left the list %s', (_, rate, untaxed, id) => {
+  ['asks for its GST when the server doesn’t send the rate', {}, false, [3]],
+  ['is saved with the rate that the server sends', { tax_percent: 0 }, false, []],
+  ['is saved by a seller without GST', {}, true, []],
+])('a bill with a product that has left the list %s', (_, rate, untaxed, ids) => {
   const saved = { gst_price_mode: 0, items: [{ prod_id: 3, qty: 1, price: 100, ...rate }] } as unknown as SavedBill
   const { lines } = billFromSaved(saved, { products, batches: [], customers: [] }, untaxed)
-  expect(unratedLine(lines, { untaxed, taxFree: false })?.id).toBe(id)
+  expect(unratedLines(lines, { untaxed, taxFree: false }).map(({ id }) => id)).toEqual(ids)
 })
