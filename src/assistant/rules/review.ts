@@ -76,7 +76,7 @@ export function* shelfOf(products: readonly Product[]): Generator<void, Shelf> {
 const CODE_PARTS = 9
 /** Returns the texts in a name that may be codes. They cut no word in two, and longer ones come first: "kd-17 mug" → "kd-17 mug", "kd-17 ", "kd-17" and so on. */
 function codesIn(name: string) {
-  const parts = name.split(/([^\p{L}\p{M}\p{N}]+)/u)
+  const parts = name.split(/([^\p{L}\p{M}\p{N}])/u)
   const from = (at: number) => Array.from({ length: CODE_PARTS }, (_, less) => parts.slice(at, at + CODE_PARTS - less).join(''))
   return parts.flatMap((_, at) => from(at))
 }

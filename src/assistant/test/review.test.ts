@@ -31,7 +31,7 @@ const goods = [
   product('Basin 10', { barcode: '10' }),
   product('Tray', { barcode: '8901234' }),
   product('Abc Traders Blue Mug', { hsn_code: '69 12' }),
-  product('Carton', { barcode: 'KD-17' }),
+  product('Carton', { barcode: 'KD-17+' }),
 ]
 test.each([
   ['sugar', {}, 'Sugar 1 kg', 'suggest'],
@@ -41,7 +41,7 @@ test.each([
   ['Salt 10 kg', {}, undefined, ''], // the code 10 is a pack size here
   ['Steel plate (8901234)', {}, 'Tray', 'name'],
   ['Steel plate EAN-8901234/2', {}, 'Tray', 'name'],
-  ['Box#KD-17-blue', {}, 'Carton', 'name'],
+  ['Box #KD-17+ blue', {}, 'Carton', 'name'],
   ['CARTON', {}, 'Carton', 'name'], // also the name of a unit
   ['Blue Mug', {}, 'Abc Traders Blue Mug', 'suggest'],
   ['Mug blue', {}, 'Abc Traders Blue Mug', 'suggest'],
