@@ -57,21 +57,20 @@ function put(holder: Holder, name: string | number, form: Form, mayLack = true) 
  * place. Throws a `Refusal` that names the field when a value doesn't fit, such as a letter in an id.
  */
 export function inForm<Asked>(form: Form | undefined, asked: Asked): Asked {
-  const isLeftOut = asked === undefined && form?.kind === 'record' && !form.mayBeNull
-  const holder = { '': isLeftOut ? ({} as Asked) : asked }
+  const holder = { '': asked }
   if (form) put(holder, '', form)
   return holder['']
 }
 
 /**
  * Returns what a page gives an operation, in the shape that `form` says. Add-ons may give nothing in place of a record, a lone value as a record, such as
- * { id: 5 }, and the values of a record one after the other as a list. Writes take no lists.
+ * { id: 5 }, and the values of a record one after the other as a list, or only the first of them. Writes take neither.
  */
 export function shaped(form: Form | undefined, given: unknown, isWrite: boolean): unknown {
   const isRecord = form?.kind === 'record' && !form.mayBeNull
   if (given === undefined || given === null) return isRecord ? {} : given
-  if (typeof given !== 'object') return given
-  if (Array.isArray(given)) return isRecord && !isWrite ? Object.fromEntries(given.map((value, at) => [form.fields![at]?.name, value])) : given
+  const list = Array.isArray(given) ? given : typeof given !== 'object' && [given]
+  if (list) return isRecord && !isWrite ? Object.fromEntries(list.map((value, at) => [form.fields![at]?.name, value])) : given
   const values = Object.values(given)
   return (form?.kind === 'number' || form?.kind === 'text') && values.length === 1 ? values[0] : given
 }

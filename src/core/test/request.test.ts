@@ -30,11 +30,6 @@ test('a field that is left out stays so, and one that may be left out may be nul
   expect(asked({ inv_date: '31 December 2027' }), 'typed by hand long ago').toEqual({ inv_date: '31 December 2027' })
 })
 
-test('whoever asks without an argument has left out every field', () => {
-  expect(inForm(bill, undefined)).toEqual({})
-  expect(inForm({ ...bill, mayBeNull: true }, undefined)).toBeUndefined()
-})
-
 test.each([
   [{ cus_id: '10a' }, '“cus_id” must be a number, not “10a”.'],
   [{ cus_id: [5] }, '“cus_id” must be a number.'],
@@ -55,6 +50,7 @@ test('the types of the operations say the forms of what screens and servers are 
 test.each([
   ['jvGet', { id: 5 }, false, 5],
   ['getUsedQtyByDateProduct', [7, '2026-12-24'], false, { prod_id: 7, date: '2026-12-24' }],
+  ['getTotalPlateByProduct', 7, false, { prod_id: 7 }],
   ['getDebtorsList', null, false, {}],
   ['saveDebtorPayment', [7], true, [7]],
   ['getStates', undefined, false, undefined],
