@@ -256,8 +256,10 @@ export async function tellReturns(db: Database) {
     )
     if (refunds.length === 0) continue
     const own = (value: string) => `(SELECT ${value} FROM ${header} h WHERE h.id = ${refund}.sales_rt_id)`
-    const same = ['inv_id', 'cus_id', 'tax_type', 'tot_cgst', 'tot_sgst'].map(name => `${name} = ${own(`COALESCE(h.${name}, 0)`)}`)
-    await db.query(`UPDATE ${refund} SET date = ${own(day)}, ${same} WHERE id IN ${among(refunds.map(({ id }) => id))}`)
+    const same = ['inv_id', 'cus_id', 'tax_type'].map(name => `${name} = ${own(`COALESCE(h.${name}, 0)`)}`)
+    // Where Nivra has saved a refund without tax, the tax was a part of the cost. MySQL changes the columns one by one: `inv_id` must come later.
+    const taxes = ['tot_cgst', 'tot_sgst'].map(tax => `${tax} = CASE WHEN inv_id > 0 AND ${tax} = 0 THEN 0 ELSE ${own(`COALESCE(h.${tax}, 0)`)} END`)
+    await db.query(`UPDATE ${refund} SET ${taxes}, date = ${own(day)}, ${same} WHERE id IN ${among(refunds.map(({ id }) => id))}`)
   }
 }
 

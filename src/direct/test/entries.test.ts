@@ -506,10 +506,13 @@ test('what another program takes back later is no longer owed, and the goods hav
   await db.query('UPDATE stock_mas SET qty = qty - 1 WHERE pur_id = 1')
   await db.update('purchase_return_sub', { sales_rt_id: 1 }, { qty: 3 })
   expect(await stock()).toBe(37)
-  const items = [{ invoice_id: 1, prod_id: 1, qty: 4, price: 100, tot_price: 400, tot_cgst: 0, tot_sgst: 0 }]
+  const items = [{ invoice_id: 1, prod_id: 1, qty: 4, price: 95, tot_price: 380, tot_cgst: 10, tot_sgst: 10 }]
   expect(await db.query("SELECT msg FROM audit WHERE module <> 'Login'")).toEqual([]) // who only reads has changed nothing
   expect(await cloud.userApi('savePurchaseReturnMasSub', { salesrt_date: day, grand_tot_amt: 400, items })).toMatchObject({ success: true })
   expect(await stock()).toBe(36)
+  expect(await cloud.userApi('savePurchaseReturnAcc', { sales_rt_id: 1, in_cash: 0, in_bank: 0, in_credit: 400 })).toMatchObject({ success: true })
+  await ask('getAllPurchaseReturns')
+  expect(await db.query('SELECT date, tot_cgst FROM purchase_return_acc')).toEqual([{ date: day, tot_cgst: 0 }]) // the purchase's tax was a part of its cost
 
   await db.insert('sales_return_mas', { inv_id: 1, salesrt_date: day, grand_tot_amt: 100 })
   await db.insert('sales_return_acc', { sales_rt_id: 2, in_cash: 100 })
