@@ -292,10 +292,11 @@ export interface ProductionReportRow {
   bag_usss: number
 }
 
-/** A report to be saved or shared as a PDF. */
+/** A report to be saved or shared as a PDF. Add-ons give its `html` in place of the document. */
 export interface DocumentToMake {
-  document: ReportDocument
-  fileName: string
+  document?: ReportDocument
+  html?: string
+  fileName?: string
 }
 
 export const stock = {
@@ -329,7 +330,11 @@ export const stock = {
 
   getOpeningStockList: read<OpeningStockList, void, Pick<OpeningStockList, 'data'>>('getOpeningStockList_desk', {
     done: succeeded,
-    answer: ({ data }) => ({ success: true, data: { enabled: data?.enabled ?? false, rows: Array.isArray(data?.rows) ? data.rows : [] } }),
+    answer: ({ message = '', data }) => ({
+      success: true,
+      message,
+      data: { enabled: data?.enabled ?? false, rows: Array.isArray(data?.rows) ? data.rows : [] },
+    }),
     otherwise: message => ({ success: false, message, data: { enabled: false, rows: [] } }),
   }),
   saveOpeningStockBulk: write<OpeningStockSaved, { rows: { prod_id: number; qty: number }[] }, Required<Pick<OpeningStockSaved, 'data'>>>(
@@ -341,7 +346,8 @@ export const stock = {
     },
   ),
 
-  saveOpeningStockTemplate: local<TemplateSaved, { name: string; sheet: SheetTemplate }>('read', refused),
+  /** Saves a workbook where the user wants it. Add-ons give its `bytes` in place of the sheet. */
+  saveOpeningStockTemplate: local<TemplateSaved, { name?: string; sheet?: SheetTemplate; bytes?: number[] }>('read', refused),
 
   getStockReport: read<StockReportRow[], StockReportFor>('getStockReport_desk', { otherwise: [] }),
   getStockReportNew: read<StockReportNewData | null, { from: Day; to: Day; loc: string }>('getStockReportNew_desk', {

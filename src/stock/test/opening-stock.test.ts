@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import exceljs from 'exceljs'
 import { expect, test } from 'vitest'
 import { disagreements } from '../../../practice-cloud/agree/disagreements.ts'
@@ -71,6 +72,9 @@ test('opening stock can be typed, or read from the filled template', async () =>
   const file = `${folder}/Opening_Stock_Template.xlsx`
   await page.click('#btnTemplate')
   await shows('Template Downloaded')
+  const byAddOn = { name: 'Of an add-on', bytes: [...readFileSync(file)] }
+  await page.evaluate(asked => fetch('/host/saveOpeningStockTemplate', { method: 'POST', body: JSON.stringify(asked) }), byAddOn)
+  expect(readFileSync(`${folder}/Of an add-on.xlsx`)).toEqual(readFileSync(file))
   const workbook = await new exceljs.Workbook().xlsx.readFile(file)
   const sheet = workbook.worksheets[0]!
   sheet.eachRow(row => {
