@@ -52,6 +52,22 @@ export interface ExportReply extends ShareReply {
 }
 
 /** A purchase order that goes to its supplier by mail. */
+/** An order that an add-on has drawn as HTML. */
+export interface DrawnOrder {
+  html: string
+  poNum: string | number
+  /** "SalesOrder_" and the number for a sales order. */
+  fileName?: string
+  /** The title of the dialog that saves it. */
+  title?: string
+}
+export interface DrawnOrderMail extends DrawnOrder {
+  poDate: Day
+  expDate: Day
+  amount: string
+  supMail: string
+  supName: string
+}
 export interface OrderMail {
   order: OrderPaper
   po_no: string
@@ -142,9 +158,9 @@ export const print = {
   'print-job-sheet': document<PrintReply, JobSheetPaper>(notMade),
   'print-warranty-return-template5': document<PrintReply, WarrantyPaper>(notMade),
   /** An order's PDF: copied to the clipboard, saved where the user says, or sent by mail. */
-  poSharePdf: document<ShareReply, OrderPaper>(notMade),
-  poDownloadPdf: document<ExportReply, OrderPaper>(message => ({ success: false, message })),
-  poMailPdf: document<Accepted, OrderMail>(refused),
+  poSharePdf: document<ShareReply, OrderPaper | DrawnOrder>(notMade),
+  poDownloadPdf: document<ExportReply, OrderPaper | DrawnOrder>(message => ({ success: false, message })),
+  poMailPdf: document<Accepted, OrderMail | DrawnOrderMail>(refused),
   'print-kot': document<KotReply, KotRequest>((error, { mayCome }) => ({ ...notMade(error), ...(mayCome === true && { mayCome }) })),
   /** Prints a kitchen ticket. If that fails, every page says so until the user has decided what to do. */
   kitchenTicket: local<TicketAnswer, KotRequest>('aside', error => ({ success: false, error })),

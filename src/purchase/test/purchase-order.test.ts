@@ -56,6 +56,10 @@ test('an order can be mailed to its supplier, corrected, and converted to a purc
   await page.waitForSelector('.swal2-popup ::-p-text(Purchase order copied!)')
   expect(desktop.asked.at(-1)).toEqual(['copyFile', expect.stringContaining(file)])
   rmSync(desktop.asked.at(-1)![1] as string)
+  const byAddOn = { html: '<h1>Order 7</h1>', poNum: 7, fileName: 'SalesOrder_7' }
+  await page.evaluate(asked => fetch('/host/poSharePdf', { method: 'POST', body: JSON.stringify(asked) }), byAddOn)
+  expect(desktop.asked.at(-1)).toEqual(['copyFile', expect.stringContaining('SalesOrder_7.pdf')])
+  rmSync(desktop.asked.at(-1)![1] as string)
   await page.keyboard.press('Escape')
   await page.waitForSelector('.swal2-popup', { hidden: true })
   await page.keyboard.press('Escape')
