@@ -92,7 +92,7 @@ interface PartyFormOptions {
    * would count as its own duplicate.
    */
   savedByPage?: boolean
-  /** Leaves out the opening balance. */
+  /** Leaves out the opening balance. The forms of students have none: a school enters it with all others, or in the Customer Master. */
   noOpening?: boolean
 }
 
@@ -109,7 +109,7 @@ export function partyForm({
   pupil = false,
   anyEmail = false,
   savedByPage = false,
-  noOpening = savedByPage,
+  noOpening = savedByPage || pupil,
 }: PartyFormOptions = {}) {
   if (pupil) publish({ StudentBatch })
   focusFlow(`#${prefix}cus_cat`, [{ at: 'input', Enter: box => void box.click() }])
@@ -179,7 +179,7 @@ export function partyForm({
     })),
     { prefix, checks },
   )
-  const opening = noOpening ? undefined : partyOpening(prefix, supplier ? 'purchase' : 'sales', pupil)
+  const opening = noOpening ? undefined : partyOpening(prefix, supplier ? 'purchase' : 'sales')
 
   /** Chooses the tax type for trade between our state and the party's. Nothing changes while one of them is unknown. */
   function setTaxType(ours: string | number | undefined, theirs: string | undefined) {

@@ -18,14 +18,13 @@ const between = (parts: readonly Markup[], separator: Markup) => parts.map((part
  * Returns the part of a party's form for the opening balance. Put `markup` on the page, then call `placed`. `show` shows the balances of the party with this
  * id, 0 for a new one. `typed` returns a new balance, to be saved with the party. `side`: whether the new balance is for sales or purchases.
  */
-export function partyOpening(prefix: string, side: PartySide, isStudent = false) {
+export function partyOpening(prefix: string, side: PartySide) {
   const { label, who, other } = openingSides[side]
-  const called = (text: string) => (isStudent ? text.replace('customer', 'student').replace('Customer', 'Student') : text)
   const section = () => the(`#${prefix}opening`)
   const box = (name: (typeof amountNames)[number]) => section().querySelector<HTMLInputElement>(`[data-amount=${name}]`)
   const amountIn = (name: (typeof amountNames)[number]) => Math.max(0, roundHalfUp(Number(box(name)?.value.replace(/[,\s]/g, '')) || 0))
-  /** True where Enter leads from the last field to the Save button. During a sale or a purchase, and for students, it leads through these boxes, too. */
-  const isPassedBy = !isStudent && prefix !== 'q_'
+  /** True where Enter leads from the last field to the Save button. During a sale or a purchase, it leads through these boxes, too. */
+  const isPassedBy = prefix !== 'q_'
   let party = 0
   let info: PartyOpenings | null = null
   let proposed: string | undefined
@@ -35,7 +34,7 @@ export function partyOpening(prefix: string, side: PartySide, isStudent = false)
     const [before, strong, after] = openingSides[side][name].hint
     const id = `${prefix}opening_${name}`
     return html`<div class="col-6"><label for="${id}">${name === 'debit' ? 'Opening Debit (Dr) ₹' : 'Opening Credit (Cr) ₹'}</label>
-      <input class="form-control amount" id="${id}" data-amount="${name}"${isPassedBy && html` data-beside`} type="number" min="0" step="0.01" placeholder="0.00"><small class="muted">${called(before)}<b>${strong}</b>${after}</small></div>`
+      <input class="form-control amount" id="${id}" data-amount="${name}"${isPassedBy && html` data-beside`} type="number" min="0" step="0.01" placeholder="0.00"><small class="muted">${before}<b>${strong}</b>${after}</small></div>`
   }
   function existing(side: PartySide) {
     const opened = info?.[side]
@@ -58,10 +57,10 @@ export function partyOpening(prefix: string, side: PartySide, isStudent = false)
         ? html`<p class="muted">${says}</p>`
         : html`${lines.some(Boolean) && html`<p class="muted">Opening already entered for this party. To change it, delete it first and enter the new amount.</p>${lines}`}${
             !isOpen &&
-            html`<p class="muted">Old balance of this ${called(who)} before you started billing<span class="since">${since()}</span>. Enter only one — leave both empty if nothing is pending.</p>
+            html`<p class="muted">Old balance of this ${who} before you started billing<span class="since">${since()}</span>. Enter only one — leave both empty if nothing is pending.</p>
               ${info?.carried?.[side] ? html`<p class="warn">⚠ ${carriedText(info.carried[side])} is carried over from last year. An amount entered here will be added to it.</p>` : ''}
               <div class="row g-3">${amountNames.map(amountBox)}</div>
-              ${!isStudent && html`<p class="muted"><i class="bi bi-info-circle"></i> The same party can be used in both Sales and Purchase. ${other}</p>`}`
+              <p class="muted"><i class="bi bi-info-circle"></i> The same party can be used in both Sales and Purchase. ${other}</p>`
           }`
     }`.text
   }
