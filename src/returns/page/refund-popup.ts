@@ -15,6 +15,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { compareMoney, money, roundMoney } from '../../toolkit/rules/inr.ts'
 import type { Accepted } from '../../toolkit/rules/operations.ts'
 import { moneyBoxes } from '../../trade/page/money-boxes.ts'
+import '../../trade/page/pay-shortcuts.ts'
 import type { Refund } from '../operations.ts'
 import '../../trade/page/payment-popup.css'
 

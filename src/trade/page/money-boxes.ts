@@ -2,14 +2,11 @@
 // one box work while the boxes are in use.
 import { focusQuietly, rendered } from '../../toolkit/page/controls.ts'
 import { enterValue, the } from '../../toolkit/page/dom.ts'
-import { addKeys, fillsPayment, type KeyRow } from '../../toolkit/page/keys.ts'
-import { publish } from '../../toolkit/page/publish.ts'
+import { addKeys, type KeyRow } from '../../toolkit/page/keys.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { Way } from '../rules/money-split.ts'
 import './money-boxes.css'
-
-publish({ PayShortcuts: { claims: fillsPayment } }) // other makers' add-ons leave these keys to the boxes
 
 const ways: Record<Way, { name: string; key?: string }> = {
   cash: { name: 'Cash', key: 'Ctrl+D' },

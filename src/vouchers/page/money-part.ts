@@ -7,6 +7,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { compareMoney, roundMoney, roundToRupee, sumOf } from '../../toolkit/rules/inr.ts'
 import { moneyBoxes } from '../../trade/page/money-boxes.ts'
+import '../../trade/page/pay-shortcuts.ts'
 import { exactParts, type Parts, type rests, type Way, withRest } from '../../trade/rules/money-split.ts'
 import type { MoneySplit } from '../operations.ts'
 
