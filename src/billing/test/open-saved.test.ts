@@ -56,7 +56,7 @@ test('a saved bill opens as it was typed, though its products have changed or ar
   expect(sent(till)).toEqual({ ...first, invoiceId: id, vehicle_no: 'KA 09 C 4411', transactionType: '2', shippingName: 'Godown' })
 })
 
-test('goods that were scanned or removed count as changes of a saved bill until it is saved again', async () => {
+test('goods that were scanned, removed or counted anew by the calculator count as changes of a saved bill until it is saved again', async () => {
   const { till, id } = await walkInBill()
   const isUnsaved = () => till.page.evaluate(() => (window as unknown as { __unsavedGuardIsDirty(): boolean }).__unsavedGuardIsDirty())
   const open = async () => {
@@ -73,6 +73,16 @@ test('goods that were scanned or removed count as changes of a saved bill until 
   await open()
   await till.page.click('#billingTableBody tr [title=Remove]')
   await lines(2)
+  expect(await isUnsaved()).toBe(true)
+  await till.save()
+  await open()
+  await till.page.evaluate(() => {
+    for (const type of ['input', 'change'])
+      document.addEventListener(type, ({ target }) => (document.body.dataset.heard += ` ${type} ${(target as HTMLElement).dataset.field}`))
+  })
+  await till.page.click('#billingTableBody .calculate')
+  await till.page.keyboard.type('2+')
+  expect(await till.page.evaluate(() => document.body.dataset.heard)).toContain('input qty change qty') // add-ons listen there
   expect(await isUnsaved()).toBe(true)
 })
 

@@ -212,8 +212,10 @@ export function openBill<Own extends object, Sent>(
       if (state.isFixed()) return false
       const { line: edited, warning } = editLine(line, cell, typed, pricing())
       if (warning) warnCap(warning)
-      if (edited !== line) bill.putLine(index, edited)
-      return edited !== line
+      if (edited === line) return false
+      markLines()
+      bill.putLine(index, edited)
+      return true
     },
     /** Says whether a cell can be typed into. `missing`: this page has no such column; `locked`: the bill is being saved. */
     cell(field: LineCell): 'open' | 'locked' | 'missing' {
@@ -281,7 +283,7 @@ export function openBill<Own extends object, Sent>(
   /** The bill for modules that take one of any kind. */
   const plain = (): Bill => bill as unknown as Bill
 
-  /** Lets a saved bill count as changed: a scan or a removed line types into no box. */
+  /** Lets a saved bill count as changed: a scan, a removed line or a button for one piece more types into no box. */
   function markLines() {
     if (state.now.savedId !== null) markChanged(the('#billingTableBody'))
   }

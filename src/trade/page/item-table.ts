@@ -1,7 +1,7 @@
 // The bill's lines, one row each. Rows are changed in place, so that the cursor stays where the user is typing.
 import { warnCap } from '../../frame/page/number-boxes.ts'
 import { focusQuietly, takeTyped } from '../../toolkit/page/controls.ts'
-import { the } from '../../toolkit/page/dom.ts'
+import { enterValue, the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { readAmount } from '../../toolkit/rules/read-amount.ts'
 import { type BillState, betweenStates } from '../rules/bill-state.ts'
@@ -19,6 +19,15 @@ const lookOf = ({ head, left }: Pick<Column, 'head' | 'left'>) => `${left ? '' :
 const looks = (bill: Bill) => {
   const { inclusive, mrpPricing, untaxed } = bill.pricing()
   return `${betweenStates(bill.now)} ${bill.now.salesType} ${bill.side.columns(bill).length} ${inclusive} ${mrpPricing} ${untaxed}`
+}
+
+/**
+ * Types an amount into a line's cell for the user, so that add-ons hear of it. While another view lies over the table, only the bill changes.
+ */
+export function typeCell(bill: Bill, index: number, field: LineCell, amount: number) {
+  const box = document.querySelector<HTMLInputElement>(`#billingTableBody [data-index="${index}"][data-field="${field}"]`)
+  if (box && bill.view === ownView) enterValue(box, String(amount))
+  else bill.editCell(index, field, amount)
 }
 
 export type ItemTable = ReturnType<typeof showItemTable>

@@ -9,6 +9,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import type { BillingItem } from '../rules/line.ts'
 import { calculated, type Operator, operators } from '../rules/quantity.ts'
 import type { Bill } from './bill.ts'
+import { typeCell } from './item-table.ts'
 
 /** The button beside the box of a quantity. */
 export const calculatorButton = html`<button type="button" class="calculate" tabindex="-1" title="Qty calculator (+ − × ÷)">+</button>`
@@ -52,7 +53,7 @@ export function showQuantityCalculator(bill: Bill) {
     if (place() < 0) return close()
     const result = calculated(quantity(), operator, number.value)
     if (typeof result === 'string') return begin(result)
-    bill.editCell(place(), 'qty', result)
+    typeCell(bill, place(), 'qty', result)
     begin()
   }
 

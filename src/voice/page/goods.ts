@@ -6,6 +6,7 @@ import { isService } from '../../masters/rules/product.ts'
 import { takeTyped } from '../../toolkit/page/controls.ts'
 import { isTyping } from '../../toolkit/page/ui.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
+import { typeCell } from '../../trade/page/item-table.ts'
 import type { BillingItem, LineCell } from '../../trade/rules/line.ts'
 import { editLine, soldBy } from '../../trade/rules/line.ts'
 import type { VoiceCommand } from '../rules/command.ts'
@@ -151,7 +152,7 @@ function setCell(
   field: LineCell,
   value: number,
   says: string,
-  edit: () => unknown = () => desk().bill.editCell(placeOf(line), field, value),
+  edit: () => unknown = () => typeCell(desk().bill, placeOf(line), field, value),
 ) {
   const cell = desk().bill.cell(field)
   if (placeOf(line) < 0) return fail(`${nameOf(line)} is not on the bill any more`)
