@@ -48,7 +48,7 @@ function fillBlank(target: EventTarget | null) {
   if (!isOpen(target) || !isMoney(target) || target.value.trim() !== '') return false
   target.value = '0'
   // On a slow PC the next box may have been typed into by then, and have changed this one.
-  setTimeout(() => target.value === '0' && target.dispatchEvent(new Event('input', { bubbles: true })))
+  setTimeout(() => isZero(target.value) && target.dispatchEvent(new Event('input', { bubbles: true })))
   return true
 }
 
