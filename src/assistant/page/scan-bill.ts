@@ -2,7 +2,7 @@
 import type { Party, Product } from '../../masters/operations.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
-import { the } from '../../toolkit/page/dom.ts'
+import { enterValue, the } from '../../toolkit/page/dom.ts'
 import { fileBox } from '../../toolkit/page/file-box.ts'
 import { inPieces } from '../../toolkit/page/in-pieces.ts'
 import { publish } from '../../toolkit/page/publish.ts'
@@ -124,7 +124,6 @@ function typeDate(day: string) {
   const box = the<HTMLInputElement>('#invoiceDate')
   if (box.disabled || box.readOnly) return
   focusQuietly(box)
-  box.value = day
-  box.dispatchEvent(new Event('input', { bubbles: true }))
+  enterValue(box, day)
   box.blur()
 }

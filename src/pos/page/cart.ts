@@ -16,6 +16,7 @@ import { isComplete } from '../../trade/rules/bill-state.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { extraText } from '../rules/tables.ts'
 import { cartSums } from './cart-sums.ts'
+import { typeAlso } from './type-also.ts'
 
 const priceTitle = (line: BillingItem) => {
   const extra = areaExtra(line)
@@ -145,7 +146,7 @@ export function showCart(bill: SaleBill, { toSearch }: { toSearch: () => unknown
     box.defaultValue = box.value
   })
 
-  follow(bill, '#posNote', { read: now => now.note, type: note => ({ note }) })
+  follow(bill, '#posNote', { read: now => now.note, type: typeAlso('#specialNote') })
 
   return {
     /** Undefined unless the discount was typed in percent. */

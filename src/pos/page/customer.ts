@@ -8,6 +8,7 @@ import { circle, initials } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { follow } from '../../trade/page/follow.ts'
 import { partyFinder } from '../../trade/page/party-finder.ts'
+import { typeAlso } from './type-also.ts'
 
 const MOST = 60
 
@@ -33,8 +34,8 @@ export function showCustomer(bill: SaleBill, { toSearch }: { toSearch: () => unk
     if (before.party) comeFrom(button, { scale: 1.05 })
   })
   draw()
-  follow(bill, '#posWalkinPhone', { read: now => now.contact.phone, type: phone => ({ contact: { ...bill.now.contact, phone } }) })
-  follow(bill, '#posWalkinName', { read: now => now.contact.name, type: name => ({ contact: { ...bill.now.contact, name } }) })
+  follow(bill, '#posWalkinPhone', { read: now => now.contact.phone, type: typeAlso('#walkinPhone') })
+  follow(bill, '#posWalkinName', { read: now => now.contact.name, type: typeAlso('#walkinName') })
 
   const find = partyFinder(bill)
   const list = suggest(search, {

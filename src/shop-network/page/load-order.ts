@@ -1,6 +1,7 @@
 // Puts an order that was kept on this PC onto a fresh bill, as it was sold. It is then saved like every other.
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { ask } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
@@ -43,6 +44,7 @@ export async function loadOrder(bill: SaleBill, wanted: string): Promise<Offline
       }
     },
   })
+  the('#invoiceDate').dispatchEvent(new Event('change', { bubbles: true })) // for add-ons
   if (!party) await tellNoCustomer(bill)
   const now = bill.totals().rounded
   const differs = Math.abs(now - totals.grand_total) > 0.5

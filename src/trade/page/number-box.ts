@@ -1,4 +1,5 @@
 // The number box of a document whose number the user may give: until then it shows the one that the server would give.
+import { the } from '../../toolkit/page/dom.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { atEnd } from '../../toolkit/page/lifetime.ts'
 import type { Bill } from './bill.ts'
@@ -19,7 +20,11 @@ export function offerNumber(bill: Bill<Offered>, next: (day: string) => Promise<
   const isFree = () => bill.now.savedId === null && (bill.now.number.trim() === '' || isOffered(bill.now))
   const show = latest(
     () => next(bill.now.date),
-    offered => isFree() && bill.change({ offered, number: offered }),
+    offered => {
+      if (!isFree()) return
+      bill.change({ offered, number: offered })
+      the('#invoiceNo').dispatchEvent(new Event('input', { bubbles: true })) // for add-ons
+    },
   )
   bill.whenChanged((now, before) => now.date !== before.date && isFree() && void show())
   void show()

@@ -231,7 +231,7 @@ export function setDate({ date = '' }: VoiceCommand) {
 export function setNote({ text }: VoiceCommand) {
   if (!text) return fail('Say the note, e.g. note deliver by evening')
   if (isLocked()) return fail(locked)
-  desk().bill.change({ note: text })
+  enterValue(the<HTMLInputElement>('#specialNote'), text, { __userPick: true })
   ok(`Note: ${text}`)
 }
 
@@ -267,6 +267,8 @@ export function setWalkInBoxes({ phone, name }: VoiceCommand) {
   const number = phone?.replace(/\D/g, '').slice(-10)
   const called = name && titleCase(name)
   if (!number && !called) return fail('Say the phone number or name')
-  bill.change({ contact: { ...bill.now.contact, ...(number && { phone: number }), ...(called && { name: called }) } })
+  for (const [box, text] of Object.entries({ Phone: number, Name: called })) {
+    if (text) enterValue(the<HTMLInputElement>(`#walkin${box}`), text, { __userPick: true, __filled: true })
+  }
   ok(`Walk-in ${[number && `phone ${number}`, called && `name ${called}`].filter(Boolean).join(', ')}`)
 }
