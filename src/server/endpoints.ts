@@ -519,7 +519,7 @@ export interface Endpoints {
   getUnmappedExpenses_desk: Args<'getUnmappedExpenses'>
   getUoms_desk: Args<'getUoms'>
   getUseByDate_desk: { date: Args<'getUseByDate'> }
-  getUsedQtyByDateProduct_desk: Args<'getUsedQtyByDateProduct'>
+  getUsedQtyByDateProduct_desk: Unknown
   getUserDataDash: Unknown
   getUsersForGodownMap_desk: Args<'getUsersForGodownMap'>
   getWalkinContacts_desk: Args<'getWalkinContacts'>

@@ -63,14 +63,15 @@ export function inForm<Asked>(form: Form | undefined, asked: Asked): Asked {
 }
 
 /**
- * Returns what a page gives an operation, in the shape that `form` says. Add-ons may give nothing in place of a record, a lone value as a record, such as
- * { id: 5 }, and the values of a record one after the other as a list, or only the first of them. Writes take neither.
+ * Returns what a page gives an operation, in the shape that `form` says. Add-ons may give nothing in place of an empty record, and { id: 5 } in place of 5.
+ * Operations that write nothing also take 5 in place of a record, for its first field, and a lone value under any name.
  */
 export function shaped(form: Form | undefined, given: unknown, isWrite: boolean): unknown {
   const isRecord = form?.kind === 'record' && !form.mayBeNull
   if (given === undefined || given === null) return isRecord ? {} : given
-  const list = Array.isArray(given) ? given : typeof given !== 'object' && [given]
-  if (list) return isRecord && !isWrite ? Object.fromEntries(list.map((value, at) => [form.fields![at]?.name, value])) : given
-  const values = Object.values(given)
-  return (form?.kind === 'number' || form?.kind === 'text') && values.length === 1 ? values[0] : given
+  if (typeof given !== 'object') return isRecord && !isWrite ? { [form.fields![0]!.name]: given } : given
+  const isLone = form?.kind === 'number' || form?.kind === 'text'
+  const [name, ...others] = Object.keys(given)
+  if (!isLone || Array.isArray(given) || name === undefined || others.length > 0) return given
+  return isWrite && form.kind === 'number' && name !== 'id' ? given : given[name as never] // the id of a customer must not delete a product
 }

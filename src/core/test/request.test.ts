@@ -49,9 +49,11 @@ test('the types of the operations say the forms of what screens and servers are 
 
 test.each([
   ['jvGet', { id: 5 }, false, 5],
-  ['getUsedQtyByDateProduct', [7, '2026-12-24'], false, { prod_id: 7, date: '2026-12-24' }],
   ['getTotalPlateByProduct', 7, false, { prod_id: 7 }],
   ['getDebtorsList', null, false, {}],
-  ['saveDebtorPayment', [7], true, [7]],
+  ['getStudentsByBatch', [7, 8], false, [7, 8]],
+  ['saveDebtorPayment', 7, true, 7],
+  ['deleteProduct', { id: 5 }, true, 5],
+  ['deleteProduct', { cus_id: 5 }, true, { cus_id: 5 }],
   ['getStates', undefined, false, undefined],
 ])('%s takes %j from an add-on', (name, given, isWrite, taken) => expect(shaped(callForm(name), given, isWrite)).toEqual(taken))

@@ -89,7 +89,7 @@ test.each([
 })
 
 test("own use is added to what the day has used already, is never more than the stock, and doesn't change the sales", async () => {
-  const { page, cloud } = await openScreen('stock?tab=use')
+  const { page, cloud, host, windows } = await openScreen('stock?tab=use')
   const db = cloud.books()
   const used = async () => (await db.query("SELECT SUM(qty) AS qty FROM stock_use_mas WHERE kind = 'use' AND prod_id = 8 AND use_date >= ?", day))[0]!.qty
   const before = Number(await used())
@@ -119,6 +119,7 @@ test("own use is added to what the day has used already, is never more than the 
   await page.click('#saveBtn')
   await until(page, 'it was changed on another PC')
   expect(await used()).toBe(before + 5)
+  expect(await host.ask('getUsedQtyByDateProduct', [8, day], windows.main)).toContain(`"answer":${before + 5}`) // as add-ons ask
   expect(await disagreements(db)).toEqual([])
 })
 
