@@ -3,7 +3,7 @@
 import type { NetResult } from '../frame/rules/net-result.ts'
 import type { StatementRow } from '../ledgers/operations.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type ApiReply, local, read, type Tells } from '../toolkit/rules/operations.ts'
+import { type ApiReply, local, named, read, type Tells } from '../toolkit/rules/operations.ts'
 import type { AnalysisRow, Averages, ChartPeriod, ChartSubject, Choices, Outlines, StateRow, TrendRow } from './rules/analytics.ts'
 import { type CurrentParts, currentRatio, type Liquidity, type WorkingCapital } from './rules/ratios.ts'
 
@@ -12,9 +12,9 @@ export interface Period {
   fy_id: number
   range?: { from: Day; to: Day }
 }
-/** Turns the period into a request; a number alone is the id of a whole year. Add-ons also send the id and the days as a list. */
-const send = (asked: Period | number | [fy_id: number, range?: Period['range']] = 0) => {
-  const { fy_id, range }: Period = typeof asked === 'number' ? { fy_id: asked } : Array.isArray(asked) ? { fy_id: asked[0], range: asked[1] } : asked
+/** Turns the period into a request. Add-ons also send the id of a year alone, or in a list with the days. */
+const send = (asked: Period | number | unknown[] = 0) => {
+  const { fy_id, range } = named(asked as Period, 'fy_id', 'range')
   return { fy_id, customFrom: range?.from ?? null, customTo: range?.to ?? null }
 }
 
@@ -51,18 +51,18 @@ export const statements = {
   /** Reads the ledgers of both sides up to a day. `previous`, the result of the year before, goes into capital or reserves. */
   getBalanceSheet: read<
     StatementRow[],
-    (Period & { previous?: NetResult }) | number | [fy_id: number, profit?: number, loss?: number],
+    (Period & { previous?: NetResult }) | number | [fy_id: number, profit?: number, loss?: number, range?: Period['range']],
     Tells<Omit<StatementRow, NotInStatements>[]>
   >('getBalanceSheet_desk', {
     send(asked) {
       if (typeof asked === 'number') return { netProfitValue: 0, netLossValue: 0, ...send(asked) }
-      const { previous, ...period } = Array.isArray(asked) ? { fy_id: asked[0], previous: { profit: asked[1], loss: asked[2] } } : asked
+      const { previous, ...period } = Array.isArray(asked) ? { fy_id: asked[0], previous: { profit: asked[1], loss: asked[2] }, range: asked[3] } : asked
       return { netProfitValue: previous?.profit ?? 0, netLossValue: previous?.loss ?? 0, ...send(period) }
     },
     otherwise: [],
   }),
   /** Reads what a school has collected, by fee. */
-  getSchoolFeeBreakup: read<{ p_name: string; per_amt: number }[], Period>('getSchoolFeeBreakup_desk', { send, otherwise: [] }),
+  getSchoolFeeBreakup: read<{ p_name: string; per_amt: number }[], Period | number>('getSchoolFeeBreakup_desk', { send, otherwise: [] }),
   getOtherIncomePLnon: read<OtherIncomeRow[], number>('getOtherIncomePL_desknon', { send: fy_id => ({ fy_id }), otherwise: [] }),
 
   // ---- ratios of the active year
