@@ -29,7 +29,7 @@ export const hrWork = (
     return saved ? { success: true } : { success: false, canceled: true }
   },
   async harloHtmlToPdf({ html, file_name = '', landscape }) {
-    const paper = landscape ? html.replace(/(<head[^>]*>)?/i, '$1<style>@page { size: A4 landscape }</style>') : html // a size of the document's own counts
+    const paper = landscape ? html.replace(/^(\s*<!doctype[^>]*>)?/i, '$1<style>@page { size: A4 landscape }</style>') : html // a size of the document's own counts
     const saved = await documents.save({ name: cleanName(file_name, 'pdf'), kind: 'PDF' }, async file => write(await documents.pdf(asMarkup(paper)))(file))
     return saved ? { success: true, path: saved } : { success: false, canceled: true }
   },
