@@ -51,7 +51,6 @@ export interface ExportReply extends ShareReply {
   message?: string
 }
 
-/** A purchase order that goes to its supplier by mail. */
 /** An order that an add-on has drawn as HTML. */
 export interface DrawnOrder {
   html: string
@@ -68,6 +67,7 @@ export interface DrawnOrderMail extends DrawnOrder {
   supMail: string
   supName: string
 }
+/** A purchase order that goes to its supplier by mail. */
 export interface OrderMail {
   order: OrderPaper
   po_no: string
