@@ -51,6 +51,7 @@ export const stockWork = ({ cloud }: Host, documents: Documents, unfinished: Unf
       return true
     },
     async saveOpeningStockTemplate({ name = '', sheet, bytes = [] }) {
+      if (!sheet && bytes.length === 0) throw new Refusal(unsaved)
       const proposal = {
         name: `${name.replace(/[\\/:*?"<>|\r\n]+/g, '_').slice(0, 80) || 'Opening_Stock_Template'}.xlsx`,
         kind: 'Excel',
