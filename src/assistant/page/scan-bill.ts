@@ -124,6 +124,6 @@ function typeDate(day: string) {
   const box = the<HTMLInputElement>('#invoiceDate')
   if (box.disabled || box.readOnly) return
   focusQuietly(box)
-  enterValue(box, day)
+  enterValue(box, day, { __userPick: true })
   box.blur()
 }
