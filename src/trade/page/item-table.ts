@@ -154,7 +154,7 @@ export function showItemTable(bill: Bill) {
     const index = indexOf(box)
     box.defaultValue = box.value // it is taken now
     const typed = box.value.trim() === '' ? Number.NaN : (readAmount(box.value) ?? Number.NaN)
-    typedAt = index
+    typedAt = event.isTrusted ? index : undefined // a spoken change may be of a line further down
     const column = columns[box.closest('td')!.cellIndex]!
     // Only the box shows the old value again: a side's own boxes in the row stay.
     if (!bill.editCell(index, box.dataset.field as LineCell, typed) && 'field' in column) fillBox(box, column.value(bill.now.lines[index]!))
