@@ -2,7 +2,7 @@
 
 import type { NetResult } from '../frame/rules/net-result.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type ApiReply, type Named, named, read, type Tells } from '../toolkit/rules/operations.ts'
+import { type ApiReply, read, type Tells } from '../toolkit/rules/operations.ts'
 
 /** 0 or 1; a missing flag counts as 0. */
 type Flag = number
@@ -167,11 +167,9 @@ export interface SettlementFound {
 }
 
 export const ledgers = {
-  getTrialBalance: read<StatementRow[], Named<{ fy_id: number; plResult: NetResult; range?: Period }>, Tells<TrialRow[]>>('getTrialBalance_desk', {
-    send(args) {
-      const { fy_id, plResult, range } = named(args, 'fy_id', 'plResult', 'range')
-      return { fy_id: String(fy_id || ''), plResult, customFrom: range?.from ?? null, customTo: range?.to ?? null }
-    },
+  getTrialBalance: read<StatementRow[], { fy_id: number; plResult: NetResult; range?: Period }, Tells<TrialRow[]>>('getTrialBalance_desk', {
+    order: ['fy_id', 'plResult', 'range'],
+    send: ({ fy_id, plResult, range }) => ({ fy_id: String(fy_id || ''), plResult, customFrom: range?.from ?? null, customTo: range?.to ?? null }),
     otherwise: [],
   }),
   /** Reads all ledgers of a period. With `balances` also what parties, employees and banks have open, which the list of ledgers does without. */
@@ -182,8 +180,8 @@ export const ledgers = {
     },
   ),
   /** Reads the id of the financial year in which a period begins; 0 when there is none. */
-  getFYFromDates: read<number, Named<{ fromDate: Day; toDate: Day }>>('getFYFromDates_desk', {
-    send: args => named(args, 'fromDate', 'toDate'),
+  getFYFromDates: read<number, { fromDate: Day; toDate: Day }>('getFYFromDates_desk', {
+    order: ['fromDate', 'toDate'],
     otherwise: 0,
   }),
   /** Every entry of the company, newest first. */

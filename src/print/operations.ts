@@ -170,7 +170,7 @@ export const print = {
   'send-invoice-mail_template8': mailing,
   'send-invoice-mail_template9': mailing,
   'send-invoice-mail_template10': mailing,
-  'copy-invoice-pdf-clipboard': document<ShareReply, { invoiceData: InvoiceData; templateId: string }>(notMade),
+  'copy-invoice-pdf-clipboard': { ...document<ShareReply, { invoiceData: InvoiceData; templateId: string }>(notMade), order: ['invoiceData', 'templateId'] },
   /** Sends the rows of a long list ahead, part by part, so that the counter doesn't wait while they are read. */
   exportRows: local<boolean, { rows: TableRow[]; first: boolean }>('read', false),
   exportFinancialStatement: document<ExportReply, StatementToExport>(message => ({ success: false, message })),

@@ -323,7 +323,7 @@ export interface Endpoints {
   getExpenseImportList_desk: Args<'getExpenseImportList'>
   getExpenses_desk: { from_date: Args<'getExpenses'>['from_date']; to_date: Args<'getExpenses'>['to_date'] }
   getExpenses_recon: Args<'getExpenses_recon'>
-  getFYFromDates_desk: Unknown
+  getFYFromDates_desk: Args<'getFYFromDates'>
   getFeeCustomers_desk: { q: Args<'getFeeCustomers'> }
   getFeeFullSettlementGroupData_desk: Args<'getFeeFullSettlementGroupData'>
   getFeeGroupPaymentData_desk: Args<'getFeeGroupPaymentData'>
@@ -382,7 +382,7 @@ export interface Endpoints {
   getLostAnswers_desk: Unknown
   getLowStockStatus_desk: Args<'getLowStockStatus'>
   getMenuAccess: Args<'getMenuAccess'>
-  getMonthlyAttendance_desk: Unknown
+  getMonthlyAttendance_desk: Args<'getMonthlyAttendance'>
   getMyStockLocation_desk: Args<'getMyStockLocation'>
   getNatureSupplies: { statutory_id: Args<'getNatureSupplies'> }
   getNetSales: Args<'getNetSales'>
@@ -497,7 +497,7 @@ export interface Endpoints {
   getStockProductDetail: Args<'productMoves'>
   getStockReportNew_desk: { from: Args<'getStockReportNew'>['from']; to: Args<'getStockReportNew'>['to']; loc: Args<'getStockReportNew'>['loc'] }
   getStockReport_desk: Args<'getStockReport'>
-  getStockRowsByDate_desk: Unknown
+  getStockRowsByDate_desk: Args<'getStockRowsByDate'>
   getStockTransferById_desk: { id: Args<'getStockTransferById'> }
   getStockTransferEwayData_desk: { id: Args<'get-stock-transfer-eway-data'>['stkTransId'] }
   getStockTransferProducts_desk: Args<'getStockTransferProducts'>
@@ -519,7 +519,7 @@ export interface Endpoints {
   getUnmappedExpenses_desk: Args<'getUnmappedExpenses'>
   getUoms_desk: Args<'getUoms'>
   getUseByDate_desk: { date: Args<'getUseByDate'> }
-  getUsedQtyByDateProduct_desk: Unknown
+  getUsedQtyByDateProduct_desk: Args<'getUsedQtyByDateProduct'>
   getUserDataDash: Unknown
   getUsersForGodownMap_desk: Args<'getUsersForGodownMap'>
   getWalkinContacts_desk: Args<'getWalkinContacts'>

@@ -3,7 +3,7 @@
 import type { NetResult } from '../frame/rules/net-result.ts'
 import type { StatementRow } from '../ledgers/operations.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type ApiReply, local, named, read, type Tells } from '../toolkit/rules/operations.ts'
+import { type ApiReply, local, read, type Tells } from '../toolkit/rules/operations.ts'
 import type { AnalysisRow, Averages, ChartPeriod, ChartSubject, Choices, Outlines, StateRow, TrendRow } from './rules/analytics.ts'
 import { type CurrentParts, currentRatio, type Liquidity, type WorkingCapital } from './rules/ratios.ts'
 
@@ -12,11 +12,9 @@ export interface Period {
   fy_id: number
   range?: { from: Day; to: Day }
 }
-/** Turns the period into a request. Add-ons also send the id of a year alone, or in a list with the days. */
-const send = (asked: Period | number | unknown[] = 0) => {
-  const { fy_id, range } = named(asked as Period, 'fy_id', 'range')
-  return { fy_id, customFrom: range?.from ?? null, customTo: range?.to ?? null }
-}
+const sent = ({ fy_id = 0, range }: Period) => ({ fy_id, customFrom: range?.from ?? null, customTo: range?.to ?? null })
+/** For rows that are asked for a period. */
+const ofPeriod = { send: sent, order: ['fy_id', 'range'] }
 
 export interface StockPLData {
   opening: number
@@ -40,12 +38,12 @@ const nothing = { currentAssets: 0, currentLiab: 0, ratio: 0 }
 
 export const statements = {
   /** Reads the value of the stock when the period began and ended. */
-  getStockPLData: read<StockPLData, Period | number>('getStockPLData_desk', { send, otherwise: { opening: 0, closing: 0 } }),
-  getTradingPL: read<TradingRow[], Period | number, Tells<Omit<TradingRow, NotInStatements>[]>>('getTradingPL_desk', { send, otherwise: [] }),
-  getOtherIncomePL: read<OtherIncomeRow[], Period | number>('getOtherIncomePL_desk', { send, otherwise: [] }),
+  getStockPLData: read<StockPLData, Period>('getStockPLData_desk', { ...ofPeriod, otherwise: { opening: 0, closing: 0 } }),
+  getTradingPL: read<TradingRow[], Period, Tells<Omit<TradingRow, NotInStatements>[]>>('getTradingPL_desk', { ...ofPeriod, otherwise: [] }),
+  getOtherIncomePL: read<OtherIncomeRow[], Period>('getOtherIncomePL_desk', { ...ofPeriod, otherwise: [] }),
   /** Reads gain and loss on fixed assets that were sold. */
-  getBlockProfitLoss: read<{ block_name: string; total_profit: number; total_loss: number }[], Period | number>('getBlockProfitLoss_desk', {
-    send,
+  getBlockProfitLoss: read<{ block_name: string; total_profit: number; total_loss: number }[], Period>('getBlockProfitLoss_desk', {
+    ...ofPeriod,
     otherwise: [],
   }),
   /** Reads the ledgers of both sides up to a day. `previous`, the result of the year before, goes into capital or reserves. */
@@ -55,14 +53,14 @@ export const statements = {
     Tells<Omit<StatementRow, NotInStatements>[]>
   >('getBalanceSheet_desk', {
     send(asked) {
-      if (typeof asked === 'number') return { netProfitValue: 0, netLossValue: 0, ...send(asked) }
+      if (typeof asked === 'number') return { netProfitValue: 0, netLossValue: 0, ...sent({ fy_id: asked }) }
       const { previous, ...period } = Array.isArray(asked) ? { fy_id: asked[0], previous: { profit: asked[1], loss: asked[2] }, range: asked[3] } : asked
-      return { netProfitValue: previous?.profit ?? 0, netLossValue: previous?.loss ?? 0, ...send(period) }
+      return { netProfitValue: previous?.profit ?? 0, netLossValue: previous?.loss ?? 0, ...sent(period) }
     },
     otherwise: [],
   }),
   /** Reads what a school has collected, by fee. */
-  getSchoolFeeBreakup: read<{ p_name: string; per_amt: number }[], Period | number>('getSchoolFeeBreakup_desk', { send, otherwise: [] }),
+  getSchoolFeeBreakup: read<{ p_name: string; per_amt: number }[], Period>('getSchoolFeeBreakup_desk', { ...ofPeriod, otherwise: [] }),
   getOtherIncomePLnon: read<OtherIncomeRow[], number>('getOtherIncomePL_desknon', { send: fy_id => ({ fy_id }), otherwise: [] }),
 
   // ---- ratios of the active year

@@ -13,8 +13,6 @@ import {
   cached,
   document,
   local,
-  type Named,
-  named,
   read,
   refused,
   refusedOrLost,
@@ -306,8 +304,8 @@ export const stock = {
   getAllProductsForUse: read<UsedProduct[], string>('getAllProductsForUse_desk', { send: selected_date => ({ selected_date }), otherwise: [] }),
   getStockEntriesByDate: read<StockEntry[], string>('getStockEntriesByDate_desk', { send: date => ({ date }), otherwise: [] }),
   getUseByDate: read<{ prod_id: number; qty: number }[], string>('getUseByDate_desk', { send: date => ({ date }), otherwise: [] }),
-  getUsedQtyByDateProduct: read<number, Named<{ prod_id: number; date: Day }>, { qty: number }>('getUsedQtyByDateProduct_desk', {
-    send: args => named(args, 'prod_id', 'date'),
+  getUsedQtyByDateProduct: read<number, { prod_id: number; date: Day }, { qty: number }>('getUsedQtyByDateProduct_desk', {
+    order: ['prod_id', 'date'],
     done: unrefused,
     answer: ({ qty = 0 }) => qty,
     otherwise: 0,

@@ -61,7 +61,7 @@ export const partiesOf = (key: string) => `${key}:customers`
 export const toolkit = {
   // Copies of large answers, kept on this PC for each company.
   'get-cached-data': local<unknown, string>('read', null),
-  'save-cached-data': local<{ success: boolean }, { key: string; data: unknown }>('aside', { success: false }),
+  'save-cached-data': { ...local<{ success: boolean }, { key: string; data: unknown }>('aside', { success: false }), order: ['key', 'data'] },
   /**
    * Asks the operation `name`, and keeps its answer on this PC under `key` before the page gets it: sending it back for keeping would stop the page for a
    * second. A page that has the copy (`known`) gets only `unchanged` while that is still right. Pages that open one after the other share an answer on its

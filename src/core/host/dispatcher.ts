@@ -99,7 +99,7 @@ export function dispatcher(
     let args: unknown
     try {
       const form = callForm(name)
-      args = inForm(form, shaped(form, given, row.effect === 'write' || row.effect === 'aside'))
+      args = inForm(form, shaped(form, given, row))
     } catch (error) {
       return failedWith(row, (error as Refusal).message)
     }

@@ -1,5 +1,5 @@
 // Puts what is asked into the form that its type says. Forms, lists of choices and others' programs send numbers as texts, and 1 for yes.
-import { Refusal } from '../../toolkit/rules/operations.ts'
+import { type Operation, Refusal } from '../../toolkit/rules/operations.ts'
 import { type Form, formTest, withoutTime } from './form.ts'
 
 type Holder = Record<string | number, unknown>
@@ -63,15 +63,16 @@ export function inForm<Asked>(form: Form | undefined, asked: Asked): Asked {
 }
 
 /**
- * Returns what a page gives an operation, in the shape that `form` says. Add-ons may give nothing in place of an empty record, and { id: 5 } in place of 5.
- * Operations that write nothing also take 5 in place of a record, for its first field, and a lone value under any name.
+ * Returns what a page gives an operation, in the shape that `form` says. Add-ons may give nothing in place of an empty record, { id: 5 } in place of 5, and a
+ * list where the row says its `order`. Operations that save nothing also take 5 in place of a record, for its first field, and a lone value under any name.
  */
-export function shaped(form: Form | undefined, given: unknown, isWrite: boolean): unknown {
+export function shaped(form: Form | undefined, given: unknown, { effect, order }: Pick<Operation, 'effect' | 'order'>): unknown {
+  const saves = effect === 'write' || effect === 'aside'
   const isRecord = form?.kind === 'record' && !form.mayBeNull
   if (given === undefined || given === null) return isRecord ? {} : given
-  if (typeof given !== 'object') return isRecord && !isWrite ? { [form.fields![0]!.name]: given } : given
-  const isLone = form?.kind === 'number' || form?.kind === 'text'
+  if (Array.isArray(given)) return order ? Object.fromEntries(order.map((name, at) => [name, given[at]])) : given
+  if (typeof given !== 'object') return isRecord && !saves ? { [form.fields![0]!.name]: given } : given
   const [name, ...others] = Object.keys(given)
-  if (!isLone || Array.isArray(given) || name === undefined || others.length > 0) return given
-  return isWrite && form.kind === 'number' && name !== 'id' ? given : given[name as never] // the id of a customer must not delete a product
+  if ((form?.kind !== 'number' && form?.kind !== 'text') || name === undefined || others.length > 0) return given
+  return saves && form.kind === 'number' && name !== 'id' ? given : given[name as never] // the id of a customer must not delete a product
 }

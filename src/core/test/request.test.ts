@@ -48,12 +48,13 @@ test('the types of the operations say the forms of what screens and servers are 
 })
 
 test.each([
-  ['jvGet', { id: 5 }, false, 5],
-  ['getTotalPlateByProduct', 7, false, { prod_id: 7 }],
-  ['getDebtorsList', null, false, {}],
-  ['getStudentsByBatch', [7, 8], false, [7, 8]],
-  ['saveDebtorPayment', 7, true, 7],
-  ['deleteProduct', { id: 5 }, true, 5],
-  ['deleteProduct', { cus_id: 5 }, true, { cus_id: 5 }],
-  ['getStates', undefined, false, undefined],
-])('%s takes %j from an add-on', (name, given, isWrite, taken) => expect(shaped(callForm(name), given, isWrite)).toEqual(taken))
+  ['jvGet', { id: 5 }, { effect: 'read' }, 5],
+  ['getUsedQtyByDateProduct', [7, '2026-12-24'], { effect: 'read', order: ['prod_id', 'date'] }, { prod_id: 7, date: '2026-12-24' }],
+  ['getStudentsByBatch', [7, 8], { effect: 'read' }, [7, 8]],
+  ['getTotalPlateByProduct', 7, { effect: 'read' }, { prod_id: 7 }],
+  ['getDebtorsList', null, { effect: 'read' }, {}],
+  ['getStates', undefined, { effect: 'cached' }, undefined],
+  ['cancel-ewaybill', 7, { effect: 'aside' }, 7],
+  ['deleteProduct', { id: 5 }, { effect: 'write' }, 5],
+  ['deleteProduct', { cus_id: 5 }, { effect: 'write' }, { cus_id: 5 }],
+] as const)('%s takes %j from an add-on', (name, given, row, taken) => expect(shaped(callForm(name), given, row as never)).toEqual(taken))

@@ -3,4 +3,4 @@ import { must } from '../../toolkit/page/ask.ts'
 import { tradingInPairs } from '../rules/in-pairs.ts'
 import { showInPairs } from './in-pairs.ts'
 
-await showInPairs('Trading and Profit & Loss', async ({ id }) => tradingInPairs(await must('getTradingPL', id)))
+await showInPairs('Trading and Profit & Loss', async ({ id }) => tradingInPairs(await must('getTradingPL', { fy_id: id })))

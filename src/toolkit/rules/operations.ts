@@ -46,6 +46,8 @@ interface Common<Answer> {
   untilSaved?: true
   /** True when a `read` may share an answer that is already on its way for the same question, unless something was saved meanwhile. */
   shares?: (args: never) => boolean
+  /** The names of the fields, in the order in which add-ons may also send their values as a list. */
+  order?: string[]
   /** The operations whose kept answers this one makes wrong, besides those that every `write` makes wrong. */
   invalidates?: string[]
 }
@@ -80,7 +82,7 @@ export interface Forwarded<Args, Answer, Told = unknown> extends Common<Answer> 
   answer(reply: ApiReply & Told): Answer
 }
 
-type Row<Args, Answer, Told> = Pick<Common<Answer>, 'keeps' | 'untilSaved' | 'invalidates'> &
+type Row<Args, Answer, Told> = Pick<Common<Answer>, 'keeps' | 'untilSaved' | 'invalidates' | 'order'> &
   Partial<Pick<Forwarded<Args, Answer, Told>, 'as' | 'patience' | 'direct' | 'isNeeded' | 'send' | 'done' | 'answer'>> & {
     otherwise: Answer | ((message: string, reply: ApiReply & Partial<Told>) => Answer)
   }
@@ -140,12 +142,6 @@ type Whole<Told, Own extends string> = Told extends string
  * doesn't say here that some servers don't know the field. `Own`: fields that only Nivra's own servers send.
  */
 export type Tells<Data, Own extends string = never> = { data: Whole<Data, Own> }
-
-/** Arguments by their names; or as a list in the order of the names. */
-export type Named<Args> = Args | unknown[]
-/** Returns an operation's arguments as a record, also where they came as a list, or the first alone. `names`: the fields, in the order of the list. */
-export const named = <Args extends object>(args: Named<Args>, ...names: (keyof Args)[]): Args =>
-  args instanceof Object && !Array.isArray(args) ? args : (Object.fromEntries(names.map((name, place) => [name, [args].flat()[place]])) as Args)
 
 /** Returns a record with the ids in `which` as texts, as servers were promised them, also in its lists. 0 and null stay as they are. */
 export const idTexts = <Sent extends object>(sent: Sent, which: RegExp): Sent => {
