@@ -127,6 +127,8 @@ async function fill(opened: Opened, given: HandOff, isUpdate = false) {
       return { lines, changes: { ...head, overallDiscount: received.discount, origins: { ...bill.now.origins, sharedBill: { txn_id, update_at } } } }
     },
   })
+  if (!isUpdate)
+    for (const [id, type] of Object.entries({ invoiceNo: 'input', invoiceDate: 'change' })) the(`#${id}`).dispatchEvent(new Event(type, { bubbles: true })) // for add-ons
 
   const active = await ask('getActiveFy')
   const year = active && isDay(active.from_dt) && isDay(active.to_dt) ? { from: active.from_dt, to: active.to_dt } : undefined
