@@ -145,6 +145,7 @@ export const themes = {
   'home-theme:add': local<ThemesChanged, { picture: string; extension: string; tones: Tones | null }>('aside', unchanged),
   'home-theme:select': local<ThemesChanged, string>('aside', unchanged),
   'home-theme:delete': local<ThemesChanged, string>('aside', unchanged),
+  /** Only true, 1 and "1" switch it on. As a boolean, any other text would, too. */
   'home-theme:set-apply-all': local<ThemesChanged, unknown>('aside', unchanged),
 }
 

@@ -167,7 +167,7 @@ export interface Listed<Data> extends Accepted {
 const listed = <Data, Args>(endpoint: string) =>
   write<Listed<Data>, Args, { data: Data }>(endpoint, { done: both, answer: ({ data }) => ({ success: true, data }), otherwise: refusedOrLost })
 const stored = <Args>(endpoint: string) => write<Accepted, Args>(endpoint, { done: both, answer: accepted, otherwise: refusedOrLost })
-/** A row for what the next save replaces: a second try does no harm. */
+/** Like `stored`, for saves that can safely be sent twice: a lost answer counts as a plain failure. */
 const replaced = <Args>(endpoint: string) => write<Accepted, Args>(endpoint, { done: both, answer: accepted, otherwise: refused })
 
 /** Tables, their areas and switches. Everybody can read them; only managers can change them. */

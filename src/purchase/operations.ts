@@ -202,8 +202,8 @@ export interface PurchaseNumbers {
 
 type Sold = 'ret_sel_price' | 'dis_sel_price' | 'wh_sel_price'
 type BoughtBatch = Partial<BatchRow> & Pick<BatchRow, 'batch_id' | 'prod_id' | 'barcode' | 'cp' | 'prod_price' | 'mrp'>
-/** What servers send as products, batches and suppliers. */
 type BoughtProduct = Omit<Product, Sold> & Partial<Pick<Product, Sold>>
+/** What servers send as products, batches and suppliers. */
 export interface TellsShelf {
   data: { products: BoughtProduct[]; batches: BoughtBatch[]; customers: Party[] }
 }

@@ -232,7 +232,7 @@ function lineOf(product: Product, { qty, rate, note: serial_num = '' }: Charge, 
 
 /**
  * Returns the bill's `lines` for these charges, at the agreed prices, and the `names` of their charges. `unsold`: the charges whose product isn't sold any more,
- * and `why`. `at`: the number of lines before it.
+ * each with the reason (`why`) and the number of `lines` before it (`at`).
  */
 export function stayLines(charges: readonly Charge[], products: readonly Product[], pricing: Pricing) {
   const known = new Map(products.map(product => [product.id, product]))

@@ -102,7 +102,8 @@ async function fill(opened: Opened, given: HandOff, isUpdate = false) {
     const paid = received.lines.find(({ name, rate }) => name === sent.name && rate > 0)?.rate
     const { line, guessed: guess } = inOwnUnit(product, sent, pricing, sent.rate || paid)
     if (guess) guessed.push(guess)
-    return receivedLine(product, line, pricing)
+    // A sale takes its goods from the oldest batches that have some.
+    return receivedLine(bill.side.buys ? product : { ...product, batch_id: null }, line, pricing)
   }
   let matches: (Match<Product> | undefined)[] = []
   let matched: MatchedParty | undefined

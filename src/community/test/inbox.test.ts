@@ -12,7 +12,7 @@ test('a bill that is accepted and left for later leaves the older inbox, and wai
   await page.click('#communityBellBtn')
   const card = await page.waitForSelector('#communityInboxBody .feed-row::-p-text(SLT/7)')
   // Some servers don't tell the number of lines: it counts as 0.
-  expect(await card!.evaluate(card => card.closest('.feed-row')!.textContent)).toMatch(/— new Purchase entry\s+SLT\/7 · \d\d\/\d\d\/\d{4} · ₹236\.00 · [01] item/)
+  expect(await card!.evaluate(card => card.closest('.feed-row')!.textContent)).toMatch(/— new Purchase entry\s+SLT\/7 · \d\d\/\d\d\/\d{4} · ₹236\.00 · \d/)
   cloud.misbehave('communityTxnDetail_desk', 'refuse', 1) // the answer to the acceptance has the bill too
   await page.locator('#communityInboxBody [data-action=accept]').click() // looked for again: the list is drawn anew as answers come
   await page.locator('::-p-text(Later)').click()

@@ -64,7 +64,8 @@ export function inForm<Asked>(form: Form | undefined, asked: Asked): Asked {
 
 /**
  * Returns what a page gives an operation, in the shape that `form` says. Add-ons may give nothing in place of an empty record, { id: 5 } in place of 5, and a
- * list where the row says its `order`. Operations that save nothing also take 5 in place of a record, for its first field, and a lone value under any name.
+ * list where the row says its `order`. Operations that save nothing also take 5 in place of a record, for its first field. A lone
+ * value may have any name, but a number for an operation that saves must be called `id`.
  */
 export function shaped(form: Form | undefined, given: unknown, { effect, order }: Pick<Operation, 'effect' | 'order'>): unknown {
   const saves = effect === 'write' || effect === 'aside'

@@ -131,8 +131,8 @@ const withAccount =
 
 const ofOrganisation = ['org_name', 'org_addr', 'org_phone', 'org_email', 'org_gst', 'org_pan']
 /**
- * Refuses an organisation that lacks a field, so that nobody's details are lost in part. Programs of the second kind leave its code and kind of ownership as
- * they are.
+ * Refuses an organisation that lacks a field, so that nobody's details are lost in part. Programs of the second kind leave its invoice code and kind of
+ * ownership as they are.
  */
 function needWhole(org: Request, { profile }: Own) {
   const needed = profile === 'second' ? ofOrganisation : [...ofOrganisation, 'comp_inv', 'ownership_type']
@@ -230,7 +230,7 @@ const oneReturn =
   async (request, at) => {
     const asked = (part ? request[part] : request) as SentReturn & { inv_id: string }
     // A return of one bill may name it once, in `inv_id`, instead of on each line.
-    const sent = { ...asked, items: asked.items.map(line => ({ ...line, invoice_id: line.invoice_id || Number(asked.inv_id) })) }
+    const sent = { ...asked, items: asked.items.map(line => ({ ...line, invoice_id: Number(line.invoice_id) || Number(asked.inv_id) || 0 })) }
     const save = (record: SentReturn) => usual(part ? { ...request, [part]: record } : record, at)
     const bills = new Set(sent.items.map(({ invoice_id }) => invoice_id))
     for (const bill of bills) {

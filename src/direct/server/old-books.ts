@@ -272,9 +272,10 @@ export async function partReturned(db: Database, bill?: number) {
     await db.query(
       `INSERT INTO stock_mas (kind, doc_id, pur_id, prod_id, qty, stock_amt, stock_date, batch_id)
        SELECT '${kind}', ${doc}, h.inv_id, l.prod_id, ${qty}, s.stock_amt, s.stock_date, s.batch_id FROM purchase_return_sub l
-       JOIN purchase_return_mas h ON h.id = l.sales_rt_id AND h.del_flag = 0 ${bill ? `AND h.inv_id = ${bill}` : ''}
+       JOIN purchase_return_mas h ON h.id = l.sales_rt_id AND h.del_flag = 0 ${bill === undefined ? '' : 'AND h.inv_id = ?'}
        JOIN stock_mas s ON s.id = (SELECT MIN(i.id) FROM stock_mas i WHERE i.pur_id = h.inv_id AND i.prod_id = l.prod_id AND i.del_flag = 0)
        WHERE l.del_flag = 0 AND NOT EXISTS (SELECT 1 FROM stock_mas k WHERE k.kind = 'purchaseReturn' AND k.doc_id = h.id)`,
+      ...(bill === undefined ? [] : [bill]),
     )
 }
 

@@ -133,13 +133,13 @@ function targetOf(name: ActionName) {
 /** The keys that add-ons have set themselves, such as "Alt+Q". They come before all actions. */
 const keysOfAddOns = new Set<string>()
 
-/** Returns the row by which an add-on's target for an action comes before the screen's own key. */
+/** Returns the row by which an add-on's target for an action comes before the screen's own key. Pop-ups keep their own keys. */
 const namedRow = (name: ActionName): KeyRow => {
   const key = `Alt+${actions[name].key}`
   return {
     key,
     layer: 'frame',
-    when: () => named[name] !== undefined && !keysOfAddOns.has(key),
+    when: () => named[name] !== undefined && !keysOfAddOns.has(key) && !topModal(),
     act() {
       const target = targetNow(targetOf(name)!)
       if (!target) return toFocus // the key doesn't do what it usually does
@@ -176,7 +176,7 @@ const quietKeys: KeyRow[] = [
   { key: '*', layer: 'dialog', when: () => topModal()?.id === 'accountingModal', act: event => altOnly(event) && event.key !== 'Alt', keeps: /^Alt\+/ },
   // F5 and F11 are left to the browser.
   { key: '*', layer: 'last', act: ({ key }: KeyboardEvent) => /^F\d+$/.test(key) && key !== 'F5' && key !== 'F11' },
-  // Pressed once more than was needed, it doesn't print the page behind the payment.
+  // While the payment has no use for this key, the browser would print the page behind it.
   { key: 'Ctrl+P', layer: 'last', when: () => isOpen('accountingModal'), act: () => {} },
   // The browser would go back a page. The menu and some screens use these keys.
   ...['Alt+ArrowLeft', 'Alt+ArrowRight'].map((key): KeyRow => ({ key, layer: 'last', act: () => {} })),

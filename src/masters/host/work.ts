@@ -20,7 +20,7 @@ const unkept = { note: () => 0, safe: async () => {}, ended: () => {} }
 
 /** Asks the user where to save a file, makes it there, and opens it, or does what `shown` does. Returns its path; undefined when the user cancels. */
 type SaveFile = (proposal: Proposal, make: (file: string) => unknown, shown?: () => Promise<boolean>) => Promise<string | undefined>
-/** For templates: the page says that they are saved. */
+/** For `save`: leaves the saved file closed. */
 const unopened = async () => true
 
 /**

@@ -195,8 +195,8 @@ export const batchFault =
   }
 
 /**
- * Returns the check that no other product has the typed barcode. `product` returns the id of the batch's product, undefined for a new product. This must be the
- * form's last check, because an earlier check may turn a new product into a batch.
+ * Returns the check that no other product has the typed barcode. `product` returns the id of the batch's product, undefined for a new product. In a product's form
+ * it must follow the check that may turn a new product into a batch.
  */
 export const freeBarcode =
   (part: BatchPart, product: () => number | undefined): Check<BatchBoxes> =>

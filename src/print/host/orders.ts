@@ -17,7 +17,7 @@ const nameOf = (order: Order) =>
     ? order.fileName?.replace(/\.pdf$/i, '') || `PurchaseOrder_${order.poNum}`
     : `${order.title === 'SALES ORDER' ? 'SalesOrder' : 'PurchaseOrder'}_${order.number}`
 
-/** Returns what the server is asked for with an order's PDF. */
+/** Returns the mail with the server's names for its fields. Add-ons use other names. */
 const mailOf = (asked: OrderMail | DrawnOrderMail): OrderMail | (Omit<OrderMail, 'order'> & { order: DrawnOrder }) =>
   'html' in asked
     ? {

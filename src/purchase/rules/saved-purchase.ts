@@ -68,7 +68,7 @@ export function purchaseFromSaved(saved: ReturnType<typeof purchaseAsBill>, cata
   const bill = billFromSaved(saved, catalogue, !(chargesGst ?? hasGst(party?.gst_num)), roundHalfUp)
   const parts = sharedIn(saved, bill.lines)
   const given = parts.reduce((sum, part) => sum + part, 0)
-  // A product's GST rate may have changed. The line has the product's present batch, so that a scan of the goods raises its quantity.
+  // The line has the product's present batch, so that a scan of the goods raises its quantity.
   const lines = withDiscountParts(bill.lines, parts).map((line, place) => ({
     ...line,
     ...countedAs(saved.items[place]!, line),

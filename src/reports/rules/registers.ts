@@ -20,7 +20,7 @@ export interface SalesLine extends TallyExportRow {
   isOdd: boolean
 }
 
-/** Returns the rows of the sales report, each with the date and number of its bill. */
+/** Returns the rows of the sales report. A row without a date or number gets that of the last bill that has one. */
 export function salesLines(rows: readonly TallyExportRow[]): SalesLine[] {
   let bill = -1
   let current: Pick<TallyExportRow, 'date' | 'refNo'> = {}

@@ -38,7 +38,7 @@ export async function openParts({ config, system, version }: Around) {
   const file = remembered(jsonFile<ServerRecord>(files.serverJson, ({ secure_code }) => typeof secure_code === 'string', 2))
   const record = () => file.read()
   const secret = (name: (typeof secrets)[number]) => sealed.open(record()?.[name])
-  /** A setup whose database or program has died ends with an error: a new program would know nothing of the copy that the old one had begun. */
+  /** False during the setup: a program started again would know nothing of the copy that was begun, so the setup ends with an error. */
   const comesBack = () => config.role().mode === 'server'
   const isOwn = async (pid: number) => (await outputOf(system.commandOf(pid))).includes(files.base)
 

@@ -79,8 +79,8 @@ export const backAlong = (stops: string) => (from: HTMLElement, within: HTMLElem
   otherStops(stops, from, within).findLast(stop => from.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_PRECEDING)
 
 /**
- * The selector for the fields of a form and the button that saves it. Enter passes by what is marked `data-beside`, for the few who need it, and by what is
- * ticked in a form with `data-enter-nav`.
+ * The selector for the fields of a form and the button that saves it. Enter passes by what is marked `data-beside`, for the few who need it, and by
+ * checkboxes and radio buttons in a form with `data-enter-nav`.
  */
 export const formStops =
   'input:not([type=hidden], [type=file], [data-beside], [type=radio]:not(:checked), [data-enter-nav] :is([type=checkbox], [type=radio])), select, textarea, [type=submit], button:not([type])'

@@ -35,7 +35,7 @@ async function offer(bill: Bill, product: Product) {
   if (bill.now.salesType !== 1) void bill.renewCatalogue()
 }
 
-/** Puts a product before the others in the catalogue, in place of what this has of it. */
+/** Puts a product first in the catalogue, and removes its former entry. */
 async function putFirst(bill: Bill, product: Product) {
   const { products, batches, customers } = await bill.lookUp(() => bill.catalogue)
   if (bill.now.salesType === 1) return // fixed assets are on offer

@@ -60,7 +60,7 @@ export function moneyPart<W extends Way>({ form, ids, bank: bankId, rest, due, e
     // An empty box that gets no amount stays empty. Where there are only cash and bank, the other one always says what it holds.
     // If they needn't share the whole amount, it says 0 while it holds nothing.
     const changes = (other: W) => (other === way ? isCut : parts[other] !== before[other] || boxes.names.length === 2)
-    // Cash and bank that share the whole amount tell a fit, "0.00", from too much in the typed box, "0".
+    // Where cash and bank must add up to the whole amount, the other box says "0.00" when they do, and "0" when too much was typed.
     const isNothing = (other: W) => !parts[other] && (rest.alone ? !before[other] : !rest.cuts && compareMoney(parts[way] ?? 0, due()) > 0)
     for (const other of boxes.names.filter(changes)) boxes.box(other).value = isNothing(other) ? '0' : restText(parts[other] ?? 0)
     const others = boxes.names.filter(other => other !== way)
