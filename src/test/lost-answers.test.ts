@@ -12,5 +12,7 @@ test('in HR and in what a company says of itself, a save without an answer isnâ€
       effect === 'write' &&
       !JSON.stringify(typeof otherwise === 'function' ? otherwise(lost.message, lost) : otherwise).includes('may have been done'),
   )
-  expect(silent.map(([name]) => name)).toEqual(['sendEditDeletePasswordOtp']) // a second OTP does no harm
+  // A second OTP does no harm, nor does a second try of what replaces the values from before.
+  const repeatable = ['harloSettingsSave', 'saveGstPortalCreds', 'sendEditDeletePasswordOtp', 'setEditDeletePassword']
+  expect(silent.map(([name]) => name).sort()).toEqual(repeatable)
 })
