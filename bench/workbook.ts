@@ -15,7 +15,7 @@ const untilPreviewed = () =>
   new Promise<number>(done => {
     const from = performance.now()
     const watch = new MutationObserver(() => {
-      if (!document.querySelector('#previewModal tbody tr')) return
+      if (!document.querySelector('[id$=reviewModal] tbody tr')) return
       watch.disconnect()
       done(performance.now() - from)
     })
@@ -39,8 +39,8 @@ export function untilPreview(
       const previewed = page.evaluate(untilPreviewed)
       await chooser.accept([file])
       const time = await previewed
-      await page.click('#previewModal .btn-close')
-      await page.waitForSelector('#previewModal', { hidden: true })
+      await page.click('[id$=reviewModal] .btn-close')
+      await page.waitForSelector('[id$=reviewModal]', { hidden: true })
       return time
     },
     against: {
