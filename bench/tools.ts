@@ -15,7 +15,7 @@ async function photo() {
   brush.putImageData(pixels, 0, 0)
   const ask = async (name: string, args: unknown) =>
     (await (await fetch(`/host/home-theme:${name}`, { method: 'POST', body: JSON.stringify(args) })).json()).answer
-  const { themes } = await ask('add', { picture: canvas.toDataURL('image/jpeg', 0.82), tones: null })
+  const { themes } = await ask('add', { picture: canvas.toDataURL('image/jpeg', 0.82), extension: 'jpg', tones: null })
   await ask('set-apply-all', true)
   return themes[0].id as string
 }
