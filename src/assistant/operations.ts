@@ -1,6 +1,6 @@
 // Asks the host to answer questions, to read photographs of bills and menus, and to find photos of dishes.
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type Accepted, local, read, refused, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, listIn, local, read, refused, write } from '../toolkit/rules/operations.ts'
 import { unreached } from './rules/prompt.ts'
 import type { MenuItem, ScannedBill } from './rules/scans.ts'
 
@@ -85,8 +85,6 @@ export interface Termed {
   photo_query: string
 }
 
-/** Returns a list, or an empty one for anything else: add-ons may leave it out. */
-export const listIn = <One>(given: unknown): One[] => (Array.isArray(given) ? given : [])
 const isRecord = (given: unknown): given is object => given instanceof Object && !Array.isArray(given)
 
 /** Servers know two kinds: whatever isn't a section is a product. */

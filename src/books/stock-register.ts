@@ -1,5 +1,6 @@
 // How a product's stock came about: movement by movement under the columns of the stock register, or day by day.
 import type { Day } from '../toolkit/rules/calendar.ts'
+import { exactSum } from '../toolkit/rules/inr.ts'
 import type { Database } from './database.ts'
 import { endOf, type Moved, movedAt, movesGoods, stockMoves, stockOn } from './stock.ts'
 
@@ -94,9 +95,6 @@ export interface StockDay {
   closing: number
 }
 
-/** Removes the digits that sums leave over (0.1 + 0.2 → 0.3), and none that a server sends: quantities may have four decimals. */
-const exact = (qty: number) => Number(qty.toFixed(6))
-
 /**
  * Returns a row for each day on which a product moved. `opening`, `closing`: the quantity before and after that day. `from`, `to`: the first and last day to
  * return. `place`: only movements there.
@@ -134,6 +132,6 @@ export function stockDays({ stocks, uses, transfers, batch_mode }: ProductMoves,
     .map(([date, { begun, inward, outward }]): StockDay => {
       const opening = carry + begun
       carry = opening + inward - outward
-      return { date, opening: exact(opening), inward: exact(inward), outward: exact(outward), closing: exact(carry) }
+      return { date, opening: exactSum(opening), inward: exactSum(inward), outward: exactSum(outward), closing: exactSum(carry) }
     })
 }

@@ -3,7 +3,7 @@
 import type { SavedInvoice } from '../billing/operations.ts'
 import type { Transport } from '../billing/rules/sales-invoice.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type Accepted, type ApiReply, accepted, both, local, read, refused, refusedOrLost, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, accepted, both, isLost, local, read, refused, refusedOrLost, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type { SavedLine } from '../trade/operations.ts'
 import type { ChallanRecord, ProformaRecord } from './rules/from-bill.ts'
 import type { OrderRecord } from './rules/order.ts'
@@ -247,14 +247,14 @@ const jobToSave = ({ job_num: _, ...data }: JobSheet) => ({ data })
 const succeeded = ({ success }: ApiReply) => success === true
 
 /**
- * Returns what answers a deletion that failed. `isLost`: the server gave no reply, and may have deleted the document all the same. `invalid`: the message when
+ * Returns the answer for a deletion that failed. `isLost`: the server gave no reply, and may have deleted the document all the same. `invalid`: the message when
  * no id was given, so that nothing was sent. `failed`: the message when the server gives none.
  */
-const undeleted =
+const deletionFailed =
   (invalid: string, failed = '') =>
   (message: string, reply: ApiReply): Deleted => ({
     ...refusedOrLost(message || (Object.keys(reply).length === 0 ? invalid : failed), reply),
-    ...(reply.success === false && reply.status === undefined && { isLost: true }),
+    ...(isLost(reply) && { isLost: true }),
   })
 const hasId = ({ invoiceId }: { invoiceId: number }) => Boolean(invoiceId)
 
@@ -291,7 +291,7 @@ export const orders = {
     isNeeded: hasId,
     done: succeeded,
     answer: () => ({ success: true }),
-    otherwise: undeleted('Invalid DC', 'Failed to delete DC'),
+    otherwise: deletionFailed('Invalid DC', 'Failed to delete DC'),
   }),
 
   'generate-performa-invoice': write<({ success: true } & MadeProforma) | { success: false; message: string }, ProformaRecord, { data: MadeProforma }>(
@@ -316,7 +316,7 @@ export const orders = {
     isNeeded: hasId,
     send: asked => ({ ...ofSales, ...asked }),
     answer: () => ({ success: true }),
-    otherwise: undeleted('Invalid Performa Invoice'),
+    otherwise: deletionFailed('Invalid Performa Invoice'),
   }),
 
   getJobSheets: read<JobSheetRow[], { fromDate: Day; toDate: Day; search: string }>('getJobSheets_desk', {

@@ -168,7 +168,7 @@ const listed = <Data, Args>(endpoint: string) =>
   write<Listed<Data>, Args, { data: Data }>(endpoint, { done: both, answer: ({ data }) => ({ success: true, data }), otherwise: refusedOrLost })
 const stored = <Args>(endpoint: string) => write<Accepted, Args>(endpoint, { done: both, answer: accepted, otherwise: refusedOrLost })
 /** Like `stored`, for saves that can safely be sent twice: a lost answer counts as a plain failure. */
-const replaced = <Args>(endpoint: string) => write<Accepted, Args>(endpoint, { done: both, answer: accepted, otherwise: refused })
+const repeatable = <Args>(endpoint: string) => write<Accepted, Args>(endpoint, { done: both, answer: accepted, otherwise: refused })
 
 /** Tables, their areas and switches. Everybody can read them; only managers can change them. */
 const tables = {
@@ -187,11 +187,11 @@ const tables = {
     Omit<BulkRun, 'from' | 'to'> & Record<'from' | 'to', string> & Seats
   >('createDiningTablesBulk_desk'),
   /** Saves the order of an area's tables. `ids` has all of them. */
-  storeDiningTableOrder: replaced<{ ids: number[] }>('storeDiningTableOrder_desk'),
+  storeDiningTableOrder: repeatable<{ ids: number[] }>('storeDiningTableOrder_desk'),
   /** Saves an area. A server may answer without the list of areas. */
   storeDiningArea: listed<DiningArea[] | null, { id?: number; area_name: string; price_amt: number }>('storeDiningArea_desk'),
   removeDiningArea: listed<DiningArea[], { id: number }>('removeDiningArea_desk'),
-  storeDineInSettings: replaced<Partial<Pick<DineInSettings, 'dine_in_enabled' | 'multi_party'>>>('storeDineInSettings_desk'),
+  storeDineInSettings: repeatable<Partial<Pick<DineInSettings, 'dine_in_enabled' | 'multi_party'>>>('storeDineInSettings_desk'),
 }
 
 const ofVisit = <Data, Args>(endpoint: string, effect: typeof aside = aside) =>
@@ -303,9 +303,9 @@ export const menu = {
   /** The same under the name by which scans of menus, and add-ons for them, ask for it. */
   getHotelMenuCategories: read<MenuCategory[]>('listMenuCategories_desk', { done: both, otherwise: [] }),
   /** Saves or removes the picture of a category. `image`: a WebP as a data URL. */
-  saveMenuCategoryImage: replaced<{ category: string } & ({ image: string } | { remove: true })>('saveMenuCategoryImage_desk'),
+  saveMenuCategoryImage: repeatable<{ category: string } & ({ image: string } | { remove: true })>('saveMenuCategoryImage_desk'),
   listMenuProducts: read<MenuProductRow[], { search: string }>('listMenuProducts_desk', { done: both, otherwise: [] }),
   readMenuProduct: read<MenuProduct | null, { prod_id: number }>('readMenuProduct_desk', { done: both, otherwise: null }),
   /** Saves what guests read about a dish. Without `time_slots` the saved times stay. */
-  saveMenuDetails: replaced<{ prod_id: number } & Omit<MenuDetails, 'time_slots'> & Partial<Pick<MenuDetails, 'time_slots'>>>('saveMenuDetails_desk'),
+  saveMenuDetails: repeatable<{ prod_id: number } & Omit<MenuDetails, 'time_slots'> & Partial<Pick<MenuDetails, 'time_slots'>>>('saveMenuDetails_desk'),
 }

@@ -22,7 +22,7 @@ import {
 import { activeOwners } from '../books/owners.ts'
 import { saveSalaryOpening } from '../books/payroll.ts'
 import { activeYear } from '../books/years.ts'
-import { student, walkIn } from '../masters/rules/party.ts'
+import { student, supplier, walkIn } from '../masters/rules/party.ts'
 import { managers } from '../organisation/rules/lists.ts'
 import { addDays } from '../toolkit/rules/calendar.ts'
 import { roundMoney } from '../toolkit/rules/inr.ts'
@@ -205,7 +205,7 @@ export const openingBooks: Subsystem = {
       const rows = parties.flatMap(({ cus_cat, ...party }) => {
         const own = opened.get(party.id)
         const before = carried(party.id, own)
-        const isOfSide = (cus_cat === 1) !== isDebtors
+        const isOfSide = (cus_cat === supplier) !== isDebtors
         if (!isOfSide && !own && before === 0) return []
         const opening = own && { op_dr: own.debit, op_cr: own.credit, op_dr_used: Number(own.debit_used > 0), op_cr_used: Number(own.credit_used > 0) }
         return { ...party, carried: before, ...opening }

@@ -80,15 +80,15 @@ const canSell = `cus_cat <> ${student} AND del_flag = 0`
 const ofBatch = 'id AS batch_id, prod_id, cp, prod_price, mrp, prod_code, batch_no, expire'
 
 /** The products that can be bought, the newest first. `which` adds conditions in SQL, "AND …", with their `values`. */
-const bought = (db: Database, which: string, ...values: number[]) =>
+const buyable = (db: Database, which: string, ...values: number[]) =>
   db.query(
     `SELECT ${ownFields}, b.id AS batch_id, b.cp, b.prod_price, b.mrp, b.barcode, b.batch_no, b.expire, b.prod_code FROM ${withBatch} WHERE p.del_flag = 0 ${which} ORDER BY p.id DESC`,
     ...values,
   )
 
-/** The products that can be bought, and the suppliers. `which`: as for `bought`. */
+/** The products that can be bought, and the suppliers. `which`: as for `buyable`. */
 const shelf = async (db: Database, which: string) => ({
-  products: await bought(db, which),
+  products: await buyable(db, which),
   // As on bills, a product code is scanned and typed like a barcode.
   batches: [
     ...(await db.query(`SELECT ${ofBatch}, barcode FROM prod_batch WHERE del_flag = 0 ORDER BY id DESC`)),
@@ -134,7 +134,7 @@ export const purchase: Subsystem = {
   indexes: { pur_order_mas: ['resp_num'], pur_order_det: ['bill_mas_id'], pur_acc_mas: ['inv_id', 'cus_id'], pur_acc_det: ['acc_id'] },
   answers: {
     getBillingpurchaseDataother_desk: async (_request, { db }) => done(await shelf(db, '')),
-    getPurchaseProductById_desk: async ({ prod_id }, { db }) => done((await bought(db, 'AND p.id = ?', Number(prod_id)))[0] ?? null),
+    getPurchaseProductById_desk: async ({ prod_id }, { db }) => done((await buyable(db, 'AND p.id = ?', Number(prod_id)))[0] ?? null),
     getBillingpurchaseData_desk: async (_request, { db }) =>
       done(await shelf(db, `AND (p.prod_cat = 1 OR NOT EXISTS (SELECT id FROM org_mas WHERE org_type = ${orgTypes.manufacturer} AND del_flag = 0))`)),
     async getpurchaseCustomerDetails_desk({ customerId }, { db }) {

@@ -101,7 +101,7 @@ export interface ClassPlan {
   success: boolean
   /** Null as long as no plan is saved. */
   edu_bill_id: number | null
-  /** True when no plan could be read. */
+  /** For add-ons: true when no plan could be read. */
   isNew?: boolean
   data: (Omit<PlannedStudent, 'student_id' | 'student_name' | 'fees' | 'concession_amt' | 'concession_per'> & {
     /** A student without a plan may be sent with `id` and `cus_name` instead. */

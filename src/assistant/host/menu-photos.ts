@@ -3,7 +3,8 @@ import { askAi, asRecord, hasAi, modelFor, modelParams } from '../../core/host/a
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import type { Forwarded } from '../../toolkit/rules/operations.ts'
-import { assistant, listIn } from '../operations.ts'
+import { listIn } from '../../toolkit/rules/operations.ts'
+import { assistant } from '../operations.ts'
 import { blocksOf, type Dish, sectionOf, termsForm, termsIn, termsInstructions } from '../rules/photo-terms.ts'
 
 const TOKENS = 8000

@@ -5,7 +5,7 @@ import { today } from '../../toolkit/rules/calendar.ts'
 import { escaped } from '../../toolkit/rules/html.ts'
 import { money, sumOf } from '../../toolkit/rules/inr.ts'
 import type { SheetCell } from '../../toolkit/rules/sheet-import.ts'
-import { type BankRow, type Bucket, entriesOf, type Kind, kinds, type Lists } from '../rules/entries.ts'
+import { type BankRow, type Bucket, entriesFrom, entriesOf, type Kind, kinds, type Lists } from '../rules/entries.ts'
 import { matchId } from '../rules/matching.ts'
 import { dmy } from '../rules/report-tables.ts'
 import { dateIn, statementIn } from '../rules/statement.ts'
@@ -61,8 +61,7 @@ function groupReconRows(sales: BankRow[], advances: BankRow[]) {
  * other kinds are there all the same.
  */
 async function fetchSystemEntries(fromDate: string | null = null, toDate: string | null = null) {
-  const lists = (Object.keys(kinds) as Kind[]).map(async kind => [kind, await ask(kinds[kind].endpoint, { fromDate, toDate })] as const)
-  const entries = entriesOf(Object.fromEntries(await Promise.all(lists)) as unknown as Lists)
+  const entries = await entriesFrom(endpoint => ask(endpoint, { fromDate, toDate }))
   const of = (bucket: Bucket) => entries.filter(entry => entry.bucket === bucket)
   return { matched: of('matched'), unmatched: of('unmatched'), partial: of('partial') }
 }
@@ -70,7 +69,7 @@ async function fetchSystemEntries(fromDate: string | null = null, toDate: string
 publish({
   BankRecon: {
     EPS,
-    /** Half a paisa goes up, as add-ons expect it: 0.015 is 0.02. */
+    /** Rounds as add-ons expect it: 0.015 is 0.02. */
     r2: (value: unknown) => Math.round((Number(value) || 0) * 100) / 100,
     emptyStore,
     loadStore: async () => (await ask('readReconStore'))?.store ?? emptyStore(),

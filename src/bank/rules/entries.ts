@@ -133,3 +133,9 @@ export function entriesOf(lists: Lists): Entry[] {
   const others = (Object.keys(kinds) as Kind[]).filter(type => type !== 'sales' && type !== 'advance')
   return [...alone, ...[...groups.values()].map(paymentOf), ...others.flatMap(type => lists[type].map(row => entryOf(type, row)))]
 }
+
+/** Returns the entries of all kinds. `read` returns the server's list for one kind. */
+export async function entriesFrom(read: (endpoint: (typeof kinds)[Kind]['endpoint']) => Promise<readonly BankRow[]>) {
+  const lists = (Object.keys(kinds) as Kind[]).map(async kind => [kind, await read(kinds[kind].endpoint)] as const)
+  return entriesOf(Object.fromEntries(await Promise.all(lists)) as Lists)
+}

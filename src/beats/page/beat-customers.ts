@@ -1,5 +1,5 @@
 // The customers in the form of a beat: on the left all customers, to be searched and added, on the right those of the beat in the order of the visits.
-import { phoneOf } from '../../masters/rules/party.ts'
+import { phoneOf, supplier } from '../../masters/rules/party.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
@@ -15,7 +15,6 @@ const mostShown = 300
 const rowsAtOnce = 20
 /** Adding more customers than this at once needs a yes. */
 const manyAtOnce = 30
-const supplier = 1
 type Listed = Pick<BeatCustomer, 'id' | 'cus_name' | 'cus_city' | 'cus_phone'> & Partial<BeatCustomer>
 
 export const customersMarkup = html`<section class="beat-shops"><h3>Customers in this beat</h3>

@@ -70,8 +70,7 @@ export function sayFault({ message, box }: Fault, tell: (text: string) => void =
   tell(message)
   const wrong = box && shownStep().querySelector<HTMLInputElement>(`input[id*=${box}]`)
   if (!wrong) return focusStep()
-  wrong.focus()
-  wrong.select()
+  goTo(wrong)
 }
 
 /** Makes links to other logins replace this page in the window's history. Otherwise the user could go back to this page, and that would end a newer session. */

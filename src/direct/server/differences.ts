@@ -9,6 +9,7 @@ import { endOf, movesGoods } from '../../books/stock.ts'
 import { activeYear } from '../../books/years.ts'
 import type { MenuAccessRow } from '../../core/operations.ts'
 import type { Product } from '../../masters/operations.ts'
+import { supplier } from '../../masters/rules/party.ts'
 import { isBought } from '../../masters/rules/product.ts'
 import type { PermissionSet } from '../../organisation/operations.ts'
 import { systemHeads } from '../../server/advances.ts'
@@ -21,7 +22,7 @@ import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { type ApiReply, Refusal } from '../../toolkit/rules/operations.ts'
 import { bookedKinds } from '../../toolkit/rules/records.ts'
 import { screens } from '../../toolkit/rules/screens.ts'
-import { entered, takenOver, withAllReturns } from './entries.ts'
+import { after, entered, takenOver, withAllReturns } from './entries.ts'
 import { formatDateSafe, headLines } from './ledgers.ts'
 import { sellsPlates, soldByClass } from './more.ts'
 import { hasOwnSeries, nextPurchaseNumber, nextSaleNumber, numberToSave, type Series } from './numbers.ts'
@@ -60,7 +61,6 @@ interface ListedParty {
   id: number
   cus_cat: number
 }
-const supplier = 1
 /** Returns the parties of one side of trade, the newest first: suppliers for purchases (`buys`), all others for sales. */
 const partiesFor = (parties: readonly ListedParty[], buys: boolean) =>
   parties.filter(({ cus_cat }) => (cus_cat === supplier) === buys).sort((one, other) => other.id - one.id)
@@ -579,28 +579,13 @@ const payeesNamed = changed<{ name: string; adv_name: string; per_sub_id: number
 )
 
 /** Answers once each product has a batch, which holds its price: other programs add products without one. */
-const withBatches =
-  (usual: Answer): Answer =>
-  async (request, at) => {
-    await makeBatches(at.db)
-    return usual(request, at)
-  }
+const withBatches = after(makeBatches)
 
 /** Answers once the books know all fixed assets that other programs have sold and bought. */
-const withAssets =
-  (usual: Answer): Answer =>
-  async (request, at) => {
-    await tellAssets(at.db)
-    return usual(request, at)
-  }
+const withAssets = after(tellAssets)
 
 /** Answers once the books know the money of all incomes and withdrawals that other programs have entered. */
-const withMoney =
-  (usual: Answer): Answer =>
-  async (request, at) => {
-    await tellMoney(at.db)
-    return usual(request, at)
-  }
+const withMoney = after(tellMoney)
 
 /** Keeps a product's own price the same as that of its newest batch. */
 const keepPrice =

@@ -195,13 +195,16 @@ async function returnsOf(db: Database, kind: ReturnKind, bills: readonly number[
 }
 const billsOf = (saved: Awaited<ReturnType<typeof savedReturn>>) => saved!.mas.map(({ inv_id }) => inv_id)
 
-/** Answers once the books know all returns that other programs have entered. */
-export const withAllReturns =
+/** Makes a server answer only when `prepare` has added to the books what other programs left out. */
+export const after =
+  (prepare: (db: Database) => Promise<unknown>) =>
   (usual: Answer): Answer =>
   async (request, at) => {
-    await tellReturns(at.db)
+    await prepare(at.db)
     return usual(request, at)
   }
+/** Answers once the books know all returns that other programs have entered. */
+export const withAllReturns = after(tellReturns)
 
 /**
  * Gives what another program has taken back for one of Nivra's own bills a movement of its own: that program takes it off what the bill has moved. Call this before

@@ -31,11 +31,11 @@ export const action = (look: string, icon: string, title: string, id?: string) =
 /** The latest drawing of each place: an earlier one that is still waiting for its answer draws nothing. */
 const drawn = new WeakMap<Element, object>()
 
-const told = new Set<(details: VehicleDetails, id: number) => void>()
+const listeners = new Set<(details: VehicleDetails, id: number) => void>()
 /** Calls `tell` whenever the transport of a document is saved here, for a page that shows some of it. */
 export function whenTransportSaved(tell: (details: VehicleDetails, id: number) => void) {
-  told.add(tell)
-  atEnd(() => told.delete(tell))
+  listeners.add(tell)
+  atEnd(() => listeners.delete(tell))
 }
 
 function documentEway(given: EwayKind, words: Words) {
@@ -44,7 +44,7 @@ function documentEway(given: EwayKind, words: Words) {
     ...given,
     async saveWay(id, details, stateName) {
       const answer = await given.saveWay(id, details, stateName)
-      if (answer.success) for (const tell of told) tell(details, id)
+      if (answer.success) for (const tell of listeners) tell(details, id)
       return answer
     },
   }

@@ -1,4 +1,5 @@
 // What this PC remembers about greetings: which were seen, and the design that was chosen for each. Storage that fails counts as empty.
+import { keepText } from '../../toolkit/page/known.ts'
 import type { Greeting } from '../operations.ts'
 
 function read(key: string) {
@@ -8,15 +9,10 @@ function read(key: string) {
     return null
   }
 }
-function write(key: string, value: string) {
-  try {
-    localStorage.setItem(key, value)
-  } catch {}
-}
 
 /** True unless the user has turned off the sound of greetings on this PC. */
 export const isSoundOn = () => read('nivra.events.sound') !== '0'
-export const keepSound = (on: boolean) => write('nivra.events.sound', on ? '1' : '0')
+export const keepSound = (on: boolean) => keepText('nivra.events.sound', on ? '1' : '0')
 
 export interface Design {
   style?: string
@@ -30,7 +26,7 @@ export interface Design {
 export function keptFor(code: string) {
   const time = (name: 'seen' | 'alerted') => ({
     read: () => Number(read(`nivra.events.${code}.${name}`)) || 0,
-    write: (at: number) => write(`nivra.events.${code}.${name}`, String(at)),
+    write: (at: number) => keepText(`nivra.events.${code}.${name}`, String(at)),
   })
   const choiceKey = `nivra.events.${code}.choice`
   function choices(): Record<string, Design> {
@@ -46,7 +42,8 @@ export function keptFor(code: string) {
     /** Up to when new greetings were shown in the card. */
     alerted: time('alerted'),
     /** Keeps the design that the user has chosen for a greeting. */
-    keepDesign: ({ id }: Greeting, design: Design) => write(choiceKey, JSON.stringify({ ...choices(), [String(id)]: { ...choices()[String(id)], ...design } })),
+    keepDesign: ({ id }: Greeting, design: Design) =>
+      keepText(choiceKey, JSON.stringify({ ...choices(), [String(id)]: { ...choices()[String(id)], ...design } })),
     /** Returns the greeting in its chosen design. */
     inChosenDesign<G extends Greeting>(greeting: G): G {
       const { style = greeting.frame_style, color = greeting.frame_color } = choices()[String(greeting.id)] ?? {}

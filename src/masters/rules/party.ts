@@ -23,6 +23,8 @@ export const besideName = (party: ToldApartBy) => classAndRoll(party) || [phoneO
 
 /** The `cus_cat` of a school's students. They may share names. */
 export const student = 3
+/** The `cus_cat` of suppliers. */
+export const supplier = 1
 
 export const priceTypes = ['Retailer', 'Distributor', 'Wholesaler'] as const
 

@@ -1,5 +1,6 @@
 // Does what all screens need that send kitchen tickets: asks for the printer, counts the day's numbers, and tells the user when a ticket wasn't printed.
 import { ask } from '../../toolkit/page/ask.ts'
+import { keepText } from '../../toolkit/page/known.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { isTyping, ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
@@ -10,13 +11,6 @@ import { unprinted } from '../rules/ticket.ts'
 
 const LAST_PRINTER = 'nivra_kot_printer_name'
 const COUNTER = 'nivra_pos_kot_seq'
-
-/** Keeps a text on this PC, unless the browser's storage is full: the ticket must be printed all the same. */
-function keep(name: string, text: string) {
-  try {
-    localStorage.setItem(name, text)
-  } catch {}
-}
 
 /** Reads whether this PC shows previews, and its printers. `pickKotPrinter` needs both; read early, they don't keep the user waiting. */
 export const kotPrinters = () => Promise.all([ask('get-invoice-print-preview'), ask('get-printer-list')])
@@ -40,7 +34,7 @@ export async function pickKotPrinter(found = kotPrinters()): Promise<{ printerNa
     read: popup => popup.querySelector<HTMLSelectElement>('#kotPrinter')!.value,
   })
   if (!printerName) return 'CANCELLED'
-  keep(LAST_PRINTER, printerName)
+  keepText(LAST_PRINTER, printerName)
   return { printerName }
 }
 publish({ pickKotPrinter: () => pickKotPrinter() })
@@ -53,7 +47,7 @@ function counted(): { date: string; n: number } {
   } catch {} // changed by hand
   return { date: today(new Date()), n: 0 }
 }
-const count = (n: number) => keep(COUNTER, JSON.stringify({ date: today(new Date()), n }))
+const count = (n: number) => keepText(COUNTER, JSON.stringify({ date: today(new Date()), n }))
 
 /** Returns the highest number of a kitchen ticket that this PC has seen today; 0 when there was none. */
 export const lastKotNo = () => counted().n

@@ -123,7 +123,7 @@ export const purchase: Side<PurchaseState, PurchaseToSave['bill'], ReturnType<ty
   catalogue: {
     first: (_day, fresh, wanted) => goods(fresh, wanted),
     fresh: () => freshCopy('getBillingpurchaseDataother', {}),
-    one: id => ask('getPurchaseProductById', id),
+    product: id => ask('getPurchaseProductById', id),
     assets: () => must('getActiveBlockSubs'),
     hasStock: false,
   },

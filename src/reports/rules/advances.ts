@@ -2,6 +2,7 @@
 import type { ReportDocument } from '../../print/rules/report-document.ts'
 import type { TableRow } from '../../print/rules/table-row.ts'
 import { type Day, formatDisplayDate, indiaDay } from '../../toolkit/rules/calendar.ts'
+import { exactSum } from '../../toolkit/rules/inr.ts'
 import { Line } from '../../toolkit/rules/list-lines.ts'
 import type { AdvanceDayRow, AdvanceReportFor, AdvanceReportRow } from '../operations.ts'
 
@@ -41,8 +42,6 @@ export interface AdvanceMovements {
 }
 
 const figure = (amount: unknown) => Number(amount) || 0
-/** Takes off what sums leave over (0.1 + 0.2 - 0.3), but no parts of a paisa: some servers send them. */
-const exact = (sum: number) => Number(sum.toFixed(6)) + 0
 const advKey = (category: number, party: unknown) => `${category} ${party}`
 /** Returns the day of a movement in India; empty when it has none. */
 const dayOf = (text: string | null | undefined) => indiaDay(text) ?? ''
@@ -106,7 +105,7 @@ export function advanceReport(
       }
     }
     row.closing_amt = row.opening_amt + row.given_amt - row.used_amt
-    for (const name of amounts) row[name] = exact(row[name]) // what is used up to the paisa is no longer open
+    for (const name of amounts) row[name] = exactSum(row[name]) // what is used up to the paisa is no longer open
     return row
   })
 }
@@ -138,8 +137,8 @@ export function advanceDays(
     .sort(([one], [other]) => (one < other ? -1 : 1))
     .map(([date, { inward, outward }]) => {
       const opening = balance
-      balance = exact(balance + inward - outward)
-      return { date, opening, inward: exact(inward), outward: exact(outward), closing: balance }
+      balance = exactSum(balance + inward - outward)
+      return { date, opening, inward: exactSum(inward), outward: exactSum(outward), closing: balance }
     })
 }
 

@@ -3,7 +3,7 @@
 // `data-inr-skip` those that stay as they are. A page writes `data-inr-amt` itself for a text box that takes nothing but an amount: letters and further points
 // vanish there. With `data-inr-amt="rupees"` it also takes no minus, no third decimal and no zeros in front. A box with `min="0"` takes no minus.
 import { grouped, plainNumber } from '../rules/inr.ts'
-import { bareAmount, bareRupees, isPlainAmount } from '../rules/read-amount.ts'
+import { bareAmount, bareRupees, isPlainAmount, withoutCommas } from '../rules/read-amount.ts'
 import { screenAt } from '../rules/screens.ts'
 import { boxText, caretIn, hasSelection, placeAfter, putCaret, retype, setBoxText, typeInto } from './retype.ts'
 import { watch, watchAttribute } from './watch.ts'
@@ -23,7 +23,6 @@ const managed = new WeakSet<EventTarget>()
 const onlyAmounts = new WeakSet<EventTarget>()
 const isAmountBox = (target: EventTarget | null): target is HTMLInputElement => target !== null && managed.has(target)
 const wasNumber = (box: HTMLInputElement) => box.hasAttribute('data-inr-num')
-const without = (text: string) => text.replaceAll(',', '')
 
 /** The properties that page code gets on an amount box. `super` is the browser's own box. */
 class AmountBox extends HTMLInputElement {
@@ -51,13 +50,13 @@ class AmountBox extends HTMLInputElement {
     this.type = type
   }
   override get selectionStart(): number | null {
-    return wasNumber(this) ? null : without(boxText(this).slice(0, super.selectionStart ?? 0)).length
+    return wasNumber(this) ? null : withoutCommas(boxText(this).slice(0, super.selectionStart ?? 0)).length
   }
   override set selectionStart(place: number) {
     if (!wasNumber(this)) super.selectionStart = placeAfter(place, boxText(this))
   }
   override get selectionEnd(): number | null {
-    return wasNumber(this) ? null : without(boxText(this).slice(0, super.selectionEnd ?? 0)).length
+    return wasNumber(this) ? null : withoutCommas(boxText(this).slice(0, super.selectionEnd ?? 0)).length
   }
   override set selectionEnd(place: number) {
     if (!wasNumber(this)) super.selectionEnd = placeAfter(place, boxText(this))
@@ -116,7 +115,7 @@ function handBack(box: HTMLInputElement) {
     if (keyboardAdded.has(box)) box.removeAttribute('inputmode')
     box.setAttribute('type', 'number')
   }
-  if (text.includes(',')) box.value = without(text)
+  if (text.includes(',')) box.value = withoutCommas(text)
 }
 
 /** The box whose text is being put right. The input event of that is for the page's handlers only. */
@@ -135,7 +134,7 @@ function typed(event: Event) {
     return
   }
   handBack(box)
-  putCaret(box, without(before).length)
+  putCaret(box, withoutCommas(before).length)
 }
 
 /** Removes the zeros before an amount when its box is left: whoever types 500 behind a 0 sees 500, and not "0,500". */

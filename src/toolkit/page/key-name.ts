@@ -13,6 +13,14 @@ export function keyName({ ctrlKey, metaKey, altKey, shiftKey, key: typed, code }
   return `${system ? 'Meta+' : ''}${ctrlKey || metaKey ? 'Ctrl+' : ''}${altKey ? 'Alt+' : ''}${shift ? 'Shift+' : ''}${name === ' ' ? 'Space' : name}`
 }
 
+/** Returns the fields of the keyboard event for a key such as "Alt+G". */
+export function eventOf(name: string) {
+  const [key = '', ...held] = name.split('+').reverse()
+  const code = /^[A-Z]$/.test(key) ? `Key${key}` : /^\d$/.test(key) ? `Digit${key}` : key === ' ' ? 'Space' : key
+  const modifiers = { ctrlKey: held.includes('Ctrl'), altKey: held.includes('Alt'), shiftKey: held.includes('Shift') }
+  return { key: key.length === 1 ? key.toLowerCase() : key, code, ...modifiers, bubbles: true, cancelable: true, composed: true }
+}
+
 const faces: Record<string, string> = {
   PageUp: 'PgUp',
   PageDown: 'PgDn',

@@ -10,7 +10,7 @@
 // The key list (Alt+K) and the shortcut rail show the same rows. `frame/page/standard-keys.ts` has Alt+S, N, L, F … for every screen; a screen adds a row
 // only where it has a better word or another action. Title bar tools add their Alt+Shift keys in the layer `frame`.
 import { leaveBox, type Target, targetNow, useControl } from './controls.ts'
-import { keyName } from './key-name.ts'
+import { eventOf, keyName } from './key-name.ts'
 import { atEnd } from './lifetime.ts'
 import { topModal } from './modals.ts'
 
@@ -170,9 +170,7 @@ export function documentOfKey(name: string): string | undefined {
 
 /** Presses a key in the user's place, such as "Alt+S". False when nothing has used it. */
 export function pressKey(name: string) {
-  const [key = '', ...held] = name.split('+').reverse()
-  const init = { key, ctrlKey: held.includes('Ctrl'), altKey: held.includes('Alt'), shiftKey: held.includes('Shift') }
-  return !(document.activeElement ?? document.body).dispatchEvent(new KeyboardEvent('keydown', { ...init, bubbles: true, cancelable: true }))
+  return !(document.activeElement ?? document.body).dispatchEvent(new KeyboardEvent('keydown', eventOf(name)))
 }
 
 /** Lets the title bar's tools of this window use a key that a page framed in it had no use for. True when one has used it. */

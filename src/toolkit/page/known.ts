@@ -16,6 +16,13 @@ export const known = {
   },
 }
 
+/** Keeps a text on this PC, whichever company's books are open. It is left out when the browser's storage is full: what the user does must go on. */
+export function keepText(name: string, text: string) {
+  try {
+    localStorage.setItem(name, text)
+  } catch {}
+}
+
 /** Deletes all that pages have kept on this PC about the company. */
 export function forgetCompany() {
   sessionStorage.clear()

@@ -12,8 +12,8 @@ let onTop: HTMLElement | undefined
 export const closedByKey = () => onTop !== undefined && onTop !== topModal()
 
 /** The pop-ups that are open or fade: from the moment at which one begins to open until it has closed completely. */
-const fading = new Set<HTMLElement>()
-const busy = () => [...fading].filter(({ isConnected }) => isConnected)
+const visible = new Set<HTMLElement>()
+const busy = () => [...visible].filter(({ isConnected }) => isConnected)
 /** True while this pop-up, or one with this id, is open or fades. Add-ons that open one themselves ask this before. */
 const isModalBusy = (modal: unknown) => busy().some(shown => shown === modal || shown.id === modal)
 
@@ -48,10 +48,10 @@ export function installModals() {
   document.addEventListener('show.bs.modal', event => {
     if (event.defaultPrevented) return
     open.push(event.target as HTMLElement)
-    fading.add(event.target as HTMLElement)
+    visible.add(event.target as HTMLElement)
   })
   document.addEventListener('hidden.bs.modal', ({ target }) => {
-    fading.delete(target as HTMLElement)
+    visible.delete(target as HTMLElement)
     setTimeout(undim, 50)
   })
   document.addEventListener('hide.bs.modal', event => {

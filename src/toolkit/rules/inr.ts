@@ -38,6 +38,9 @@ export const roundHalfUp = (amount: number) => roundMoney(amount + 1e-8)
 /** Rounds to whole rupees, half a rupee up: 93.50 → 94, 93.4976 → 93. */
 export const rupeeHalfUp = (amount: number) => Math.round(amount + 1e-8) + 0
 
+/** Removes the digits that sums leave over (0.1 + 0.2 → 0.3), and no others: some servers send parts of a paisa, and quantities with four decimals. */
+export const exactSum = (sum: number) => Number(sum.toFixed(6)) + 0
+
 /** Rounds a quantity to three decimals, as it is stored: sums of quantities leave more digits over. */
 export const roundQuantity = (quantity: number) => Number(quantity.toFixed(3))
 

@@ -167,16 +167,21 @@ export const lists = <Answer extends object>(otherwise: Answer) => ({
     return status === 200 && Object.keys(otherwise).every(name => Array.isArray(sent[name]) || sent[name] === null)
   },
 })
+/** Returns a list, or an empty one for anything else: servers and add-ons may leave it out. */
+export const listIn = <One>(given: unknown): One[] => (Array.isArray(given) ? given : [])
+
 /** The answer for a write that was done. */
 export const accepted = ({ message }: ApiReply): Accepted => (message === undefined ? { success: true } : { success: true, message })
 /** The answer for a write that was refused. */
 export const refused = (message: string): Accepted => ({ success: false, message })
+/** True when the server gave no reply to a write: it may have been done all the same. */
+export const isLost = ({ success, status }: ApiReply) => success === false && status === undefined
 /**
  * Why a write failed, in words for the user. If the server gave no reply, he is asked to look before he tries again: a second try could save a second
  * record.
  */
-export const whyUnsaved = (message: string, { success, status }: ApiReply) =>
-  success === false && status === undefined ? `${message}. It may have been done all the same: look at the list before you try again.` : message
+export const whyUnsaved = (message: string, reply: ApiReply) =>
+  isLost(reply) ? `${message}. It may have been done all the same: look at the list before you try again.` : message
 /** The answer for a write that was refused, or that got no reply and may have been done all the same. */
 export const refusedOrLost = (message: string, reply: ApiReply) => refused(whyUnsaved(message, reply))
 

@@ -1,6 +1,9 @@
 // Reads amounts as people type, paste and import them.
 import { plainNumber } from './inr.ts'
 
+/** "1,234.50" → "1234.50". */
+export const withoutCommas = (amount: string) => amount.replaceAll(',', '')
+
 /** Reads an amount as people write it: "₹ 1,75,300.00", "Rs. 500", "500 Dr", "(250)" → -250. An empty text gives 0. Null when the text is no amount. */
 export function readAmount(value: unknown): number | null {
   if (typeof value === 'number') return Number.isFinite(value) ? value : null
@@ -21,15 +24,15 @@ export function parseCurrency(value: unknown, asNumber: true): number
 /** Returns the text of a currency box without its commas. */
 export function parseCurrency(value: unknown, asNumber?: false): string
 export function parseCurrency(value: unknown, asNumber = false) {
-  const text = String(value ?? '').replaceAll(',', '')
+  const text = withoutCommas(String(value ?? ''))
   return asNumber ? Number.parseFloat(text) || 0 : text
 }
 
 /** True for digits with at most one point, a minus in front and commas anywhere, also unfinished ones: "", "-", "12.". */
-export const isPlainAmount = (text: string) => /^\s*-?\d*(\.\d*)?\s*$/.test(text.replaceAll(',', ''))
+export const isPlainAmount = (text: string) => /^\s*-?\d*(\.\d*)?\s*$/.test(withoutCommas(text))
 
 function partsOf(text: string) {
-  const typed = text.replaceAll(',', '').replace(/^\s*(₹|rs\.?|inr)/i, '')
+  const typed = withoutCommas(text).replace(/^\s*(₹|rs\.?|inr)/i, '')
   const number = /e/i.test(typed) ? Number(typed) : Number.NaN
   const full = Number.isFinite(number) ? plainNumber(number) : typed
   const [whole = '', ...decimals] = full.replace(/[^\d.]/g, '').split('.')

@@ -509,10 +509,10 @@ async function moveHeads(record: Saving, write: Write, payment: Paying) {
   for (const [head, owed] of owedOf(record, 'head')) booked[head] = roundMoney((says[head] ?? 0) - owed)
   const blocks = owedOf(record, 'block').filter(([, by]) => by !== 0)
   const move = (rows: typeof payment.heads) => balanceDeltas(rows, posted(payment), booked).map(({ per_id, diff }) => moveHead(write, payment, per_id, diff))
-  const taxes = 4 // the rows before them: cash, bank, credit and goods
+  const firstTax = 4 // the rows before them: cash, bank, credit and goods
   await Promise.all([
-    ...move(payment.heads.slice(0, taxes)),
+    ...move(payment.heads.slice(0, firstTax)),
     ...blocks.map(([block, by]) => moveBlock(write, payment, block, by)), // assets stand where goods would
-    ...move(payment.heads.slice(taxes)),
+    ...move(payment.heads.slice(firstTax)),
   ])
 }

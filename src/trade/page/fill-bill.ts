@@ -49,7 +49,7 @@ export const kinds = {
   /** A saved bill, to be corrected: it shows what it has sold. */
   saved: { isServed: true },
   /** A saved purchase, to be corrected: only its products tell how many pieces of a box go into the stock. Also a bill whose GST rates only they tell. */
-  bought: { isServed: true, needsProducts: true },
+  savedWithProducts: { isServed: true, needsProducts: true },
   /** The content of a saved bill, for a new one. */
   copy: { needsProducts: true, lost: names => ['Left Out', `These products are no longer sold: ${names.join(', ')}.`, 'info'] },
   salesOrder: {

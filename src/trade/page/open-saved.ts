@@ -96,7 +96,7 @@ export async function openSaved(bill: Bill, read: () => Promise<SavedBill | null
     }
   }
   const needsProducts = bill.side.buys || saved.items.some(lacksRate) // a fee that another PC has entered isn't in this PC's copy yet
-  const kind = needsProducts && saved.salesType !== 1 ? kinds.bought : kinds.saved
+  const kind = needsProducts && saved.salesType !== 1 ? kinds.savedWithProducts : kinds.saved
   await fillBill(bill, copied ? kinds.copy : kind, {
     find() {
       const { party, gone } = shown()

@@ -30,7 +30,7 @@ function wantedName({ entry, typed }: ProductBox) {
 /** Offers a product at once, as it was saved, and then as the server lists it. The whole catalogue follows: a large one takes a while. */
 async function offer(bill: Bill, product: Product) {
   await putFirst(bill, product)
-  const listed = product.id ? await bill.side.catalogue.one?.(product.id) : null
+  const listed = product.id ? await bill.side.catalogue.product?.(product.id) : null
   if (listed?.id === product.id) await putFirst(bill, listed)
   if (bill.now.salesType !== 1) void bill.renewCatalogue()
 }

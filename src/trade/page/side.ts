@@ -50,7 +50,7 @@ export interface Side<Own extends object, Sent, Saved extends SavedBill = SavedB
     /** Reads the server's catalogue, which becomes this PC's copy: after a product was entered on the way. */
     fresh(day: string): Promise<Catalogue>
     /** Reads one product as the catalogue lists it, where the server tells that; null when it can't be read. */
-    one?(id: number): Promise<Product | null>
+    product?(id: number): Promise<Product | null>
     /** The fixed assets that can be traded on a day, where the page has a switch for them. */
     assets?(day: string): Promise<AssetItem[]>
     /** Returns how to read another catalogue, when a change of the document needs it. */

@@ -1,4 +1,5 @@
 // The commands that a sentence becomes, whoever understood it. The service writes them in a short form, which has only what was said.
+import { listIn } from '../../toolkit/rules/operations.ts'
 
 export const actions = [
   'select_customer',
@@ -143,12 +144,11 @@ interface Short {
   confident?: unknown
   args?: unknown
 }
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 
 function expand({ action, name, candidate_ids, confident, args }: Short): VoiceCommand {
-  const command: Record<string, unknown> = { action, candidate_ids: listOf(candidate_ids).map(String), confident: confident === true }
+  const command: Record<string, unknown> = { action, candidate_ids: listIn(candidate_ids).map(String), confident: confident === true }
   if (typeof name === 'string' && name.trim()) command.name = name.trim()
-  for (const pair of listOf(args)) {
+  for (const pair of listIn(args)) {
     const { k, v } = Object(pair) as { k?: unknown; v?: unknown }
     const said = String(v ?? '').trim()
     if (said === '' || said.toLowerCase() === 'null') continue
@@ -160,6 +160,6 @@ function expand({ action, name, candidate_ids, confident, args }: Short): VoiceC
 
 /** Returns the commands in the AI service's answer. Entries without a known action are left out. */
 export const commandsIn = (answer: unknown): VoiceCommand[] =>
-  listOf((Object(answer) as { commands?: unknown }).commands)
+  listIn((Object(answer) as { commands?: unknown }).commands)
     .filter((command): command is Short => isOneOf(actions, (Object(command) as Partial<Short>).action))
     .map(expand)
