@@ -198,17 +198,16 @@ export const openingBooks: Subsystem = {
       const side = isDebtors ? 'sales' : 'purchase'
       const opened = new Map((await partyOpenings(db, side)).map(row => [row.cus_id, row]))
       const carried = await carriedOver(db, side)
-      const parties = await db.query<{ id: number; cus_cat: number }>(
+      const parties = await db.query<{ id: number; cus_cat: number; carried: number }>(
         `SELECT id, cus_cat, cus_name, cus_phone, gst_num, 0 AS op_dr, 0 AS op_cr, 0 AS op_dr_used, 0 AS op_cr_used
          FROM cus_mas WHERE del_flag = 0 AND id <> ${walkIn} ${isDebtors ? '' : `AND cus_cat <> ${student}`} ORDER BY cus_name`,
       )
-      const rows = parties.flatMap(({ cus_cat, ...party }) => {
+      const rows = parties.filter(party => {
         const own = opened.get(party.id)
-        const before = carried(party.id, own)
-        const isOfSide = (cus_cat === supplier) !== isDebtors
-        if (!isOfSide && !own && before === 0) return []
-        const opening = own && { op_dr: own.debit, op_cr: own.credit, op_dr_used: Number(own.debit_used > 0), op_cr_used: Number(own.credit_used > 0) }
-        return { ...party, carried: before, ...opening }
+        party.carried = carried(party.id, own)
+        if (own) Object.assign(party, { op_dr: own.debit, op_cr: own.credit, op_dr_used: Number(own.debit_used > 0), op_cr_used: Number(own.credit_used > 0) })
+        const isOfSide = (party.cus_cat === supplier) !== isDebtors
+        return isOfSide || own || party.carried !== 0
       })
       return done(rows)
     },
