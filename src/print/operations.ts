@@ -1,6 +1,6 @@
 // Prints documents, opens them as PDFs, mails them and copies them to the clipboard. None of these changes the books, so kept answers stay.
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type Accepted, both, document, local, read, refused, type Tells, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, both, document, local, read, refused, type Tells, unknownFault, write } from '../toolkit/rules/operations.ts'
 import type { InvoiceData, ToldMeta } from './rules/document.ts'
 import type { OrderPaper } from './rules/order-page.ts'
 import type { ReturnCopy } from './rules/return-note.ts'
@@ -170,7 +170,10 @@ export const print = {
   'send-invoice-mail_template8': mailing,
   'send-invoice-mail_template9': mailing,
   'send-invoice-mail_template10': mailing,
-  'copy-invoice-pdf-clipboard': { ...document<ShareReply, { invoiceData: InvoiceData; templateId: string }>(notMade), order: ['invoiceData', 'templateId'] },
+  'copy-invoice-pdf-clipboard': {
+    ...document<ShareReply, { invoiceData: InvoiceData; templateId: string }>(error => notMade(error === unknownFault ? 'The PDF could not be made' : error)),
+    order: ['invoiceData', 'templateId'],
+  },
   /** Sends the rows of a long list ahead, part by part, so that the counter doesn't wait while they are read. */
   exportRows: local<boolean, { rows: TableRow[]; first: boolean }>('read', false),
   exportFinancialStatement: document<ExportReply, StatementToExport>(message => ({ success: false, message })),
