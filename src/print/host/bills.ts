@@ -7,6 +7,7 @@ import type { DocType, InvoiceData, PrintMeta } from '../rules/document.ts'
 import { layouts } from '../rules/layouts.ts'
 import { oldCopies } from '../rules/old-copies.ts'
 import { hideOrgDetailsForPrint, orgOfBill, resolveWalkinAwareCustomerFields } from '../rules/print-meta.ts'
+import { completed } from '../rules/print-payload.ts'
 import { noteOf, type ReturnCopy, returnTypes } from '../rules/return-note.ts'
 import { type TemplateId, templateOf } from '../rules/templates.ts'
 import { noMailServer } from '../rules/unsent.ts'
@@ -44,7 +45,8 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
     return { ...meta, bank: isOwed(docType) ? meta.bank : undefined, org, printed_at: new Date().toISOString() }
   }
 
-  async function drawn(template: TemplateId, data: InvoiceData, { isShared = false } = {}) {
+  async function drawn(template: TemplateId, given: InvoiceData, { isShared = false } = {}) {
+    const data = completed(given)
     const { shows } = templateOf(template)
     const [meta] = await Promise.all([printMeta(data, template !== '6'), shows === 'taxNames' && attachTaxNames(cloud, data)])
     if (shows === 'upiQr') meta.upi_qr = await generateUpiQrDataUrl(meta, data.totals.roundedGrandTotal)
@@ -52,14 +54,15 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
   }
 
   async function mail(template: TemplateId, data: InvoiceData): Promise<Accepted> {
+    const { customer, totals } = completed(data)
     const { name, phone } = resolveWalkinAwareCustomerFields(data)
     const fields = {
       invoice_no: data.invoiceNo,
       secure_code: '', // the cloud client adds it with the login
-      cus_mail: data.customer.cus_email,
+      cus_mail: customer.cus_email,
       cus_name: name,
       inv_date: data.invoiceDate,
-      amount: data.totals.roundedGrandTotal,
+      amount: totals.roundedGrandTotal,
       phone,
       pending_amount: data.pending_amount || 0,
     }
@@ -83,7 +86,7 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
       documents.print(await drawn(template, data), 'Invoice', { direct: data.directPrint === true }),
     /** Prints in the earlier layout, which no company can choose. */
     printEarlierLayout: (name: string) => async (data: InvoiceData) =>
-      documents.print(oldCopies(data, await printMeta(data)), name, { direct: data.directPrint === true }),
+      documents.print(oldCopies(completed(data), await printMeta(data)), name, { direct: data.directPrint === true }),
     /** Opens the PDF, never goes straight to a printer. */
     show: (template: TemplateId, name: string) => async (data: InvoiceData) => documents.print(await drawn(template, data), name, { direct: false }),
     /** Prints a credit or debit note, with how it was refunded. */
@@ -98,7 +101,7 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
     mail: (template: TemplateId) => async (data: InvoiceData) => {
       const reply = await mail(template, data)
       if (!reply.success && reply.message !== noMailServer)
-        void windows.warn('Mail Failed', `Invoice ${data.invoiceNo} has not gone to ${data.customer.cus_email}`, reply.message, 'error')
+        void windows.warn('Mail Failed', `Invoice ${data.invoiceNo} has not gone to ${data.customer?.cus_email || 'the customer'}`, reply.message, 'error')
       return reply
     },
     /** Copies the bill's PDF to the clipboard. */

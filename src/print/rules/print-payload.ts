@@ -101,3 +101,26 @@ export function printPayload(bill: BillContent, { userId, customerType, totals }
     terms_rtf: terms,
   }
 }
+
+/** Returns the print data with all its parts. What an add-on leaves out prints as nothing. */
+export function completed(data: InvoiceData): InvoiceData {
+  const { customer, items, totals } = data as Partial<InvoiceData>
+  return {
+    ...data,
+    customer: customer ?? ({} as InvoiceData['customer']),
+    items: (items ?? []).map(line => ({ ...line, cgst: line.cgst || 0, sgst: line.sgst || 0 })),
+    totals: {
+      discount: 0,
+      discountReason: '',
+      spec_note: '',
+      subtotal: 0,
+      cgst: 0,
+      sgst: 0,
+      grandTotal: 0,
+      roundedGrandTotal: totals?.grandTotal ?? 0,
+      roundingDifference: 0,
+      amountInWords: '',
+      ...totals,
+    },
+  }
+}

@@ -185,6 +185,13 @@ test('two bills that are printed at once each say who made them, and when; witho
   expect(printers.printed).toHaveLength(2)
 })
 
+test('what an add-on leaves out of the print data prints as nothing', async () => {
+  const { ask, papers } = await withPrinter()
+  for (const operation of ['print-invoice', 'print-invoice-template6', 'print-invoice-template10'])
+    expect(await ask(operation, { invoiceNo: 'A/1', items: [{ prod_name: 'Salt' }], directPrint: true })).toEqual({ success: true, direct: true })
+  for (const paper of papers()) expect(paper).not.toMatch(/undefined|NaN/)
+})
+
 test('a bill is mailed with its PDF; a failure is explained', async () => {
   const { ask, cloud } = await withPrinter()
   const bill = aBill({ customer: aParty({ id: 1000, cus_name: 'Walk-in Customer' }), walkin_name: 'Ravi', pending_amount: -50 })
