@@ -68,7 +68,7 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
     }
     try {
       const user = cloud.asNow() // the bill's company, though another one may be open when the PDF is ready
-      const bytes = await documents.pdf(await drawn(template, data))
+      const bytes = await documents.pdf(await drawn(template, { ...data, docType: undefined })) // only invoices are mailed
       const pdf = new Upload(`Invoice_${data.invoiceNo}.pdf`, 'application/pdf', bytes)
       const { success, message } = await user.userForm('sendInvoiceMail', { pdf, ...fields })
       if (success) return { success }
