@@ -117,12 +117,16 @@ const outstanding = html`<b>Total outstanding</b>`
 
 /**
  * Returns the rows of the list. Each party has a heading, its documents, its credit, and its total, unless `noTotal`. In a search, the heading counts what is
- * found. `noun`: the word after the number of documents, "Invoice(s)".
+ * found, and has the name of the first document found: those of an expense's head can be of several parties. `noun`: the word after the number of documents,
+ * "Invoice(s)".
  */
 export function listEntries(cards: readonly Card[], { noun, noTotal }: { noun: string; noTotal?: true }) {
   const entries: Entry<OpenEntry>[] = []
   for (const [place, { key, name, rows, credit, returned, called, net }] of cards.entries()) {
-    const text = () => html`<span class="card-name"><span class="muted">${place + 1}</span>${circle(name.trim() || '? ?')}<span>${name}</span></span>`
+    const text = (found: readonly OpenEntry[]) => {
+      const shown = (found.length < rows.length && found[0]?.name) || name
+      return html`<span class="card-name"><span class="muted">${place + 1}</span>${circle(shown.trim() || '? ?')}<span>${shown}</span></span>`
+    }
     const count = (found: readonly OpenEntry[]) => html`<span class="count">${grouped(found.length)}</span> <span class="muted">${noun}</span>`
     const due = (found: readonly OpenEntry[]) => spacedRupees(found.length < rows.length ? sumOf(found.map(({ due }) => due)) : net)
     entries.push(new Line<OpenEntry>('head', text, found => ({ title: count(found), due: due(found) }), 0, key))

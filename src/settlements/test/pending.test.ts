@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
+import { html, lineText } from '../../toolkit/rules/html.ts'
+import type { Line } from '../../toolkit/rules/list-lines.ts'
 import { allocate } from '../../toolkit/rules/received.ts'
-import { holdsText, openBills, partyCards, totalDue } from '../rules/pending.ts'
+import { holdsText, listEntries, openBills, partyCards, totalDue } from '../rules/pending.ts'
 
 test('an amount is spread in whole paise, then a discount over what it leaves open', () => {
   const given = (due: number[], amount: number, discount = 0) => allocate(due, amount, discount).map(share => [share.amount, share.discount])
@@ -53,4 +55,10 @@ test('a party pays its oldest bill first, however the list is sorted, and only w
     ['INV/2', 40],
     ['INV/1', 100],
   ])
+})
+
+test('the heading of an expense’s head names the party whose documents a search leaves', () => {
+  const rows = ['Anu', 'Bala'].map((name, id) => ({ id, ownerId: 4, key: '4', name, title: 'Rent', about: '', due: 10 }))
+  const head = listEntries(partyCards(rows), { noun: 'Entry(s)' })[0] as Line<(typeof rows)[number]>
+  expect([rows, rows.slice(1)].map(found => lineText(html`${head.text(found)}`))).toEqual([expect.stringContaining('Anu'), expect.stringContaining('Bala')])
 })
