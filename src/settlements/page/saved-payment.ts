@@ -93,7 +93,7 @@ export async function openNamedPayment(kind: PendingKind, { rows, payOne, paySev
     beforeOpen(group_id, [id])
     const whose = data.per_sub_id || data.cus_id || 0
     const number = row?.title || data.inv_num || (await numberIn(group_id, id))
-    const name = await nameOf(whose, data.per_sub_id ? number : undefined)
+    const name = row?.name ?? (await nameOf(whose, data.per_sub_id ? number : undefined)) // a head's documents can be of several parties
     const saved = { ...data, entry_date: data.other_date || data.entry_date, group_id }
     const mayReplace = replacing(data, () => kind.savedOne(group_id, named))
     return payOne({ ...kind, mayReplace }, { id, number, name, party: whose, due: data.original_credit }, saved)
