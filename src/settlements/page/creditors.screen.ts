@@ -32,7 +32,7 @@ function expenseOf({ exp_id, per_sub_id, exp_descr, exp_party, party_name, final
     now: open_now,
     doc_date,
     doc_created_at,
-    party: party_name || exp_party || '',
+    party: party_name ?? '',
     words: lines(exp_descr, party_name, exp_party),
   }
 }
@@ -197,8 +197,8 @@ const kinds = { expense: expenses, purchase: purchases, provision: provisions, p
 type Section = keyof typeof kinds
 publish({
   loadAll: calls.load,
-  exportExcel: (section: Section) => calls.save('xlsx', kinds[section]),
-  exportPDF: (section: Section) => calls.save('pdf', kinds[section]),
+  exportExcel: (section: Section) => calls.save('xlsx', kinds[section] ?? expenses),
+  exportPDF: (section: Section) => calls.save('pdf', kinds[section] ?? expenses),
   openModal: (id: number, _due: number, section: Section) => calls.pay(id, kinds[section]),
   openPayableModal: (id: number) => calls.pay(id, payables),
   openFullSettlement: (section: Section, party: number) => calls.settle(party, kinds[section]),

@@ -108,6 +108,7 @@ export function pendingScreen({
   /** What was typed into the party's box. It goes on narrowing what is booked on heads, once a party was chosen there. */
   let typed = ''
   const rows = () => listed?.cards.flatMap(card => card.rows) ?? []
+  const withTyped = (some: readonly OpenEntry[]) => some.filter(({ words }) => words?.toLowerCase().includes(typed) ?? true)
 
   // ---- the list
 
@@ -135,7 +136,7 @@ export function pendingScreen({
         const { rows: read, credits = [] } = await kind.read(now)
         if (asked === now) {
           if (now.cus_id) page.list.unsearch() // the server has found the party's bills
-          const rows = now.cus_id ? read.filter(({ words }) => words?.toLowerCase().includes(typed) ?? true) : read
+          const rows = now.cus_id ? withTyped(read) : read
           const cards = partyCards(rows, credits)
           listed = { asked: now, cards, credits, entries: kind.flat ? rows : listEntries(cards, kind), isNarrowed: rows.length < read.length }
         }
@@ -285,7 +286,7 @@ export function pendingScreen({
   const exported = (way: Way) => async () => {
     await page.list.ready()
     const of = kind.flat ? kinds[0] : kind
-    const found = kind.flat ? await of.read(asked).then(({ rows }) => rows, tellUnread) : recordsOf(page.list.found())
+    const found = kind.flat ? await of.read(asked).then(({ rows }) => withTyped(rows), tellUnread) : recordsOf(page.list.found())
     if (!found) return
     const shown = withCredits(found, found.length < rows().length ? [] : (listed?.credits ?? [])) // as the total bar counts what a filter leaves
     await exportPending(
