@@ -1,7 +1,7 @@
 // The Purchase page, where the bills of suppliers are entered.
 import { fileBox, type PaperKinds } from '../../toolkit/page/file-box.ts'
+import { hideLoader, showLoader } from '../../toolkit/page/loader.ts'
 import { publish, publishLive } from '../../toolkit/page/publish.ts'
-import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { PartyCard } from '../../trade/operations.ts'
 import { showAssetSwitch } from '../../trade/page/asset-switch.ts'
@@ -21,14 +21,6 @@ const jpgOrPdf: PaperKinds = {
   otherwise: { title: 'JPG or PDF only', text: 'Please upload the invoice copy as a JPG image or a PDF.' },
 }
 
-let hideLoader = () => {}
-/** Covers the page with a text until `hideLoader` is called. For add-ons, which work without promises. */
-function showLoader(text = 'Please wait...') {
-  hideLoader()
-  const over = new Promise<void>(done => void (hideLoader = done))
-  void ui.busy(text, () => over)
-}
-
 await openTradePage(purchase, {
   besideParty: html`<div class="supplier-paper">${fileBox.markup}</div>`,
   start(bill) {
@@ -42,7 +34,7 @@ await openTradePage(purchase, {
     offerChallan(bill)
     bill.beforeSave.on(record => withBookedCost(bill, record))
     publishState(bill, { purchaseType: 'salesType', lastGeneratedInvoiceId: 'savedId' })
-    publish({ renderCustomerDetailsHtml: (details: PartyCard) => cardMarkup(details, bill.side as never).text, showLoader, hideLoader: () => hideLoader() })
+    publish({ renderCustomerDetailsHtml: (details: PartyCard) => cardMarkup(details, bill.side as never).text, showLoader, hideLoader })
     publishLive({ customerHasGST: { get: () => bill.now.party !== null && !bill.pricing().untaxed } })
   },
 })
