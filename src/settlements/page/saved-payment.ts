@@ -6,7 +6,7 @@ import type { Received } from '../../toolkit/rules/received.ts'
 import { replacesOthers } from '../../trade/page/changed-elsewhere.ts'
 import { isInBothWays, receivedIn } from '../../trade/rules/money-split.ts'
 import type { Group, GroupPaymentData, SettlementGroupData } from '../operations.ts'
-import { dateLine, type OpenEntry, openBills, openNow } from '../rules/pending.ts'
+import { dateLine, namesOf, type OpenEntry, openBills, openNow } from '../rules/pending.ts'
 import type { payOnePopup } from './pay-one.ts'
 import type { paySeveralPopup } from './pay-several.ts'
 import type { PendingKind } from './pending-kind.ts'
@@ -72,7 +72,7 @@ interface Around {
 export async function openNamedPayment(kind: PendingKind, { rows, payOne, paySeveral, beforeOpen, afterSetOff }: Around) {
   /** Returns the name of a party. `entry` is the name for the head of an expense, which is in no list of parties. */
   const nameOf = async (whose: number, entry?: string) =>
-    rows.find(row => row.ownerId === whose)?.name ?? entry ?? (await ask('getCustomers')).find(({ id }) => id === whose)?.cus_name ?? ''
+    (namesOf(rows, whose) || entry || (await ask('getCustomers')).find(({ id }) => id === whose)?.cus_name) ?? ''
 
   /** Tells the user that a receipt without an amount can't be corrected or taken back. */
   const nothingToOpen = () => ui.alert('Nothing to open', 'Another program has entered this amount.', 'info')
@@ -93,7 +93,7 @@ export async function openNamedPayment(kind: PendingKind, { rows, payOne, paySev
     beforeOpen(group_id, [id])
     const whose = data.per_sub_id || data.cus_id || 0
     const number = row?.title || data.inv_num || (await numberIn(group_id, id))
-    const name = row?.name ?? (await nameOf(whose, data.per_sub_id ? number : undefined)) // a head's documents can be of several parties
+    const name = row?.name ?? (data.per_sub_id ? number : await nameOf(whose)) // a head's documents can be of several parties
     const saved = { ...data, entry_date: data.other_date || data.entry_date, group_id }
     const mayReplace = replacing(data, () => kind.savedOne(group_id, named))
     return payOne({ ...kind, mayReplace }, { id, number, name, party: whose, due: data.original_credit }, saved)

@@ -2,6 +2,7 @@
 
 import { classAndRoll } from '../../masters/rules/party.ts'
 import { circle } from '../../toolkit/rules/columns.ts'
+import { few } from '../../toolkit/rules/counted.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { grouped, money, roundMoney, spacedRupees, sumOf } from '../../toolkit/rules/inr.ts'
 import { type Entry, Line } from '../../toolkit/rules/list-lines.ts'
@@ -56,6 +57,9 @@ export const billEntry = (bill: PendingBill, key = bill.cus_name): OpenEntry => 
   doc_date: bill.doc_date,
   doc_created_at: bill.doc_created_at,
 })
+
+/** Returns the names under which this party or head has open documents: those of an expense's head can be of several parties. Empty when there are none. */
+export const namesOf = (rows: readonly OpenEntry[], ownerId: number) => few([...new Set(rows.flatMap(row => (row.ownerId === ownerId ? row.name : [])))])
 
 /** Returns what is open today, also when the list is of an earlier day. */
 export const openNow = ({ due, now = due }: Pick<OpenEntry, 'due' | 'now'>) => now
