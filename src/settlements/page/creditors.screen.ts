@@ -35,7 +35,7 @@ function expenseOf({ exp_id, per_sub_id, exp_descr, exp_party, party_name, final
     now: open_now,
     doc_date,
     doc_created_at,
-    party: party_name ?? '',
+    party: party_name || exp_party || '',
     words: lines(exp_descr, party_name, exp_party),
   }
 }
