@@ -119,6 +119,8 @@ test('scanned goods are on the bill: twice the same, from an older batch, from a
   await press('Enter')
   await at('#productSearch')
 
+  await page.type('#quantityInput', '5')
+  await page.click('#productSearch')
   await scan(now!.barcode)
   await type(now!.barcode.slice(0, 3))
   await new Promise(done => setTimeout(done, 100)) // longer than between the characters of one code
@@ -129,6 +131,7 @@ test('scanned goods are on the bill: twice the same, from an older batch, from a
     [2, now!.id, now!.mrp, now!.barcode],
     [1, older!.id, older!.mrp, older!.barcode],
   ])
+  expect(await text('#quantityInput')).toBe('1')
 
   await page.click('[data-index="0"][data-field=prod_price]')
   await scan(now!.barcode)
@@ -416,11 +419,11 @@ test('lines that are typed without a look neither close "Out of Stock" nor land 
   }
   await scan(salt!.barcode) // a code isn't typed: it goes onto the bill once the message is read
   expect(await page.$eval('.swal2-title', title => title.textContent)).toBe('Out of Stock')
+  expect(await text('#quantityInput')).toBe('900')
   await new Promise(done => setTimeout(done, 700))
   await press('Enter')
   await page.waitForSelector('.swal2-popup', { hidden: true })
   expect((await bill(1, 1))[0]!.barcode).toBe(salt!.barcode)
-  expect(await text('#quantityInput')).toBe('900')
 })
 
 test('old addresses lead to the Sales page in their price mode', async () => {

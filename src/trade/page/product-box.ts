@@ -192,6 +192,9 @@ export function showProductBox(bill: Bill, table: ItemTable) {
       take(product)
       return goOn(product)
     },
+    resetQuantity() {
+      if (!entry.product) quantity.value = usualQuantity(bill.side)
+    },
     say: text => (text === undefined ? choose(entry.product, entry.batchId) : void (inStock.textContent = text)),
     anyStock: () => anyStock.checked,
   })

@@ -13,6 +13,8 @@ interface Around {
   clear(): Product | null
   /** Puts a product into the box and asks for its quantity. A service is added at once: then the place of its line comes back. */
   pick(product: Product): unknown
+  /** Puts the quantity back that its box begins with, unless a product waits for the one that is there. */
+  resetQuantity(): void
   /** Shows a text beside the box in place of what is in stock; without a text, what is in stock. */
   say(text?: string): void
   /** True when the user has ticked that the stock doesn't matter. */
@@ -23,7 +25,7 @@ interface Around {
  * Returns the functions for scanned codes. `scanned` puts the product of a code onto the bill. It resolves to false when one of the scanned goods couldn't be
  * added. `takeCodes` takes several codes, which wait until the bill has a party.
  */
-export function scannedGoods(bill: Bill, { box, clear, pick, say, anyStock }: Around) {
+export function scannedGoods(bill: Bill, { box, clear, pick, resetQuantity, say, anyStock }: Around) {
   const { words } = bill.side
   const party = words.party.toLowerCase()
   const find = () => finderOf(bill.catalogue)
@@ -46,6 +48,7 @@ export function scannedGoods(bill: Bill, { box, clear, pick, say, anyStock }: Ar
     product ??= await bill.lookAgain(look)
     if (!product) return ui.alert('Product Not Found', `No product found for barcode: ${code}`, 'error')
     if (bill.facts.manufacturer && !bill.side.buys) return pick(product) // manufacturers sell by quantity, and from any batch
+    if (!isLate) resetQuantity() // otherwise the next product would get what was typed for an earlier one
     return bill.addLine({ product, qty: 1, batchId: product.fromBatch, anyStock: anyStock() })
   }
 
@@ -70,7 +73,7 @@ export function scannedGoods(bill: Bill, { box, clear, pick, say, anyStock }: Ar
   bill.partyChanged.on(() => void takeCodes([]))
 
   return {
-    scanned: (code: string) => arrive([code], false),
+    scanned: (code: string) => arrive(code ? [code] : [], false),
     takeCodes,
     /** Returns the codes that still wait for a party. */
     waiting: () => [...waiting],
