@@ -2,6 +2,7 @@
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { publish, publishLive } from '../../toolkit/page/publish.ts'
 import { rupeesInWords } from '../../toolkit/rules/amount-words.ts'
+import { readAmount } from '../../toolkit/rules/read-amount.ts'
 import type { Catalogue } from '../operations.ts'
 import type { BillState } from '../rules/bill-state.ts'
 import { type BillingItem, soldBy, withFigures } from '../rules/line.ts'
@@ -70,7 +71,7 @@ export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox
     isGstInclusive: () => bill.now.inclusive,
     validateAddButton: validate,
     checkFormValidity: () => bill.change({}),
-    processBarcodeScan: scanned,
+    processBarcodeScan: (code: unknown) => scanned(String(code ?? '').trim()),
     removeItem: bill.removeLine,
     updateRowCalculations: (index: number) => bill.putLine(index, withFigures(bill.now.lines[index]!, bill.pricing())),
     updateGroupSummary: () => {}, // called after each change of a line; this page shows no sums of the GST rates
@@ -82,6 +83,6 @@ export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox
     getDisplayUom: (line: BillingItem) => soldBy(line).uom,
     getDisplayUomId: (line: BillingItem) => soldBy(line).uom_id,
     getInclusiveLineDisplay: (line: BillingItem) => inclusiveFigure(line, bill.now.inclusive, !bill.pricing().untaxed, bill.pricing().round).toFixed(2),
-    convertToWords: rupeesInWords,
+    convertToWords: (amount: unknown) => rupeesInWords(readAmount(amount) ?? 0), // also of a total as the page shows it
   })
 }
