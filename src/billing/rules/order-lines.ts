@@ -6,7 +6,7 @@ const promised = ['qty', 'prod_price', 'productDiscount'] as const
 const figures = ['amount', 'cgstAmount', 'sgstAmount', 'totalAmount'] as const
 
 /** A line's GST rates, price and amounts as its sales order had them when it was loaded. */
-export type OrderSnapshot = Pick<BillingItem, 'cgst' | 'sgst' | (typeof promised)[number] | (typeof figures)[number]>
+export type OrderSnapshot = Pick<BillingItem, 'cgst' | 'sgst' | (typeof promised)[number] | (typeof figures)[number]> & Pick<Pricing, 'inclusive'>
 
 export interface OrderLine extends BillingItem {
   /** Only lines from a sales order have it. */
@@ -17,14 +17,14 @@ export interface OrderLine extends BillingItem {
 
 /**
  * Returns a line from a sales order with the order's GST rates, or without GST for an estimate. An ordinary bill also gets the order's exact amounts, unless
- * the quantity, price or discount has changed. Other lines stay as they are.
+ * the quantity, price or discount has changed, or whether prices include GST. Other lines stay as they are.
  */
 export function withOrderTax(line: OrderLine, estimate: boolean, pricing: Pricing): OrderLine {
   const before = line.__soGst
   if (!before) return line
   if (estimate) return withFigures({ ...line, cgst: 0, sgst: 0 }, pricing)
   const rated = withFigures({ ...line, cgst: before.cgst, sgst: before.sgst }, pricing)
-  if (promised.some(field => line[field] !== before[field])) return rated
+  if (pricing.inclusive !== before.inclusive || promised.some(field => line[field] !== before[field])) return rated
   return { ...rated, ...Object.fromEntries(figures.map(field => [field, before[field]])) }
 }
 

@@ -71,9 +71,10 @@ test('a line of an order gets its promised amounts back after an estimate', () =
   const product = { id: 1, prod_price: 99.99, cgst: 9, sgst: 9 } as Parameters<typeof newLine>[0]
   const made = newLine(product, 3, null, pricing)
   const promised = { ...made, amount: 299.95, cgstAmount: 26.99 } // a paisa off, so that the order's own amount is known
-  const line: OrderLine = { ...promised, __soGst: promised }
+  const line: OrderLine = { ...promised, __soGst: { ...promised, inclusive: pricing.inclusive } }
   const estimate = withOrderTax(line, true, pricing)
   expect(estimate).toMatchObject({ cgst: 0, amount: 299.97, cgstAmount: 0 })
   expect(withOrderTax(estimate, false, pricing)).toMatchObject({ cgst: 9, amount: 299.95, cgstAmount: 26.99 })
   expect(withOrderTax(withFigures({ ...estimate, qty: 2 }, pricing), false, pricing)).toMatchObject({ cgst: 9, amount: 199.98, cgstAmount: 18 })
+  expect(withOrderTax(estimate, false, { ...pricing, inclusive: !pricing.inclusive }).totalAmount).toBe(299.97) // the price includes GST by now
 })
