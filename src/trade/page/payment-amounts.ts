@@ -58,9 +58,10 @@ export function paymentAmounts({ boxes, due, changed, autoAdvance, advanceBoxes,
 
   /**
    * Puts the whole total into one box, or what the advance leaves of it where the key fills in the rest. An advance that the user has typed stays, and the save
-   * asks about the money beyond.
+   * asks about the money beyond. Does nothing for the credit of a walk-in customer, who has none.
    */
   function payAllBy(chosen: keyof Typed) {
+    if (chosen === 'credit' && !hasCredit()) return
     isEntered = true
     const amount = fillsRest ? needed() : total()
     for (const way of boxes.names) boxes.box(way).value = way === chosen ? amount.toFixed(2) : '0'
