@@ -63,10 +63,11 @@ export function paymentAmounts({ boxes, due, changed, autoAdvance, advanceBoxes,
   function payAllBy(chosen: keyof Typed) {
     if (chosen === 'credit' && !hasCredit()) return
     isEntered = true
-    const amount = fillsRest ? needed() : total()
-    for (const way of boxes.names) boxes.box(way).value = way === chosen ? amount.toFixed(2) : '0'
+    const put = (way: keyof Typed) => void (boxes.box(way).value = way === chosen ? (fillsRest ? needed() : total()).toFixed(2) : '0')
+    boxes.names.forEach(put)
     boxes.tick(chosen)
     advances.cover()
+    put('credit') // the advance has changed it
     changed()
   }
 
