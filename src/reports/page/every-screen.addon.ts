@@ -9,8 +9,10 @@ import { hasEditLog } from '../rules/audit.ts'
 const isHere = document.querySelector('#sidebarMenu') !== null
 /** The records whose edit log opens only when the address names them: after it, a record that was opened from its list would be gone from the form. */
 const namedOnly = /^(advance|investment|other-income):/
+/** The form for students opens no edit log: a student's versions are in the Customer Master. */
+const isStudentForm = document.body.dataset.screen === 'studentcreate'
 const own = () => {
-  const record = keyOfOpenRecord()
+  const record = isStudentForm ? undefined : keyOfOpenRecord()
   if (!record || (namedOnly.test(record) && !new URLSearchParams(location.search).has('edit'))) return
   return hasEditLog(record) && mayOpen('audit_trail') ? record : undefined
 }
