@@ -60,6 +60,7 @@ export function installBillKeys(bill: Bill, table: ItemTable, productBox: Produc
 
   const save = saverOf(bill, productBox)
   const inLine = () => table.here !== undefined
+  const hasSerials = bill.lineTools.some(({ name }) => name === 'serial-num-expand')
   const thisBill: KeyRow[] = [
     ...['Alt+S', 'Alt+G'].map(key => ({
       key,
@@ -75,13 +76,17 @@ export function installBillKeys(bill: Bill, table: ItemTable, productBox: Produc
     { key: 'Alt+P', label: 'Print', act: '#printInvoiceBtn' },
     { key: 'Alt+1', label: 'Date', act: '#invoiceDate' },
     { key: 'Alt+R', label: 'Remove line', says: 'Remove the line that has the cursor', when: inLine, act: removeHere },
-    {
-      key: 'Alt+E',
-      label: 'Serial no.',
-      says: 'Serial numbers and details of the line that has the cursor',
-      when: () => inLine() && bill.lineTools.some(({ name }) => name === 'serial-num-expand'),
-      act: () => editSerial(bill, table.here!),
-    },
+    ...(hasSerials
+      ? [
+          {
+            key: 'Alt+E',
+            label: 'Serial no.',
+            says: 'Serial numbers and details of the line that has the cursor',
+            when: inLine,
+            act: () => editSerial(bill, table.here!),
+          },
+        ]
+      : []),
   ]
   const goTo: KeyRow[] = [
     { key: 'Alt+N', label: `New ${kind}`, act: () => go(screen) },

@@ -105,8 +105,8 @@ export function openBill<Own extends object, Sent>(
     facts,
     /** The view that is on show. */
     view: ownView,
-    /** The buttons beside a line's product. Orders and fee bills keep no serial numbers. */
-    lineTools: usualTools.filter(({ name }) => name !== 'serial-num-expand' || (side.payments && !side.fees)) as LineTool[],
+    /** The buttons beside a line's product. Orders keep no serial numbers, and there is nothing more to tell of a fee. */
+    lineTools: usualTools.filter(({ name }) => (side.fees ? name === 'remove' : name !== 'serial-num-expand' || side.payments)) as LineTool[],
     /** The host's name for the bill until it has an id: with it, a save that was cut off goes on where it ended. */
     draft: crypto.randomUUID() as string,
     /** Whether prices contained GST when the bill began, as the company usually means them. */
