@@ -3,18 +3,17 @@ import { mayOpen } from '../../frame/page/menu.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { keyOfOpenRecord } from '../../toolkit/page/open-record.ts'
-import { hasEditLog } from '../rules/audit.ts'
 
-/** True in a window with Nivra's menu: only there can the edit log open. */
-const isHere = document.querySelector('#sidebarMenu') !== null
+/** The screens on which a record opens whose versions are kept. The form for students isn't one: theirs are in the Customer Master. */
+const screens = 'billing purchaseorder product services customer contra expense other_income investment advance po_order so_order journal_entry'.split(' ')
+/** False also in a window without Nivra's menu, where the edit log can't open. */
+const isHere = screens.includes(document.body.dataset.screen ?? '') && document.querySelector('#sidebarMenu') !== null
 /** The records whose edit log opens only when the address names them: after it, a record that was opened from its list would be gone from the form. */
 const namedOnly = /^(advance|investment|other-income):/
-/** The form for students opens no edit log: a student's versions are in the Customer Master. */
-const isStudentForm = document.body.dataset.screen === 'studentcreate'
 const own = () => {
-  const record = isStudentForm ? undefined : keyOfOpenRecord()
+  const record = keyOfOpenRecord()
   if (!record || (namedOnly.test(record) && !new URLSearchParams(location.search).has('edit'))) return
-  return hasEditLog(record) && mayOpen('audit_trail') ? record : undefined
+  return mayOpen('audit_trail') ? record : undefined
 }
 if (isHere)
   addKeys([
