@@ -105,11 +105,9 @@ export function showItemTable(bill: Bill) {
       changed.push(index)
     }
     drawn = lines
-    foot.innerHTML = (
-      lines.length > 0
-        ? html`<tr data-no-comma>${columns.map(column => html`<td class="${lookOf(column)}">${column.sum?.(lines)}</td>`)}</tr>`
-        : html`<tr><td class="no-lines" colspan="${columns.length}">No items added</td></tr>`
-    ).text
+    // Fees have no quantities, and what they come to stands below anyway.
+    const sums = !bill.side.fees && html`<tr data-no-comma>${columns.map(column => html`<td class="${lookOf(column)}">${column.sum?.(lines)}</td>`)}</tr>`
+    foot.innerHTML = html`${lines.length > 0 ? sums : html`<tr><td class="no-lines" colspan="${columns.length}">No items added</td></tr>`}`.text
     arrange()
     if (changed.length === 1) point(changed[0]!)
   }
