@@ -260,18 +260,20 @@ export function partyForm({
         if (state) stateBox.value = String(state.id)
         setTaxType(org.org_gst, number.slice(0, 2))
       })
-      const [name, address, pin, city, pan, next] = (['cus_name', 'cus_addr', 'cus_pin', 'cus_city', 'cus_pan', 'cus_phone'] as const).map(form.box)
-      fetchTaxpayer({
-        gstin: form.box('gst_num'),
-        boxes: { name, address, pin, city, pan },
-        next: next!,
-        also({ state_code }) {
-          const state = gst() && state_code && states.find(({ st_code }) => stateDigits(st_code) === stateDigits(state_code))
-          if (!state) return
-          enterValue(form.box('st_id'), String(state.id))
-          setTaxType(org.org_gst, form.box('gst_num').value.slice(0, 2))
-        },
-      })
+      if (!pupil) {
+        const [name, address, pin, city, pan, next] = (['cus_name', 'cus_addr', 'cus_pin', 'cus_city', 'cus_pan', 'cus_phone'] as const).map(form.box)
+        fetchTaxpayer({
+          gstin: form.box('gst_num'),
+          boxes: { name, address, pin, city, pan },
+          next: next!,
+          also({ state_code }) {
+            const state = gst() && state_code && states.find(({ st_code }) => stateDigits(st_code) === stateDigits(state_code))
+            if (!state) return
+            enterValue(form.box('st_id'), String(state.id))
+            setTaxType(org.org_gst, form.box('gst_num').value.slice(0, 2))
+          },
+        })
+      }
       form.box('st_id').addEventListener('change', () => {
         beforeGstin = pupil && beforeGstin ? [form.box('st_id').value, beforeGstin[1]] : undefined // a student's tax doesn't follow his state
         if (!pupil) setTaxType(ourState(), stateOf(form.collect())?.st_code) // a student is taught here, wherever his home is
