@@ -80,6 +80,24 @@ test('a product can be entered, sold and corrected on the bill; entered again it
   ])
 })
 
+test('a service can be corrected on the bill, and stays a service', async () => {
+  const till = await openTill()
+  const { page, db } = till
+  await till.party('Ganesh')
+  await page.type('#productSearch', 'gift packing', { delay: 90 })
+  await page.waitForSelector('#productDropdown [role=option]')
+  await page.keyboard.press('Enter') // a service is added at once
+  await page.waitForSelector('#billingTableBody tr')
+  await page.hover('#billingTableBody tr') // narrow windows show the button then
+  await page.click('.icon-row.edit-service')
+  await page.waitForSelector('#s_service_amount', { visible: true })
+  await page.click('#s_service_amount', { clickCount: 3 })
+  await page.keyboard.type('60')
+  await press(page, 'Alt+S')
+  await page.waitForFunction(() => document.querySelector('#grandSubtotal')!.textContent === '60.00')
+  expect(await db.query('SELECT ledg_stat FROM prod_mas WHERE prod_name = ?', 'Gift Packing')).toEqual([{ ledg_stat: 1 }])
+})
+
 test('a customer can be entered and corrected on the bill, and becomes its customer', async () => {
   const till = await openTill()
   const { page, db, told, text } = till

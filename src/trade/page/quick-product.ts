@@ -104,11 +104,11 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     return isBought
   }
 
-  const createService = bill.side.fees && showQuickService(bill, productBox)
+  const services = bill.side.payments && !bill.side.buys ? showQuickService(bill, productBox, (now, before) => correctLines(bill, now, before)) : undefined
   const assets = onDemand(assetPopup)
   async function create() {
     if (bill.now.salesType === 1) return createAsset()
-    if (createService) return createService(wantedName(productBox))
+    if (services && bill.side.fees) return services.create(wantedName(productBox))
     entered = bought = undefined
     isBought = false
     const wanted = wantedName(productBox)
@@ -149,7 +149,10 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     await opened().edit(id)
     useControl(the(bill.view.product))
   }
-  const editLine = async (index: number) => bill.now.lines[index] && edit(bill.now.lines[index].id)
+  async function editLine(index: number) {
+    const line = bill.now.lines[index]
+    if (line) await (services && isService(line) && !line.block_id ? services.edit(line.id) : edit(line.id))
+  }
 
   bill.addLineTool({
     name: 'edit',

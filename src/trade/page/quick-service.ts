@@ -1,4 +1,4 @@
-// Lets a school enter and correct what it bills, which is mostly services, without leaving the document.
+// Lets the user correct a service that is on the bill, and a school enter what it bills, without leaving the document.
 import type { Product } from '../../masters/operations.ts'
 import { servicePopup } from '../../masters/page/service-popup.ts'
 import { isService } from '../../masters/rules/product.ts'
@@ -10,8 +10,11 @@ import { type BillingItem, editLine as lineAfter } from '../rules/line.ts'
 import type { Bill } from './bill.ts'
 import type { ProductBox } from './product-box.ts'
 
-/** Lets the user enter and correct services in a pop-up. Returns a function that opens the pop-up for a new service. Its argument: the name to start with. */
-export function showQuickService(bill: Bill, productBox: ProductBox) {
+/**
+ * Lets the user enter and correct services in a pop-up. Returns functions that open the pop-up: `create` for a new service, with a name to start with, and
+ * `edit` for a saved one. `correctLines` puts a corrected service onto the lines of a bill that isn't a school's.
+ */
+export function showQuickService(bill: Bill, productBox: ProductBox, correctLines: (service: Product, before?: Product) => void) {
   const services = onDemand(servicePopup)
 
   async function create(name: string) {
@@ -23,7 +26,7 @@ export function showQuickService(bill: Bill, productBox: ProductBox) {
     useControl(the(bill.view.product))
   }
 
-  /** Corrects a service. Lines that have it take its new price, if that has changed, and keep their concession. */
+  /** Corrects a service. A school's lines that have it take its new price, if that has changed, and keep their concession. */
   async function edit(id: number) {
     const listed = () => bill.catalogue.products.find(product => product.id === id)
     const before = listed()
@@ -34,7 +37,8 @@ export function showQuickService(bill: Bill, productBox: ProductBox) {
         const price = before?.prod_price === prod_price ? line.prod_price : prod_price || 0
         return lineAfter({ ...line, prod_name, hsn_code, cgst: cgst || 0, sgst: sgst || 0 }, 'prod_price', price, bill.pricing()).line
       }
-      if (now) bill.change({ lines: bill.now.lines.map(line => (line.id === id && !line.block_id ? corrected(line, now) : line)) })
+      if (now && !bill.side.fees) correctLines(now, before)
+      else if (now) bill.change({ lines: bill.now.lines.map(line => (line.id === id && !line.block_id ? corrected(line, now) : line)) })
     }
     useControl(the(bill.view.product))
   }
@@ -46,5 +50,5 @@ export function showQuickService(bill: Bill, productBox: ProductBox) {
     fits: line => isService(line) && !line.block_id && bill.now.salesType !== 1,
     act: (_bill, index) => guardEditDelete(() => edit(bill.now.lines[index]!.id)),
   })
-  return create
+  return { create, edit }
 }
