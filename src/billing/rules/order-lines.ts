@@ -16,13 +16,13 @@ export interface OrderLine extends BillingItem {
 }
 
 /**
- * Returns a line from a sales order with the order's GST rates, or without GST for an estimate. An ordinary bill also gets the order's exact amounts, unless
- * the quantity, price or discount has changed, or whether prices include GST. Other lines stay as they are.
+ * Returns a line from a sales order with the order's GST rates, or without GST for an estimate and where `pricing` is `taxFree`. An ordinary bill also gets
+ * the order's exact amounts, unless the quantity, price or discount has changed, or whether prices include GST. Other lines stay as they are.
  */
 export function withOrderTax(line: OrderLine, estimate: boolean, pricing: Pricing): OrderLine {
   const before = line.__soGst
   if (!before) return line
-  if (estimate) return withFigures({ ...line, cgst: 0, sgst: 0 }, pricing)
+  if (estimate || pricing.taxFree) return withFigures({ ...line, cgst: 0, sgst: 0 }, pricing)
   const rated = withFigures({ ...line, cgst: before.cgst, sgst: before.sgst }, pricing)
   if (pricing.inclusive !== before.inclusive || promised.some(field => line[field] !== before[field])) return rated
   return { ...rated, ...Object.fromEntries(figures.map(field => [field, before[field]])) }
