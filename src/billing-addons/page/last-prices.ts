@@ -67,7 +67,7 @@ export function installLastPrices(bill: Bill, isOn: boolean) {
     if (lines.length > 1) return say(`${lines.length} items priced at ${name || 'customer'}'s last price`)
     const { inv_num, inv_date } = prices[line.id]!
     const from = [inv_num, inv_date].filter(Boolean).join(', ')
-    say(`${line.prod_name}: ${name || 'this customer'}'s last price ₹${line.prod_price.toFixed(2)}${from && ` (${from})`}`)
+    say(`${line.prod_name || 'item'}: ${name || 'this customer'}'s last price ₹${line.prod_price.toFixed(2)}${from && ` (${from})`}`)
   }
 
   /** Reads the customer's last prices and gives them to the lines that wait for them. */
