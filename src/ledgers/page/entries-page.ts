@@ -150,7 +150,7 @@ export function entriesPage({ screen, addsUpReturns, state, periodChosen, back }
       own.account = { ...read, opening }
       const taxed = withTaxes(read.lines)
       const entries = addsUpReturns ? withReturns(taxed) : taxed
-      own.lines = opening ? [balanceLine(opening, read.brought ?? shownDay(period.from)), ...entries] : entries
+      own.lines = opening ? [balanceLine(opening, read.brought || shownDay(period.from)), ...entries] : entries
       return { title, period, rows: own.lines, foot: footRows(own.account, []) }
     })
   }
