@@ -12,6 +12,9 @@ import type { paySeveralPopup } from './pay-several.ts'
 import type { PendingKind } from './pending-kind.ts'
 import type { DueBill } from './spread-table.ts'
 
+/** Returns a document's number or description; undefined when it has none, for which the list shows a dash. */
+const numberOf = (row: OpenEntry | undefined) => (row?.title === '-' ? undefined : row?.title)
+
 /** Returns the documents that a saved payment has settled, each with its share. `rows`: the documents that are open now. */
 function settledBills({ payments, discounts = [] }: SettlementGroupData, rows: readonly OpenEntry[], { lost, dateLabel }: PendingKind) {
   const parts = new Map<number, { title?: string; amount: number; discount: number; original_credit?: number }>()
@@ -23,7 +26,7 @@ function settledBills({ payments, discounts = [] }: SettlementGroupData, rows: r
   return [...parts].map(([id, { title, original_credit, ...share }]): DueBill => {
     const row = rows.find(row => row.id === id)
     const due = original_credit ?? sumOf([row ? openNow(row) : 0, share.amount, share.discount])
-    return { id, number: row?.title || title || `${lost} #${id}`, due, share, date: row && (dateLine(row, dateLabel) || '') }
+    return { id, number: numberOf(row) || title || `${lost} #${id}`, due, share, date: row && (dateLine(row, dateLabel) || '') }
   })
 }
 
@@ -92,7 +95,7 @@ export async function openNamedPayment(kind: PendingKind, { rows, payOne, paySev
     const row = rows.find(row => row.id === id)
     beforeOpen(group_id, [id])
     const whose = data.per_sub_id || data.cus_id || 0
-    const number = row?.title || data.inv_num || (await numberIn(group_id, id))
+    const number = numberOf(row) || data.inv_num || (await numberIn(group_id, id))
     const name = row?.name ?? (data.per_sub_id ? number : await nameOf(whose)) // a head's documents can be of several parties
     const saved = { ...data, entry_date: data.other_date || data.entry_date, group_id }
     const mayReplace = replacing(data, () => kind.savedOne(group_id, named))
