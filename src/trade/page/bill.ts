@@ -96,6 +96,7 @@ export function openBill<Own extends object, Sent>(
     () => state.change({}),
   )
   const pricing = () => side.pricing(state.now, facts)
+  const hasLineAids = side.payments !== undefined && !side.fees
   const adding = inTurn()
   /** How many lines are being added now. */
   let coming = 0
@@ -105,8 +106,10 @@ export function openBill<Own extends object, Sent>(
     facts,
     /** The view that is on show. */
     view: ownView,
-    /** The buttons beside a line's product. Orders keep no serial numbers, and there is nothing more to tell of a fee. */
-    lineTools: usualTools.filter(({ name }) => (side.fees ? name === 'remove' : name !== 'serial-num-expand' || side.payments)) as LineTool[],
+    /** True for sales and purchases of goods: their lines have serial numbers, product cards, calculators and a sum. Orders and fee bills have none of these. */
+    hasLineAids,
+    /** The buttons beside a line's product. */
+    lineTools: usualTools.filter(({ name }) => name === 'remove' || hasLineAids) as LineTool[],
     /** The host's name for the bill until it has an id: with it, a save that was cut off goes on where it ended. */
     draft: crypto.randomUUID() as string,
     /** Whether prices contained GST when the bill began, as the company usually means them. */

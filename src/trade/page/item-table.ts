@@ -105,9 +105,11 @@ export function showItemTable(bill: Bill) {
       changed.push(index)
     }
     drawn = lines
-    // Fees have no quantities, and what they come to stands below anyway.
-    const sums = !bill.side.fees && html`<tr data-no-comma>${columns.map(column => html`<td class="${lookOf(column)}">${column.sum?.(lines)}</td>`)}</tr>`
-    foot.innerHTML = html`${lines.length > 0 ? sums : html`<tr><td class="no-lines" colspan="${columns.length}">No items added</td></tr>`}`.text
+    foot.innerHTML = html`${
+      lines.length === 0
+        ? html`<tr><td class="no-lines" colspan="${columns.length}">No items added</td></tr>`
+        : bill.hasLineAids && html`<tr data-no-comma>${columns.map(column => html`<td class="${lookOf(column)}">${column.sum?.(lines)}</td>`)}</tr>`
+    }`.text
     arrange()
     if (changed.length === 1) point(changed[0]!)
   }

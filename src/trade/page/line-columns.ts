@@ -130,7 +130,15 @@ export function columnsOf(bill: Bill) {
       show: product(bill.lineTools, !bill.side.fees),
       sum: ({ length }) => `Total (${length} ${length === 1 ? 'item' : 'items'})`,
     },
-    qty: { head: 'Qty', width: 78, field: 'qty', value: ({ qty }) => String(qty), says: 'Quantity', beside: calculatorButton, sum: counted('qty') },
+    qty: {
+      head: 'Qty',
+      width: 78,
+      field: 'qty',
+      value: ({ qty }) => String(qty),
+      says: 'Quantity',
+      ...(bill.hasLineAids && { beside: calculatorButton }),
+      sum: counted('qty'),
+    },
     unit: {
       head: '',
       width: 48,

@@ -126,7 +126,7 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   const end = lifetime(() => {
     showHead(bill)
     const table = showItemTable(bill)
-    showQuantityCalculator(bill)
+    if (bill.hasLineAids) showQuantityCalculator(bill)
     showTotals(bill)
     productEntry = showProductBox(bill, table)
     const products = showQuickProduct(bill, productEntry, product)
