@@ -18,9 +18,9 @@ import { updateDueCosts } from '../books/statutory.ts'
 import { needOpenYear } from '../books/years.ts'
 import { repeatedDues } from '../hr/rules/salary.ts'
 import { storedWhenEntered, storedWhenFilled } from '../payroll/rules/new-wages.ts'
-import { dueDays, type Frequency, monthBefore, nextDue, type Period, periodOfFill, type Schedule } from '../payroll/rules/schedule.ts'
+import { dueDays, type Frequency, fillDays, monthBefore, monthDays, nextDue, type Period, periodOfFill, type Schedule } from '../payroll/rules/schedule.ts'
 import { hintFor } from '../payroll/rules/suggested.ts'
-import { addDays, addMonths, type Day, daysFrom, isDay, monthEnd, monthStart, today } from '../toolkit/rules/calendar.ts'
+import { addDays, addMonths, type Day, daysFrom, isDay, monthEnd, monthStart, today, weekdayNames } from '../toolkit/rules/calendar.ts'
 import { roundMoney, sumOf } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
@@ -33,6 +33,12 @@ import { columns } from './tables.ts'
 const dayOf = (sent: unknown): Day => {
   if (!isDay(sent)) throw new Refusal('Which day?')
   return sent
+}
+/** Returns the days of a sent schedule. The search for a day that doesn't exist would never end. */
+function sentFillDays(schedule: Request) {
+  const days = fillDays(schedule)
+  if (!weekdayNames[days.week_day] || !monthDays[days.month_day - 1]) throw new Refusal('Choose a day that the schedule can fall on.')
+  return days
 }
 
 type Entry = Rows['payroll']
@@ -356,15 +362,15 @@ export const payrollBooks: Subsystem = {
         wage_count: wages!.count,
       })
     },
-    async payrollAutoSettingsSave({ enabled, frequency, week_day, month_day, start_date, employees: own }, { db }) {
+    async payrollAutoSettingsSave({ enabled, frequency, start_date, employees: own, ...days }, { db }) {
       if (enabled && !isDay(start_date)) throw new Refusal('Choose the date auto fill should start from.')
       await db.remove('payroll_auto', {})
-      await db.insert('payroll_auto', { enabled, frequency, week_day, month_day, start_date: start_date || '' })
+      await db.insert('payroll_auto', { enabled, frequency, ...sentFillDays(days), start_date: start_date || '' })
       if (!Array.isArray(own)) return done()
       await db.remove('payroll_auto_emp', {})
-      for (const { emp_id, mode, week_day, month_day, start_date } of own as Request[]) {
+      for (const { emp_id, mode, start_date, ...days } of own as Request[]) {
         if (mode !== 'off' && !isDay(start_date)) throw new Refusal('Choose the start date of every schedule.')
-        await db.insert('payroll_auto_emp', { emp_id, mode, week_day, month_day, start_date: start_date || '' })
+        await db.insert('payroll_auto_emp', { emp_id, mode, ...sentFillDays(days), start_date: start_date || '' })
       }
       return done()
     },

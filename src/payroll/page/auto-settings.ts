@@ -13,11 +13,9 @@ import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import type { AutoState } from '../operations.ts'
 import { previewOf, withOwnSchedule } from '../rules/auto-fill.ts'
-import { type Frequency, type Schedule, scheduleInWords } from '../rules/schedule.ts'
+import { type Frequency, fillDays, scheduleInWords } from '../rules/schedule.ts'
 import { frequencyNames, monthOptions, scheduleTable, scheduleTableMarkup, weekOptions } from './own-schedules.ts'
 import './auto-settings.css'
-
-const usual: Schedule = { frequency: 'monthly', week_day: 1, month_day: 1 }
 
 const markup = html`<div class="modal" id="payrollSettingsModal" tabindex="-1" aria-labelledby="autoTitle"><div class="modal-dialog modal-lg modal-dialog-scrollable"><div class="modal-content">
     <div class="modal-header"><h2 class="modal-title" id="autoTitle">Auto Fill</h2><button type="button" class="btn-close" data-bs-dismiss="modal" aria-label="Close" tabindex="-1"></button></div>
@@ -106,11 +104,12 @@ export function autoSettings({ read, saved }: { read: () => Promise<AutoState | 
 
   return async () => {
     ;[state] = await ui.busy('Please wait...', () => Promise.all([read().then(found => found ?? read()), own.readStaff()]))
-    const { enabled, frequency, week_day, month_day, start_date } = state?.settings ?? { ...usual, enabled: false, start_date: '' }
+    const { enabled, frequency, start_date, ...days } = state?.settings ?? { enabled: false, frequency: 'monthly', start_date: '' }
+    const { week_day, month_day } = fillDays(days)
     box('paEnabled').checked = Boolean(enabled)
     the<HTMLInputElement>(`[name=paFrequency][value=${frequency in frequencyNames ? frequency : 'monthly'}]`, modal).checked = true
-    box('paWeekDay').value = String(week_day ?? 1)
-    box('paMonthDay').value = String(month_day || 1)
+    box('paWeekDay').value = String(week_day)
+    box('paMonthDay').value = String(month_day)
     box('paStart').value = start_date || addDays(now(), 1)
     own.show(state && (state.employees ?? []))
     const log = state?.log ?? []

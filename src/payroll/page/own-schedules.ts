@@ -7,7 +7,7 @@ import { addDays, slashedDay, today, weekdayNames } from '../../toolkit/rules/ca
 import { html } from '../../toolkit/rules/html.ts'
 import type { AutoState, OwnSchedule } from '../operations.ts'
 import { withOwnSchedule } from '../rules/auto-fill.ts'
-import { type Frequency, monthDays, nextDue } from '../rules/schedule.ts'
+import { type Frequency, fillDays, monthDays, nextDue } from '../rules/schedule.ts'
 
 export const frequencyNames: Record<Frequency, string> = { daily: 'Daily', weekly: 'Weekly', monthly: 'Monthly' }
 const modes = { '': 'Main setting', off: 'Not auto-filled', ...frequencyNames }
@@ -98,12 +98,7 @@ export function scheduleTable(modal: HTMLElement) {
     show(saved: AutoState['employees']) {
       search.value = ''
       if (!saved) [employees, unread] = [[], 'The stored settings couldn’t be read. Employee-wise schedules stay as they are.']
-      own = new Map(
-        (saved ?? []).map(({ emp_id, mode, week_day, month_day, start_date }) => [
-          emp_id,
-          { emp_id, mode, week_day: week_day ?? 1, month_day: month_day || 1, start_date: start_date || null },
-        ]),
-      )
+      own = new Map((saved ?? []).map(({ emp_id, mode, start_date, ...days }) => [emp_id, { emp_id, mode, ...fillDays(days), start_date: start_date || null }]))
       draw()
     },
     schedules: () => [...own.values()],

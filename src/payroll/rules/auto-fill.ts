@@ -1,7 +1,7 @@
 // The texts about wages that are filled in automatically.
 import { addDays, addMonths, type Day, monthNames, monthStart, slashedDay } from '../../toolkit/rules/calendar.ts'
 import type { AutoState, Filled, OwnSchedule } from '../operations.ts'
-import { nextDue, type Schedule, scheduleInWords } from './schedule.ts'
+import { fillDays, nextDue, type Schedule, scheduleInWords } from './schedule.ts'
 
 /** Returns the days that were filled in, each once, oldest first. */
 export const filledDays = ({ created, emp_created }: Filled) => [...new Set([...created, ...(emp_created ?? [])].flatMap(({ date }) => date || []))].sort()
@@ -24,7 +24,7 @@ export function pillOf(state: AutoState | null) {
   const ending = own > 0 ? ` · ${own} employee-wise` : ''
   if (!settings?.enabled) return { text: `Auto fill: Off${ending}`, isLit: own > 0 }
   return {
-    text: `Auto fill: ${scheduleInWords({ ...settings, week_day: settings.week_day ?? 1 })}${next_due_date ? ` · next ${slashedDay(next_due_date)}` : ''}${ending}`,
+    text: `Auto fill: ${scheduleInWords({ ...settings, ...fillDays(settings) })}${next_due_date ? ` · next ${slashedDay(next_due_date)}` : ''}${ending}`,
     isLit: true,
   }
 }

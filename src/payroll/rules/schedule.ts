@@ -10,6 +10,12 @@ export interface Schedule {
   month_day: number
 }
 
+/** Returns the days of a schedule that may lack them: it then fills in wages on Mondays, or on the 1st of the month. */
+export const fillDays = ({ week_day, month_day }: Partial<Record<'week_day' | 'month_day', number | null>>) => ({
+  week_day: week_day ?? 1,
+  month_day: month_day || 1,
+})
+
 const ending = (number: number) => (number % 100 >= 11 && number % 100 <= 13 ? 'th' : (['th', 'st', 'nd', 'rd'][number % 10] ?? 'th'))
 const ordinal = (number: number) => `${number}${ending(number)}`
 export const monthDays = Array.from({ length: 31 }, (_, place) => ({ value: place + 1, text: place === 30 ? '31 / last day' : ordinal(place + 1) }))
