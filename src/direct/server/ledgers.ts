@@ -79,6 +79,9 @@ async function returnedBills(db: Database) {
   return new Map(rows.map(({ entry, ref }) => [entry, ref]))
 }
 
+/** What names a record whose party has no name, together with its id; an advance is "ADV:12". */
+const ofNobody: Partial<Record<Kind, string>> = { sale: 'Acc', purchase: 'Pur', salesReturn: 'INV', purchaseReturn: 'PurRet' }
+
 /** Returns the `debit` and `credit` lines of a head's ledger in a period, oldest first. `names`: what the money of a document is called. */
 export async function headLines(db: Database, head: number, span: { from: string; to: string }, names = parts) {
   const lines: { debit: LedgerLine[]; credit: LedgerLine[] } = { debit: [], credit: [] }
@@ -101,7 +104,7 @@ export async function headLines(db: Database, head: number, span: { from: string
     const [like] = [...usual.debit, ...usual.credit]
     const spent = postings.find(posting => isSpent(posting.head))
     const prepaid = postings.find(({ ledger }) => ledger === 'prepaid')
-    const name = entry.name || (prepaid && nameOf(prepaid)) || (entry.number ?? '')
+    const name = entry.name || (prepaid && nameOf(prepaid)) || `${ofNobody[entry.kind] ?? 'ADV'}:${entry.doc}`
     const fill = (text: string) => text.replace('{name}', name).replace('{head}', (spent && nameOf(spent)) || 'Expense')
     const toldBy = head === heads.advanceReceived ? [entry.name, entry.narration] : entry.kind === 'expense' ? [entry.narration] : []
     const details = toldBy.filter(Boolean).join(' - ')
