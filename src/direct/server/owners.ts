@@ -50,13 +50,19 @@ export async function prepaidWording(db: Database, rows: readonly PartyLine[]): 
   const expenseOf = ({ exp_id }: PartyLine) => expenses.get(Number(exp_id))
   const advanceOf = (row: PartyLine) => Number(row.adv_id ?? expenseOf(row)?.adv_id) || 0
   const advances = await byId(db, 'adv_pay', rows.map(advanceOf))
+  const accounts = await byId(
+    db,
+    'per_mas',
+    [...expenses.values()].map(({ per_sub_id }) => per_sub_id),
+  )
   return row => {
     const advance = advances.get(advanceOf(row))
     if (!advance) return [row]
     const { adv_name, adv_no } = advance
+    const expense = expenseOf(row)
     return [
-      expenseOf(row)
-        ? { ...row, particulars: `By ${adv_name ?? ''}`, details: '', ref: adv_no }
+      expense
+        ? { ...row, particulars: `By ${adv_name || accounts.get(Number(expense.per_sub_id))?.p_name || ''}`, details: '', ref: adv_no }
         : { ...row, particulars: 'To Prepaid', details: adv_name ?? '' },
     ]
   }
