@@ -69,7 +69,7 @@ export async function stockLines(db: Database, { from, to }: { from: Day; to: Da
     lines[side].push({
       date: shownDay(move.moment),
       sort_date: move.moment,
-      particulars: `${side === 'debit' ? 'To' : 'By'} ${names.get(move.prod_id) ?? 'Unknown'}`,
+      particulars: `${side === 'debit' ? 'To' : 'By'} ${names.get(move.prod_id) || 'Unknown'}`,
       details: `Qty ${roundQuantity(Math.abs(move.qty))}`,
       ref: '',
       amount: Math.abs(amount),
