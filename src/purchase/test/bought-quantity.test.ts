@@ -50,4 +50,12 @@ test.each([
   await page.click('.swal2-confirm')
   await page.waitForSelector('#productQuickModal', { hidden: true })
   expect(await line()).toEqual([['12', '200.00']])
+
+  await page.evaluate(() => (window as unknown as { __unsavedGuardClear(): void }).__unsavedGuardClear())
+  await till.setting('purchase_qty_enabled', '0') // new products come without a quantity, but this one can still be bought
+  await page.goto(`${origin}/purchaseorder`)
+  await page.waitForSelector('.sc-row[data-key=F4]')
+  await enter('Amul Butter 500 g')
+  if (severalBatches === '1') await page.locator('.swal2-actions ::-p-text(Add Purchase Qty)').click()
+  await page.waitForSelector('.swal2-popup ::-p-text(Do you want to add a purchase qty for this product?)')
 })

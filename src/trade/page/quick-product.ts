@@ -61,7 +61,7 @@ function correctLines(bill: Bill, product: Product, before?: Product) {
 
 /** Lets the user enter and correct products in a pop-up. Returns functions that open the pop-up. */
 export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: ProductFacts) {
-  const buysAtOnce = bill.side.buysAtOnce && facts.boughtAtOnce
+  const { buysAtOnce } = bill.side
   /** Who has opened the pop-up: the page itself, or somebody who puts the product onto a line (`enter`), unless its quantity was typed (`enterOrBuy`). */
   let openedBy: 'page' | 'enter' | 'enterOrBuy' = 'page'
   /** The product that was entered while the pop-up was open. */
@@ -79,16 +79,21 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     bought = await addMoreBought(bill, product)
     if (bought !== undefined) closeModal(the('#productQuickModal'))
   }
+  /** Shows the box for the quantity bought, if the company's settings have it, or hides it. */
+  function offerQuantity(isOffered: boolean) {
+    if (buysAtOnce) the('#q_purchaseQtyContainer').hidden = !(isOffered && facts.boughtAtOnce)
+  }
   const opened = onDemand(() => {
     const manufacturer = facts.manufacturer && bill.side.buys === true // what is entered on a sale is sold
     const popup = productPopup({
-      facts: { ...facts, manufacturer, priceFromZero: bill.side.buysAtOnce && facts.mrpPricing },
+      facts: { ...facts, manufacturer, priceFromZero: buysAtOnce && facts.mrpPricing },
       products: () => bill.catalogue.products,
       saved,
       unsaved: () => void bill.renewCatalogue(),
       ...(buysAtOnce && { more: quantityBox, existing }),
     })
     if (buysAtOnce) labelsFollow()
+    offerQuantity(true)
     bill.whenChanged(() => refreshFieldAutocomplete(bill.catalogue.products)) // the next product may be of the brand that was just entered
     return popup
   })
@@ -139,9 +144,9 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     isBought = false
     openedBy = caller
     const popup = opened()
-    if (buysAtOnce) the('#q_purchaseQtyContainer').hidden = caller === 'enter'
+    offerQuantity(caller !== 'enter')
     await popup.create(start, true)
-    if (buysAtOnce) the('#q_purchaseQtyContainer').hidden = false
+    offerQuantity(true)
     openedBy = 'page'
     return { product: entered, isBought }
   }
@@ -172,7 +177,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
       act: () => void create(),
     },
     // With a product in the search box, this key adds its line.
-    ...(bill.side.buysAtOnce ? [{ key: 'Alt+A', when: () => usable(button) && the<HTMLButtonElement>('#addItemBtn').disabled, act: () => void create() }] : []),
+    ...(buysAtOnce ? [{ key: 'Alt+A', when: () => usable(button) && the<HTMLButtonElement>('#addItemBtn').disabled, act: () => void create() }] : []),
   ])
   publish({ editBillingItem: editLine })
   return {
