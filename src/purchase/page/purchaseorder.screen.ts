@@ -1,4 +1,5 @@
 // The Purchase page, where the bills of suppliers are entered.
+import { the } from '../../toolkit/page/dom.ts'
 import { fileBox, type PaperKinds } from '../../toolkit/page/file-box.ts'
 import { hideLoader, showLoader } from '../../toolkit/page/loader.ts'
 import { publish, publishLive } from '../../toolkit/page/publish.ts'
@@ -24,10 +25,20 @@ const jpgOrPdf: PaperKinds = {
 await openTradePage(purchase, {
   besideParty: html`<div class="supplier-paper">${fileBox.markup}</div>`,
   start(bill) {
-    const show = (paper: string) => fileBox.put(paper, paper ? undefined : 'No file chosen')
+    /** The invoice that is kept with the purchase; empty for a new one. */
+    let kept = ''
+    function show(paper: string) {
+      kept = paper
+      fileBox.put(paper, paper ? undefined : 'No file chosen')
+    }
     fileBox.placed(jpgOrPdf)
     show(bill.now.paper)
     fileBox.whenChanged(() => bill.change({ paper: fileBox.value() })) // there the file outlasts a change of the company's settings, which draws the page anew
+    the<HTMLInputElement>('#invoiceUpload').addEventListener('change', ({ target }) => {
+      if ((target as HTMLInputElement).files!.length > 0) return
+      show(kept) // Cancel in the browser's file dialog takes back the file that was chosen before
+      bill.change({ paper: kept })
+    })
     bill.whenChanged(({ paper }, before) => paper !== before.paper && paper !== fileBox.value() && show(paper))
     showAssetSwitch(bill as never, { goods: 'Stock', assets: 'Assets', ofGoods: 'Stock Purchase', ofAssets: 'Asset Purchase' })
     showGroupDiscounts(bill)

@@ -110,12 +110,15 @@ test('a purchase gets a number from the company, keeps the supplier’s paper, a
   await till.setting('purchase_auto_inv_enabled', '1')
   await till.setting('free_qty_enabled', '1')
   await page.goto(`${origin}/purchaseorder`)
-  const chooser = page.waitForFileChooser()
-  await page.click('.file-choose')
   const paper = join(mkdtempSync(join(tmpdir(), 'nivra-')), 'bill.pdf')
   writeFileSync(paper, '%PDF-1.4')
   vi.stubEnv('OPENAI_API_KEY', '')
-  await (await chooser).accept([paper])
+  for (const files of [[paper], [], [paper]]) {
+    const chooser = page.waitForFileChooser()
+    await page.click('.file-choose')
+    await (await chooser).accept(files)
+    await page.waitForFunction(name => document.querySelector('.file-name')!.textContent === name, {}, files[0] ? 'bill.pdf' : 'No file chosen')
+  }
   await page.click('#previewInvoiceBtn')
   await page.waitForSelector('#filePreview.show')
   await page.click('#filePreview iframe') // its PDF has the keys
