@@ -11,6 +11,7 @@ import { completed } from '../rules/print-payload.ts'
 import { noteOf, type ReturnCopy, returnTypes } from '../rules/return-note.ts'
 import { type TemplateId, templateOf } from '../rules/templates.ts'
 import { noMailServer } from '../rules/unsent.ts'
+import { docTypeOf } from '../rules/words.ts'
 import type { Documents } from './documents.ts'
 import { attachTaxNames, generateUpiQrDataUrl } from './extras.ts'
 
@@ -29,7 +30,8 @@ type Printed = Pick<InvoiceData, 'docType' | 'purInvoiceId' | 'bill_id' | 'invoi
 export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, documents: Documents) {
   /** Reads what the server adds to a bill. Throws `NoPrintMeta` when the server refuses. `isNumbered` false: the server isn't told the bill's number. */
   async function printMeta(printed: Printed, isNumbered = true): Promise<PrintMeta> {
-    const { docType, purInvoiceId, bill_id, created_usr, invoiceNo, org_new_stat = 0, totals } = printed
+    const { purInvoiceId, bill_id, created_usr, invoiceNo, org_new_stat = 0, totals } = printed
+    const docType = docTypeOf(printed)
     const { success, message, data } = await cloud.send(print.getPrintInvoiceMeta, {
       created_usr,
       ...(isNumbered && { inv_pass_num: invoiceNo || '' }),

@@ -5,6 +5,7 @@ import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { type BillingItem, soldBy } from '../../trade/rules/line.ts'
 import { type BillTotals, totalInWords } from '../../trade/rules/trade-math.ts'
 import type { InvoiceData, PrintedLine } from './document.ts'
+import { docTypeOf } from './words.ts'
 
 /** Returns a line as it is printed; a bill without tax shows no rate. */
 const printedLine = (line: BillingItem, isTaxed: boolean): PrintedLine => ({
@@ -107,6 +108,7 @@ export function completed(data: InvoiceData): InvoiceData {
   const { customer, items, totals } = data as Partial<InvoiceData>
   return {
     ...data,
+    docType: docTypeOf(data),
     customer: customer ?? ({} as InvoiceData['customer']),
     items: (items ?? []).map(line => ({ ...line, cgst: line.cgst || 0, sgst: line.sgst || 0 })),
     totals: {

@@ -20,6 +20,9 @@ const kinds: Record<DocType, Words> = {
   PURCHASE_RETURN: { title: 'DEBIT NOTE', number: 'Debit Note No', date: 'Debit Note Date', party: 'Supplier' },
 }
 
+/** Returns the kind of document that print data names. Undefined for any other word, as such a document is a sales invoice. */
+export const docTypeOf = ({ docType }: Pick<InvoiceData, 'docType'>) => (docType && Object.hasOwn(kinds, docType) ? docType : undefined)
+
 /** Returns the document's title, and the labels for its number, date and party. */
 export function wordsOf(data: InvoiceData, { org }: PrintMeta): Words {
   const title = hasGst(org.org_gst) ? 'TAX INVOICE' : isCompositionSaleDoc(org, data) ? 'BILL OF SUPPLY' : 'INVOICE'

@@ -192,6 +192,14 @@ test('what an add-on leaves out of the print data prints as nothing', async () =
   for (const paper of papers()) expect(paper).not.toMatch(/undefined|NaN/)
 })
 
+test('a kind of document that nobody knows is printed as a sales bill', async () => {
+  const { ask, cloud, papers } = await withPrinter()
+  await cloud.books().update('org_mas', {}, { org_gst_type: 'composition' })
+  const { totals } = aBill()
+  await ask('print-invoice-template10', { ...aBill({ directPrint: true, totals: { ...totals, cgst: 0, sgst: 0 } }), docType: 'INVOICE' })
+  expect(papers()[0]).toContain('<h1>BILL OF SUPPLY</h1>')
+})
+
 test('a bill is mailed with its PDF; a failure is explained', async () => {
   const { ask, cloud } = await withPrinter()
   const bill = aBill({ customer: aParty({ id: 1000, cus_name: 'Walk-in Customer' }), walkin_name: 'Ravi', pending_amount: -50 })
