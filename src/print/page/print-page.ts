@@ -40,7 +40,7 @@ function stamp(page: Document, text: string, printOnly = false) {
   const line = page.body.lastElementChild as HTMLElement
   if (printOnly) {
     line.dataset.nivraStamp = 'print'
-    if (!page.querySelector('#nivra-stamp-css')) page.head.insertAdjacentHTML('beforeend', paperOnly)
+    if (!page.querySelector('#nivra-stamp-css')) (page.querySelector('head') ?? page.documentElement).insertAdjacentHTML('beforeend', paperOnly)
   }
   return line
 }
