@@ -35,7 +35,7 @@ const mailOf = (asked: OrderMail | DrawnOrderMail): OrderMail | (Omit<OrderMail,
 export function openOrders({ cloud, desktop }: Pick<Host, 'cloud' | 'desktop'>, documents: Documents, docStamp: DocStamp) {
   function drawn(order: Order) {
     if ('html' in order) {
-      docStamp.setHint({ type: /^SalesOrder/i.test(order.fileName ?? '') ? 'SO' : 'PO', num: String(order.poNum) })
+      docStamp.setHint({ type: /^SalesOrder/i.test(order.fileName ?? '') ? 'SO' : 'PO', num: order.poNum })
       return asMarkup(order.html)
     }
     docStamp.setHint(orderHint(order))
