@@ -98,6 +98,7 @@ export function wagePayments({
   const list = listTable<WagesDue>({
     into,
     title: 'Payroll Payments',
+    tools: the('#paymentFiles'),
     ownCreated: true,
     bodyId: 'payrollPayments',
     record,

@@ -29,7 +29,7 @@ const day = (id: string, section: Section) =>
 
 show(html`<div class="page-head"><h1>Payroll</h1><div class="tabs" role="tablist">${Object.entries(sections).map(
   ([section, text]) => html`<button type="button" class="tab" role="tab" data-section="${section}">${text}</button>`,
-)}</div>${day('payroll_date', 'entry')}${day('payroll_payment_date', 'payment')}</div>
+)}</div><div class="head-tools" id="paymentFiles" data-in="payment"></div>${day('payroll_date', 'entry')}${day('payroll_payment_date', 'payment')}</div>
   <div class="filters">${search('entrySearch', 'entry')}${search('empSearch', 'payment')}<span class="filter" id="stillToPay" hidden>Still to pay</span><span class="pay-days" id="payDays"></span>
     <div class="head-tools"><button type="button" class="auto-pill" id="autoPill" disabled></button><button type="button" class="btn btn-quiet" id="autoFillBtn">Auto Fill</button>
     <button type="button" class="btn btn-quiet" id="payTemplateBtn" data-in="entry">Template</button><button type="button" class="btn btn-quiet" id="payImportBtn" data-in="entry">Import Excel</button></div></div>
