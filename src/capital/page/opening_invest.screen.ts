@@ -23,7 +23,7 @@ import './openings.css'
 const CAPITAL = 1
 const isOpen = await mayEnter()
 
-show(html`<div class="page-head"><h1>Opening Capital & Loans</h1>${openingDate.markup}</div>
+show(html`<div class="page-head"><h1>Opening Capital & Loans</h1>${openingDate.markup}<div class="head-tools"></div></div>
   <form class="sheet opening-entry" id="openingForm" autocomplete="off"${!isOpen && html` hidden`}>
     <div><label for="invest_type">Type</label><select class="form-select" id="invest_type"></select></div>
     <div id="ownerBlock"><label for="investor_id">Owner <span class="needed">*</span></label><select class="form-select" id="investor_id"></select></div>
@@ -46,6 +46,7 @@ const used = ({ locked }: InvestOpening) => locked && html`<span class="badge-so
 const list: ListTable<InvestOpening> = listTable<InvestOpening>({
   into: the('#openings'),
   title: 'Opening Investments',
+  tools: the('.head-tools'),
   ownCreated: true,
   bodyId: 'openingRows',
   record: ({ op_id }) => `opening:${op_id}`,

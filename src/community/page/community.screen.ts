@@ -25,13 +25,13 @@ interface Pane {
 }
 const box = (id: string, hint: string) =>
   html`<input type="search" class="form-control pane-search" id="${id}" placeholder="${hint}" aria-label="${hint}" autocomplete="off">`
-/** The line above a list, with its search box and the buttons for its files. */
-const above = (search?: Markup) => html`<div class="page-head">${search}<div class="head-tools"></div></div>`
+/** The line above a list, with its search box or heading and the buttons for its files. */
+const above = (first?: Markup) => html`<div class="page-head">${first}<div class="head-tools"></div></div>`
 const panes: Record<string, Pane> = {
   partners: { label: 'Partners', markup: html`${above()}<div id="partnerList"></div>`, read: () => readPartners() },
   requests: {
     label: 'Requests',
-    markup: html`<h2>For you</h2><div id="incomingList"></div><h2>Sent by you</h2><div id="outgoingList"></div>`,
+    markup: html`${above(html`<h2>For you</h2>`)}<div id="incomingList"></div><div class="page-head"><h2>Sent by you</h2><div class="head-tools" id="sentFiles"></div></div><div id="outgoingList"></div>`,
     read: () => readPartners(),
   },
   directory: {
@@ -103,6 +103,7 @@ const incoming = list<Named>('requests', {
 const outgoing = listTable<Partners['outgoing'][number]>({
   into: the('#outgoingList'),
   title: 'Requests sent',
+  tools: the('#sentFiles'),
   columns: [named(), column('gstin', 'GSTIN'), { name: 'status', head: 'Status', value: () => 'Pending', show: () => statusLabel('pending') }],
   record: ({ name }) => `asked:${name}`,
   empty: 'You have asked nobody.',

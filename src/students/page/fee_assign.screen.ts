@@ -39,7 +39,7 @@ show(html`<div class="page-head"><h1>Assign Fees to Class & Batch</h1><span clas
     { title: 'Set Amounts', about: 'Enter the amount for each selected fee', body: html`<div id="feeAmounts"></div>` },
     { title: 'Review & Confirm', about: 'Review and confirm the fee structure', body: html`<div id="feeReview"></div>` },
   ])}<div class="form-foot"><button type="button" class="btn btn-quiet" data-step-back id="stepBack">Back</button><span class="muted" id="feeTotal"></span><button class="btn btn-primary" id="stepNext"></button></div></form>
-  <div class="page-head"><h2>Assigned Fees</h2><input type="search" id="assignedSearch" class="form-control list-search" placeholder="Search class or batch..." autocomplete="off"></div><section id="assigned"></section>`)
+  <div class="page-head"><h2>Assigned Fees</h2><input type="search" id="assignedSearch" class="form-control list-search" placeholder="Search class or batch..." autocomplete="off"><div class="head-tools"></div></div><section id="assigned"></section>`)
 
 const steps = stepPanels(the('#feeSteps'))
 let fees: Fee[] = []
@@ -167,6 +167,7 @@ const search = the<HTMLInputElement>('#assignedSearch')
 const list: ListTable<ClassFee> = listTable<ClassFee>({
   into: the('#assigned'),
   title: 'Assigned Fees',
+  tools: the('.head-tools'),
   ownCreated: true,
   search,
   record,
