@@ -106,8 +106,9 @@ export interface NameMaster<Row extends NameRow, Rows = { types: Row[] }> {
 
 /** How a page or pop-up uses the list. */
 export interface NameMasterUse<Row> {
-  /** The list's name on a page of its own, where it can be filtered and saved as a file. */
+  /** The list's name on a page, where it can be filtered and saved as a file. `tools` is the element for the buttons that save it. */
   title?: string
+  tools?: HTMLElement
   /** Called after each change, with all names and the id of a new one. */
   onChange?: (rows: Row[], savedId?: number) => unknown
   /** Called with the name that the user picks. Without this none can be picked. */
@@ -220,7 +221,7 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
   const list: ListTable<Row> = listTable<Row>({
     into: the('.names', root),
     title: use.title,
-    tools: use.title ? the('.head-tools') : undefined,
+    tools: use.tools,
     bodyId: `${id}Rows`,
     number: false,
     grows: true,
@@ -422,6 +423,7 @@ export async function namesPage<Row extends NameRow, Rows>(
     <div class="names-page"></div>${below}`)
   const names = mountNames(the('.names-page'), master, {
     title,
+    tools: the('.head-tools'),
     onStats(rows) {
       const off = rows.filter(isOff).length
       the('#activeNames').textContent = `${rows.length - off} active`
