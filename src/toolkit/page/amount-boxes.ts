@@ -118,19 +118,20 @@ function handBack(box: HTMLInputElement) {
   if (text.includes(',')) box.value = withoutCommas(text)
 }
 
-/** The box whose text is being put right. The input event of that is for the page's handlers only. */
-let corrected: HTMLInputElement | undefined
+/** The user's edit, while its text is being put right. The input event of that is for the page's handlers only, and tells them the kind of this edit. */
+let edit: InputEvent | undefined
 function typed(event: Event) {
   const box = event.target
-  if (!isAmountBox(box) || box === corrected || (event as InputEvent).isComposing) return
+  if (edit?.target === box) return void Object.defineProperty(event, 'inputType', { value: edit?.inputType ?? 'insertText' })
+  if (!isAmountBox(box) || (event as InputEvent).isComposing) return
   const allowed = (text: string) => (box.min === '0' ? text.replaceAll('-', '') : text)
   const text = allowed(boxText(box))
   const before = allowed(boxText(box).slice(0, caretIn(box)))
   const bare: (text: string, before?: string) => string = box.dataset.inrAmt === 'rupees' ? bareRupees : bareAmount
   if (wasNumber(box) || onlyAmounts.has(box) || isPlainAmount(text)) {
-    corrected = box
+    edit = event as InputEvent
     retype(event, grouped(bare(text, before)), bare(before).length)
-    corrected = undefined
+    edit = undefined
     return
   }
   handBack(box)

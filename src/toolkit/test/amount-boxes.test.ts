@@ -60,13 +60,13 @@ test('a number box is typed into, corrected and undone as if its commas were not
   expect(found).toEqual(cases)
 })
 
-test('each edit gives the page one event, with the plain amount', async () => {
+test('each edit gives the page one event of its kind, with the plain amount', async () => {
   const page = await open()
   await enter(page, '#qty', '999')
   await press(page, '5 Backspace')
   await enter(page, '#qty', '1234')
   await press(page, 'ArrowLeft*3 Backspace')
-  expect(await page.evaluate(() => told)).toEqual(['9995', '999', '234'])
+  expect(await page.evaluate(() => told)).toEqual(['insertText 9995', 'deleteContentBackward 999', 'deleteContentBackward 234'])
 })
 
 test('for page code an amount box is still a number box, whatever the screen shows', async () => {

@@ -1,4 +1,4 @@
-// A sheet with boxes and texts that hold amounts, and some that only look as if they did. What its boxes tell on input is kept in `told`.
+// A sheet with boxes and texts that hold amounts, and some that only look as if they did. What each edit tells the page is kept in `told`.
 import { show, the } from '../page/dom.ts'
 import { html } from '../rules/html.ts'
 
@@ -15,5 +15,5 @@ show(html`<form id="bill" class="sheet p-3">
 <tr hidden><td>5000.00</td></tr><tr><td>5000.00</td></tr></tbody></table></div>`)
 
 const told: string[] = []
-the('#bill').addEventListener('input', event => told.push((event.target as HTMLInputElement).value))
+the('#bill').addEventListener('input', event => told.push(`${(event as InputEvent).inputType} ${(event.target as HTMLInputElement).value}`))
 Object.assign(window, { told })
