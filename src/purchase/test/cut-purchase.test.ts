@@ -86,6 +86,17 @@ test.each([
   expect([(await stockOf(db, 1, day)) - before, here.unfinished.list(), await disagreements(db)]).toEqual([come, [], []])
 })
 
+test('a purchase is corrected also when its old stock can’t be read: the goods on it are in stock, the removed ones aren’t', async () => {
+  const { cloud, db, asked, start } = await openDesk()
+  const saved = await start().savePurchase(asked, page)
+  if (!saved.success) throw new Error(saved.message)
+  const { invoiceId } = saved
+  const other = aPurchase(asked.bill.customerId, 'CUT/1', [2, 3, 70])
+  cloud.misbehave('getOldpurchaseQty_desk', 'refuse', 1)
+  expect(await start().savePurchase({ ...other, bill: { ...other.bill, invoiceId } }, page)).toMatchObject({ success: true, left: [] })
+  expect(await db.query("SELECT prod_id, qty FROM stock_mas WHERE kind = 'purchase' AND doc_id = ?", invoiceId)).toEqual([{ prod_id: 2, qty: 3 }])
+})
+
 test('a purchase keeps the number that the server gave it, though the answer got lost and the page had offered another one', async () => {
   const { cloud, db, asked, start } = await openDesk()
   const save = (draft: string) => start(draft).savePurchase({ ...asked, draft, bill: { ...asked.bill, autoInvNum: true, invNum: 'offered' } }, page)
