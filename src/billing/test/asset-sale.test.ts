@@ -115,3 +115,21 @@ test('an asset that is entered on a bill can be sold at once, or the user is tol
   await page.waitForFunction(() => (document.querySelector('#productSearch') as HTMLInputElement).value !== '')
   expect(await text('#productSearch')).toMatch(/^Old Counter/)
 })
+
+test('a product that is corrected while fixed assets are on offer has its new price when the bill turns back to goods', async () => {
+  const till = await openTill()
+  const { page } = till
+  await till.party('Ganesh')
+  await till.add('Tata Salt', 1)
+  await page.click('#salesTypeToggle')
+  await page.waitForFunction(() => (document.querySelector('#invoiceNo') as HTMLInputElement).value.includes('AS/'))
+  await page.$eval('.icon-row.edit', pencil => (pencil as HTMLElement).click())
+  await page.waitForFunction(() => document.querySelector('#productQuickModalLabel')?.textContent === 'Edit Product')
+  await page.$eval('#q_prod_price', box => void ((box as HTMLInputElement).value = '99'))
+  await page.$eval('#quickProductForm', form => (form as HTMLFormElement).requestSubmit())
+  await page.waitForSelector('#productQuickModal', { hidden: true })
+  await page.click('#salesTypeToggle')
+  await page.click('#billingTableBody [data-does=remove]')
+  await till.add('Tata Salt', 1)
+  expect(await page.$eval('[data-field=prod_price]', box => Number((box as HTMLInputElement).value))).toBe(99)
+})

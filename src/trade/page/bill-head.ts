@@ -54,8 +54,6 @@ export function fetchCatalogue({ catalogue }: Pick<Bill['side'], 'catalogue'>, d
   const first = kept ?? catalogue.first(day, fresh => deliver(fresh), isWanted)
   if (first === kept) void isWanted.then(is => (is ? catalogue.fresh(day).then(deliver, console.error) : undefined))
   else (first as Promise<Catalogue>).catch(() => {}) // heard when a bill gets it
-  /** The goods, for when the bill turns back from fixed assets to them. */
-  let goods: { day: string; catalogue: Catalogue } | undefined
   async function giveTo(bill: Bill, takeFresh = bill.setCatalogue) {
     shown = bill
     isOther = bill.now.date !== day
@@ -73,10 +71,10 @@ export function fetchCatalogue({ catalogue }: Pick<Bill['side'], 'catalogue'>, d
         console.error(error)
         return { customers: bill.catalogue.customers, products: [], batches: [] }
       })
-    const back = async () => (goods?.day === bill.now.date || !catalogue.hasStock ? goods!.catalogue : catalogue.fresh(bill.now.date))
+    const back = async () => (bill.goods?.day === bill.now.date || !catalogue.hasStock ? bill.goods!.catalogue : catalogue.fresh(bill.now.date))
     bill.whenChanged((now, before) => {
       const isTurned = now.salesType !== before.salesType
-      if (isTurned && now.salesType === 1) goods = { day: before.date, catalogue: bill.catalogue }
+      if (isTurned && now.salesType === 1) bill.goods = { day: before.date, catalogue: bill.catalogue }
       const ask = !isTurned ? catalogue.again?.(now, before) : now.salesType === 1 ? assets : back
       if (!ask) return
       isOther = true
@@ -86,8 +84,8 @@ export function fetchCatalogue({ catalogue }: Pick<Bill['side'], 'catalogue'>, d
       bill.setCatalogue(bill.catalogue) // still empty: a search then asks the server again, and says what it doesn't find
       throw error
     })
-    if (goods && bill.now.salesType === 1) {
-      goods.catalogue = arrived // the user has turned to fixed assets before the goods came
+    if (bill.goods && bill.now.salesType === 1) {
+      bill.goods.catalogue = arrived // the user has turned to fixed assets before the goods came
       await reload(() => catalogueOfAssets(catalogue, bill.now.date, arrived), { isTurned: true })
     } else bill.setCatalogue(arrived)
     take = coming => {
@@ -95,7 +93,7 @@ export function fetchCatalogue({ catalogue }: Pick<Bill['side'], 'catalogue'>, d
       coming.then(fresh => {
         const now = bill.catalogue.customers // whoever was entered meanwhile is among them
         if (!isOther) takeFresh(now === customers ? fresh : { ...fresh, customers: now })
-        else if (goods?.day === day) goods.catalogue = fresh
+        else if (bill.goods?.day === day) bill.goods.catalogue = fresh
       }, console.error)
     }
     take(delivered)

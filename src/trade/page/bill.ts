@@ -8,7 +8,7 @@ import type { TypeOn } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { markChanged } from '../../toolkit/page/unsaved.ts'
 import { inTurn } from '../../toolkit/rules/in-turn.ts'
-import type { OldInvoiceDetails } from '../operations.ts'
+import type { Catalogue, OldInvoiceDetails } from '../operations.ts'
 import { atOwnPrice } from '../rules/area-price.ts'
 import { changingState } from '../rules/bill-changes.ts'
 import { type BillState, betweenStates, emptyBill } from '../rules/bill-state.ts'
@@ -154,6 +154,8 @@ export function openBill<Own extends object, Sent>(
     /** Calls a function after each change, with the bill's state after and before it. */
     whenChanged: state.whenChanged,
     setCatalogue: catalogue.set,
+    /** The goods of `day`, for when the bill turns back from fixed assets to them. */
+    goods: undefined as { day: string; catalogue: Catalogue } | undefined,
     /** Takes the server's catalogue, where this PC's copy lacks something. False when it doesn't come: then the copy stays. */
     renewCatalogue: catalogue.renew,
     /** Returns what `look` finds in the catalogue: at once, or as soon as there is one. */

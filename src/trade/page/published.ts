@@ -31,17 +31,16 @@ export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox
   })
   const ofEntry = (name: keyof typeof entry): PropertyDescriptor => ({ get: () => entry[name], set: value => void Object.assign(entry, { [name]: value }) })
 
-  /** The goods on offer, also while fixed assets are in their place. */
-  let goods = bill.catalogue.products
-  bill.whenChanged(({ salesType }) => {
+  /** Returns the goods on offer, also while fixed assets are in their place. */
+  function goods() {
     const { products } = bill.catalogue
-    if (salesType !== 1 && !products[0]?.block_id) goods = products
-  })
+    return bill.goods && (bill.now.salesType === 1 || products[0]?.block_id) ? bill.goods.catalogue.products : products
+  }
 
   publishState(bill, { billingItems: 'lines', selectedCustomer: 'party', existingInvoiceId: 'savedId' })
   publishLive({
     productList: ofCatalogue('products'),
-    normalProducts: { get: () => goods },
+    normalProducts: { get: goods },
     batchIndex: ofCatalogue('batches'),
     customers: ofCatalogue('customers'),
     selectedProduct: ofEntry('product'),
