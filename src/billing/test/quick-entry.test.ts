@@ -98,6 +98,21 @@ test('a service can be corrected on the bill, and stays a service', async () => 
   expect(await db.query('SELECT ledg_stat FROM prod_mas WHERE prod_name = ?', 'Gift Packing')).toEqual([{ ledg_stat: 1 }])
 })
 
+test('an add-on that fills in a product lets the pop-up work out prices and discounts, and turns it to a new batch', async () => {
+  const { page } = await openTill()
+  const run = (code: string) => page.evaluate(code)
+  await page.waitForSelector('.sc-row[data-key=F4]')
+  await run('loadQuickProductMasters()') // builds the pop-up, too
+  await page.click('#addQuickItemBtn')
+  await page.waitForSelector('#productQuickModal.show')
+  await run(`q_tax_id.value = [...q_tax_id.options].find(({ text }) => text === '18%').value; q_mrp.value = 118; q_disc_wh.value = 10; calcQuickMrpPreviews()`)
+  await run(`q_previewDis.value = 106.2; calcQuickDiscFromPrice('q_disc_dis', 'q_previewDis')`)
+  expect(await run('[q_previewWh.value, q_disc_dis.value]')).toEqual(['106.20', '10.000000'])
+  const state = '[productQuickModalLabel.textContent, q_prod_name.disabled, q_mrp.value]'
+  expect(await run(`enterQuickBatchModeKeepForm(9); ${state}`)).toEqual(['Add Another Batch', true, '118'])
+  expect(await run(`afterQuickCreateKeepForm(); ${state}`)).toEqual(['Create Product', false, '118'])
+})
+
 test('a customer can be entered and corrected on the bill, and becomes its customer', async () => {
   const till = await openTill()
   const { page, db, told, text } = till

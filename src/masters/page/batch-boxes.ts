@@ -148,6 +148,11 @@ export function batchPart(
     /** Must follow when the product's name has changed. */
     nameChanged: code.nameChanged,
     showPrices,
+    /** Works out the discount from the price in the box with this id. */
+    followPriceIn(id: string) {
+      const type = typeFields.find(({ price }) => box(price).id === id)
+      if (type) followPrice(type)
+    },
     settlePrices,
     /** Must follow when the boxes were filled from a saved batch: shows its prices, code and barcode. */
     showSaved(batch: Product | Batch) {

@@ -15,8 +15,13 @@ export function identityPart(
   isPopup: boolean,
 ) {
   const composed = () => composedName(identity.map(part => form.box(part).value))
+  /** Makes the name of the other boxes, in companies that name their products so. */
+  function compose() {
+    if (namedByIdentity) form.box('prod_name').value = composed()
+  }
   const text = (name: 'prod_name' | 'model_name' | 'category') => form.box(name).value.trim()
   return {
+    compose,
     /** Returns the typed names, for the labels. */
     typed: () => ({ prod_name: text('prod_name'), model_name: text('model_name'), category: text('category') }),
     /** The box in which the user begins. */
@@ -29,7 +34,7 @@ export function identityPart(
       name.addEventListener('input', changed)
       for (const part of identity)
         form.box(part).addEventListener('input', () => {
-          if (namedByIdentity) name.value = composed()
+          compose()
           changed()
         })
     },

@@ -307,6 +307,15 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
       focus()
     },
 
+    /** Makes the entry one for a new product again, after `toBatch`. What is typed stays. */
+    endBatch() {
+      task = {}
+      lockProduct(false)
+    },
+    showPrices: () => batchBoxes.showPrices(),
+    followPriceIn: batchBoxes.followPriceIn,
+    composeName: nameBoxes.compose,
+
     /** Shows a saved product. `batchToo`: its current batch can be changed here too; otherwise only in the batch history. */
     fill(product: Product, batchToo = false) {
       task = { editing: product, withBatch: batchToo }

@@ -132,6 +132,19 @@ export function productPopup({ facts, products, saved, unsaved, more, existing }
   publish({ moveQuickFormNext: goOn }) // runs after a remembered value was chosen
 
   return {
+    element,
+    form,
+    /** Goes on with a new batch of the saved product with this id. `keepsEntries`: keeps what is typed. */
+    toBatch(id: number, keepsEntries = false) {
+      const product = products().find(product => product.id === Number(id))
+      if (product) begin('batch', () => form.toBatch(product, keepsEntries))
+    },
+    /** Ends the entry of a batch. `isNext`: another new product follows, which is similar to the last. */
+    endBatch(isNext = false) {
+      begin('new', form.endBatch)
+      if (isNext) form.next()
+    },
+
     /** Opens the pop-up for new products, and returns the last saved one once it has closed. `once`: it closes after the first. */
     async create(start: ProductStart = {}, once = false) {
       if (isOpen(modal.id)) return

@@ -1,6 +1,7 @@
 // Lets the user enter and correct products without leaving the document: by New beside the product box, and by the pencil of a line.
 import type { Product } from '../../masters/operations.ts'
 import { assetPopup } from '../../masters/page/asset-popup.ts'
+import { publishPopup } from '../../masters/page/popup-names.ts'
 import type { ProductStart } from '../../masters/page/product-form.ts'
 import { productPopup, type Task } from '../../masters/page/product-popup.ts'
 import { isService, type ProductFacts } from '../../masters/rules/product.ts'
@@ -188,6 +189,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     ...(buysAtOnce ? [{ key: 'Alt+A', when: () => usable(button) && the<HTMLButtonElement>('#addItemBtn').disabled, act: () => void create() }] : []),
   ])
   publish({ editBillingItem: editLine })
+  publishPopup(opened)
   return {
     /** Does what the page's "New" button does: opens the pop-up, and picks the product that was entered. */
     create,

@@ -1,0 +1,26 @@
+// What the pop-up for products does, under the names by which add-ons of other makers call it.
+import { ask } from '../../toolkit/page/ask.ts'
+import { usable } from '../../toolkit/page/controls.ts'
+import { formStops, goOn } from '../../toolkit/page/focus-flow.ts'
+import { publish } from '../../toolkit/page/publish.ts'
+import type { productPopup } from './product-popup.ts'
+
+/** Lets add-ons use the pop-up. `popup` returns it, and builds it when it is first needed. */
+export const publishPopup = (popup: () => ReturnType<typeof productPopup>) =>
+  publish({
+    loadQuickProductMasters: () => popup().form.begin(),
+    calcQuickMrpPreviews: () => popup().form.showPrices(),
+    calcQuickDiscFromPrice: (_discountId: string, priceId: string) => popup().form.followPriceIn(priceId),
+    updateQuickAutoProdName: () => popup().form.composeName(),
+    enterQuickBatchMode: (id: number) => popup().toBatch(id),
+    enterQuickBatchModeKeepForm: (id: number) => popup().toBatch(id, true),
+    resetQuickBatchMode: () => popup().endBatch(),
+    afterQuickCreateKeepForm: () => popup().endBatch(true),
+    getQuickFormNavigableElements: () => [...popup().element.querySelectorAll<HTMLElement>(formStops)].filter(usable),
+    focusQuickNavEl(stop: HTMLElement) {
+      stop.focus()
+      if (stop instanceof HTMLInputElement) stop.select()
+    },
+    moveQuickFormPrev: (stop: HTMLElement) => void goOn(stop, 'ArrowUp'),
+    getQuickSaveOrg: () => ask('getOrganisation'),
+  })
