@@ -147,6 +147,8 @@ export function barcodePart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line'>, 
       box('barcode').value = code ?? ''
       follow()
     },
+    /** Draws the label afresh. Call this when you have filled boxes that the label shows; it follows what the user types by itself. */
+    showLabel,
     /** Locks the choice of how the barcode is given, or opens it. The barcode's own box is locked with the others. */
     lock(locked: boolean) {
       for (const { id } of modes) mode(id).disabled = locked

@@ -106,6 +106,7 @@ export function batchPart(
   function settlePrices(exact?: Partial<BatchPrices>, isNew = false) {
     if (facts.noSellingPrice || (isNew && facts.priceFromZero)) box('prod_price').value = '0'
     showPrices(exact)
+    barcode.showLabel()
   }
 
   /** Begins the barcode and the code of another new batch, and leaves its prices as they were typed. `type`: how it gets its barcode. */
