@@ -14,8 +14,15 @@ const noBlock = { value: '', text: 'Select Block' } as const
 const noPart = { value: '', text: 'Select Sub Block' } as const
 const noTax = { value: '', text: 'Select Tax %' } as const
 
+export interface AssetForm extends Editor<SavedAsset, AssetRecord> {
+  /** Reads the blocks and taxes into their lists. */
+  readLists(): Promise<void>
+  /** Chooses a block, and lists its sub-blocks. */
+  chooseBlock(id: number): Promise<void>
+}
+
 /** Returns the form of a fixed asset. Put its `markup` on the page, then call `placed`. `missing`: the message when block, name or depreciation is empty. */
-export function assetForm(missing: string): Editor<SavedAsset, AssetRecord> {
+export function assetForm(missing: string): AssetForm {
   const form = recordForm<Typed>(
     [
       { name: 'block_id', id: 'q_block_id', label: 'Block', starred: true, kind: 'choice', start: 0, wide: 4, options: [noBlock] },
@@ -92,6 +99,11 @@ export function assetForm(missing: string): Editor<SavedAsset, AssetRecord> {
       form.setOptions('block_sub_mas_id', [noPart])
       form.setOptions('tax_id', [noTax, ...taxes])
       form.reset()
+    },
+    readLists,
+    chooseBlock(id) {
+      form.box('block_id').value = String(id)
+      return showParts(Number(id))
     },
     known: () => lists,
     collect() {

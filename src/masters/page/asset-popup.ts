@@ -36,6 +36,7 @@ export function assetPopup() {
     { key: 'Alt+S', label: 'Save', group: 'This item', when: () => isOpen(modal.id), act: () => the<HTMLFormElement>('#blockQuickForm').requestSubmit() },
   ])
   return {
+    form,
     /** Opens the pop-up, and returns true when an asset was saved. Its boxes are as they were left, so that the next asset of the block is entered quickly. */
     async create() {
       if (isOpen(modal.id)) return false

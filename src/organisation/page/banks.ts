@@ -21,6 +21,10 @@ export function payingBank(select: HTMLSelectElement, byBank = () => true) {
   return {
     /** The active account's id, or "" when none is active. */
     usual: async () => (await accounts).usual,
+    /** Reads the accounts again, and chooses the active one. */
+    async renew() {
+      await (accounts = read())
+    },
     /** Chooses the account of a saved payment; without an id the active one. An account that isn't in the list may be new, so the list is read again. */
     async choose(id: number) {
       const { usual } = await accounts

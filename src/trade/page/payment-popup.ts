@@ -381,6 +381,7 @@ export function paymentPopup(profile: PaymentProfile) {
     updateCreditOptionVisibility: amounts.showCredit,
     resetAccountingFields: amounts.reset,
     getBaseCreditAmount: amounts.open,
+    loadBankDropdown: banks.renew,
   })
 
   return {

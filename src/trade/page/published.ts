@@ -76,6 +76,7 @@ export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox
     updateGroupSummary: () => {}, // called after each change of a line; this page shows no sums of the GST rates
     renderBillingTable: lookAgain,
     updateTotals: lookAgain,
+    applyGSTUIRules: lookAgain,
     recalcAllRowsForGstMode: () => bill.setInclusive(bill.now.inclusive),
     recalculateItemsForCustomerType: () => bill.setCustomerType(bill.now.customerType),
     getProductDisplayName: ({ prod_name }: Pick<BillingItem, 'prod_name'>) => prod_name,

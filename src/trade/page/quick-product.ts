@@ -190,6 +190,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
   ])
   publish({ editBillingItem: editLine })
   publishPopup(opened)
+  publish({ loadQuickBlockData: () => assets().form.readLists(), loadSubBlocks: (block: number) => assets().form.chooseBlock(block) })
   return {
     /** Does what the page's "New" button does: opens the pop-up, and picks the product that was entered. */
     create,
