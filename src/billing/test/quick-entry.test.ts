@@ -139,10 +139,12 @@ test('a customer can be entered and corrected on the bill, and becomes its custo
   await till.add('Madhur Pure Sugar', 1)
   expect(await page.$eval('#igstChip', chip => (chip as HTMLElement).hidden)).toBe(false)
 
-  await db.update('cus_mas', { cus_name: 'Ravi Stores' }, { p_class: 'A' }) // imported customers have capitals here
+  // Imported customers have capitals as their class, and may have a GSTIN without a state.
+  await db.update('cus_mas', { cus_name: 'Ravi Stores' }, { p_class: 'A', st_id: 0, state_code: '', state_name: '' })
   await page.click('[data-edit-party]')
   await page.waitForSelector('#customerQuickModal', { visible: true }) // its boxes still have the texts of the new customer
   await page.waitForFunction(() => (document.querySelector('#q_cus_name') as HTMLInputElement).value === 'Ravi Stores')
+  await page.focus('#q_gst_num')
   await page.type('#q_cus_phone', '9845012345', { delay: 10 })
   await page.$eval('#quickCustomerForm', form => (form as HTMLFormElement).requestSubmit())
   await page.waitForSelector('#customerQuickModal', { hidden: true })

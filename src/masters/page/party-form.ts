@@ -249,7 +249,7 @@ export function partyForm({
         form.setOptions('batch_id', [{ value: '', text: 'Select Batch' }, ...batches.map(({ id, batch_name }) => ({ value: id, text: batch_name }))])
       }
       form.showField('cus_pr_type', !school && org.org_type !== orgTypes.education)
-      form.box('gst_num').addEventListener('input', () => {
+      const followGstin = () => {
         const number = form.box('gst_num').value
         const [stateBox, taxBox] = [form.box('st_id'), form.box('tax_type')]
         if (number === '' && beforeGstin) [stateBox.value, taxBox.value] = beforeGstin
@@ -259,6 +259,12 @@ export function partyForm({
         const state = stateOfGstin(number, states)
         if (state) stateBox.value = String(state.id)
         setTaxType(org.org_gst, number.slice(0, 2))
+      }
+      form.box('gst_num').addEventListener('input', followGstin)
+      // An imported party may have a GSTIN and no state. Where the state fits, a tax type that the user has chosen stays.
+      form.box('gst_num').addEventListener('blur', () => {
+        const number = form.box('gst_num').value
+        if (stateOfGstin(number, states) && stateDigits(stateOf(form.collect())?.st_code) !== number.slice(0, 2)) followGstin()
       })
       if (!pupil) {
         const [name, address, pin, city, pan, next] = (['cus_name', 'cus_addr', 'cus_pin', 'cus_city', 'cus_pan', 'cus_phone'] as const).map(form.box)
