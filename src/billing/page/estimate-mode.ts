@@ -36,6 +36,8 @@ export function showEstimateMode(bill: SaleBill) {
   the('#gstPriceModeMount').insertAdjacentHTML('afterend', html`<span class="badge-soft warn" id="estimateModeBanner" hidden>New lines: no GST</span>`.text)
   const banner = the('#estimateModeBanner')
   bill.whenChanged(({ estimate }) => void (banner.hidden = !estimate))
+  // An add-on may have set this variable before the page was there. Once a bill is published, the variable has a getter, and no value of its own.
+  if (Object.getOwnPropertyDescriptor(window, '__estimateMode')?.value === true) bill.change({ estimate: true })
 
   function toggleEstimateMode() {
     setEstimate(bill, !bill.now.estimate)

@@ -66,6 +66,21 @@ test('an estimate whose first line had its GST already is paid and saved again a
   expect(await text('#payTotal')).toBe(total)
 })
 
+test('an add-on can ask for an estimate before the page is there; the next bill is an ordinary one', async () => {
+  const till = await openTill('home')
+  const { page } = till
+  const { identifier } = await page.evaluateOnNewDocument(() => void Object.assign(window, { __estimateMode: true }))
+  await page.goto(`${till.origin}/billing`)
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#invoiceNo')?.value.includes('EST/'))
+  await page.removeScriptToEvaluateOnNewDocument(identifier)
+  await till.party('Ganesh')
+  await till.add('Tata Salt', 1)
+  await till.generate()
+  await till.press('j')
+  await till.pay()
+  await page.waitForFunction(() => /^(?!.*EST).+/.test(document.querySelector<HTMLInputElement>('#invoiceNo')?.value ?? ''))
+})
+
 test('a line of an order gets its promised amounts back after an estimate', () => {
   const pricing: Pricing = { inclusive: false, mrpPricing: false, customerType: 0, taxFree: false }
   const product = { id: 1, prod_price: 99.99, cgst: 9, sgst: 9 } as Parameters<typeof newLine>[0]
