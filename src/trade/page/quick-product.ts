@@ -165,7 +165,9 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
   }
   async function editLine(index: number) {
     const line = bill.now.lines[index]
-    if (line) await (services && isService(line) && !line.block_id ? services.edit(line.id) : edit(line.id))
+    if (!line) return
+    const id = Number(line.id) // add-ons may have it as a text
+    await (services && isService(line) && !line.block_id ? services.edit(id) : edit(id))
   }
 
   bill.addLineTool({
