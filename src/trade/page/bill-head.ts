@@ -54,6 +54,8 @@ export function fetchCatalogue({ catalogue }: Pick<Bill['side'], 'catalogue'>, d
   const first = kept ?? catalogue.first(day, fresh => deliver(fresh), isWanted)
   if (first === kept) void isWanted.then(is => (is ? catalogue.fresh(day).then(deliver, console.error) : undefined))
   else (first as Promise<Catalogue>).catch(() => {}) // heard when a bill gets it
+  /** False while fixed assets are on offer. After a turn this changes only once the other catalogue has come. */
+  let offersGoods = true
   async function giveTo(bill: Bill, takeFresh = bill.setCatalogue) {
     shown = bill
     isOther = bill.now.date !== day
@@ -63,7 +65,11 @@ export function fetchCatalogue({ catalogue }: Pick<Bill['side'], 'catalogue'>, d
         if (isOpening) await leafingPause()
         return { fresh: await ask(), isTurned }
       },
-      ({ fresh, isTurned }) => (isTurned ? bill.setCatalogue(fresh) : takeFresh(fresh)),
+      ({ fresh, isTurned }) => {
+        offersGoods = bill.now.salesType !== 1
+        if (isTurned) bill.setCatalogue(fresh)
+        else takeFresh(fresh)
+      },
     )
     /** Returns the fixed assets; none when they can't be read, for goods must not be offered in their place. The search then asks for them again. */
     const assets = () =>
@@ -74,7 +80,7 @@ export function fetchCatalogue({ catalogue }: Pick<Bill['side'], 'catalogue'>, d
     const back = async () => (bill.goods?.day === bill.now.date || !catalogue.hasStock ? bill.goods!.catalogue : catalogue.fresh(bill.now.date))
     bill.whenChanged((now, before) => {
       const isTurned = now.salesType !== before.salesType
-      if (isTurned && now.salesType === 1) bill.goods = { day: before.date, catalogue: bill.catalogue }
+      if (isTurned && now.salesType === 1 && offersGoods) bill.goods = { day: before.date, catalogue: bill.catalogue }
       const ask = !isTurned ? catalogue.again?.(now, before) : now.salesType === 1 ? assets : back
       if (!ask) return
       isOther = true

@@ -40,6 +40,6 @@ test('fixed assets stay on offer when the goods arrive after the switch was turn
   arrive(goods)
   await given
   expect(offered()).toEqual([['Van'], 1])
-  state.change({ salesType: 0 })
+  for (const salesType of [0, 1, 0] as const) state.change({ salesType }) // faster than the goods come back
   await expect.poll(offered).toEqual([['Salt'], 1])
 })
