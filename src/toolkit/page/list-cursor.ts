@@ -104,11 +104,11 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     turnedAt = -1
     if (!now) return mark(rows()[Math.max(from + by, 0)] ?? rows().at(-1))
     if (foldsInPlace) return mark(nextInPlace(list, now, by, pointed() !== undefined, foldsInPlace === 'ends'))
-    const isAmongHeads = inLevels && Math.abs(by) === 1 && keyOf(now) !== undefined && list.searched() === ''
+    const isAmongHeads = inLevels && Math.abs(by) === 1 && keyOf(now) !== undefined
     const next = isAmongHeads ? headBeside(now, by) : besideIn(now, by)
     const leavesGroup = next && keyOf(next) !== undefined && keyOf(now) === undefined
     if (leavesGroup && inLevels && pointed()) return mark(now)
-    if (leavesGroup && list.searched() === '') return leaveGroup(next, Math.sign(by))
+    if (leavesGroup && (inLevels || list.searched() === '')) return leaveGroup(next, Math.sign(by))
     if (next) return mark(next)
     if (pointed() && !past) return mark(now) // from a button the keys lead to rows
     const out = by > 0 ? past : by === -1 && leave // PageUp stays in the list

@@ -258,6 +258,7 @@ const page = voucherPage<ExpenseRow, Expense, Expense>({
     record: ({ id }) => `expense:${id}`,
     actions: [{ name: 'voucher', label: 'Voucher PDF', act: ({ id }) => printExpense(id) }],
     name: ({ cus_name }) => cus_name ?? '',
+    searchFolds: true,
     words: ({ exp_descr, party_name, cus_name }) => `${exp_descr} ${party_name} ${cus_name ?? ''}`.toLowerCase(),
   },
   amount: expenseTotal,

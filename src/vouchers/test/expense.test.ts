@@ -123,6 +123,12 @@ test('the keys lead round the list, from the last day to the first and back; fro
   }
   expect(days).toEqual([-1, first, -1, -1, first])
 
+  // Also while the user searches, only one day is open.
+  await page.locator('#expenseSearch').fill('e')
+  for (const key of ['Enter', 'Enter', 'ArrowDown']) await press(page, key)
+  expect(await page.$$eval('#list [aria-expanded=true]', open => open.length)).toBe(1)
+  await page.locator('#expenseSearch').fill('')
+
   cloud.misbehave('getExpenses_desk', 'refuse', 1) // then the days before don't stay below the new period
   await page.locator('#from_date').fill(addDays(today(new Date()), -30))
   await page.waitForFunction(() => !document.querySelector('#list [data-fold]'))
