@@ -7,6 +7,8 @@ import { type Suggestions, suggest } from './suggest.ts'
 export interface NamedBoxOptions<Row> extends Omit<Suggestions<Row>, 'rows' | 'free' | 'enter'> {
   /** The records that fit the typed text; throws when they can't be read. */
   rows: (typed: string) => Promise<readonly Row[]>
+  /** Returns the rows to offer when the records can't be read; without it there are none. */
+  unread?: (typed: string) => readonly Row[]
   /** Called when no record has the typed name. */
   unknown?: () => unknown
 }
@@ -17,7 +19,7 @@ export type NamedBox = ReturnType<typeof namedBox>
  * Lets a text box search for records, but also take any other text. `pick`: gets the record that the user chooses, or whose name he types. With Enter, part of
  * a name is enough if only one record fits. Await the returned `known()` before a save: it calls `pick` for a typed name.
  */
-export function namedBox<Row>(box: HTMLInputElement, { rows, isOffer = () => false, unknown, pick, ...of }: NamedBoxOptions<Row>) {
+export function namedBox<Row>(box: HTMLInputElement, { rows, unread = () => [], isOffer = () => false, unknown, pick, ...of }: NamedBoxOptions<Row>) {
   /** True while nobody has checked yet which record the typed name stands for. */
   let isOpen = false
   let asked: { typed: string; answer: Promise<readonly Row[]> } | undefined
@@ -29,7 +31,7 @@ export function namedBox<Row>(box: HTMLInputElement, { rows, isOffer = () => fal
     free: true,
     rows(typed) {
       asked = { typed, answer: rows(typed) }
-      return asked.answer.catch(() => [])
+      return asked.answer.catch(() => unread(typed))
     },
     pick(row, leaving) {
       isOpen = false

@@ -82,13 +82,16 @@ const manageTypes = (typed: string) =>
     },
   })
 
-/** Returns the types that match. If none has the typed name, the last row, with id 0, offers to add it. */
+/** Returns the row, with id 0, that offers to add a type with this name. */
+const offerToAdd = (typed: string): IncomeType => ({ id: 0, income_name: plainName(typed) })
+
+/** Returns the types that match. If none has the typed name, the last row offers to add it. */
 async function typesFor(typed: string): Promise<IncomeType[]> {
   const name = plainName(typed)
   if (!name) return []
   const types = await must('getIncomeTypes')
   const found = types.filter(({ income_name }) => income_name.toLowerCase().includes(name.toLowerCase()))
-  return types.some(({ income_name }) => sameName(income_name, name)) ? found : [...found, { id: 0, income_name: name }]
+  return types.some(({ income_name }) => sameName(income_name, name)) ? found : [...found, offerToAdd(name)]
 }
 
 const form: Editor<OtherIncome> = {
@@ -102,6 +105,7 @@ const form: Editor<OtherIncome> = {
     typeBox = namedBox<IncomeType>(name, {
       id: 'incomeSuggestions',
       rows: typesFor,
+      unread: typed => (typed.trim() ? [offerToAdd(typed)] : []),
       text: ({ income_name }) => income_name,
       line: ({ id, income_name }) => (id ? html`${income_name}` : html`Add "${income_name.replace(/[&<>"']/g, '')}" as new income type`),
       isOffer: ({ id }) => id === 0,
