@@ -229,7 +229,7 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
     ...(searches && { search: adding.boxes.name, unfound: 'No match — press Enter to add it.', words: (row: Row) => name(row).toLowerCase() }),
     columns: columnsOf(master, isEdited, mayChange),
     actions: [
-      ...(use.onPick ? [{ name: 'pick', label: 'Use', says: 'Use this type', act: use.onPick }] : []),
+      ...(use.onPick ? [{ name: 'pick', label: 'Use', says: 'Use this type', when: (row: Row) => !isEdited(row), act: use.onPick }] : []),
       {
         name: 'edit',
         label: figure?.of || master.update ? 'Edit' : 'Rename',
@@ -473,7 +473,7 @@ export function namePopup<Row extends NameRow, Rows>(master: NameMaster<Row, Row
     return { modal, names }
   }
 
-  return async (asked: NamePopup<Row>) => {
+  return async (asked: NamePopup<Row> = {}) => {
     use = asked
     popup ??= build()
     popup.names.setQuery(asked.query ?? '')
