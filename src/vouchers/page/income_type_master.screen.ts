@@ -9,6 +9,7 @@ show(html`<div class="page-head"><h1>Other Income Master</h1><span class="badge-
 
 const types = mountIncomeTypes(the('#oiManager'), {
   title: 'Other Income Master',
+  tools: the('.head-tools'),
   onStats(rows) {
     the('#oiTotal').textContent = String(rows.length)
     the('#oiUsed').textContent = String(rows.filter(({ used }) => used > 0).length)

@@ -126,6 +126,7 @@ test('unused income types are deleted one after another by key', async () => {
   const { page, cloud } = await openScreen('income_type_master')
   const left = () => cloud.books().query("SELECT income_name FROM income_mas WHERE income_name IN ('Incentives', 'Rent Received') AND del_flag = 0")
   await page.locator('#incomeTypeRows ::-p-text(Incentives)').wait()
+  await page.waitForSelector('.head-tools [data-file=xlsx]')
   await page.focus('#incomeTypeName')
   for (const type of ['Incentives', 'Rent Received']) {
     while (!(await page.evaluate(() => document.activeElement!.textContent)).includes(type)) await page.keyboard.press('ArrowDown')
