@@ -61,7 +61,9 @@ test('expenses, provisions, purchases and dues are paid by keys, and never with 
   await page.keyboard.type('640')
   await alt(page, 's')
   await closed(page)
-  expect(await open('expense')).toEqual(before.expense.map(amount => (amount === 1640 ? 1000 : amount)))
+  const left = before.expense.map(amount => (amount === 1640 ? 1000 : amount))
+  expect(await open('expense')).toEqual(left)
+  await page.evaluate('savePayment()') // an add-on that saves twice pays once
 
   await alt(page, 'v')
   await shows('Manjunatha Estates')
@@ -70,7 +72,7 @@ test('expenses, provisions, purchases and dues are paid by keys, and never with 
   await page.keyboard.type('500')
   await alt(page, 's')
   await closed(page)
-  expect([await open('provision'), (await open('expense')).length]).toEqual([[8000], before.expense.length])
+  expect([await open('provision'), await open('expense')]).toEqual([[8000], left])
 
   await alt(page, 'y')
   await shows('Provident Fund')
