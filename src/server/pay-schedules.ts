@@ -1,6 +1,6 @@
 // The schedules by which wages fill themselves in: one for everybody, and those that some people have of their own.
 import type { Database } from '../books/database.ts'
-import { type Frequency, nextDue, periodOfFill, type Schedule } from '../payroll/rules/schedule.ts'
+import { type Frequency, fillDays, nextDue, periodOfFill, type Schedule } from '../payroll/rules/schedule.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
 
 interface Settings extends Schedule {
@@ -12,10 +12,13 @@ interface Own extends Omit<Schedule, 'frequency'> {
   mode: 'off' | Frequency
   start_date: Day
 }
+/** Returns a stored schedule with its days. Some were saved without them, and the search for the next day would never end. */
+const withDays = <Stored extends Pick<Schedule, 'week_day' | 'month_day'>>(stored: Stored): Stored => ({ ...stored, ...fillDays(stored) })
+
 /** Returns the company's settings for filling in wages automatically; undefined when nobody has saved any. */
-export const settingsOf = async (db: Database) => (await db.find<Settings>('payroll_auto', { del_flag: 0 }))[0]
+export const settingsOf = async (db: Database) => (await db.find<Settings>('payroll_auto', { del_flag: 0 })).map(withDays)[0]
 /** Returns the schedules of single employees, which take the place of the company's. */
-export const ownSchedules = (db: Database) => db.find<Own>('payroll_auto_emp', { del_flag: 0 })
+export const ownSchedules = async (db: Database) => (await db.find<Own>('payroll_auto_emp', { del_flag: 0 })).map(withDays)
 export const scheduleOf = ({ mode, week_day, month_day }: Own): Schedule => ({ frequency: mode as Frequency, week_day, month_day })
 
 /**

@@ -136,9 +136,10 @@ test('wages that are due are filled in once, like the last ones', async () => {
 })
 
 test('a schedule without days fills in wages on Mondays, or on the 1st', async () => {
-  const { must } = await openTill()
+  const { must, db } = await openTill()
   const start_date = addDays(today(new Date()), 40)
   await must('payrollAutoSettingsSave', { enabled: true, frequency: 'monthly', start_date, employees: [{ emp_id: 3, mode: 'weekly', start_date }] })
+  await db.update('payroll_auto', {}, { month_day: 0 }) // as it was saved before
   const { next_due_date, employees } = (await must('payrollAutoInfo')).data
   expect([next_due_date.slice(8), weekday(employees[0].next_due_date)]).toEqual(['01', 1])
   await expect(must('payrollAutoSettingsSave', { enabled: true, frequency: 'weekly', week_day: 7, start_date })).rejects.toThrow()
