@@ -28,7 +28,7 @@ export function showQuickService(bill: Bill, productBox: ProductBox, correctLine
 
   /** Corrects a service. A school's lines that have it take its new price, if that has changed, and keep their concession. */
   async function edit(id: number) {
-    const listed = () => bill.catalogue.products.find(product => product.id === id)
+    const listed = () => bill.catalogue.products.find(product => product.id === id && !product.block_id) // a fixed asset may have the same id
     const before = listed()
     if (await services().edit(id)) {
       await bill.renewCatalogue()
