@@ -139,8 +139,9 @@ export function productPopup({ facts, products, saved, unsaved, more, existing }
       const product = products().find(product => product.id === Number(id))
       if (product) begin('batch', () => form.toBatch(product, keepsEntries))
     },
-    /** Ends the entry of a batch. `isNext`: another new product follows, which is similar to the last. */
+    /** Ends the entry of a batch; a saved product that is being corrected stays. `isNext`: another new product follows, which is similar to the last. */
     endBatch(isNext = false) {
+      if (task === 'edit' && !isNext) return
       begin('new', form.endBatch)
       if (isNext) form.next()
     },
