@@ -151,6 +151,8 @@ interface Rest {
   alone: boolean
   /** Rounds a typed amount that is cut to what the others leave. False: no amount is cut. */
   cuts: false | ((amount: number) => number)
+  /** A typed credit is cut only to the whole amount: the user says next how much less the cash is. */
+  wholeCredit?: true
   /** True when the boxes come to what is to be paid, apart from rounding. */
   fits: (sum: number, total: number) => boolean
 }
@@ -182,6 +184,7 @@ export const rests = {
     rounded: roundToRupee,
     alone: false,
     cuts: roundToRupee,
+    wholeCredit: true,
     fits: (sum, total) => within(sum, total) || roundToRupee(sum) === roundToRupee(total),
   },
 } satisfies Record<string, Rest>
@@ -190,13 +193,14 @@ export const rests = {
  * Returns the amounts in all boxes after the user has typed into the box `typed`. Another box gets the rest of `total`. `isCut`: the user typed too much, and
  * the amount was reduced. The first argument is the form's row of `rests`.
  */
-export function withRest({ takes, rounded, alone, cuts }: Rest, typed: Way, parts: Parts, total: number): { parts: Parts; isCut: boolean } {
+export function withRest({ takes, rounded, alone, cuts, wholeCredit }: Rest, typed: Way, parts: Parts, total: number): { parts: Parts; isCut: boolean } {
   const others = (Object.keys(parts) as Way[]).filter(way => way !== typed)
   if (alone && others.every(way => !parts[way])) return { parts, isCut: false }
   const taker = takes(typed, parts)
   const left = total - sumOf(others.map(way => (way === taker ? 0 : parts[way]!)))
-  const isCut = compareMoney(parts[typed]!, left) > 0 && cuts !== false
-  const own = isCut ? cuts(Math.max(left, 0)) : parts[typed]!
+  const most = wholeCredit && typed === 'credit' ? total : left
+  const isCut = compareMoney(parts[typed]!, most) > 0 && cuts !== false
+  const own = isCut ? cuts(Math.max(most, 0)) : parts[typed]!
   return { parts: { ...parts, [typed]: own, [taker]: rounded(Math.max(left - own, 0)) }, isCut }
 }
 

@@ -24,6 +24,7 @@ test.each([
   ['the cash of an advance', 'advance', 'cash', { cash: 300, bank: 1000 }, 1000, { cash: 300, bank: 700 }],
   ['more cash than the advance', 'advance', 'cash', { cash: 1500, bank: 1000 }, 1000, { cash: 1500, bank: 0 }],
   ['more than an income with paise', 'income', 'cash', { cash: 1500, bank: 0, credit: 0 }, 1180.12, { cash: 1180, credit: 0, isCut: true }],
+  ['more credit than cash leaves of an income', 'income', 'credit', { cash: 500, bank: 300, credit: 1000 }, 1180, { cash: 500, bank: 0, credit: 1000 }],
   ['credit beside bank money', 'income', 'credit', { cash: 0, bank: 1000, credit: 400 }, 1000, { bank: 600, credit: 400 }],
 ] as const)('typing %s fills the other boxes', (_what, form, typed, parts, due, { isCut = false, ...holds }: Record<string, number | boolean>) => {
   const answer = withRest(rests[form], typed, parts, due)
