@@ -22,7 +22,7 @@ export function addingForm<Row extends NameRow, Rows>({ words: [one], id, add = 
       <div><label for="${id}Name"${searches && html` class="visually-hidden"`}>${searches ? `Search or add ${one}` : 'Name'}</label><input class="form-control" id="${id}Name" maxlength="${longest ?? 60}" data-no-unsaved
         placeholder="${searches && `Type to search or add a new ${one}…`}"></div>
       ${figure && html`<div class="figure"><label for="${id}Value">${figure.label}</label>${figureBox('', html`id="${id}Value"`)}</div>`}
-      <button class="btn btn-primary" title="Add (Enter)"${!searches && html` data-hint="ALT+S"`}>${searches ? 'Add' : add}</button><div class="names-hint" aria-live="polite"></div></form>`
+      <button class="btn btn-primary" title="Add (Enter)"${searches ? html` disabled` : html` data-hint="ALT+S"`}>${searches ? 'Add' : add}</button><div class="names-hint" aria-live="polite"></div></form>`
 }
 
 /**
