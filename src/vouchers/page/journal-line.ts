@@ -132,7 +132,10 @@ export function journalLine(row: HTMLElement, begins: number, { choices, journal
     event.preventDefault()
     setSide(next)
   })
-  for (const box of row.querySelectorAll<HTMLInputElement>('[data-side]')) box.addEventListener('input', changed)
+  for (const box of row.querySelectorAll<HTMLInputElement>('[data-side]')) {
+    box.addEventListener('input', changed)
+    box.addEventListener('focus', ({ relatedTarget }) => relatedTarget === name && ledger && toAmount()) // also by Tab or a click
+  }
   side.value = sideName(dr_cr)
   if (begins === 0) setSide(0)
 
