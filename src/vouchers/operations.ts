@@ -358,7 +358,7 @@ export const vouchers = {
     send: journal => idTexts(journal, /^id$/),
     done: both,
     answer: ({ data }) => ({ success: true, ...data }),
-    otherwise: (message, reply) => ({ success: false, message: whyUnsaved(message, reply) }),
+    otherwise: (message, reply) => ({ success: false, message: whyUnsaved(message || 'Failed to save journal voucher', reply) }),
   }),
   jvDelete: write<Accepted, number>('jvDelete_desk', { send: id => ({ id }), answer: accepted, otherwise: refusedOrLost }),
 
@@ -372,9 +372,14 @@ export const vouchers = {
     answer: ({ message }) => message || false,
     otherwise: 'Error checking duplicate',
   }),
-  addParticular: write<true | Accepted, ParticularRecord>('addParticular_desk', { answer: () => true, otherwise: refusedOrLost }),
-  updateParticular: write<true | Accepted, ParticularRecord>('updateParticular_desk', { answer: () => true, otherwise: refusedOrLost }),
-  deleteParticular: write<Accepted, number>('deleteParticular_desk', { send: id => ({ id }), answer: accepted, otherwise: refusedOrLost }),
+  addParticular: write<boolean, ParticularRecord>('addParticular_desk', { answer: () => true, otherwise: false }),
+  updateParticular: write<boolean, ParticularRecord>('updateParticular_desk', { answer: () => true, otherwise: false }),
+  /** Returns the server's reason only for a head that is in use. */
+  deleteParticular: write<boolean | Accepted, number, { used?: boolean }>('deleteParticular_desk', {
+    send: id => ({ id }),
+    answer: () => true,
+    otherwise: (message, { used }) => (used ? refused(message) : false),
+  }),
   deleteSubParticular: write<boolean, number>('deleteSubParticular_desk', { send: sub_id => ({ sub_id }), answer: () => true, otherwise: false }),
   getAccMappings: read<{ id: number; descr_full: string }[]>('getAccMappings_desk', { otherwise: [] }),
   getUnmappedExpenses: read<UnmappedExpense[]>('getUnmappedExpenses_desk', { otherwise: [] }),

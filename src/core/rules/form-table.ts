@@ -164,7 +164,7 @@ export const replies: Record<string, string> = {
   deleteOrg_desk: '',
   deleteOtherIncome_desk: '',
   deleteOwnerFund_desk: '',
-  deleteParticular_desk: '',
+  deleteParticular_desk: 'used? yes',
   deletePartyOpening_desk: '',
   deletePayrollPayment: '',
   deleteProductFrequency_desk: '',

@@ -38,6 +38,17 @@ test('a new ledger head gets an expense that had none, and can then not be delet
   await page.waitForSelector('.swal2-popup ::-p-text(This ledger is used)')
 })
 
+test('add-ons are told by true and false whether a ledger head was saved or deleted, and why one in use stays', async () => {
+  const { host, windows } = await openScreen('particular')
+  const ask = async (name: string, args: unknown) => JSON.parse(String(await host.ask(name, args, windows.main as Window))).answer
+  const head = { id: '', p_name: 'Scales', status: '1', acc_map_id: '6', sub_items: [] }
+  const heads = async () => (await ask('getParticulars', undefined)) as { id: number; p_name: string }[]
+  const idOf = async (name: string) => (await heads()).find(({ p_name }) => p_name === name)!.id
+  expect([await ask('addParticular', head), await ask('addParticular', head)]).toEqual([true, false])
+  expect(await ask('deleteParticular', await idOf('Rent'))).toMatchObject({ success: false, message: 'This ledger is used in entries.' })
+  expect(await ask('deleteParticular', await idOf('Scales'))).toBe(true)
+})
+
 test('an expense that another PC has mapped meanwhile is not said to be mapped as chosen here', async () => {
   const { page, host, windows } = await openScreen('unmapped_particulars')
   await page.locator('[data-action=map]').click()
