@@ -142,6 +142,7 @@ export function journalReference(row: HTMLElement, { line, owners, journalId, se
     () => {
       if (!rule()?.settles || Number(type.value) !== refTypes.against) return
       chosen.bill = false
+      keeps = '' // somebody else can have a payroll date on the same day
       refresh()
     },
   )
@@ -168,6 +169,7 @@ export function journalReference(row: HTMLElement, { line, owners, journalId, se
     no.hidden = now === refTypes.against || !owner.hidden
     no.disabled = now === refTypes.onAccount
     bill.hidden = now !== refTypes.against
+    if (bill.hidden) keeps = ''
     if (now !== refTypes.against || !ledger || (ledger.src !== 'party' && !takes?.settles)) return
     if (takes?.settles && takes.owner && !person.id()) return void (bill.innerHTML = html`<option value="">Pick the ${takes.owner} first</option>`.text)
     bill.innerHTML = html`<option value="">Loading bills…</option>`.text
