@@ -546,13 +546,16 @@ test('a payment for several bills whose reply got lost can be corrected, even to
   expect(await disagreements(db)).toEqual([])
 })
 
-test('the same amount from another student is another receipt, also on no bill and after a lost reply', async () => {
-  const { db, cloud, save } = await openPc('NIVRA4')
-  const students = [...new Set(((await pending(db, 'feeBill')) as unknown as Open[]).map(({ cus_id }) => cus_id))].slice(0, 2)
+test.each([
+  { whose: 'student', company: 'NIVRA4', due: 'feeBill', operation: 'saveFeeFullSettlement' },
+  { whose: 'customer', company: 'NIVRA1', due: 'sale', operation: 'saveFullSettlement' },
+] as const)('the same amount from another $whose is another receipt, also on no bill and after a lost reply', async ({ company, due, operation }) => {
+  const { db, cloud, save } = await openPc(company)
+  const parties = [...new Set(((await pending(db, due)) as unknown as Open[]).map(({ cus_id }) => cus_id))].slice(0, 2)
   const { group_id: _new, ...entered } = money
-  cloud.misbehave('saveFeeFullSettlement_desk', 'lost', 1)
-  for (const cus_id of students) await save('saveFeeFullSettlement', { ...entered, cus_id })
-  expect(await db.query('SELECT cus_id FROM money_group ORDER BY id DESC LIMIT 2')).toEqual(students.toReversed().map(cus_id => ({ cus_id })))
+  cloud.misbehave(`${operation}_desk`, 'lost', 1)
+  for (const cus_id of parties) await save(operation, { ...entered, cus_id })
+  expect(await db.query('SELECT cus_id FROM money_group ORDER BY id DESC LIMIT 2')).toEqual(parties.toReversed().map(cus_id => ({ cus_id })))
 })
 
 test.each([

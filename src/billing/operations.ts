@@ -10,7 +10,7 @@ import type {
   AssetItem,
   BillToSave,
   Catalogue,
-  FullSettlement,
+  CustomerReceipt,
   Inserted,
   InsertedAs,
   OldInvoiceDetails,
@@ -386,17 +386,21 @@ export const billing = {
     },
   ),
   /** Saves a receipt that clears older bills. `left`: steps that failed after it. `unsure`: nobody knows whether it is booked. */
-  saveFullSettlement: write<Accepted & { group_id?: number; left?: string[]; unsure?: true }, FullSettlement, { group_id: number }>('saveFullSettlement_desk', {
-    send: ({ origins, in_cash, in_bank, ...sent }) => {
-      const settlement = idTexts(sent, /^(cus|acc|org_bank)_id$/)
-      if (!in_cash || !in_bank) return settlement // one way of payment and the amount say it all
-      if (settlement.group_id) return { ...settlement, in_cash, in_bank } // its server has sent both amounts
-      // With a list of bills a server reads one way and the amount. Without it, it reads both amounts, and pays the oldest bills.
-      const { mode, amount, payments, discounts, group_id, ...receipt } = settlement
-      return { ...receipt, in_cash, in_bank }
+  saveFullSettlement: write<Accepted & { group_id?: number; left?: string[]; unsure?: true }, CustomerReceipt, { group_id: number }>(
+    'saveFullSettlement_desk',
+    {
+      send: ({ origins, in_cash, in_bank, ...sent }) => {
+        const settlement = idTexts(sent, /^(cus|acc|org_bank)_id$/)
+        if (settlement.amount === undefined) return { ...settlement, in_cash, in_bank }
+        if (!in_cash || !in_bank) return settlement // one way of payment and the amount say it all
+        if (settlement.group_id) return { ...settlement, in_cash, in_bank } // its server has sent both amounts
+        // With a list of bills a server reads one way and the amount. Without it, it reads both amounts, and pays the oldest bills.
+        const { mode, amount, payments, discounts, group_id, ...receipt } = settlement
+        return { ...receipt, in_cash, in_bank }
+      },
+      done: succeeded,
+      answer: reply => ({ success: true, group_id: groupIn(reply) }),
+      otherwise: (message, reply) => ({ ...refused(whyUnsaved(message, reply)), ...(Boolean(reply.unsure) && { unsure: true as const }) }),
     },
-    done: succeeded,
-    answer: reply => ({ success: true, group_id: groupIn(reply) }),
-    otherwise: (message, reply) => ({ ...refused(whyUnsaved(message, reply)), ...(Boolean(reply.unsure) && { unsure: true as const }) }),
-  }),
+  ),
 }

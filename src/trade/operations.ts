@@ -288,6 +288,10 @@ export interface FullSettlement extends Received, PartyName {
   origins?: Origins
 }
 
+type Spread = 'mode' | 'amount' | 'payments' | 'discounts' | 'group_id'
+/** A receipt for a customer's bills. Without `payments`, the server divides the money in cash and by bank among what he owes. */
+export type CustomerReceipt = Omit<FullSettlement, Spread> & Partial<Pick<FullSettlement, Spread>>
+
 /** The one advance that a bill's overpayment makes; targets of 0 cancel it. */
 export interface LinkedAdvance {
   cus_id: number

@@ -176,7 +176,7 @@ export function receipts(unfinished: Unfinished, origins: OriginTable): Record<s
     saveDebtorPayment: savedReceipt(unfinished, 'receipt', saveDebtorPayment, { ...customer, documents: ({ acc_id }) => [acc_id] }),
     saveFullSettlement: savedReceipt(unfinished, 'receipts', billing.saveFullSettlement, {
       ...customer,
-      documents: ({ payments }) => paidOf(payments),
+      documents: ({ payments }) => (payments ? paidOf(payments) : [0]),
       origins,
     }),
     savePurchasePayment: savedReceipt(unfinished, 'purchasePayment', savePurchasePayment, { ...supplier, kind: 'purchase', ...readsOf('purchase') }),
