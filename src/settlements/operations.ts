@@ -1,7 +1,7 @@
 // What screens ask the host for about amounts that are owed to the company or by it, and the receipts and payments that settle these.
 import type { FoundParty } from '../masters/operations.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type Accepted, type ApiReply, idTexts, read, refusedOrLost, type Tells, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, accepted, idTexts, read, refused, refusedOrLost, type Tells, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type { Received } from '../toolkit/rules/received.ts'
 import type { PartyName, PendingBill } from '../trade/operations.ts'
 
@@ -170,8 +170,7 @@ export interface SettlementGroupData extends Partial<Received>, Entered, SetOff 
   match_stat?: number
 }
 
-export interface Group<Data> {
-  success: boolean
+export interface Group<Data> extends Accepted {
   data?: Data
   /** True when the server has answered that there is no such entry. */
   isGone?: true
@@ -184,8 +183,8 @@ type NotAll = 'set_off' | 'match_stat' | 'bank_ref_no'
 export const readReceipt = <Data, Asked, Own extends string = NotAll | 'inv_num'>(endpoint: string) =>
   read<Group<Data>, Asked, Tells<Data | null, Own>>(endpoint, {
     done: ({ success }) => success === true,
-    answer: ({ data }) => ({ success: true, ...(data && { data: data as Data }) }),
-    otherwise: (_why, { status }) => ({ success: false, ...(answered.includes(Number(status)) && { isGone: true }) }),
+    answer: ({ data, ...reply }) => ({ ...accepted(reply), ...(data && { data: data as Data }) }),
+    otherwise: (message, { status }) => ({ ...refused(message), ...(answered.includes(Number(status)) && { isGone: true }) }),
   })
 /** Returns the row of an operation that reads a saved receipt or payment for several documents. */
 export const readReceiptOfMany = readReceipt<SettlementGroupData, InGroup, NotAll | 'in_cash' | 'in_bank' | 'original_credit'>
@@ -270,7 +269,7 @@ export const settlements = {
     'applyPartySetOff_desk',
     {
       done: ({ success }) => success === true,
-      answer: ({ data }) => ({ success: true, data }),
+      answer: ({ data, ...reply }) => ({ ...accepted(reply), data }),
       otherwise: refusedOrLost,
     },
   ),

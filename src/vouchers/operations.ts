@@ -12,6 +12,7 @@ import {
   both,
   cached,
   idTexts,
+  isLost,
   local,
   read,
   refused,
@@ -347,10 +348,14 @@ export const vouchers = {
   jvGet: read<JournalVoucher | null, number>('jvGet_desk', { send: id => ({ id }), otherwise: null }),
   jvNextNumber: read<string, string>('jvNextNumber_desk', { send: jvDate => ({ jvDate }), otherwise: '' }),
   /** Returns what a journal can settle. `cus_id`: the party, the employee, or the head that a due or an expense is owed under. */
-  jvPartyBills: read<OpenToJournal & { success: boolean }, { cus_id: number; side: number; jv_id: number }, OpenToJournal>('jvPartyBills_desk', {
+  jvPartyBills: read<OpenToJournal & Accepted, { cus_id: number; side: number; jv_id: number }, OpenToJournal>('jvPartyBills_desk', {
     done: both,
-    answer: ({ data, can_settle }) => ({ success: true, data: data.map(bill => ({ ...bill, acc_id: idOrDay(String(bill.acc_id)) })), can_settle }),
-    otherwise: { success: false, data: [], can_settle: false },
+    answer: ({ data, can_settle }) => ({
+      success: true,
+      data: data.map(bill => ({ ...bill, acc_id: idOrDay(String(bill.acc_id)) })),
+      can_settle: can_settle === true,
+    }),
+    otherwise: (message, reply) => ({ success: false, data: [], can_settle: false, ...(!isLost(reply) && { message }) }),
   }),
   jvEmployees: read<{ id: number; name: string }[]>('jvEmployees_desk', { otherwise: [] }),
   jvStudents: read<{ id: number; name: string }[]>('jvStudents_desk', { otherwise: [] }),
