@@ -228,6 +228,7 @@ export function partyPopup({
     { at: `[data-for="${priceType.id}"]`, Enter: (from, within) => (priceType.value === typeBefore ? along(formStops)(from, within) : '#saveCustomerBtn') },
     { at: 'input:not([type=date], [data-for])', ArrowDown: along(formStops), ArrowUp: backAlong(formStops) }, // in choices and dates the arrows have work of their own
     { at: 'input, select', Enter: along(formStops) },
+    { at: '#saveCustomerBtn', ArrowUp: backAlong(formStops) },
   ])
   addKeys([{ key: 'Alt+S', label: 'Save', group: `This ${word.toLowerCase()}`, when: () => isOpen(modal.id), act: () => element.requestSubmit() }])
 
