@@ -50,7 +50,12 @@ function kindOf(bill: SaleBill, isSaved: () => Promise<boolean>): EwayKind {
     unread: '',
     missing: 'Please fill Vehicle No, Transport Type, and Distance',
     async saveWay(invoiceId, details, stateName) {
-      const transport = transportOf(details, stateName)
+      const { shippingStateCode, shippingState, dispatchStateCode, dispatchState } = bill.now.transport
+      const known = new Map([
+        [Number(dispatchStateCode), dispatchState],
+        [Number(shippingStateCode), shippingState],
+      ])
+      const transport = transportOf(details, code => stateName(code) || known.get(Number(code)) || '') // the list of states may not have been read
       bill.change({ transport })
       return invoiceId ? ask('update-vehicle-details', { invoiceId, ...transport }) : { success: true }
     },

@@ -148,8 +148,11 @@ export function vehiclePopup(prefix: Prefix) {
     for (const [name, value] of Object.entries(others)) control(name as Box).value = value
     if (!(control('ewaySupplyType').value in supplies)) control('ewaySupplyType').value = 'O'
     offer(ewaySubSupplyType, ewayDocType)
-    for (const [name, code] of Object.entries({ shippingState, dispatchState }))
-      control(name as Box).value = states.find(({ st_code }) => code !== '' && Number(st_code) === Number(code))?.st_code ?? ''
+    for (const [name, code] of Object.entries({ shippingState, dispatchState })) {
+      const isUnread = states.length === 0 && Number(code) > 0
+      if (isUnread) control(name as Box).append(new Option(code, code)) // or a save would empty the document's state
+      control(name as Box).value = isUnread ? code : (states.find(({ st_code }) => code !== '' && Number(st_code) === Number(code))?.st_code ?? '')
+    }
     the(`#${id('fromName')}`).textContent = data.from.name
     the(`#${id('toName')}`).textContent = data.to.name
     showSections()

@@ -193,3 +193,20 @@ test('a page that could not read whether the company makes e-way bills asks agai
   host.ask = ask
   expect(await isEnabled()).toBe(true)
 })
+
+test('a bill keeps the state to which its goods are shipped when the list of states could not be read', async () => {
+  const { page, cloud, open, party } = await openCounter()
+  await open('billing')
+  await party('Malabar')
+  const state = () => page.evaluate(() => (window as unknown as { vehicleData: Record<string, string> }).vehicleData.shippingState)
+  const before = await state()
+  cloud.misbehave('getStates_desk', 'refuse')
+  await page.click('#vehicleBtn')
+  await page.waitForSelector('#vehicleModal.show')
+  await page.select('#transactionType', '2') // shipped to another address
+  await page.focus('#driverName')
+  await type(page, '#vehicleModal', 'ka 09 b 1207', 'Ravi')
+  await page.click('#saveVehicleBtn')
+  await page.waitForSelector('#vehicleModal', { hidden: true })
+  expect([before, await state()]).toEqual(['Kerala', 'Kerala'])
+})
