@@ -206,5 +206,7 @@ export function paySeveralPopup(words: PaySeveralWords, changed: (takenBackId?: 
       await popup.open(fixed ? undefined : 'fs_amount', !group)
     },
     close: () => closeModal(modal),
+    /** Divides the typed amount again among the ticked documents. */
+    divide: table.divide,
   }
 }

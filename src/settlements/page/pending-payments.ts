@@ -1,5 +1,8 @@
 // Takes payments for the documents of a pending list, and opens saved ones again.
+import { the } from '../../toolkit/page/dom.ts'
+import { isOpen } from '../../toolkit/page/modals.ts'
 import { pickOne } from '../../toolkit/page/pick-one.ts'
+import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { few } from '../../toolkit/rules/counted.ts'
 import { spacedRupees, sumOf } from '../../toolkit/rules/inr.ts'
@@ -66,6 +69,14 @@ export function pendingPayments(kinds: readonly PendingKind[], { words, listed, 
   const payOne = payOnePopup(words, saved)
   const paySeveral = paySeveralPopup(words, saved)
   const rowsOf = (cards: readonly Card[]) => cards.flatMap(({ rows }) => rows)
+  /** Presses the save button of an open pop-up. A closed one would pay the same again. */
+  const saveIn = (popup: string) => () => isOpen(popup) && the(`#${popup} [data-kbd=save]`).click()
+  publish({
+    savePayment: saveIn('paymentModal'),
+    submitFullSettlement: saveIn('fullSettlementModal'),
+    setMode: (mode: 'cash' | 'bank') => the(mode === 'bank' ? '#modeBank' : '#modeCash').click(),
+    applyAutoCalculation: paySeveral.divide,
+  })
 
   return {
     /** The latest saved payment of each document, by the document's id, for printing its receipt. */

@@ -207,6 +207,7 @@ export function spreadTable(words: SpreadWords, toSpread: () => Share, changed: 
       }
       divide()
     },
+    divide,
     shares,
   }
 }
