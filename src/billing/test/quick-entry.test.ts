@@ -93,8 +93,12 @@ test('a service can be corrected on the bill, and stays a service', async () => 
   await page.waitForSelector('#s_service_amount', { visible: true })
   await page.click('#s_service_amount', { clickCount: 3 })
   await page.keyboard.type('60')
+  till.cloud.misbehave('getBillingData_desk', 'slow', 1)
   await press(page, 'Alt+S')
-  await page.waitForFunction(() => document.querySelector('#grandSubtotal')!.textContent === '60.00')
+  await page.waitForSelector('#serviceQuickModal', { hidden: true })
+  await press(page, 'Alt+S') // the bill waits for the new price
+  await page.waitForSelector('#accountingModal.show')
+  expect(await db.query('SELECT price FROM bill_det ORDER BY id DESC LIMIT 1')).toEqual([{ price: 60 }])
   expect(await db.query('SELECT ledg_stat FROM prod_mas WHERE prod_name = ?', 'Gift Packing')).toEqual([{ ledg_stat: 1 }])
 })
 

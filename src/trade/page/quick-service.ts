@@ -30,7 +30,7 @@ export function showQuickService(bill: Bill, productBox: ProductBox, correctLine
   async function edit(id: number) {
     const listed = () => bill.catalogue.products.find(product => product.id === id && !product.block_id) // a fixed asset may have the same id
     const before = listed()
-    if (await services().edit(id)) {
+    async function follow() {
       await bill.renewCatalogue()
       const now = listed()
       function corrected(line: BillingItem, { prod_name, hsn_code, cgst, sgst, prod_price }: Product) {
@@ -39,7 +39,9 @@ export function showQuickService(bill: Bill, productBox: ProductBox, correctLine
       }
       if (now && !bill.side.fees) correctLines(now, before)
       else if (now) bill.change({ lines: bill.now.lines.map(line => (line.id === id && !line.block_id ? corrected(line, now) : line)) })
+      return true
     }
+    if (await services().edit(id)) await bill.arrive(follow()) // a save that is pressed meanwhile waits for the new price
     useControl(the(bill.view.product))
   }
 
