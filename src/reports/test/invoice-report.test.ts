@@ -37,6 +37,9 @@ test('the keys go on from the row that was clicked, print its bill, and lead bac
   const { page, desktop } = await openScreen('invoiceReport')
   await until(page, 'Showing')
   expect(await page.$$eval('[data-file]', buttons => buttons.map(button => button.textContent!.trim()))).toEqual(['Excel', 'PDF', 'Share']) // Alt+E saves another file
+  await page.evaluate(() => (document.activeElement as HTMLElement).blur())
+  await press(page, 'PageDown')
+  expect(await page.$eval('tr.current', row => row.textContent)).toMatch(/^10/) // also when no row was marked
   await page.click('#invoiceTableBody tr:nth-child(10)')
   await page.keyboard.press('ArrowDown')
   for (const key of ['PageDown', 'PageUp'] as const) await page.keyboard.press(key) // to the last row of the page on show, and 10 back

@@ -174,7 +174,8 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     },
     ' ': () => (foldsInPlace ? keys.Enter!() : false),
   }
-  const begins = ['ArrowDown', 'ArrowUp', 'Home', 'End']
+  /** The keys that also work while no row is marked. */
+  const begins = ['ArrowDown', 'ArrowUp', 'Home', 'End', ...(staysOnPage ? ['PageDown', 'PageUp'] : [])]
 
   // The list's own keys come after everything that stands before it: dialogs, suggestion lists, the screen.
   function pressed(event: KeyboardEvent) {
