@@ -123,10 +123,10 @@ const withIds = <Sent extends object>(sent: Sent) => idTexts(sent, /^(id|class_i
 const ofBatch = { ...listed, send: withIds<ClassAndBatch> }
 /** The operations of a short list of names, such as classes. When the server doesn't answer, a name counts as in use, so that it isn't deleted. */
 const kept = <Row extends object>(word: string, sent: string) => ({
-  save: (how: 'add' | 'update') => write<Accepted, Row>(`${how}${word}_desk`, { send: row => ({ [sent]: withIds(row) }), ...done }),
+  save: (how: 'add' | 'update') => write<boolean, Row>(`${how}${word}_desk`, { send: row => ({ [sent]: withIds(row) }), answer: () => true, otherwise: false }),
   isTaken: read<boolean, object>(`check${word}Duplicate_desk`, { send: withIds, otherwise: false }),
   inUse: read<{ in_use: boolean }, number>(`check${word}InUse_desk`, { send: byId, otherwise: { in_use: true } }),
-  remove: write<Accepted, number>(`delete${word}_desk`, { send: byId, ...done }),
+  remove: write<boolean, number>(`delete${word}_desk`, { send: byId, answer: () => true, otherwise: false }),
 })
 const classes = kept<{ id: number | ''; class_name: string; descr: string }>('Class', 'classData')
 const batches = kept<{ id?: number; batch_name: string }>('Batch', 'batchData')

@@ -6,6 +6,7 @@ import { show, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
+import { trueOrWhy } from '../../toolkit/page/record-life.ts'
 import { recordList } from '../../toolkit/page/record-list.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -47,14 +48,10 @@ const classes = recordList<SchoolClass, SchoolClass>(the('#classes'), {
   read: () => must('getClasses'),
   async save({ id, class_name, descr }, before) {
     const record = { id: before ? id : ('' as const), class_name: class_name.trim(), descr: descr.trim() }
-    const { success, message } = await ask(before ? 'updateClass' : 'addClass', record)
-    return success || message || 'The class could not be saved.'
+    return (await trueOrWhy(must(before ? 'updateClass' : 'addClass', record))) || 'The class could not be saved.'
   },
   keeps: async ({ id }) => ((await must('checkClassInUse', id)).in_use ? 'Class already mapped to student(s)' : undefined),
-  async remove({ id }) {
-    const { success, message } = await ask('deleteClass', id)
-    return success || message || 'The class could not be deleted.'
-  },
+  remove: async ({ id }) => (await trueOrWhy(must('deleteClass', id))) || 'The class could not be deleted.',
 })
 addKeys([{ key: 'Alt+N', label: 'Add class', when: () => !topModal(), act: '#addClassBtn' }])
 the('#addClassBtn').focus()

@@ -1,4 +1,5 @@
 // Saves a record from a page or a pop-up: one press at a time, and a refusal keeps the form.
+import { whyUnsaved } from '../rules/operations.ts'
 import { Unanswered } from './ask.ts'
 import { type Fault, tellFault } from './fault.ts'
 import { once } from './once.ts'
@@ -29,6 +30,13 @@ export const formSaver = <R, Saved, Args extends unknown[]>(
       return { entry: entry!, outcome: error.message as SaveOutcome }
     }
   })
+
+/** Awaits a change that `must` has asked for. Resolves to true, or to why the change wasn't made, in words for the user; '' when no reason is known. */
+export const trueOrWhy = (change: Promise<unknown>) =>
+  change.then(
+    () => true as const,
+    ({ message }: Unanswered) => whyUnsaved(message, message === 'Network error' ? { success: false } : { status: 400 }),
+  )
 
 /**
  * Tells the user why a record isn't saved or deleted. `why`: the server's reason, or a fault with a title of its own. `otherwise`: the text where the reason is
