@@ -1,5 +1,7 @@
 // Has what the lists of receivables share: sales bills, other income and school fees.
+import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
+import { isOpen } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import type { PendingScreen, pendingScreen } from './pending-list.ts'
@@ -31,13 +33,18 @@ export const receiving: PendingWords = {
 /** Gives add-ons the functions of a list of receivables, and opens the list. */
 export async function openReceivables({ calls, open }: ReturnType<typeof pendingScreen>) {
   const { load, save, pay, settle } = calls
+  /** Presses the save button of an open pop-up. Once closed, it would pay the same again. */
+  const saveIn = (id: string) => () => isOpen(id) && the(`#${id} [data-kbd=save]`).click()
   const here = document.body.dataset.screen as ScreenName
   publish({
     loadDebtors: load,
     exportDebtorsExcel: () => save('xlsx'),
     exportDebtorsPDF: () => save('pdf'),
     openPaymentModal: (id: number) => pay(id),
+    savePayment: saveIn('paymentModal'),
+    updateModalDiscountHint: () => isOpen('paymentModal') && the('#modal_discount').dispatchEvent(new Event('input')),
     openFullSettlement: (party: number) => settle(party),
+    submitFullSettlement: saveIn('fullSettlementModal'),
     openPaymentModalFromDaybook: (edit: number, group_id: number) => go(here, { edit, group_id }),
     openFullSettlementFromDaybook: (fs_group_id: number) => go(here, { fs_group_id }),
   })
