@@ -93,7 +93,7 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
     show: (template: TemplateId, name: string) => async (data: InvoiceData) => documents.print(await drawn(template, data), name, { direct: false }),
     /** Prints a credit or debit note, with how it was refunded. */
     printReturn: (docType: DocType, name: string) => async (copy: ReturnCopy) => {
-      const data = noteOf(copy, docType)
+      const data = completed(noteOf(copy, docType))
       const known = await printMeta(data)
       const user = known.created_by_name ? { f_name: known.created_by_name } : known.user
       const meta = { ...known, user, payment: copy.payment ?? undefined }

@@ -109,6 +109,7 @@ export function completed(data: InvoiceData): InvoiceData {
   return {
     ...data,
     docType: docTypeOf(data),
+    invoiceNo: data.invoiceNo ?? '',
     customer: customer ?? ({} as InvoiceData['customer']),
     items: (items ?? []).map(line => ({ ...line, cgst: line.cgst || 0, sgst: line.sgst || 0 })),
     totals: {

@@ -15,7 +15,7 @@ export interface ReturnCopy extends Pick<InvoiceData, 'invoiceNo' | 'invoiceDate
 export const returnTypes: ReadonlySet<DocType | undefined> = new Set<DocType>(['SALES_RETURN', 'PURCHASE_RETURN'])
 
 /** Returns a sales or purchase return as the print data of a bill, so that the layouts for bills can print it as a credit or debit note. */
-export const noteOf = ({ customer, items, totals, payment: _refund, ...copy }: ReturnCopy, docType: DocType): InvoiceData => ({
+export const noteOf = ({ customer, items = [], totals, payment: _refund, ...copy }: ReturnCopy, docType: DocType): InvoiceData => ({
   ...copy,
   docType,
   created_usr: 0,

@@ -103,12 +103,12 @@ function slip(meta: PrintMeta, number: string, { title, details, body, done, say
   )
 }
 
-/** Returns the job sheet of a repair as a page. */
+/** Returns the job sheet of a repair as a page. What an add-on leaves out prints as nothing. */
 export const buildJobSheetHtml = (job: JobSheetPaper, meta: PrintMeta): Markup =>
-  slip(meta, job.job_num, {
+  slip(meta, job.job_num ?? '', {
     title: 'JOB SHEET',
     details: [
-      [html`Name : ${orBlank(job.customer.cus_name)}`, html`Job No: ${orBlank(job.job_num)}`],
+      [html`Name : ${orBlank(job.customer?.cus_name)}`, html`Job No: ${orBlank(job.job_num)}`],
       [html`Mobile No: ${orBlank(job.mobile_no)}`, html`Job Date: ${dayOrBlank(job.job_date)}`],
       [html`IMEI No: ${orBlank(job.IMEI_no)}`, html`Finished Date: ${dayOrBlank(job.finished_date)}`],
       [html`Mobile Name: ${orBlank(job.mobile_name)}`, blank],
@@ -130,9 +130,18 @@ const sumsOf = ({ customer, totals: { subtotal, cgst, sgst, grandTotal } }: Warr
   ['Grand Total', grandTotal],
 ]
 
+/** Returns a warranty return with all its parts. What an add-on leaves out prints as nothing. */
+const completed = (paper: WarrantyPaper): WarrantyPaper => ({
+  ...paper,
+  customer: paper.customer ?? {},
+  items: (paper.items ?? []).map(line => ({ ...line, qty: line.qty || 0 })),
+  totals: paper.totals ?? {},
+})
+
 /** Returns the slip for goods that go back to their supplier under warranty, as a page. */
-export const buildWarrantyReturnHtml = (paper: WarrantyPaper, meta: PrintMeta): Markup =>
-  slip(meta, String(paper.wr_no), {
+export const buildWarrantyReturnHtml = (given: WarrantyPaper, meta: PrintMeta): Markup => {
+  const paper = completed(given)
+  return slip(meta, String(paper.wr_no ?? ''), {
     title: 'WARRANTY RETURN',
     details: [
       [html`Supplier : ${orBlank(paper.customer.cus_name)}`, html`WR No: ${paper.wr_no}`],
@@ -150,3 +159,4 @@ ${paper.items.map(({ sno, brand_name, model_name, prod_name, variant, barcode, q
     done: 'Returned',
     says: 'Goods returned to the above supplier under warranty.',
   })
+}

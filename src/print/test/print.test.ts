@@ -187,8 +187,9 @@ test('two bills that are printed at once each say who made them, and when; witho
 
 test('what an add-on leaves out of the print data prints as nothing', async () => {
   const { ask, papers } = await withPrinter()
-  for (const operation of ['print-invoice', 'print-invoice-template6', 'print-invoice-template10'])
-    expect(await ask(operation, { invoiceNo: 'A/1', items: [{ prod_name: 'Salt' }], directPrint: true })).toEqual({ success: true, direct: true })
+  const bills = ['print-invoice', 'print-invoice-template6', 'print-invoice-template10']
+  for (const operation of [...bills, 'print-sales-return-template5', 'print-job-sheet', 'print-warranty-return-template5'])
+    expect([operation, await ask(operation, { items: [{ prod_name: 'Salt' }] })]).toEqual([operation, { success: true }])
   for (const paper of papers()) expect(paper).not.toMatch(/undefined|NaN/)
 })
 
