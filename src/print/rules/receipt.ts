@@ -82,7 +82,7 @@ const small = (text: string): Row => ({
 
 const numbers: Partial<Record<DocType, string>> = { PROFORMA: 'PI No.', OFFLINE_SO: 'SO No.', DC: 'DC No.' }
 const long = (text: string): Row => ({ text, isLong: true })
-/** Returns a row with a text of which nothing may be cut: a number of 64 letters goes on in the next line. */
+/** Returns a row with a text of which nothing may be cut: a number of 64 letters or a mail address goes on in the next line. */
 const whole = (text: string): Row => ({ cells: [text], lines: ({ paragraph }) => wrap(text, paragraph, { splits: true }) })
 const rule: Row = { rule: true }
 
@@ -90,7 +90,7 @@ const rule: Row = { rule: true }
 export function receiptRows(data: InvoiceData, meta: PrintMeta): Row[] {
   const { org } = meta
   const { items, totals, docType, customer } = data
-  const center = (text: string | undefined | false): Row[] => (text ? [{ text, align: 'center' }] : [])
+  const center = (text: string): Row[] => (text ? [{ ...whole(text), align: 'center' }] : [])
   const given = (name: string, value?: string | null) => (value ? `${name}: ${value}` : '')
   const name = org.org_name ?? ''
   const gstin = hasGst(org.org_gst) || isCompositionOrg(org) ? printOrgGstin(org) : ''

@@ -91,6 +91,7 @@ test.each<[Partial<InvoiceData>, Partial<PrintMeta>, string[]]>([
     ['GSTIN: 29X', 'BILL OF SUPPLY', 'Declaration:- "Composition taxable person, not'],
   ],
   [{ irn: 'f'.repeat(64) }, {}, ['IRN:', 'f'.repeat(46), 'f'.repeat(18)]],
+  [{}, { org: { ...shop, org_email: `${'a'.repeat(40)}@mysuru.test` } }, ['Email:', `${'a'.repeat(40)}@mysur`, 'u.test']],
   [{ items: [aLine({ free_qty: 2, productDiscount: 12.5, discPercentage: 5 })] }, {}, ['Free Qty 2', 'Disc 5%', 'You Saved: Rs.12.50']],
   [{ totals: { ...aBill().totals, discount: 150, discountReason: 'Festival offer for members' } }, {}, ['You Saved - Festival offer for memb: Rs.150.00']],
   [
