@@ -1,6 +1,7 @@
 // Makes the print data of a sales bill, from the bill on the screen or from a saved one. It is printed, mailed and shared from the same.
 
 import { type BillContent, type Billed, type Seat, savedFigures, walkinBuyer } from '../../billing/rules/sales-invoice.ts'
+import { hasGst } from '../../toolkit/rules/fields.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { type BillingItem, soldBy } from '../../trade/rules/line.ts'
 import { type BillTotals, totalInWords } from '../../trade/rules/trade-math.ts'
@@ -110,7 +111,7 @@ export function completed(data: InvoiceData): InvoiceData {
     ...data,
     docType: docTypeOf(data),
     invoiceNo: data.invoiceNo ?? '',
-    customer: customer ?? ({} as InvoiceData['customer']),
+    customer: { ...customer!, gst_num: hasGst(customer?.gst_num) ? customer!.gst_num : '' },
     items: (items ?? []).map(line => ({ ...line, cgst: line.cgst || 0, sgst: line.sgst || 0 })),
     totals: {
       discount: 0,
