@@ -70,8 +70,11 @@ export const COMPOSITION_DECLARATION_TEXT = 'Composition taxable person, not eli
 export const compositionDeclarationHtml = ({ org }: PrintMeta, data: InvoiceData) =>
   isCompositionSaleDoc(org, data) && html`<div class="composition-declaration">Declaration:- "${COMPOSITION_DECLARATION_TEXT}"</div>`
 
+/** True for a picture that a server sends as bare base64, without saying what it is. */
+const isBare = (source: string) => /^[\w+/]{40,}=*$/.test(source)
 /** Returns an image with the class `kind`; nothing when there is no `source`. */
-export const picture = (source: string | undefined, kind: string) => source && html`<img class="${kind}" src="${source}" alt="">`
+export const picture = (source: string | undefined, kind: string) =>
+  source && html`<img class="${kind}" src="${isBare(source) ? `data:image;base64,${source}` : source}" alt="">`
 
 /** Fills an empty cell, so that it keeps its height. */
 export const blank = asMarkup('&nbsp;')
