@@ -88,8 +88,9 @@ export function openSlips({ hidden, ...host }: Host, documents: Documents, docSt
     return { success: true }
   }
 
-  async function ticket(request: KotRequest, settings: PrintSettings): Promise<KotReply> {
-    if (!request?.items?.length) throw new Refusal('No items')
+  async function ticket(given: KotRequest, settings: PrintSettings): Promise<KotReply> {
+    if (!given?.items?.length) throw new Refusal('No items')
+    const request = { ...given, kotNo: given.kotNo ?? '' } // an add-on may leave the number out
     docStamp.setHint({ type: 'NOW' })
     const roll = rollOf(settings.paperSize)
     const rows = kotRows(request, await docStamp.currentStampText())

@@ -43,7 +43,7 @@ export function kotRows({ kotNo, heading, notes = [], customerName, items }: Kot
     rule,
     columns('Item', 'Qty', { kind: 'dish head' }),
     rule,
-    ...items.map(({ name, qty }) => columns(name, qty, { kind: 'dish', bold: true })),
+    ...items.map(({ name = '', qty = '' }) => columns(name, qty, { kind: 'dish', bold: true })),
     rule,
     ...(stamp ? [{ text: stamp, for: 'printers' } as Row] : []),
   ]
