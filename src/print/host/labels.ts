@@ -18,8 +18,12 @@ const sizeOf = ({ pageWidthMm, pageHeightMm }: LabelPages) => ({ width: Number(p
 function needPages(pages: LabelPages) {
   if (!pages.html) throw new Refusal('No label HTML supplied')
   const { width, height } = sizeOf(pages)
-  return `${pages.html}<style>@page { size: ${width}mm ${height}mm; margin: 0 } html, body { margin: 0; padding: 0; background: #fff }</style>`
+  return `${pages.html}<style>@page { size: ${width}mm ${height}mm; margin: 0 } html, body { margin: 0; padding: 0; background: #fff }
+.label-row { width: ${width}mm; height: ${height}mm; overflow: hidden; break-inside: avoid } .barcode-label { height: ${height}mm; overflow: hidden }</style>`
 }
+
+/** Finds the beginning of each row of labels, which may have more classes than this one. */
+const rowStart = /\bclass=["']?[^"'>]*(?<![\w-])label-row(?![\w-])/g
 
 /** Returns functions that print barcode labels, or open or save them as a PDF. Others read and save the name of this PC's label printer. */
 export function openLabels({ folder, printers, hidden, windows }: Host, documents: Documents) {
@@ -53,7 +57,7 @@ export function openLabels({ folder, printers, hidden, windows }: Host, document
       const size = sizeOf(pages)
       const filled = `${html}<style>body { min-height: ${size.height}mm }</style>` // a page that its labels don't fill isn't stretched
       const picture = await hidden.dots.page(filled, size.width, { threshold: 130, edge: 0 })
-      const count = html.split('class="label-row"').length - 1 || 1
+      const count = html.match(rowStart)?.length ?? 1
       const band = Math.round((picture.width * size.height) / size.width)
       /** Each row is cut where it begins: whole bands would drift away from the labels, row by row. */
       const begins = (row: number) => Math.floor((row * picture.height) / count)

@@ -1,4 +1,4 @@
-import { mkdtempSync } from 'node:fs'
+import { mkdtempSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import JsBarcode from 'jsbarcode'
@@ -125,6 +125,26 @@ test.each<[string, Partial<Printer>, string | undefined]>([
   const labels = openLabels({ folder: mkdtempSync(join(tmpdir(), 'labels-')), printers } as never, undefined as never)
   expect(await labels.raw({ tsplContent: 'CLS' })).toMatchObject(printer ? { success: true } : { success: false, needsPrinterSelection: true })
   expect(printers.sent.map(({ printer }) => printer)).toEqual(printer ? [printer] : [])
+})
+
+test('each row of labels has one page, also where a label has more than fits', async () => {
+  const { hidden } = await openScreen('login')
+  const folder = mkdtempSync(join(tmpdir(), 'labels-'))
+  const pdfs: Uint8Array[] = []
+  const documents = {
+    show: async (_name: string, pdf: Uint8Array) => void pdfs.push(pdf),
+    async save({ name }: { name: string }, make: (file: string) => unknown) {
+      await make(join(folder, name))
+      pdfs.push(readFileSync(join(folder, name)))
+      return name
+    },
+  }
+  const labels = openLabels({ folder, hidden } as never, documents as never)
+  const pages = { html: `<body>${'<div class="label-row two"><p style="height: 30mm">Rice</p>Batch 1</div>'.repeat(2)}`, pageWidthMm: 50, pageHeightMm: 25 }
+  await labels.show(pages)
+  await labels.download(pages)
+  const pagesIn = (pdf: Uint8Array) => Buffer.from(pdf).toString('latin1').split('MediaBox').length - 1
+  expect(pdfs.map(pagesIn)).toEqual([2, 2])
 })
 
 test('labels go to the picked printer, and to the print dialog when it refuses them; a code that is too long for a barcode is named', async () => {
