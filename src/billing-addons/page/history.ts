@@ -64,9 +64,12 @@ export function installHistory(bill: Bill) {
     leave()
   }
 
-  /** Follows the bill to another customer. */
-  async function follow(party: Party) {
-    if (panel.shown()?.id !== party.id) panel.close()
+  /** The id of the customer whom the panel has followed last; 0 for none. */
+  let followed = 0
+  /** Follows the bill to another customer, or to none. */
+  async function follow(party: Party | null) {
+    followed = party?.id ?? 0
+    if (panel.shown()?.id !== followed) panel.close()
     if (!isEligible(party)) return panel.close()
     const answer = await read(party.id)
     if (bill.now.party?.id !== party.id) return
@@ -100,11 +103,14 @@ export function installHistory(bill: Bill) {
   the('#buyHistoryBtn').addEventListener('click', () => void toggle())
   bill.partyChanged.on(party => void follow(party))
   bill.saved.on(forget)
-  bill.whenChanged(({ salesType }) => panel.shown() && salesType === 1 && panel.close())
+  bill.whenChanged(({ party, salesType }) => {
+    if (panel.shown() && salesType === 1) panel.close()
+    if ((party?.id ?? 0) !== followed) void follow(party) // an order without a customer was opened, or an add-on has set one
+  })
   publish({
     PartyBuyHistory: {
       /** Looks again whether the panel is to be open for the bill's customer; null closes it. */
-      onCustomer: (party: Party | null) => void (party ? follow(party) : panel.close()),
+      onCustomer: (party: Party | null = null) => void follow(party),
       toggle,
       open: () => panel.shown() || toggle(),
       close: () => panel.shown() && leave(),

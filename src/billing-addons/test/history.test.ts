@@ -91,6 +91,18 @@ test('a server without histories is mentioned only to a user who opens the histo
   await page.waitForSelector('#pbhDock ::-p-text(doesn’t offer this)')
 })
 
+test('the history closes when the bill loses its customer, and opens when an add-on sets one', async () => {
+  const { page, party } = await openTill()
+  await party('Fathima')
+  await page.waitForSelector('.pbh-row')
+  const customer = await page.evaluateHandle('selectedCustomer')
+  const set = (value: unknown) => page.evaluate(value => void Object.assign(window, { selectedCustomer: value }), value)
+  await set(null)
+  await page.waitForSelector('#pbhDock', { hidden: true })
+  await set(customer)
+  await page.waitForSelector('.pbh-row', { visible: true })
+})
+
 test('"Generate Invoice", pressed in the moment when the history covers it, leads to the payment and adds nothing', async () => {
   const { page, host, party, add, lines } = await openTill()
   const { ask } = host
