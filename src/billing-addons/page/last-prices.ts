@@ -21,7 +21,15 @@ const PATIENCE_MS = 4000
  * the user has typed stays. Does nothing when `isOn` is false.
  */
 export function installLastPrices(bill: Bill, isOn: boolean) {
-  publish({ PartyLastPrice: { ready: Promise.resolve(), isPriced: (line: BillingItem) => line.customerPrice?.own !== undefined } })
+  const forAddOns = {
+    ready: Promise.resolve(),
+    isPriced: (line: BillingItem) => line.customerPrice?.own !== undefined,
+    /** Gives a line that an add-on has put on the bill the customer's last price. */
+    afterAdd(_index: number) {},
+    /** Looks again for the last prices of the bill's customer. Returns how many lines have their usual price again until then. */
+    onCustomer: () => 0,
+  }
+  publish({ PartyLastPrice: forAddOns })
   if (!isOn) return
   /** The last prices of one customer: the latest who was asked about. */
   let known: { id: number; prices: Prices } | undefined
@@ -97,21 +105,33 @@ export function installLastPrices(bill: Bill, isOn: boolean) {
     settling = run
   }
 
-  bill.lineAdded.on(({ index, line }) => {
-    if (line.block_id || line.part === 1) return
+  /** Returns a new line at the customer's last price. Until that is known, the line waits for it. */
+  function added(line: BillingItem): BillingItem {
+    if (line.block_id || line.part === 1) return line
     const marked = { ...line, customerPrice: { usual: unitPriceOf(line), awaits: true as const } }
     if (known?.id !== Number(bill.now.party?.id)) {
       begin()
-      return { index, line: marked }
+      return marked
     }
     const own = priced(marked, known.prices)
     if (own.customerPrice?.own) tell([own], known.prices)
-    return { index, line: own }
-  })
-  bill.partyChanged.on(() => {
-    bill.change({ lines: bill.now.lines.map(line => atOwn(line, own => (hasGivenPrice(own) ? awaitingLastPrice(own, bill.pricing()) : own))) })
+    return own
+  }
+  /** Gives the lines their usual prices, until the last prices of the bill's customer are known. Returns how many lines had another price. */
+  function startAnew() {
+    const before = bill.now.lines
+    const lines = before.map(line => atOwn(line, own => (hasGivenPrice(own) ? awaitingLastPrice(own, bill.pricing()) : own)))
+    bill.change({ lines })
     begin()
-  })
+    return lines.filter((line, place) => before[place]!.customerPrice?.own && !line.customerPrice?.own).length
+  }
+  bill.lineAdded.on(({ index, line }) => ({ index, line: added(line) }))
+  bill.partyChanged.on(() => void startAnew())
+  forAddOns.onCustomer = startAnew
+  forAddOns.afterAdd = index => {
+    const line = bill.now.lines[index]
+    if (line && !line.customerPrice) bill.putLine(index, added(line))
+  }
   // A bill that is saved at once still gets the last prices, if they arrive in time. Later ones change nothing.
   bill.late.on(async () => {
     const { lines } = bill.now

@@ -91,6 +91,13 @@ test('if the last prices can’t be read, they are asked for when the customer i
   await till.party('Walk')
   await expect.poll(() => price(2)).not.toBe('21.00')
   expect(await price(3)).toBe('85.00')
+
+  await till.party('Kaveri')
+  await page.evaluate(() => {
+    const { billingItems, PartyLastPrice } = window as unknown as { billingItems: object[]; PartyLastPrice: { afterAdd(index: number): void } }
+    PartyLastPrice.afterAdd(billingItems.push({ ...billingItems[1], prod_price: 30, customerPrice: undefined }) - 1)
+  })
+  await expect.poll(() => price(4)).toBe('21.00')
 })
 
 test.each([
