@@ -38,7 +38,7 @@ export function openHalfPrint({ cloud, printers, windows }: Pick<Host, 'cloud' |
     const printer = await print(first, printDirectWithFallback)
     if (!printer) return false
     const isTurned = second && (await windows.consult<boolean>('askFlipSheet', {})) // null when no page could ask
-    if (!second || isTurned === false) return true
+    if (!second || isTurned === false || (isTurned === null && windows.main.closed)) return true
     if (isTurned && (await print(second, async onPrinter => ((await onPrinter(printer)) ? printer : undefined)))) return true
     void windows.warn('Half Page Print', `${printer} has not taken the other half.`, 'The whole document opens as a PDF instead.')
     return false

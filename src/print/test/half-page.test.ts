@@ -114,7 +114,8 @@ test('a bill is printed on half a sheet, and its lower half after the sheet was 
     await page.waitForSelector('.flip-sheet')
     if (answer === 'refused') printers.refuses.add('Counter')
     if (answer === 'left') await page.goto(`${origin}/home`)
-    await page.locator(answer === 'stopped' ? '.swal2-cancel' : '.swal2-confirm').click()
+    if (answer === 'closed') await page.close()
+    else await page.locator(answer === 'stopped' ? '.swal2-cancel' : '.swal2-confirm').click()
     return [await reply, printers.printed.map(({ paper }) => paper), desktop.asked.length]
   }
   expect(await print('stopped')).toEqual([{ success: true, direct: true }, ['its own'], 0])
@@ -124,5 +125,6 @@ test('a bill is printed on half a sheet, and its lower half after the sheet was 
   await page.locator('.swal2-confirm').click()
   printers.refuses.clear()
   expect(await print('left')).toEqual([{ success: true, direct: true }, ['its own', 'its own'], 1])
+  expect(await print('closed')).toEqual([{ success: true, direct: true }, ['its own'], 1])
   for (const [, file] of desktop.asked) rmSync(file as string)
 })
