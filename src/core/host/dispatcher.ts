@@ -35,8 +35,10 @@ const isEmpty = (answer: unknown) =>
   answer == null || (typeof answer === 'object' && (Object.keys(answer).length === 0 || (answer as ApiReply).success === false))
 
 /** Returns a refusal with its reason as `message` and as `error`: some screens read one, some the other. */
-const saidTwice = (answer: Partial<Accepted> | null) =>
-  answer?.success === false && answer.message !== undefined ? { error: answer.message, ...answer } : answer
+function saidTwice(answer: (Partial<Accepted> & { error?: string }) | null) {
+  const reason = answer?.message ?? answer?.error
+  return answer?.success === false && reason !== undefined ? { error: reason, message: reason, ...answer } : answer
+}
 
 /**
  * Returns `ask`, which carries out an operation for a page, and `forget`, which drops all cached answers. `ask` never throws: `failed` says why there is no

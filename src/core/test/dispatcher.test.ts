@@ -10,6 +10,7 @@ const table = {
   getGoods: { ...read<string[], string>('goods', { otherwise: [] }), shares: (asked: string) => asked === 'opening' },
   saveBill: write('save', { otherwise: refused }),
   forget: local<boolean>('write', false),
+  shareBill: local<object>('read', (error: string) => ({ success: false, error })),
   findPlaces: cached<string[], string>('places', { keeps: 60_000, otherwise: [] }),
   markPlace: aside('mark', { invalidates: ['findPlaces'], otherwise: refused }),
 }
@@ -104,5 +105,7 @@ test('an answer is kept for its arguments and as long as its row says, whatever 
 test('after an error in the host, or for an unknown operation, the page gets an answer', async () => {
   const { answer } = host()
   expect(await answer('forget')).toBe(false)
+  const reason = 'Something went wrong'
+  expect(await answer('shareBill')).toEqual({ success: false, error: reason, message: reason })
   expect(await answer('constructor')).toEqual({ success: false, message: 'Unknown operation' })
 })
