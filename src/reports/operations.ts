@@ -1,7 +1,7 @@
 // Reports of sales and advances, the registers of an accountant, and the audit trail.
 import type { ToldApartBy } from '../masters/operations.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { both, local, read, type Tells } from '../toolkit/rules/operations.ts'
+import { type Accepted, both, local, read, refused, type Tells } from '../toolkit/rules/operations.ts'
 import type { AdvanceMovements, PartyMovements } from './rules/advances.ts'
 import type { Particulars } from './rules/versions.ts'
 
@@ -167,10 +167,17 @@ export interface Days {
   toDate: Day
 }
 const noTrail: AuditTrail = { rows: [], total: 0, modules: [], users: [], fromDate: '', toDate: '', truncated: false }
+const noLog: EditLog = { title: '', versions: [] }
 
 export const reports = {
-  getAuditTrail: read<AuditTrail, AuditFor>('getAuditTrail_desk', { otherwise: noTrail }),
-  getAuditEditLog: read<EditLog, { rk: string }>('getAuditEditLog_desk', { otherwise: { title: '', versions: [] } }),
+  getAuditTrail: read<Accepted & AuditTrail, AuditFor, { data: AuditTrail }>('getAuditTrail_desk', {
+    answer: ({ data }) => ({ ...noTrail, ...data, success: true }),
+    otherwise: message => ({ ...noTrail, ...refused(message || 'Unable to load audit trail') }),
+  }),
+  getAuditEditLog: read<Accepted & EditLog, { rk: string }, { data: EditLog }>('getAuditEditLog_desk', {
+    answer: ({ data }) => ({ ...noLog, ...data, success: true }),
+    otherwise: message => ({ ...noLog, ...refused(message || 'Unable to load edit log') }),
+  }),
   getTallyExport: read<TallyExportAnswer, Days, Tells<TallyExportAnswer>>('getTallyExport_desk', { otherwise: { rows: [], org: {} } }),
   getAuditorReport: read<AuditorReportAnswer, Days & { reportType: string }, Tells<AuditorReportAnswer>>('getAuditorReport_desk', {
     otherwise: { rows: [], org: {} },
