@@ -1,7 +1,7 @@
 // What the title bar and Home ask for.
 import type { Day } from '../toolkit/rules/calendar.ts'
 import type { Notices, Tones } from '../toolkit/rules/notices.ts'
-import { type ApiReply, aside, both, cached, local, read, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import { type ApiReply, aside, both, cached, listIn, local, read, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 
 /** The right of a user type to see a tile. A tile may have several rows; one with `stat` 1 is enough to show it. */
 export interface WidgetAccessRow {
@@ -168,7 +168,12 @@ export const frame = {
   getDashboardStats: read<DashboardStats, void, { data: Figures }>('getDashboardStats_desk', { otherwise: {} }),
   getDailyCashBank: read<{ dailyCash: number; dailyBank: number }>('getDailyCashBank_desk', { otherwise: { dailyCash: 0, dailyBank: 0 } }),
   /** Returns the user type's rights to tiles. Ask by `must`: no rows mean something else than rights that could not be read. */
-  getDashboardWidgets: read<WidgetAccessRow[]>('getDashboardWidgets', { done: both, otherwise: [] }),
+  /** Returns null when the rights can't be read: an empty list allows all tiles. */
+  getDashboardWidgets: read<WidgetAccessRow[] | null, void, { data: WidgetAccessRow[] }>('getDashboardWidgets', {
+    done: both,
+    answer: ({ data }) => listIn(data),
+    otherwise: null,
+  }),
   getClosingStock: read<{ stock: number }, void, { data: { stock: number } | null }>('getClosingStock_desk', {
     answer: ({ data }) => ({ stock: data?.stock ?? 0 }),
     otherwise: { stock: 0 },

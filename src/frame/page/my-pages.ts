@@ -15,7 +15,7 @@ export const opensMore = (more: More) => void others.push(more)
 export async function myPages(wanted: readonly ScreenName[] = []): Promise<Pages> {
   const asked = [import('../rules/open-pages.ts'), ask('getLocalUser'), ask('getMenuAccess'), ask('getDashboardWidgets')] as const
   const [{ openPages, reached }, user, menu, tiles] = await Promise.all(asked)
-  const open = openPages(user ?? { user_type: 0 }, { menu, tiles }, lacked)
+  const open = openPages(user ?? { user_type: 0 }, { menu, tiles: tiles ?? [] }, lacked)
   if (wanted.every(name => open.has(name))) return open
   return reached([...open, ...(await Promise.all(others.map(more => more(open)))).flat()])
 }
