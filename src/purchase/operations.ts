@@ -215,6 +215,13 @@ export interface TellsSettled {
     | (Partial<OldInvoiceDetails> & Pick<OldInvoiceDetails, Settled> & { linkedAdvance: Required<NonNullable<OldInvoiceDetails['linkedAdvance']>> | null })
     | null
 }
+/** Reads how a purchase was settled. One without accounts counts as not paid yet. */
+export const purchaseSettled = read<OldInvoiceDetails, number, TellsSettled>('getOldpurchaseInvoiceDetails_desk', {
+  isNeeded: Boolean,
+  send: inv_id => ({ inv_id }),
+  answer: ({ data }) => ({ ...settlement.otherwise, ...data }),
+  otherwise: settlement.otherwise,
+})
 /** The header of a purchase's accounts, with the fields that were sent to save it. */
 export interface TellsHeader {
   data: (Partial<SavedHeader> & Omit<AccountsHeader, 'settlement_group_id'> & Pick<SavedHeader, 'id' | 'inv_id'>) | null
@@ -333,12 +340,7 @@ export const purchase = {
     otherwise: false,
   }),
 
-  getOldpurchaseInvoiceDetails: read<OldInvoiceDetails, number, TellsSettled>('getOldpurchaseInvoiceDetails_desk', {
-    isNeeded: Boolean,
-    send: inv_id => ({ inv_id }),
-    answer: ({ data }) => ({ ...settlement.otherwise, ...data }),
-    otherwise: settlement.otherwise,
-  }),
+  getOldpurchaseInvoiceDetails: { ...purchaseSettled, otherwise: null as OldInvoiceDetails | null },
   getpurchaseAccMasByInvoice: read<SavedHeader | null, number, TellsHeader>('getpurchaseAccMasByInvoice_desk', {
     isNeeded: Boolean,
     send: inv_id => ({ inv_id }),

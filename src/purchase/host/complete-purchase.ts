@@ -1,5 +1,5 @@
 import { completing } from '../../trade/host/complete.ts'
-import { type PurchaseToSave, purchase, type SavedPurchase } from '../operations.ts'
+import { type PurchaseToSave, purchaseSettled, type SavedPurchase } from '../operations.ts'
 import { contentOfSaved } from './made-purchase.ts'
 import { readPurchase } from './read-purchase.ts'
 import type { PurchaseKept, PurchaseSaves } from './save-purchase.ts'
@@ -10,7 +10,7 @@ export const completePurchase = (saves: PurchaseSaves) =>
     ...saves,
     word: 'purchase',
     read: readPurchase,
-    settled: purchase.getOldpurchaseInvoiceDetails,
+    settled: purchaseSettled,
     contentOf: (saved, { now }) => contentOfSaved(saved, now.own.asked?.bill.autoInvNum),
     judge: (record, now) => record.judge('bill', now),
   })

@@ -68,7 +68,7 @@ const goods = (fresh: (catalogue: PurchaseData) => void = () => {}, wanted?: Pro
 
 /** How the purchase is paid so far. Some servers leave out the id of its accounts or their header: these are read separately. */
 async function settledSoFar(id: number) {
-  const old = await must('getOldpurchaseInvoiceDetails', id)
+  const old = (await must('getOldpurchaseInvoiceDetails', id))! // null is only for `ask`
   const acc_id = old.acc_id ?? (await must('getpurchaseAccMasByInvoice', id))?.id ?? null
   return withHeader({ ...old, acc_id }, named => must('getpurAccMasById', named))
 }
