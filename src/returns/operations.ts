@@ -1,6 +1,6 @@
 // What screens ask the host for about returns: goods that customers bring back, and goods that go back to suppliers.
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type Accepted, type ApiReply, local, read, refused, refusedOrLost, unrefused, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, asReplied, local, read, refused, unrefused, write } from '../toolkit/rules/operations.ts'
 
 /** A bill to choose. */
 export interface ReturnableBill {
@@ -234,7 +234,7 @@ export interface SavedWarrantyReturn {
 const saves = {
   done: ({ success }: ApiReply) => success === true,
   answer: (reply: ApiReply) => reply as ReturnSaved,
-  otherwise: refusedOrLost,
+  otherwise: asReplied.otherwise,
 }
 /** Returns what is asked of the server: a bill's id alone asks for that bill. Some pages send the id as a text. */
 const asked = <Which extends object>(which: Which | number) => (typeof which === 'object' ? which : { invoiceId: Number(which), customerId: 0 })

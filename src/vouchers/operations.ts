@@ -9,6 +9,7 @@ import { changedNames, keptNames, type NameAnswer, type NameRow } from '../toolk
 import {
   type Accepted,
   accepted,
+  asReplied,
   both,
   cached,
   idTexts,
@@ -326,11 +327,11 @@ export const vouchers = {
   /** Saves new other income. Not every server answers with its id. */
   addOtherIncome: write<Accepted & { insertId?: number }, OtherIncome, { data?: number }>('addOtherIncome_desk', {
     send: sentIncome,
-    answer: reply => ({ ...accepted(reply), insertId: reply.data }),
-    otherwise: refusedOrLost,
+    ...asReplied,
+    answer: reply => ({ ...reply, success: true, insertId: reply.data }),
   }),
-  updateOtherIncome: write<Accepted, OtherIncome>('updateOtherIncome_desk', { send: sentIncome, answer: accepted, otherwise: refusedOrLost }),
-  deleteOtherIncome: write<Accepted, number>('deleteOtherIncome_desk', { send: id => ({ id }), answer: accepted, otherwise: refusedOrLost }),
+  updateOtherIncome: write<Accepted, OtherIncome>('updateOtherIncome_desk', { send: sentIncome, ...asReplied }),
+  deleteOtherIncome: write<Accepted, number>('deleteOtherIncome_desk', { send: id => ({ id }), ...asReplied }),
   checkotherAdjusted: settledSince<number>('checkOtherIncomeAdjusted', true),
 
   getContras: read<Contra[], void, Tells<Contra[]>>('getContras_desk', { otherwise: [] }),

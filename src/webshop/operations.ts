@@ -1,5 +1,5 @@
 // The web shop through which a company may also sell. What is billed at the counter is taken from the web shop's stock too.
-import { type Accepted, accepted, cached, read, refused, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, asReplied, cached, read, refused, write } from '../toolkit/rules/operations.ts'
 
 /** A variant of a product as the web shop sells it. */
 export interface Variant {
@@ -31,5 +31,5 @@ export const webshop = {
       otherwise: refused,
     },
   ),
-  ecomDeductStock: write<Accepted, { deductions: StockDeduction[] }>('ecomDeductStock_desk', { answer: accepted, otherwise: refused }),
+  ecomDeductStock: write<Accepted, { deductions: StockDeduction[] }>('ecomDeductStock_desk', { ...asReplied, otherwise: refused }),
 }
