@@ -191,6 +191,7 @@ export function pendingScreen({
         const isNarrowing = partyBoxSearches && document.activeElement?.id === 'customerSearch'
         if (isNarrowing && !page.list.body.querySelector('.current')) page.cursor.markRow() // the cursor stays in the box
       },
+      footStays: true,
       foot(found): Markup {
         const shown = page.list.count()
         if (shown === 0 || kind.flat) return html``

@@ -105,6 +105,8 @@ export interface ListTableOptions<Row> {
   sumsName?: string
   /** Rows below the list, in place of pager and sums. They are about the whole list: while a filter is on, the usual sums are shown there. */
   foot?: (found: readonly Entry<Row>[]) => Markup
+  /** Set when `foot` is only about the rows that are found: it then also stands while a filter is on. */
+  footStays?: true
   /** A line below the sums; undefined when there is nothing to say. */
   belowSums?: (found: readonly Entry<Row>[]) => Markup | undefined
   /** Called with the sums by column whenever they are drawn. */
@@ -259,7 +261,7 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
     footed = text
   }
   function drawFoot(part: BuiltPart) {
-    if (options.foot && !wanted.stays) return putFoot(isUnread ? html`` : options.foot(view.found))
+    if (options.foot && (options.footStays || !wanted.stays)) return putFoot(isUnread ? html`` : options.foot(view.found))
     putFoot(isUnread ? html`` : markup.foot(view, part, options.belowSums?.(view.found)))
     table.classList.toggle('footed', footed !== '')
     options.summed?.(isUnread ? {} : view.sums)
@@ -421,7 +423,7 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
       const row = element.closest<HTMLElement>('tr[data-rk]')
       if (row) rows.redraw(row)
     },
-    redrawFoot: () => void (options.foot && !wanted.stays && putFoot(options.foot(view.found))),
+    redrawFoot: () => void (options.foot && (options.footStays || !wanted.stays) && putFoot(options.foot(view.found))),
     whenDrawn: tell => void told.push(tell),
   }
   if (title) for (const join of joining) join(list)
