@@ -10,7 +10,7 @@ export interface BoughtProduct {
   uom: string
   last_qty: number
   last_price: number
-  days_ago: number
+  days_ago: number | null
   last_inv_date: Day
   last_inv_num: string
   last_bill_id: number
@@ -26,7 +26,7 @@ export interface EarlierBill {
   bill_id: number
   inv_num: string
   inv_date: Day
-  days_ago: number
+  days_ago: number | null
   items: { prod_id: number; qty: number; prod_name?: string }[]
 }
 

@@ -4,7 +4,8 @@ import { press } from '../../test/press.ts'
 import { type BoughtProduct, daysText, foundProducts, gapText, resultText } from '../rules/buy-history.ts'
 
 test('days since a purchase, and the usual time between two, are told in words', () => {
-  expect([0, 1, 29, 30, 45, 364, 365, 900].map(daysText)).toEqual([
+  expect([null, 0, 1, 29, 30, 45, 364, 365, 900].map(daysText)).toEqual([
+    '',
     'today',
     'yesterday',
     '29 days ago',
