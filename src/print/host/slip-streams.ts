@@ -61,7 +61,7 @@ export function openSlipStreams({ dots }: Host['hidden']) {
       picture('logo', pictures.logo, isEscPos ? 8 : 1, usable),
       isEscPos ? undefined : picture('signature', pictures.signature, 1, usable), // only a page has a place for it
     ])
-    const laid = (isDrawn: boolean) => laidOut(rows, gridOf(cols, isDrawn), { logo, signature })
+    const laid = (isDrawn: boolean) => laidOut(rows, gridOf(cols, isDrawn, !isEscPos), { logo, signature })
 
     async function modern() {
       if (isEscPos) return escPos(await drawn(laid(true), row => 'rule' in row || ('line' in row && row.line.trim() !== ''), sheet.escPos), cols, 'drawn')

@@ -115,9 +115,9 @@ export function receiptRows(data: InvoiceData, meta: PrintMeta): Row[] {
       cells: [name],
       align: 'center',
       size: 'large',
-      /** The company's name is twice as wide, except a long one on a roll of two inches. */
-      lines: ({ cols, isCompact }) =>
-        isCompact && 2 * widthInCells(clean(name)) > cols
+      /** The company's name is twice as wide, except a long one on a roll of two inches. In TSPL only a long word is an exception. */
+      lines: ({ cols, isCompact, isTspl }) =>
+        isCompact && (isTspl ? clean(name).split(' ') : [clean(name)]).some(text => 2 * widthInCells(text) > cols)
           ? wrap(name, cols, { splits: true }).map(line => ({ line, align: 'center', size: 'tall', bold: true }))
           : wrap(name, Math.floor(cols / 2), { splits: true }),
     },

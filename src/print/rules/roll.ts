@@ -58,4 +58,10 @@ export function ticketSheet({ paper, printable }: Roll): Sheet {
  * Returns how much room a line of `cols` letters has. `isDrawn`: Nivra draws the letters, which are narrower than the printer's. Lines below 32 letters have no
  * room for a table.
  */
-export const gridOf = (cols: number, isDrawn: boolean): Grid => ({ cols, paragraph: isDrawn ? Math.round(cols * 1.25) : cols, isCompact: cols < 32, isDrawn })
+export const gridOf = (cols: number, isDrawn: boolean, isTspl = false): Grid => ({
+  cols,
+  paragraph: isDrawn ? Math.round(cols * 1.25) : cols,
+  isCompact: cols < 32,
+  isDrawn,
+  isTspl,
+})

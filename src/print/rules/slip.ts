@@ -18,6 +18,8 @@ export interface Grid {
   /** True when the paper is too narrow for a table. */
   isCompact: boolean
   isDrawn: boolean
+  /** True in TSPL, which has no bold letters: larger ones stand out instead. */
+  isTspl: boolean
 }
 
 interface Text extends Style {

@@ -159,6 +159,15 @@ test('a label printer gets a page, and a quote in a name does not end its text',
   ])
 })
 
+test.each([
+  ['Sharada General Stores', ['2,2,"Sharada General"', '2,2,"Stores"']],
+  ['Venkateshwaraswamy Stores', ['1,2,"Venkateshwaraswamy Stores"']],
+])("a label printer writes a company's name twice as wide where its words fit: %s", (org_name, lines) => {
+  const page = receiptSheet(rollOf('58')).tspl
+  const stream = tspl(laidOut(receipt({}, { org: { ...shop, org_name } }), gridOf(page.cols, false, true)), page)
+  expect([...stream.matchAll(/,0,(\d,2,".*")/g)].map(([, line]) => line).slice(0, -1)).toEqual(lines) // the last one is the total
+})
+
 test("everything on a label printer's receipt has room: the logo beside the name, the code below", () => {
   const dots = { width: 80, height: 80, rowBytes: 10, packed: new Uint8Array(800) }
   const page = receiptSheet(rollOf('58')).tspl
