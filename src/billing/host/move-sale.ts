@@ -1,7 +1,7 @@
 // Moves a saved walk-in bill, with its accounts, to a customer. The record of its save is changed too, so that a payment that is cut off can still be finished.
 import { newKey, type UserCloud } from '../../core/host/cloud.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
-import { type Accepted, both, refused } from '../../toolkit/rules/operations.ts'
+import { type Accepted, accepted, both, refused } from '../../toolkit/rules/operations.ts'
 import { paymentText } from '../../trade/host/save-payment.ts'
 import { type BillMove, billing } from '../operations.ts'
 import { contentOfSaved } from './made-bill.ts'
@@ -24,5 +24,6 @@ export async function moveSale(cloud: UserCloud, record: SaveRecord<SaleKept>, {
     await cloud.lostAnswers([key]) // from now on it doesn't come any more
     record.judge('bill', contentOfSaved(await read()))
   } else record.ended(place, both(reply) ? 'stands' : 'refused')
+  if (both(reply)) return accepted(reply)
   return record.last('bill')?.fate === 'stands' ? { success: true } : refused(reply.message ?? '')
 }
