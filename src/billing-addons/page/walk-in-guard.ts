@@ -24,7 +24,7 @@ const ways = [
 const choose = (extra: number) =>
   pickOne({
     title: "Walk-in can't keep an advance",
-    text: html`Move this bill to a customer to keep the extra.<p class="extra-row"><span>Extra over invoice amount</span><b>₹${extra.toFixed(2)}</b></p>`,
+    text: html`Move this bill to a customer to keep the extra.<p class="extra-row" data-no-comma><span>Extra over invoice amount</span><b>₹${extra.toFixed(2)}</b></p>`,
     ways,
     no: '',
   })
