@@ -1,9 +1,10 @@
 // Keeps the bank's statement on this PC, and asks and tells the server which entries are matched with it.
+import type { BankBalance } from '../ledgers/operations.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type Accepted, both, cached, local, read, refused } from '../toolkit/rules/operations.ts'
+import { type Accepted, aside, both, cached, local, read, refused } from '../toolkit/rules/operations.ts'
 import type { BankRow, Entry } from './rules/entries.ts'
 import type { Match } from './rules/matching.ts'
-import type { Store } from './rules/store.ts'
+import type { Allocation, Store } from './rules/store.ts'
 
 /** The statement with its matches after a change, or why nothing has changed. */
 export interface Changed extends Accepted {
@@ -19,8 +20,7 @@ export interface Matched extends Changed {
   /** How many entries the server still has to be told of. */
   untold?: number
 }
-export interface Kept {
-  store: Store
+export interface Kept extends Store {
   /** True when the file couldn't be read: it was set aside, and this store is empty. */
   isLost: boolean
 }
@@ -78,6 +78,18 @@ export const bank = {
   tellMatches: local<number, Readonly<Record<string, string>> | undefined>('aside', 0),
   setReconRange: local<Changed, Store['range']>('aside', failed),
   clearReconStore: local<Changed>('aside', failed),
+  // Only for add-ons: Nivra's own pages match lines, and the host tells the server.
+  markEntryMatched: aside<Accepted, Pick<Allocation, 'type' | 'parts'> & { id: number | string; ref: string }>('updateBankRef', {
+    done: both,
+    answer: () => ({ success: true }),
+    otherwise: refused,
+  }),
+  clearEntryMatch: aside<Accepted, Pick<Allocation, 'parts'>>('unmatchBankRef', {
+    done: both,
+    answer: () => ({ success: true }),
+    otherwise: message => refused(message || 'Unable to unmatch'),
+  }),
+  bankBalancesAsOn: read<BankBalance[], Day>('getBankBreakup_desk', { send: toDate => ({ toDate }), otherwise: [] }),
   /** Replaces all that this PC has kept. Only for add-ons: Nivra's own pages send what changes. */
   writeReconStore: local<Accepted, Store>('aside', refused),
   saveStatementTemplate: local<Accepted>('read', refused),

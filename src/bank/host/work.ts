@@ -84,7 +84,7 @@ export function bankWork({ folder, cloud, apart }: Pick<Host, 'folder' | 'cloud'
     readReconStore() {
       const file = fileOf(cloud.asNow())
       const isLost = file.setAside() !== undefined
-      return { store: storeIn(file), isLost }
+      return { ...storeIn(file), isLost }
     },
     async addStatement({ file, name }) {
       const rows = await readSheet(apart, file).catch(error => {

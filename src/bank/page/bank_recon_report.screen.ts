@@ -143,7 +143,7 @@ const read = latest(
       must('listsDeposits'),
     ])
     if (!kept) throw new Error("The bank's statement could not be read")
-    return reportOf(kept.store, entries, balances, period, listsDeposits)
+    return reportOf(kept, entries, balances, period, listsDeposits)
   },
   fresh => {
     report = fresh
@@ -218,6 +218,6 @@ addKeys([
 turnTo('summary')
 const kept = await must('readReconStore').catch(() => null)
 const day = today(new Date())
-from.value = kept?.store.range?.from || `${day.slice(0, 8)}01`
-to.value = kept?.store.range?.to || day
+from.value = kept?.range?.from || `${day.slice(0, 8)}01`
+to.value = kept?.range?.to || day
 await run()

@@ -262,7 +262,7 @@ addKeys([
 const back = takeReturn<{ line: string }>('bank_reconciliation')
 from.value = to.value = today(new Date())
 const kept = await must('readReconStore')
-store = kept?.store ?? store
+store = kept ?? store
 if (store.lines.length > 0 && store.range) [from.value, to.value] = [store.range.from, store.range.to]
 else void keepDays()
 draw()

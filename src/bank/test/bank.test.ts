@@ -108,7 +108,7 @@ test('the server is told of each whole match, also after it was away; correcting
   const entry = entries.find(({ amount }) => amount === 77)!
   /** Checks that a page changes its entries, after a match, to what the server would answer. */
   async function asTheServerHas() {
-    const { store } = (await work.readReconStore(undefined, page))!
+    const store = (await work.readReconStore(undefined, page))!
     updateEntries([entry.key], store, matchProgress(store, entries))
     expect(entries).toEqual(await work.getBankEntries(undefined, page))
   }
@@ -121,7 +121,7 @@ test('the server is told of each whole match, also after it was away; correcting
   await must('saveDebtorPayment_desk', { ...receipt, group_id, remarks: 'Cheque' })
   expect(await flag()).toEqual([{ match_stat: 1, bank_ref_no: 'CHQ 12' }])
 
-  const ids = (await work.readReconStore(undefined, page))!.store.allocations.map(({ id }) => id)
+  const ids = (await work.readReconStore(undefined, page))!.allocations.map(({ id }) => id)
   cloud.misbehave('unmatchBankRef', 'refuse', 1)
   await expect(work.unmatchLines({ ids }, page)).rejects.toThrow()
   expect(await work.tellMatches({ [entry.key]: entry.ref }, page)).toBe(1)
@@ -149,10 +149,10 @@ test('a saved statement that can’t be read is set aside, and a new one begins;
   const { store } = await add()
   const file = join(folder, 'bank-recon', 'NIVRA1.json')
   writeFileSync(file, JSON.stringify({ version: 1, lines: store!.lines }))
-  expect(await work.readReconStore(undefined, page)).toMatchObject({ isLost: false, store: { lines: store!.lines, allocations: [] } })
+  expect(await work.readReconStore(undefined, page)).toMatchObject({ isLost: false, lines: store!.lines, allocations: [] })
   writeFileSync(file, JSON.stringify({ lines: store!.lines, allocations: null }))
-  expect(await work.readReconStore(undefined, page)).toMatchObject({ isLost: false, store: { lines: store!.lines, allocations: [] } })
+  expect(await work.readReconStore(undefined, page)).toMatchObject({ isLost: false, lines: store!.lines, allocations: [] })
   writeFileSync(file, '{"version":1,"lin')
-  expect(await work.readReconStore(undefined, page)).toMatchObject({ isLost: true, store: { lines: [] } })
+  expect(await work.readReconStore(undefined, page)).toMatchObject({ isLost: true, lines: [] })
   expect(await work.readReconStore(undefined, page)).toMatchObject({ isLost: false })
 })
