@@ -384,6 +384,7 @@ const orElse = (words: string) => (message: string, reply: ApiReply) =>
   refused(reply.status === 401 && reply.success === undefined ? 'Something went wrong' : whyUnsaved(message || words, reply))
 
 const staff = { done: isDone, answer: accepted, otherwise: refusedOrLost }
+const trueWhenDone = { done: isDone, answer: () => true, otherwise: false }
 const found = { done: isDone, answer: ({ data }: ApiReply) => (data as Employee | null) ?? null, otherwise: null }
 /** `can_manage` is true when the server doesn't send it: it still refuses users who may not change the lists. */
 const jobLists = {
@@ -514,20 +515,19 @@ export const masters = {
   updateBlockSub: write<Accepted, AssetRecord>('updateBlockSub_desk', {
     send: asset => ({ id: asset.id, ...assetTexts(asset) }),
     done: unrefused,
-    answer: accepted,
-    otherwise: refusedOrLost,
+    ...asReplied,
   }),
-  deleteBlockSub: write<Accepted, number>('deleteBlockSub_desk', { send: id => ({ id }), done: unrefused, answer: accepted, otherwise: refusedOrLost }),
+  deleteBlockSub: write<Accepted, number>('deleteBlockSub_desk', { send: id => ({ id }), done: unrefused, ...asReplied }),
   /** True when the asset is on a bill or a purchase. */
   checkblockfordel: read<boolean, number, { data: boolean }>('checkBlockForDel', { ...isSo, send: prod_id => ({ prod_id }), otherwise: false }),
 
   getEmployees_master: read<Employee[]>('getEmployees', { done: isDone, otherwise: [] }),
   insertEmployee_master: write<{ insertId: number } | null, Omit<Employee, 'id'>>('insertEmployee', { done: isDone, otherwise: null }),
-  updateEmployee_master: write<Accepted, Employee>('updateEmployee', staff),
+  updateEmployee_master: write<boolean, Employee>('updateEmployee', trueWhenDone),
   getEmployeeById_master: read<Employee | null, number>('getEmployeeById', { ...found, send: id => ({ id }) }),
   getEmployeeByName: read<Employee | null, string>('getEmployeeByName', { ...found, send: name => ({ name }) }),
-  bulkInsertEmployees: write<Accepted, Omit<Employee, 'id'>[]>('bulkInsertEmployees', { ...staff, send: rows => ({ rows }) }),
-  deleteEmployee_master: write<Accepted, number>('deleteEmployee', { ...staff, send: id => ({ id }) }),
+  bulkInsertEmployees: write<boolean, Omit<Employee, 'id'>[]>('bulkInsertEmployees', { ...trueWhenDone, send: rows => ({ rows }) }),
+  deleteEmployee_master: write<boolean, number>('deleteEmployee', { ...trueWhenDone, send: id => ({ id }) }),
   /** True when another employee has this phone number. */
   checkDuplicatePhone: read<boolean, { phone: string; excludeId: number | null }, { data: boolean }>('checkDuplicatePhone', { ...isSo, otherwise: false }),
   downloadEmployeeTemplate: local<Accepted & { canceled?: boolean }>('read', refused),

@@ -3,6 +3,7 @@ import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
+import { trueOrWhy } from '../../toolkit/page/record-life.ts'
 import { type RecordPage, recordPage } from '../../toolkit/page/record-page.ts'
 import { cellsIn, sheetImport } from '../../toolkit/page/sheet-import.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -86,8 +87,8 @@ const sheets = sheetImport<EmployeeLine>({
   },
   async save(lines) {
     const rows = lines.map(({ employee }) => ({ ...employee, error: '' })) // other makers' clouds expect this field
-    const { success, message } = await ui.busy('Please wait...', () => ask('bulkInsertEmployees', rows))
-    return success ? undefined : { title: 'Not saved', text: message || 'Nothing of the workbook was taken.', icon: 'warning' }
+    const outcome = await ui.busy('Please wait...', () => trueOrWhy(must('bulkInsertEmployees', rows)))
+    return outcome === true ? undefined : { title: 'Not saved', text: outcome || 'Nothing of the workbook was taken.', icon: 'warning' }
   },
   saved: () => page.reload(),
 })
@@ -153,8 +154,8 @@ const page: RecordPage<Employee> = recordPage<Employee, Entered>({
     if (await ask('checkDuplicatePhone', { phone: employee.phone, excludeId: id || null }))
       return { title: 'Duplicate', text: 'Phone already exists', at: form.box('phone') }
     if (!id) sentPhone = employee.phone
-    const { success, message } = await (id ? ask('updateEmployee_master', { id, ...employee }) : ask('bulkInsertEmployees', [employee]))
-    if (!success) return { title: 'Not saved', text: message || notSaved }
+    const outcome = await trueOrWhy(id ? must('updateEmployee_master', { id, ...employee }) : must('bulkInsertEmployees', [employee]))
+    if (outcome !== true) return { title: 'Not saved', text: outcome || notSaved }
     sentPhone = ''
     jobFault = ''
     if (!jobs) return true
@@ -170,8 +171,8 @@ const page: RecordPage<Employee> = recordPage<Employee, Entered>({
   staysInForm: true,
   keepsEditing: true,
   async remove({ id }) {
-    const { success, message } = await ask('deleteEmployee_master', id)
-    return success || { title: 'Not deleted', text: message || 'The employee could not be deleted' }
+    const outcome = await trueOrWhy(must('deleteEmployee_master', id))
+    return outcome === true || { title: 'Not deleted', text: outcome || 'The employee could not be deleted' }
   },
   filled: employee => void (editing = employee),
 })

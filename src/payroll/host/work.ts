@@ -59,7 +59,7 @@ function payment(unfinished: Unfinished) {
     },
     payroll.savePayrollPayment,
     {
-      row: payroll.updatePayrollPayment,
+      row: { ...payroll.updatePayrollPayment, answer: () => true, otherwise: false },
       with: ({ entry_date: payment_date, in_cash, in_bank, org_bank_id, bank_ref_no = '' }, id) => ({
         id,
         payment_date,

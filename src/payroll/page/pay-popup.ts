@@ -11,6 +11,7 @@ import { addKeys, toFocus } from '../../toolkit/page/keys.ts'
 import { listPopup } from '../../toolkit/page/list-popup.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { closeModal } from '../../toolkit/page/open-modal.ts'
+import { trueOrWhy } from '../../toolkit/page/record-life.ts'
 import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { watchAttribute } from '../../toolkit/page/watch.ts'
@@ -72,8 +73,8 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
     refusesOne: (due, paid) => (paid <= 0 || compareMoney(paid, due) > 0 ? ['Invalid amount', `₹ ${money(due)} is still to be paid.`] : undefined),
     async payOne({ party, in_cash, in_bank, org_bank_id, bank_ref_no, entry_date }) {
       const payment = { emp_id: party, party_name: emp_name, payroll_date, entry_date, in_cash, in_bank, org_bank_id, bank_ref_no }
-      const { success, message } = await ask('savePayrollPayment', payment)
-      return { success, why: message }
+      const outcome = await trueOrWhy(must('savePayrollPayment', payment))
+      return outcome === true ? { success: true } : { success: false, why: outcome }
     },
   })
   const correcting = (payroll_date: string, payment: StoredPayment, most: number): TermsForOne => ({

@@ -2,7 +2,7 @@
 import type { WagesDue } from '../../books/payroll.ts'
 import { sharedNames } from '../../masters/rules/employee.ts'
 import { entryDay } from '../../toolkit/page/another-day.ts'
-import { ask, must } from '../../toolkit/page/ask.ts'
+import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { type GridCursor, gridCursor } from '../../toolkit/page/grid-cursor.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -11,6 +11,7 @@ import { listBoxes } from '../../toolkit/page/list-boxes.ts'
 import { listTable } from '../../toolkit/page/list-table.ts'
 import { isOld } from '../../toolkit/page/old.ts'
 import { once } from '../../toolkit/page/once.ts'
+import { trueOrWhy } from '../../toolkit/page/record-life.ts'
 import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { slashedDay } from '../../toolkit/rules/calendar.ts'
@@ -37,16 +38,9 @@ async function payInFull(rows: readonly WagesDue[], payroll_date: string, { byBa
   const refused: string[] = []
   for (const row of rows) {
     const [in_cash, in_bank] = byBank ? [0, open(row)] : [open(row), 0]
-    const { success, message } = await ask('savePayrollPayment', {
-      emp_id: row.emp_id,
-      party_name: row.emp_name,
-      payroll_date,
-      entry_date: entryDay(),
-      in_cash,
-      in_bank,
-      org_bank_id: account,
-    })
-    if (!success) refused.push(`${row.emp_name}: ${message || 'no reason was given'}`)
+    const payment = { emp_id: row.emp_id, party_name: row.emp_name, payroll_date, entry_date: entryDay(), in_cash, in_bank, org_bank_id: account }
+    const outcome = await trueOrWhy(must('savePayrollPayment', payment))
+    if (outcome !== true) refused.push(`${row.emp_name}: ${outcome || 'no reason was given'}`)
   }
   return refused
 }

@@ -8,6 +8,7 @@ import { type ListBox, listBoxes } from '../../toolkit/page/list-boxes.ts'
 import { type ListTable, listTable } from '../../toolkit/page/list-table.ts'
 import { needed } from '../../toolkit/page/needed.ts'
 import { isOld } from '../../toolkit/page/old.ts'
+import { trueOrWhy } from '../../toolkit/page/record-life.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
@@ -150,10 +151,10 @@ const save = entry.saveHandler(async key => {
   const due = { ...asked, net: dueOf(head.value, lines).toFixed(2), subData: lines.map(line => lineOf(head.value, line)) }
   const outcome = await ui.busy('Please wait...', async () => {
     const { paid, msg } = await ask('checkStatutoryPaymentDone', asked)
-    return paid ? { blocked: msg || 'This is already paid.' } : ask('saveStatutory', due)
+    return paid ? { blocked: msg || 'This is already paid.' } : trueOrWhy(must('saveStatutory', due))
   })
-  if ('blocked' in outcome) return ui.alert('Blocked', outcome.blocked, 'error')
-  if (!outcome.success) return ui.alert('Failed', `Failed to save data.\n${outcome.message ?? ''}`.trim(), 'error')
+  if (typeof outcome === 'object') return ui.alert('Blocked', outcome.blocked, 'error')
+  if (outcome !== true) return ui.alert('Failed', `Failed to save data.\n${outcome}`.trim(), 'error')
   ui.toast('Saved', 'success', 'Saved successfully.')
   for (const [row, texts] of lines)
     row.stored = { nature_id: row.id, ...Object.fromEntries(([...taxes, 'other_amt'] as const).map(part => [part, amountIn(texts, part)])) } as DueLine
