@@ -69,6 +69,7 @@ import { openUnfinished } from './toolkit/host/unfinished.ts'
 import { toolkitWork } from './toolkit/host/work.ts'
 import { lackedWith } from './toolkit/rules/cloud-only.ts'
 import { consoleKinds } from './toolkit/rules/consoles.ts'
+import type { Operation } from './toolkit/rules/operations.ts'
 import { installTimes } from './toolkit/rules/times.ts'
 import { cancelling } from './trade/host/cancelling.ts'
 import { originTable } from './trade/host/origins.ts'
@@ -199,7 +200,8 @@ export function openHost({ server, release, help, shopPlace, speechPlace, restar
   ownServer?.start().then(standing.look).catch(console.error)
   return {
     /** Runs an operation for a page, and returns the outcome, packed. */
-    ask: async (name: string, args: unknown, from: Page) => parcel(await ask(name, args, from)),
+    ask: async (name: string, args: unknown, from: Page) =>
+      parcel({ ...(await ask(name, args, from)), inReply: (operations as Record<string, Operation>)[name]?.inReply }),
     /** Returns the reply for a path. `window` is given when it leaves its page for this one. */
     serve(path: string, shipped: Served | undefined, window?: Page) {
       if (window === around.windows.main && session.getClient() && leadsOut(path)) session.leaveClient()

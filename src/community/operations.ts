@@ -127,6 +127,8 @@ export interface Booked {
 }
 
 const changed = { done: both, answer: accepted, otherwise: refused }
+/** What add-ons get in the server's reply. */
+const replied = { done: both, inReply: true } as const
 const txn = <Args extends object>(endpoint: string) => aside<Accepted, Args>(endpoint, changed)
 
 const noProfile: Profile = { secure_code: '', opt_in: 0, org_name: '', gstin: '', phone: '' }
@@ -135,28 +137,28 @@ const noLinks: PartyLinks = { customers: [], partners: [] }
 const noBills: Inbox = { data: [], recent: [], updates: [], update_count: 0 }
 
 export const community = {
-  communitySync: read<Profile>('communitySync_desk', { done: both, otherwise: noProfile }),
+  communitySync: read<Profile>('communitySync_desk', { ...replied, otherwise: noProfile }),
   communitySetOptIn: aside<Accepted, 0 | 1>('communitySetOptIn_desk', { ...changed, send: opt_in => ({ opt_in }) }),
-  communityPartners: read<Partners>('communityPartners_desk', { done: both, otherwise: nobody }),
+  communityPartners: read<Partners>('communityPartners_desk', { ...replied, otherwise: nobody }),
   communityRequest: aside<Accepted, string>('communityRequest_desk', { ...changed, send: to_code => ({ to_code }) }),
   communityRespond: txn<{ partner_id: number; action: 'accept' | 'reject' }>('communityRespond_desk'),
   communityRevoke: aside<Accepted, number>('communityRevoke_desk', { ...changed, send: partner_id => ({ partner_id }) }),
-  communityDirectory: read<DirectoryEntry[], string>('communityDirectory_desk', { done: both, send: search => ({ search }), otherwise: [] }),
-  communityCustomers: read<PartyLinks>('communityCustomers_desk', { done: both, otherwise: noLinks }),
+  communityDirectory: read<DirectoryEntry[], string>('communityDirectory_desk', { ...replied, send: search => ({ search }), otherwise: [] }),
+  communityCustomers: read<PartyLinks>('communityCustomers_desk', { ...replied, otherwise: noLinks }),
   communityLinkCustomer: txn<{ cus_id: number; community_code: string | null }>('communityLinkCustomer_desk'),
 
-  communityOutbox: read<SentBill[]>('communityOutbox_desk', { done: both, otherwise: [] }),
-  communityInbox: read<Inbox, void, Inbox>('communityInbox_desk', {
+  communityOutbox: read<SentBill[]>('communityOutbox_desk', { ...replied, otherwise: [] }),
+  communityInbox: read<Accepted & Inbox, void, Inbox>('communityInbox_desk', {
     done: both,
-    answer: ({ data, recent, updates, update_count = 0 }) => ({ data, recent, updates, update_count }),
-    otherwise: noBills,
+    answer: ({ update_count = 0, ...reply }) => ({ ...reply, success: true, update_count }),
+    otherwise: message => ({ ...noBills, ...refused(message) }),
   }),
   /** The bill comes as the seller's PC has written it: `linesOf` and the like read it with care. */
   communityTxnDetail: read<
     BillDetail | null,
     { txn_id: number },
     { data: Omit<BillDetail, 'payload' | 'update_payload'> & Record<'payload' | 'update_payload', unknown> }
-  >('communityTxnDetail_desk', { done: both, otherwise: null }),
+  >('communityTxnDetail_desk', { ...replied, otherwise: null }),
   /** `data`: the accepted bill; null when it was rejected. */
   communityRespondTxn: aside<
     Accepted & { data: AcceptedBill | null },
@@ -171,7 +173,7 @@ export const community = {
   communityTxnRestartFromUpdate: txn<{ txn_id: number }>('communityTxnRestartFromUpdate_desk'),
 
   // These run beside a save: no page waits for them, and the user isn't told when they fail.
-  communityPush: aside<{ pushed: boolean }, BillToShare>('communityPush_desk', { done: both, otherwise: { pushed: false } }),
-  communityTxnSetPayment: aside<{ updated: boolean }, Source & SharedSplit>('communityTxnSetPayment_desk', { done: both, otherwise: { updated: false } }),
+  communityPush: aside<{ pushed: boolean }, BillToShare>('communityPush_desk', { ...replied, otherwise: { pushed: false } }),
+  communityTxnSetPayment: aside<{ updated: boolean }, Source & SharedSplit>('communityTxnSetPayment_desk', { ...replied, otherwise: { updated: false } }),
   communityTxnSetTargetRef: txn<Booked & { target_ref: number }>('communityTxnSetTargetRef_desk'),
 }

@@ -163,6 +163,8 @@ type Seats = Pick<DiningTable, 'area' | 'seats' | 'kind'>
 export interface Listed<Data> extends Accepted {
   data?: Data
 }
+/** A list or a record that add-ons get in the server's reply. */
+const replied = { done: both, inReply: true } as const
 /** A write that answers with the whole list as it is afterwards. */
 const listed = <Data, Args>(endpoint: string) =>
   write<Listed<Data>, Args, { data: Data }>(endpoint, { done: both, answer: ({ data }) => ({ success: true, data }), otherwise: refusedOrLost })
@@ -172,10 +174,10 @@ const repeatable = <Args>(endpoint: string) => write<Accepted, Args>(endpoint, {
 
 /** Tables, their areas and switches. Everybody can read them; only managers can change them. */
 const tables = {
-  listDiningTables: read<DiningTable[]>('listDiningTables_desk', { done: both, otherwise: [] }),
-  listDiningAreas: read<DiningArea[]>('listDiningAreas_desk', { done: both, otherwise: [] }),
+  listDiningTables: read<DiningTable[]>('listDiningTables_desk', { ...replied, otherwise: [] }),
+  listDiningAreas: read<DiningArea[]>('listDiningAreas_desk', { ...replied, otherwise: [] }),
   readDineInSettings: read<DineInSettings>('readDineInSettings_desk', {
-    done: both,
+    ...replied,
     otherwise: { dine_in_enabled: null, multi_party: false, role: { manager: false } },
   }),
   /** Saves a table. `sort_order` 0: the server chooses its place. */
@@ -299,13 +301,13 @@ export const orderQr = {
 
 /** The restaurant's menu, as guests read it on their phones. */
 export const menu = {
-  listMenuCategories: read<MenuCategory[]>('listMenuCategories_desk', { done: both, otherwise: [] }),
+  listMenuCategories: read<MenuCategory[]>('listMenuCategories_desk', { ...replied, otherwise: [] }),
   /** The same under the name by which scans of menus, and add-ons for them, ask for it. */
-  getHotelMenuCategories: read<MenuCategory[]>('listMenuCategories_desk', { done: both, otherwise: [] }),
+  getHotelMenuCategories: read<MenuCategory[]>('listMenuCategories_desk', { ...replied, otherwise: [] }),
   /** Saves or removes the picture of a category. `image`: a WebP as a data URL. */
   saveMenuCategoryImage: repeatable<{ category: string } & ({ image: string } | { remove: true })>('saveMenuCategoryImage_desk'),
-  listMenuProducts: read<MenuProductRow[], { search: string }>('listMenuProducts_desk', { done: both, otherwise: [] }),
-  readMenuProduct: read<MenuProduct | null, { prod_id: number }>('readMenuProduct_desk', { done: both, otherwise: null }),
+  listMenuProducts: read<MenuProductRow[], { search: string }>('listMenuProducts_desk', { ...replied, otherwise: [] }),
+  readMenuProduct: read<MenuProduct | null, { prod_id: number }>('readMenuProduct_desk', { ...replied, otherwise: null }),
   /** Saves what guests read about a dish. Without `time_slots` the saved times stay. */
   saveMenuDetails: repeatable<{ prod_id: number } & Omit<MenuDetails, 'time_slots'> & Partial<Pick<MenuDetails, 'time_slots'>>>('saveMenuDetails_desk'),
 }

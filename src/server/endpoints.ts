@@ -244,7 +244,7 @@ export interface Endpoints {
   getBagDetailsByProduct: { prod_id: Args<'getBagDetailsByProduct'> }
   getBagSummary: Args<'getBagSummary'>
   getBalanceSheet_desk: Unknown
-  getBankBreakup_desk: { toDate: Args<'getBankBreakup'> }
+  getBankBreakup_desk: { toDate: Args<'bankBalancesAsOn'> } | { toDate: Args<'getBankBreakup'> }
   getBatches_desk: Args<'getBatches'>
   getBillStockSkip_desk: { bill_id: Args<'getBillStockSkip'> }
   getBillingData_desk: Args<'getBillingData'>
@@ -828,7 +828,7 @@ export interface Endpoints {
   suggestProdCode_desk: Args<'suggestProdCode'>
   tableQr_desk: Args<'tableQr'>
   tutorial_customerList_desk: Args<'lessonsOfCompany'>
-  unmatchBankRef: Unknown
+  unmatchBankRef: Args<'clearEntryMatch'>
   'update-vehicle-details_desk': Args<'save-way-of-bill'>
   updateAcademicYear_desk: { ayData: Args<'updateAcademicYear'> }
   updateAccDet_desk: Args<'updateAccDet'>
@@ -837,7 +837,7 @@ export interface Endpoints {
   updateAccMasedu_desk: Args<'updateAccMas_edu'>
   updateAdvanceFull_desk: { data: Args<'updateAdvanceFull'> }
   updateBagEntry: Args<'updateBagEntry'>
-  updateBankRef: Unknown
+  updateBankRef: Args<'markEntryMatched'>
   updateBatch_desk: { batchData: Args<'updateBatch'> }
   updateBlockMasAmount_desk: Args<'updateBlockMasAmount'>
   updateBlockSub_desk: { id: Args<'updateBlockSub'>['id']; block_id: Args<'updateBlockSub'>['block_id']; block_sub_mas_id: Args<'updateBlockSub'>['block_sub_mas_id']; item_name: Args<'updateBlockSub'>['item_name']; dep_rate: Args<'updateBlockSub'>['dep_rate']; item_amount: Args<'updateBlockSub'>['item_amount']; tax_id: Args<'updateBlockSub'>['tax_id']; cgst: Args<'updateBlockSub'>['cgst']; sgst: Args<'updateBlockSub'>['sgst'] }

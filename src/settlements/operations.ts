@@ -183,8 +183,8 @@ type NotAll = 'set_off' | 'match_stat' | 'bank_ref_no'
 export const readReceipt = <Data, Asked, Own extends string = NotAll | 'inv_num'>(endpoint: string) =>
   read<Group<Data>, Asked, Tells<Data | null, Own>>(endpoint, {
     done: ({ success }) => success === true,
-    answer: ({ data, ...reply }) => ({ ...accepted(reply), ...(data && { data: data as Data }) }),
-    otherwise: (message, { status }) => ({ ...refused(message), ...(answered.includes(Number(status)) && { isGone: true }) }),
+    answer: ({ data, ...reply }) => ({ ...reply, success: true, ...(data && { data: data as Data }) }),
+    otherwise: (message, { data: _none, ...reply }) => ({ ...reply, ...refused(message), ...(answered.includes(Number(reply.status)) && { isGone: true }) }),
   })
 /** Returns the row of an operation that reads a saved receipt or payment for several documents. */
 export const readReceiptOfMany = readReceipt<SettlementGroupData, InGroup, NotAll | 'in_cash' | 'in_bank' | 'original_credit'>

@@ -97,7 +97,7 @@ const page = openingList<OpeningLedger, 'amount' | 'side', LedgerItem>({
   async read() {
     const { success, message, data } = await ask('getOpeningAccounts', { kind })
     if (!success) throw new Unanswered(message)
-    return data ?? []
+    return data?.rows ?? []
   },
   entry: (ledger, texts) => typedLedgerOpening(ledger, texts, isFund),
   figures: (ledgers, items) =>

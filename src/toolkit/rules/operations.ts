@@ -48,6 +48,8 @@ interface Common<Answer> {
   shares?: (args: never) => boolean
   /** The names of the fields, in the order in which add-ons may also send their values as a list. */
   order?: string[]
+  /** Add-ons get the answer as `data` of a reply, with `success` and `message`. Nivra's own pages get it alone, from `ask` and `must`. */
+  inReply?: true
   /** The operations whose kept answers this one makes wrong, besides those that every `write` makes wrong. */
   invalidates?: string[]
 }
@@ -82,7 +84,7 @@ export interface Forwarded<Args, Answer, Told = unknown> extends Common<Answer> 
   answer(reply: ApiReply & Told): Answer
 }
 
-type Row<Args, Answer, Told> = Pick<Common<Answer>, 'keeps' | 'untilSaved' | 'invalidates' | 'order'> &
+type Row<Args, Answer, Told> = Pick<Common<Answer>, 'keeps' | 'untilSaved' | 'invalidates' | 'order' | 'inReply'> &
   Partial<Pick<Forwarded<Args, Answer, Told>, 'as' | 'patience' | 'direct' | 'isNeeded' | 'send' | 'done' | 'answer'>> & {
     otherwise: Answer | ((message: string, reply: ApiReply & Partial<Told>) => Answer)
   }
@@ -221,6 +223,8 @@ export type Asked<Op> = [ArgsOf<Op>] extends [void] ? [] : [args: ArgsOf<Op>]
 /** What the host sends back to a page: the answer and, when the operation failed, why. */
 export interface Outcome {
   answer: unknown
+  /** The answer is to travel as `data` of a reply. */
+  inReply?: true
   failed?: string
   /** The status when the server refuses this user the answer: 401 or 403. */
   refusedWith?: number

@@ -89,14 +89,20 @@ function each(answer: unknown, change: (value: unknown) => unknown) {
   return Object.fromEntries(Object.entries(answer).map(([field, value]) => [field, change(value)]))
 }
 
+/** Returns an answer as `data` of a reply: add-ons read there whether it could be had, and why not. */
+const replyWith = ({ answer: data, failed }: Outcome) =>
+  failed === undefined ? { status: 200, success: true, message: '', data } : { success: false, message: failed, error: failed, data }
+
 /** Packs an outcome into the text that is sent to the page. */
-export const packed = (outcome: Outcome) => JSON.stringify({ ...outcome, answer: each(outcome.answer, value => columnsOf(value) ?? value) })
+export const packed = (outcome: Outcome) =>
+  JSON.stringify({ ...outcome, answer: each(outcome.inReply ? replyWith(outcome) : outcome.answer, value => columnsOf(value) ?? value) })
 
 /** Reads the outcome of an operation from the text that the host has sent: its answer, or why it failed. */
 export function unpacked(text: string): Outcome {
   const outcome: Outcome = JSON.parse(text)
   const isPacked = (value: unknown): value is Columns => typeof value === 'object' && value !== null && '[columns]' in value
-  return { ...outcome, answer: each(outcome.answer, value => (isPacked(value) ? rowsOf(value) : value)) }
+  const answer = each(outcome.answer, value => (isPacked(value) ? rowsOf(value) : value))
+  return { ...outcome, answer: outcome.inReply ? (answer as { data: unknown }).data : answer }
 }
 
 // Arguments on their way to the host are JSON. The bytes of a sound or a file follow it unchanged after a line break, for JSON has none.

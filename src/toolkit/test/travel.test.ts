@@ -24,6 +24,14 @@ test('answers arrive as they left, long lists in a third of the bytes', () => {
   expect(unpacked(packed({ answer: many(id => ({ id, note: id ? 'x' : undefined })) })).answer).toContainEqual({ id: 0 })
 })
 
+test('add-ons find whether a list could be read, and why not, in a reply around it; Nivra’s own pages get the list alone', () => {
+  const sent = { answer: many(id => ({ id })), inReply: true } as const
+  const refused = { answer: [], failed: 'Not allowed', inReply: true } as const
+  expect(JSON.parse(packed(sent)).answer).toMatchObject({ success: true, data: {} })
+  expect(JSON.parse(packed(refused)).answer).toMatchObject({ success: false, message: 'Not allowed', data: [] })
+  for (const outcome of [sent, refused]) expect(unpacked(packed(outcome))).toEqual(outcome)
+})
+
 test('sounds and files are sent to the host unchanged, after the record that describes them', () => {
   const sent = (args: unknown) => argsIn(Buffer.from(argsOut(args) as string))
   const bytes = Buffer.from([123, 10, 0, 255])
