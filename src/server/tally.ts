@@ -5,6 +5,7 @@ import { registerLines, salesRegister } from '../books/registers.ts'
 import { activeYear } from '../books/years.ts'
 import type { TallyDocument, TallyDocuments, TallyParty } from '../gst/rules/tally.ts'
 import type { RegisterOrg } from '../reports/operations.ts'
+import { hasGst } from '../toolkit/rules/fields.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 
@@ -18,6 +19,7 @@ export async function tallyDocuments(db: Database, { fromDate, toDate, sales, re
     `SELECT id, cus_name AS name, gst_num AS gstin, state_code, state_name, tax_type, cus_addr AS addr, cus_city AS city, cus_pin AS pin FROM cus_mas
      ORDER BY del_flag, id`,
   )
+  for (const party of rows) if (!hasGst(party.gstin)) party.gstin = '' // old databases have "0" for none
   // Namesakes, such as two students, keep their ledgers in every file, whoever of them is in it.
   // Each has the GSTIN after its name, or its id when it has no GSTIN or one before it has the same.
   for (const [, ...others] of groupsOf(rows, ({ name }) => String(name).trim().toLowerCase()).values())

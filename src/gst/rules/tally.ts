@@ -1,6 +1,8 @@
 // Writes the documents of a period as a file that Tally imports: first every ledger, then a voucher for each document, balanced to the paisa.
 
 import type { Day } from '../../toolkit/rules/calendar.ts'
+import { hasGst } from '../../toolkit/rules/fields.ts'
+
 export interface TallyParty {
   id: number
   name?: string | null
@@ -113,7 +115,9 @@ function stateOf({ gstin, state_code, state_name }: TallyParty) {
   const code = trimmedText(state_code)
   return STATES[trimmedText(gstin).slice(0, 2)] ?? (/^\d{1,2}$/.test(code) ? STATES[code.padStart(2, '0')] : undefined) ?? trimmedText(state_name)
 }
-const gstinOf = ({ gstin }: TallyParty) => trimmedText(gstin).toUpperCase()
+/** Returns a party's GSTIN as it was typed. Some databases have "0" for none. */
+const typedGstin = ({ gstin }: TallyParty) => (hasGst(gstin) ? trimmedText(gstin) : '')
+const gstinOf = (party: TallyParty) => typedGstin(party).toUpperCase()
 const registration = (party: TallyParty) => (gstinOf(party) ? 'Regular' : 'Unregistered')
 
 const duties = { CGST: 'Central Tax', SGST: 'State Tax', IGST: 'Integrated Tax' } as const
@@ -197,7 +201,7 @@ function createLedgerBook(parties: ReadonlySet<string>) {
       if (known) return known
       const base = nameOf(party)
       const isFree = (name: string) => !isOwn(name.toLowerCase()) && !taken.has(name.toLowerCase())
-      const name = [party.ledger || base, `${base} (${trimmedText(party.gstin) || id})`].find(isFree) ?? `${base} (${id})` // branches share a GSTIN
+      const name = [party.ledger || base, `${base} (${typedGstin(party) || id})`].find(isFree) ?? `${base} (${id})` // branches share a GSTIN
       taken.add(name.toLowerCase())
       named.set(id, name)
       const [state, gstin, pin] = [stateOf(party), gstinOf(party), party.pin ?? '']

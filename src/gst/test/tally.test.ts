@@ -57,6 +57,12 @@ test('each party has a ledger of its own, even if its name is taken or missing',
   expect(branches).toEqual(expect.arrayContaining(['ABC Traders', 'ABC Traders (29AAACA1111A1Z5)', 'ABC Traders (7)']))
 })
 
+test('a party whose GSTIN is stored as "0" is unregistered in Tally, and its ledger isn’t called after that', () => {
+  const { xml } = buildEnvelope({ sales: [5, 9].map(id => bill({ party: { ...party, id, gstin: '0' } })) })
+  expect(xml).not.toMatch(/Regular|GSTIN>/)
+  expect(xml).toContain('<LEDGER NAME="ABC Traders (9)"')
+})
+
 test('a student has the same ledger in each month’s file, also when his namesake is billed in only one of them', async () => {
   const { db } = await handMonth()
   const [{ cus_id }] = (await db.query<{ cus_id: number }>('SELECT MAX(cus_id) AS cus_id FROM bill_mas')) as [{ cus_id: number }]
