@@ -73,11 +73,25 @@ export interface TextFile {
 }
 export type FolderReply = { success: true; dir: string; saved: string[] } | { canceled: true } | { success: false; error: string }
 
+/** Makes each of these fields 0 where a server sends something else than a figure: it would spoil every sum, and a workbook can't hold it. */
+function clearFigures<Name extends string>(records: readonly Record<Name, number>[], names: readonly Name[]) {
+  for (const record of records) for (const name of names) if (!Number.isFinite(record[name])) record[name] = 0
+}
+
 export const gst = {
   /** All documents of a period that the accountant's reports are made of. */
-  getGstWorkbook: cached<GstWorkbook, Period>('getGstWorkbook_desk', {
+  getGstWorkbook: cached<GstWorkbook, Period, { data: GstWorkbook }>('getGstWorkbook_desk', {
     patience: 60_000,
     done: lists({ sales: [], returns: [], inputs: [] }).done,
+    answer({ data }) {
+      const workbook = data
+      for (const documents of [workbook.sales, workbook.returns]) {
+        clearFigures(documents, ['value'])
+        for (const { lines } of documents) clearFigures(lines, ['rate', 'qty', 'taxable', 'igst', 'cgst', 'sgst'])
+      }
+      clearFigures(workbook.inputs, ['invoice_value', 'taxable', 'igst', 'cgst', 'sgst'])
+      return workbook
+    },
     otherwise: { sales: [], returns: [], inputs: [], series: { invoices: [], creditNotes: [] } },
   }),
   /** Answers the rows of one sheet (`Modes`), or saves a workbook. */
