@@ -15,8 +15,15 @@ const ofMoney: readonly Register[] = ['Receipt', 'Payment', 'Investment', 'Withd
 
 const inputTaxes: unknown[] = [heads.inputCgst, heads.inputSgst, heads.inputIgst]
 
-/** "Output CGST" of the books is "CGST Output" here. */
-const named = (ledger: string) => ledger.replace(/^(Output|Input) ([CSI]GST)$/, '$2 $1')
+/** The accounts of GST as accountants call them. In the books they may have other names: "Output CGST" or, in those of long ago, "CGST". */
+const taxNames = new Map<unknown, string>([
+  [heads.inputCgst, 'CGST Input'],
+  [heads.inputSgst, 'SGST Input'],
+  [heads.inputIgst, 'IGST Input'],
+  [heads.cgst, 'CGST Output'],
+  [heads.sgst, 'SGST Output'],
+  [heads.igst, 'IGST Output'],
+])
 
 export interface RegisterLine {
   date: string
@@ -36,7 +43,8 @@ export interface RegisterLine {
 export async function registerLines(db: Database, number: number, span: { from: Day; to: Day }): Promise<RegisterLine[]> {
   const register = registers[number - 1]
   if (!register) return []
-  const nameOf = await namesOf(db)
+  const namedInBooks = await namesOf(db)
+  const nameOf = (posting: Parameters<typeof namedInBooks>[0]) => taxNames.get(posting.head) ?? namedInBooks(posting)
   const later = { Receipt: 1, Payment: -1 }[register as string]
   const kinds = allKinds.filter(kind => {
     const own = bookedKinds[kind].register
@@ -59,7 +67,7 @@ export async function registerLines(db: Database, number: number, span: { from: 
       credit: roundMoney(Math.max(-debit, 0)),
     })
     const { flow } = documents[entry.kind]
-    if (!flow) return postings.map(posting => line(named(nameOf(posting)), posting.debit, 1))
+    if (!flow) return postings.map(posting => line(nameOf(posting), posting.debit, 1))
     const side = !entry.entry && !ofMoney.includes(register) ? flow : -flow // 1: the party is debited
     const against = new Map<string, number>()
     const wages = entry.kind === 'payroll' && !entry.entry && postings.find(({ head }) => head === heads.grossSalary)
@@ -67,7 +75,7 @@ export async function registerLines(db: Database, number: number, span: { from: 
       if (wages && posting !== wages) continue // what is kept back, and what that leaves him owing, is the employee's
       // What an asset lost stands on the party's side, and so does the input tax that a GST due uses.
       if (posting.debit * side > 0 && posting.ledger !== 'gain' && !inputTaxes.includes(posting.head)) continue
-      const name = named(nameOf(posting))
+      const name = nameOf(posting)
       against.set(name, (against.get(name) ?? 0) + posting.debit)
     }
     const party = entry.name || entry.narration || against.keys().next().value || ''

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { openCompany } from '../../../practice-cloud/companies.ts'
 import { handMonth } from '../../../practice-cloud/test/hand-month.ts'
 import { dayBook } from '../../books/day-book.ts'
+import { heads } from '../../books/heads.ts'
 import { saveWages } from '../../books/payroll.ts'
 import { registerLines, salesRegister } from '../../books/registers.ts'
 import { saveDue } from '../../books/statutory.ts'
@@ -21,6 +22,14 @@ test('a month’s sales report adds up to what customers were billed, and both c
   expect([sumOf(sales, ({ debit }) => debit), sumOf(sales, ({ credit }) => credit)]).toEqual([145_284, 0])
   const tally = await salesRegister(db, span)
   expect([sumOf(tally, ({ dr }) => dr), sumOf(tally, ({ cr }) => cr)]).toEqual([145_293.82, 145_293.82])
+})
+
+test('the accounts of GST have their usual names in a register, whatever the books call them: by these a company without GST leaves them out', async () => {
+  const { db } = await handMonth()
+  await db.update('per_mas', { id: heads.cgst }, { p_name: 'CGST' })
+  const day = today(new Date())
+  const ledgers = (await registerLines(db, 1 + registers.indexOf('Sales'), { from: day, to: day })).map(({ particulars }) => particulars)
+  expect([ledgers.includes('CGST Output'), ledgers.includes('CGST')]).toEqual([true, false])
 })
 
 test('every row of the day book is in exactly one register, with ledgers that add up to it', async () => {
