@@ -54,7 +54,9 @@ export function salesDocument(lines: readonly SalesLine[], answer: TallyExportAn
     name: `Sales_Report_${fromDate}_to_${toDate}`,
     document: {
       title: org.org_name || 'SALES REPORT',
-      below: onPaper ? [...company, period] : [...(company.length > 0 ? [company.join('\u00a0\u00a0')] : []), period, '\u00a0'],
+      below: onPaper
+        ? [...company, html`<div style="padding: 5px; background: #f2f2f2">${period}</div>`]
+        : [...(company.length > 0 ? [company.join('\u00a0\u00a0')] : []), period, '\u00a0'],
       sheet: 'Sales Report',
       columns: [
         { head: 'Sl No', align: 'center', width: 52.5 },
