@@ -18,14 +18,16 @@ interface Exported extends TallyAsked {
 
 const word = (count: number, name: string) => count > 0 && `${count} ${name}${count > 1 && name !== 'Sales' ? 's' : ''}`
 
-const exportFile = once(async ({ button, label = 'GST', ...asked }: Exported) => {
-  const { fromDate, toDate } = asked
+/** Makes the file and tells the user what it holds. Add-ons may leave out what they don't want. */
+const exportFile = once(async ({ button, label = 'GST', ...given }: Partial<Exported> = {}) => {
+  const { fromDate = '', toDate = '' } = given
+  const asked = { sales: '', returns: '', purchases: false, ...given, fromDate, toDate } as const
   if (!fromDate || !toDate) return ui.alert('Select dates', 'Please select both From Date and To Date.')
   if (fromDate > toDate) return ui.alert('Invalid dates', 'From Date cannot be after To Date.')
   try {
     const { success, message, data } = await withBusyButton(button, () => ask('getTallyXmlData', asked))
     if (!success) return await ui.alert('Export failed', message || 'Could not load data for the Tally XML.', 'error')
-    const { xml, counts } = buildEnvelope(data ?? {})
+    const { xml, counts } = buildEnvelope(data)
     const said = [word(counts.sales, 'Sales'), word(counts.credit, 'Credit Note'), word(counts.purchase, 'Purchase')].filter(Boolean).join(', ')
     if (!said) return await ui.alert('No data', 'No invoices found for the selected date range.', 'info')
     const name = `Tally_${label}_${fromDate}_to_${toDate}.xml`
