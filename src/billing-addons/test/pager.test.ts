@@ -53,7 +53,7 @@ test('Page Up opens the latest bill, Alt+J copies it, and the user is asked once
   await page.waitForSelector('#billingTableBody tr')
   expect([new URL(page.url()).searchParams.get('edit'), await text('#invoiceNo')]).toEqual([String(last!.id), last!.inv_num])
 
-  await page.type('#specialNote', 'x')
+  await press('3', 'Alt') // other prices are a change, too
   await press('j', 'Alt')
   await page.waitForSelector('.swal2-popup ::-p-text(Duplicate this invoice?)')
   await press('y')

@@ -3,6 +3,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
+import { markChanged } from '../../toolkit/page/unsaved.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Bill } from './bill.ts'
 
@@ -51,9 +52,14 @@ export function showPriceMode(bill: Bill) {
   const draw = () => {
     for (const button of mount.querySelectorAll('button')) button.ariaPressed = String(Number(button.dataset.mode) === get())
   }
+  /** Switches the bill for the user. A saved bill then has something to save. */
+  function choose(mode: number) {
+    if (mode !== get() && bill.now.savedId !== null) markChanged(mount)
+    set(mode)
+  }
   mount.addEventListener('click', ({ target }) => {
     const mode = (target as Element).closest('button')?.dataset.mode
-    if (mode) set(mode)
+    if (mode) choose(Number(mode))
   })
   addKeys([
     // A bill behind a pop-up never changes.
@@ -66,7 +72,7 @@ export function showPriceMode(bill: Bill) {
       act() {
         const box = document.activeElement
         if (box instanceof HTMLInputElement && box.dataset.field && box.value !== box.defaultValue) box.dispatchEvent(new Event('change', { bubbles: true }))
-        set(1 - get())
+        choose(1 - get())
       },
     },
   ])
