@@ -230,10 +230,12 @@ export function openBill<Own extends object, Sent>(
     putLine: (index: number, line: BillingItem) => state.change({ lines: state.now.lines.with(index, line) }),
     /** Returns the present place of a line, whatever else has changed meanwhile; -1 once it is gone. */
     placeOf: state.placeOf,
-    /** Changes a line after a wait, in which it may have moved or got a late price. */
+    /** Changes a line as the user has entered it in a pop-up. Meanwhile the line may have moved or got a late price. */
     changeLine(line: BillingItem, changes: Partial<BillingItem>) {
       const place = bill.placeOf(line)
-      if (place >= 0) bill.putLine(place, { ...state.now.lines[place]!, ...changes })
+      if (place < 0) return
+      markLines()
+      bill.putLine(place, { ...state.now.lines[place]!, ...changes })
     },
     removeLine(index: number) {
       markLines()
@@ -288,7 +290,7 @@ export function openBill<Own extends object, Sent>(
   /** The bill for modules that take one of any kind. */
   const plain = (): Bill => bill as unknown as Bill
 
-  /** Lets a saved bill count as changed: a scan, a removed line or a button for one piece more types into no box. */
+  /** Lets a saved bill count as changed: a scan, a removed line, a pop-up or a button for one piece more types into no box. */
   function markLines() {
     if (state.now.savedId !== null) markChanged(the('#billingTableBody'))
   }
