@@ -41,6 +41,24 @@ test('what a known phone has filled in makes way when the phone is typed on, and
   expect([await text('#walkinName'), await lists()]).toEqual(['Ravi', []])
 })
 
+test('a phone that is typed before the contacts have come fills the name once they are there, but not the box in which the user is', async () => {
+  const { page, db, party, text, host } = await openTill()
+  await db.update('bill_mas', { id: 1 }, { cus_id: 1000, walkin_phone: '98450', walkin_name: 'Ravi', walkin_addr: 'Mysuru' })
+  const { ask } = host
+  let come = () => {}
+  const late = new Promise<void>(done => void (come = done))
+  host.ask = async (name, args, from) => {
+    if (name === 'getWalkinContacts') await late
+    return ask(name, args, from)
+  }
+  await party('Walk')
+  await page.type('#walkinPhone', '98450')
+  await page.click('#walkinAddr')
+  come()
+  await expect.poll(() => text('#walkinName')).toBe('Ravi')
+  expect(await text('#walkinAddr')).toBe('')
+})
+
 test('what a walk-in customer pays beyond the bill becomes the advance of a new customer, and the bill moves to that customer', async () => {
   const till = await openTill()
   await till.party('Walk')
