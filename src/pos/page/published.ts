@@ -32,14 +32,18 @@ const withRow = async (table: Known, party: number | undefined, act: (row: Party
 export function publishTables(bill: SaleBill, counter: () => Counter) {
   const seat = () => bill.now.seat
   const guests = () => phoneOrder(bill.now)
-  function remember(billId: number, invNo: string) {
-    const now = seat()
+  function remember(billId: number, invNo: string, now = seat()) {
     if (!now) return
     const { soSync: _guests, ...sits } = now
     billed = { billId, invNo, ...sits }
   }
   // Add-ons ask for it while the bill is being paid, so it can't wait for the end of the save.
-  bill.whenChanged(({ savedId, number }, before) => savedId !== null && savedId !== before.savedId && remember(savedId, number))
+  bill.whenChanged((now, before) => {
+    const { savedId, number } = now
+    if (savedId === null) return
+    if (savedId !== before.savedId) remember(savedId, number)
+    else if (before.seat && !now.seat && billed?.billId === savedId) billed = undefined // its guests take it away
+  })
   /** Separates the bill from the order of guests who order by phone: the next bill isn't theirs. */
   function leaveGuests() {
     if (!guests()) return
@@ -64,8 +68,9 @@ export function publishTables(bill: SaleBill, counter: () => Counter) {
       billFields: () => atTable(seat()) ?? {},
       /** Keeps a new invoice as the last one of its table, and frees the bill of the table. */
       afterBill({ invoiceId, respNum, invNum_pass = respNum }: { invoiceId: number; respNum?: string; invNum_pass?: string }) {
-        remember(Number(invoiceId), invNum_pass ?? '')
+        const left = seat()
         tables.sit(null)
+        remember(Number(invoiceId), invNum_pass ?? '', left)
       },
       lastBilled: (id: number) => (billed?.billId === Number(id) ? billed : undefined),
       printInfo: (invoiceNo: string) => (billed?.invNo === invoiceNo ? dineInfo(billed) : undefined),

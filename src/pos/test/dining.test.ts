@@ -197,8 +197,8 @@ test('orders that guests make by phone are added to their bill; one that arrives
   await expect.poll(() => page.$eval('tr:nth-child(4) [data-cell=price]', box => (box as HTMLInputElement).value)).toBe('26.25')
 })
 
-test('add-ons bring guests who order by phone to their waiter, and add dishes at the price of the table’s area', async () => {
-  const { page, serve, lines, bar, db } = await openRestaurant()
+test('add-ons bring guests who order by phone to their waiter, add dishes at the price of the table’s area, and print the bill with its table', async () => {
+  const { page, serve, lines, bar, db, printers } = await openRestaurant()
   const table_id = (await db.find('dining_table_mas', { table_name: 'T22' }))[0]!.id
   await db.insert('table_visit_mas', { table_id, party_no: 1, pin: '1', created_usr: 1 })
   const { id: visit_id, so_mas_id } = await db.transaction(db => orderAtTable(db, { table_id, pin: '1' }, [{ prod_id: 1, qty: 2 }]))
@@ -211,6 +211,15 @@ test('add-ons bring guests who order by phone to their waiter, and add dishes at
   }
   await page.evaluate('PosMode.addOrderLine({ prodId: 37, qty: 1 })')
   await expect.poll(() => page.$eval('tr:nth-child(2) [data-cell=price]', box => (box as HTMLInputElement).value)).toBe('47.25') // 35 and the area's 10, with GST
+
+  printers.installed.push({ name: 'Counter', isDefault: true, isReady: true })
+  const table = await page.evaluate(`(async () => {
+    PosFloor.afterBill({ invoiceId: 9, respNum: 'S/9' })
+    const copy = { invoiceNo: 'S/9' }
+    await InvoiceDirectPrint.printInvoice('1', copy)
+    return copy.dine_info
+  })()`)
+  expect(table).toMatchObject({ table: 'T22-A', waiter: 'Ravi Shetty' })
 })
 
 test('guests pay the price that they have seen on their phones where prices come from the MRP, whichever customer is billed', async () => {

@@ -8,6 +8,16 @@ import type { PrintReply } from '../operations.ts'
 import type { InvoiceData } from '../rules/document.ts'
 import { templateOf } from '../rules/templates.ts'
 
+/** Returns the table and waiter of a bill that was just made in the restaurant. Add-ons may put a `printInfo` of their own in its place. */
+function tableOf({ invoiceNo }: InvoiceData) {
+  const { PosFloor } = window as { PosFloor?: { printInfo?: (invoiceNo: string) => InvoiceData['dine_info'] } }
+  try {
+    return PosFloor?.printInfo?.(invoiceNo)
+  } catch (error) {
+    console.error(error) // the bill is printed all the same
+  }
+}
+
 /**
  * Prints the document, and tells the user when that fails. With `forcePdf`, or with "preview" on at this PC, the PDF opens instead. Fee documents of a school
  * always open as a PDF. `failed`: the message when nobody knows why it failed.
@@ -17,6 +27,8 @@ async function printInvoice(
   invoiceData: InvoiceData,
   { forcePdf = false, failed }: { forcePdf?: boolean; failed?: string } = {},
 ): Promise<PrintReply> {
+  const table = invoiceData.dine_info ? undefined : tableOf(invoiceData)
+  if (table) invoiceData.dine_info = table
   const isDirect = !forcePdf && invoiceData.org_new_stat !== 1 && !(await ask('get-invoice-print-preview')).preview
   if (isDirect) invoiceData.directPrint = true
   const isSchoolChallan = invoiceData.docType === 'DC' && invoiceData.org_new_stat === 1
