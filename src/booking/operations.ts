@@ -182,8 +182,9 @@ export interface Photo {
 }
 /** A text counts as the number that it begins with. */
 type RoomId = number | string
-/** `images`: all photos of the room. `skipped`: the names of files that are no photos, or too large. */
-export type PhotoAnswer = { success: true; images: Photo[]; skipped: string[] } | { success: false; error: string }
+/** `images`: all photos of the room; none after a failure. `skipped`: the names of files that are no photos, or too large. */
+export type PhotoAnswer = { success: true; images: Photo[]; skipped: string[] } | { success: false; error: string; images: [] }
+const noPhotos = (error: string): PhotoAnswer => ({ success: false, error, images: [] })
 
 type ItemToSave = Pick<RoomServiceLine, 'prod_id' | 'qty' | 'rate'>
 export interface BookingToSave
@@ -280,7 +281,7 @@ export const booking = {
   /** The photos by room id. A room's first photo is its cover. */
   roomPhotos: local<Record<string, Photo[]>, RoomId[]>('read', {}),
   /** `bytes`: the file as base64. */
-  addRoomPhoto: local<PhotoAnswer, { roomId: RoomId; name: string; bytes: string }>('aside', error => ({ success: false, error })),
-  deleteRoomPhoto: local<PhotoAnswer, { roomId: RoomId; name: string }>('aside', error => ({ success: false, error })),
-  coverRoomPhoto: local<PhotoAnswer, { roomId: RoomId; name: string }>('aside', error => ({ success: false, error })),
+  addRoomPhoto: local<PhotoAnswer, { roomId: RoomId; name: string; bytes: string }>('aside', noPhotos),
+  deleteRoomPhoto: local<PhotoAnswer, { roomId: RoomId; name: string }>('aside', noPhotos),
+  coverRoomPhoto: local<PhotoAnswer, { roomId: RoomId; name: string }>('aside', noPhotos),
 }
