@@ -139,7 +139,7 @@ export const rights: Record<Exclude<Endpoint, `${HrRequest}_desk`>, Right> = {
   getAuditEditLog_desk: 'audit_trail',
 
   // Customers, suppliers, students
-  getCustomers_desk: [...parties, ...statements],
+  getCustomers_desk: [...parties, ...statements, 'excel_report'],
   getCustomersstud_desk: parties,
   addCustomer_desk: parties,
   updateCustomer_desk: parties,
@@ -310,7 +310,7 @@ export const rights: Record<Exclude<Endpoint, `${HrRequest}_desk`>, Right> = {
   getPurchaseProductById_desk: 'purchaseorder',
   getInvoiceList_desk: [...trades, ...returns],
   getInvoiceReport_desk: ['invoiceReport', 'billing', 'sales_return'],
-  getCustomersBySearch_desk: ['invoiceReport', 'dc_report', 'proforma', 'proforma_edu', 'salesOrderReport', 'excel_report'],
+  getCustomersBySearch_desk: ['invoiceReport', 'dc_report', 'proforma', 'proforma_edu', 'salesOrderReport'],
   getEinvoiceData: travelling,
   getEwayData: travelling,
   getDCEwayData_desk: travelling,
