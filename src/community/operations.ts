@@ -1,6 +1,6 @@
 // The exchange of bills between companies that both use Nivra. The server keeps all its records and makes all its checks.
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type Accepted, accepted, aside, both, read, refused } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, accepted, aside, asReplied, both, read, refused } from '../toolkit/rules/operations.ts'
 import type { Direction, SharedBillPayload, SharedSplit, Versions } from './rules/shared-bill.ts'
 
 /** The company as others see it. */
@@ -126,7 +126,7 @@ export interface Booked {
   update_at: string | null
 }
 
-const changed = { done: both, answer: accepted, otherwise: refused }
+const changed = { done: both, answer: asReplied.answer, otherwise: (message: string, reply: ApiReply) => ({ ...reply, ...refused(message) }) }
 /** What add-ons get in the server's reply. */
 const replied = { done: both, inReply: true } as const
 const txn = <Args extends object>(endpoint: string) => aside<Accepted, Args>(endpoint, changed)
