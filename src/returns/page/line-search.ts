@@ -4,6 +4,7 @@ import type { ListTable } from '../../toolkit/page/list-table.ts'
 import { tellNotLoaded } from '../../toolkit/page/needed.ts'
 import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { nameMatch } from '../../toolkit/rules/names.ts'
 import { whenScanned } from '../../trade/page/scanner.ts'
 import { productFinder } from '../../trade/rules/find-product.ts'
 import { isLongCode } from '../../trade/rules/scan.ts'
@@ -53,17 +54,13 @@ export function lineSearch(
     clearTimeout(waiting)
     const typed = box.value.trim()
     if (!typed) return list.narrow(undefined)
-    if (wordsOf) {
-      const stays = ({ of }: ReturnLine) => wordsOf(of).toLowerCase().includes(typed.toLowerCase())
-      if (lines().some(stays)) return list.narrow({ stays })
-      const isIt = hasCode(typed)
-      const coded = new Set([...known.products.filter(isIt).map(({ id }) => id), ...known.batches.filter(isIt).map(({ prod_id }) => prod_id)])
-      return list.narrow({ stays: ({ of }) => isIt(of) || coded.has(of.prod_id) })
-    }
-    const { named, search } = onLines()
-    const byName = named(typed)
-    const found = new Set((byName.length > 0 ? byName : search(typed)).map(product => product.id)) // a barcode counts only where no name fits
-    list.narrow({ stays: ({ of }) => found.has(of.prod_id) })
+    const stays = wordsOf
+      ? ({ of }: ReturnLine) => wordsOf(of).toLowerCase().includes(typed.toLowerCase())
+      : ({ of }: ReturnLine) => nameMatch(of.prod_name, typed)
+    if (lines().some(stays)) return list.narrow({ stays })
+    const isIt = hasCode(typed) // a barcode counts only where no name fits
+    const coded = new Set([...known.products.filter(isIt).map(({ id }) => id), ...known.batches.filter(isIt).map(({ prod_id }) => prod_id)])
+    list.narrow({ stays: ({ of }) => isIt(of) || coded.has(of.prod_id) })
   }
   box.addEventListener('input', () => {
     clearTimeout(waiting)
