@@ -22,12 +22,15 @@ export type OpenReturn = ReturnType<typeof openReturn>
  * Returns a return to work on. It is empty when nothing was `loaded`. `setQuantity` changes how much of a line comes back. `chosen()` returns the lines that
  * come back. `day`: the date on the page.
  */
-export function openReturn({ figures, taxNeedsGstin }: ReturnProfile, { loaded, saved, joins }: Loaded, day: Day) {
+export function openReturn({ kind, figures, taxNeedsGstin }: ReturnProfile, { loaded, saved, joins }: Loaded, day: Day) {
   const header = saved?.mas[0]
   const customer = loaded?.customer
   const isRegistered = Boolean(customer?.gst_num.trim())
   const isTaxed = customer?.est_stat === 1 ? () => false : taxNeedsGstin && (() => isRegistered) // goods that a supplier gave free keep their rate
-  const lines = withSaved(returnLines(loaded?.items ?? [], isTaxed), saved?.sub ?? [], figures)
+  const billed = returnLines(loaded?.items ?? [], isTaxed)
+  const isOfSeveral = billed.some(({ of }) => of.bill_id !== billed[0]!.of.bill_id)
+  const ownBill = kind === 'purchaseReturn' || (kind === 'salesReturn' && isOfSeveral) // goods under warranty go back by product
+  const lines = withSaved(billed, saved?.sub ?? [], figures, ownBill)
   /** The lines with a quantity, kept apart so that a long list isn't searched at every key. */
   const going = new Set(lines.filter(({ return_qty }) => return_qty > 0))
   let hasQuantities = going.size > 0

@@ -114,10 +114,10 @@ export const returnLines = (items: readonly BillLine[], isTaxed = hasTax): Retur
   })
 
 /**
- * Returns the bills' `lines` with the quantities and amounts of a saved return. `sub`: its lines, which are found by product and bill. If the bill isn't there,
- * another line with the product is filled. `figures`: how this kind of return works out its amounts.
+ * Returns the bills' `lines` with the quantities and amounts of a saved return. `sub`: its lines, which are found by product and bill. Where the bill doesn't
+ * have the product, another bill's line with it is filled, or with `ownBill` none. `figures`: how this kind of return works out its amounts.
  */
-export function withSaved(lines: readonly ReturnLine[], sub: readonly SavedLine[], figures = asBooked): readonly ReturnLine[] {
+export function withSaved(lines: readonly ReturnLine[], sub: readonly SavedLine[], figures = asBooked, ownBill = false): readonly ReturnLine[] {
   if (sub.length === 0) return lines
   const saved = byProduct(sub, 'inv_id')
   const free = new Map(lines.map((line, place) => [place, line]))
@@ -125,7 +125,8 @@ export function withSaved(lines: readonly ReturnLine[], sub: readonly SavedLine[
   for (const isExact of [true, false])
     for (const own of saved) {
       if ([...found.values()].includes(own)) continue
-      const match = [...free].find(([, { of }]) => of.prod_id === own.prod_id && (!isExact || of.bill_id === own.inv_id))
+      const mayFill = ({ bill_id }: BillLine) => bill_id === own.inv_id || (!isExact && (!ownBill || !bill_id || !own.inv_id)) // some servers don't name the bill
+      const match = [...free].find(([, { of }]) => of.prod_id === own.prod_id && mayFill(of))
       if (!match) continue
       free.delete(match[0])
       found.set(match[1], own)
