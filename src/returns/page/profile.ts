@@ -80,7 +80,7 @@ export interface ReturnProfile {
   saved: (which: WhichReturn) => Promise<SavedReturn | null>
   /** Works out the amounts of a line, and the totals. */
   figures: typeof asBooked
-  /** Returns the number that the server would give. Set where users may type their own. */
+  /** Returns the number that the server would give. Throws when it can't be read. Set where users may type their own. */
   nextNumber?: (day: string) => Promise<string>
   /** Parties without a GSTIN have charged no tax. */
   taxNeedsGstin?: true
@@ -222,7 +222,7 @@ export const purchaseReturn: RefundedProfile = {
   refund: refund => ask('refundReturn', { kind: 'purchaseReturn', refund }),
   all: () => must('getAllPurchaseReturns'),
   print: copy => ask('print-purchase-return-template5', copy),
-  nextNumber: ret_date => ask('getNextPurchaseReturnInvNum', { ret_date }),
+  nextNumber: ret_date => must('getNextPurchaseReturnInvNum', { ret_date }),
   taxNeedsGstin: true,
   catalogue: fresh => cachedFirst('getBillingpurchaseData', {}, fresh),
 }

@@ -15,7 +15,7 @@ export function returnNumber(nextNumber: ReturnProfile['nextNumber'], date: HTML
   let isTyped = false
   const takesOffer = () => !open?.id && !isTyped
   const offer = latest(
-    async () => (takesOffer() ? nextNumber?.(date.value) : undefined),
+    async () => (takesOffer() ? nextNumber?.(date.value).catch(error => void console.error(error)) : undefined), // the box then stays as it is
     offered => {
       if (box && offered !== undefined && takesOffer()) box.value = offered
     },
@@ -28,6 +28,7 @@ export function returnNumber(nextNumber: ReturnProfile['nextNumber'], date: HTML
   return {
     /** Shows the number of a saved return, or offers one for a new return. */
     show(shown: OpenReturn) {
+      if (box && open?.id && !shown.id && !isTyped) box.value = '' // the number of the saved return
       open = shown
       if (!box) the('#returnNumber').textContent = open.number
       else if (open.id) {
