@@ -32,8 +32,8 @@ export const billingAddons = {
     send: step => idTexts(step, /^invoiceId$/),
     otherwise: null,
   }),
-  /** Contacts of earlier walk-in bills, the newest first. */
-  getWalkinContacts: read<WalkinContact[]>('getWalkinContacts_desk', { otherwise: [] }),
+  /** Contacts of earlier walk-in bills, the newest first. `refresh`: also those that the host has taken from all bills are read again. */
+  getWalkinContacts: read<WalkinContact[], { refresh?: boolean } | void>('getWalkinContacts_desk', { send: () => ({}), otherwise: [] }),
   /** With `since`, `bills` are all bills from that day on, not only the newest 25. */
   getPartyBuyHistory: read<BuyHistory & { success: boolean }, OfCustomer & { since?: Day }, BuyHistory>('getPartyBuyHistory_desk', {
     send: ofCustomer,

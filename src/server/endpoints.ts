@@ -522,7 +522,7 @@ export interface Endpoints {
   getUsedQtyByDateProduct_desk: Args<'getUsedQtyByDateProduct'>
   getUserDataDash: Unknown
   getUsersForGodownMap_desk: Args<'getUsersForGodownMap'>
-  getWalkinContacts_desk: Args<'getWalkinContacts'>
+  getWalkinContacts_desk: object
   getWarrantyReturnDetail: { sales_rt_id: Args<'getWarrantyReturnDetail'> }
   getWithdrawalAssets_desk: Args<'getWithdrawalAssets'>
   getWithdrawalById_desk: { id: Args<'getWithdrawalById'> }

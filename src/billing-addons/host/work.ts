@@ -32,7 +32,8 @@ export const billingAddonsWork = ({ cloud, session }: Host) => {
       if (row.getAdjacentInvoice.done(reply)) return row.getAdjacentInvoice.answer(reply)
       return adjacent((replyOrThrow(await cloud.userApi(lists[step.kind])).data ?? []) as Listed[], step)
     },
-    async getWalkinContacts() {
+    async getWalkinContacts(asked: ArgsOf<typeof row.getWalkinContacts>) {
+      if (asked?.refresh) forget()
       const kept = answerOf(row.getWalkinContacts, await cloud.send(row.getWalkinContacts, undefined), [])
       if (kept.length > 0) return kept
       const found = (fromBills ??= contactsOfBills())

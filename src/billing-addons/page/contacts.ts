@@ -26,9 +26,9 @@ export function offerContacts(bill: SaleBill) {
   /** The read that is under way. */
   let reading: Promise<void> | undefined
   /** After a failure the contacts stay as they are, and are read again when the cursor is next put into a box. */
-  async function renew() {
+  async function renew(refresh: boolean) {
     try {
-      contacts = contactsOf(await must('getWalkinContacts'))
+      contacts = contactsOf(await must('getWalkinContacts', { refresh }))
       readAt = Date.now()
     } catch (error) {
       console.error(error)
@@ -36,7 +36,7 @@ export function offerContacts(bill: SaleBill) {
     reading = undefined
   }
   /** Reads the contacts. A call while they are read waits for the same answer. */
-  const read = () => (reading ??= renew())
+  const read = (refresh = false) => (reading ??= renew(refresh))
 
   /**
    * Fills the boxes that are empty, but not the one with the cursor. `filled`: the texts from the contact before, which make way as long as the user hasn't
@@ -100,5 +100,5 @@ export function offerContacts(bill: SaleBill) {
   bill.partyChanged.on(() => {
     if (bill.now.savedId === null) refresh()
   })
-  publish({ refreshWalkinAutocomplete: read })
+  publish({ refreshWalkinAutocomplete: () => read(true) })
 }
