@@ -3,7 +3,7 @@ import type { ReturnCopy } from '../../print/rules/return-note.ts'
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { roundMoney, roundToRupee } from '../../toolkit/rules/inr.ts'
 import { rateByTaxes, totalInWords } from '../../trade/rules/trade-math.ts'
-import type { BillLine, ForReturn, Refund, ReturnHeader, SavedReturn, WhichBills } from '../operations.ts'
+import type { BillLine, ForReturn, Refund, ReturnHeader, SavedLine, SavedReturn, WhichBills } from '../operations.ts'
 import { type ReturnLine, returnLines, returnTotals, withSaved } from './return-lines.ts'
 
 export interface Copied {
@@ -95,32 +95,35 @@ export const returnNumberOf = ({ sales_return_inv_num, purchase_return_inv_num }
 export function savedCopy(saved: SavedReturn, { customer, items }: ForReturn, taxNeedsGstin = false) {
   const [lead] = saved.mas
   const hasRates = !taxNeedsGstin || customer.gst_num.trim() !== ''
-  // Some servers let a product be taken off a bill after it came back: its amounts are printed without a name.
-  const gone = saved.sub.flatMap(line => {
+  const asBilled = (billed: readonly BillLine[]) => returnLines(billed, () => hasRates)
+  const bought = asBilled(items).map(({ of }) => of)
+  /**
+   * Returns what the bill had of a saved line. Some servers let a product be taken off a bill after it came back: it is then described as on another bill of the
+   * return, or printed without a name.
+   */
+  function billedAs(line: SavedLine): BillLine {
     const { prod_id, inv_id: bill_id } = line
-    if (items.some(item => item.prod_id === prod_id)) return []
-    const other = items.find(item => item.bill_id === bill_id)
+    const same = bought.filter(of => of.prod_id === prod_id)
+    const own = same.find(of => of.bill_id === bill_id)
+    if (own) return own
     const half = rateByTaxes(line) / 2
-    return { bill_id, prod_id, inv_num: other?.inv_num ?? '', inv_date: other?.inv_date, prod_name: '', barcode: '', cgst: half, sgst: half, qty: 0, price: 0 }
-  })
-  /** The place of a line in the saved return. */
-  function placeOf({ of }: ReturnLine) {
-    const own = saved.sub.findIndex(({ prod_id, inv_id }) => prod_id === of.prod_id && inv_id === of.bill_id)
-    return own >= 0 ? own : saved.sub.findIndex(({ prod_id }) => prod_id === of.prod_id)
+    const unnamed = { bill_id, prod_id, inv_num: '', prod_name: '', barcode: '', cgst: half, sgst: half, qty: 0, price: 0 }
+    const bill = items.find(item => item.bill_id === bill_id)
+    return { ...(same[0] ?? unnamed), ...(bill && { bill_id, inv_num: bill.inv_num, inv_date: bill.inv_date, bill_discount: 0 }) }
   }
-  const sum = (name: 'tot_amt' | 'grand_tot_amt') => roundMoney(saved.mas.reduce((all, row) => all + row[name], 0)) || undefined
+  const asCopied = (line: SavedLine) => withSaved(asBilled([billedAs(line)]), [line])
+  const lines = saved.sub.flatMap(asCopied).filter(({ return_qty }) => return_qty > 0)
+  const sum = (name: 'tot_amt' | 'tot_cgst' | 'tot_sgst' | 'grand_tot_amt') => roundMoney(saved.mas.reduce((all, row) => all + row[name], 0)) || undefined
+  const subtotal = sum('tot_amt')
+  // some servers keep no total
+  const added = subtotal && roundMoney(subtotal + (sum('tot_cgst') ?? 0) + (sum('tot_sgst') ?? 0) - returnTotals(lines).discount)
   return returnCopy({
     number: returnNumberOf(lead!) || numbersOf(items),
     date: lead!.salesrt_date,
     customer,
-    lines: withSaved(
-      returnLines([...items, ...gone], () => hasRates),
-      saved.sub,
-    )
-      .filter(({ return_qty }) => return_qty > 0)
-      .toSorted((one, other) => placeOf(one) - placeOf(other)),
+    lines,
     refund: refundIn(saved),
-    subtotal: sum('tot_amt'),
-    total: sum('grand_tot_amt'),
+    subtotal,
+    total: sum('grand_tot_amt') ?? added,
   })
 }

@@ -151,6 +151,18 @@ test('the copy of a saved return keeps goods that were taken off their bill sinc
   ])
 })
 
+test('the copy of a return against two bills keeps a product that only one of them still has; without a saved total the headers are added up', () => {
+  const sub = [8, 7].map(inv_id => ({ inv_id, prod_id: 1, qty: 1, tot_price: 50, tot_cgst: 4.5, tot_sgst: 4.5 }))
+  const mas = [7, 8].map(inv_id => ({ inv_id, salesrt_date: '2026-12-20', tot_amt: 60, tot_cgst: 5.4, tot_sgst: 5.4, grand_tot_amt: 0 }))
+  const items = [line, { ...line, bill_id: 8, inv_num: 'SLT/8', prod_id: 2 }]
+  const copy = savedCopy({ mas, sub } as SavedReturn, { customer: { gst_num: '' } as ForReturn['customer'], items })
+  expect(copy.items.map(({ prod_name, amount }) => [prod_name, amount])).toEqual([
+    ['Tea', 50],
+    ['Tea', 50],
+  ])
+  expect([copy.against?.map(({ number }) => number), copy.totals.grandTotal]).toEqual([['SLT/8', 'SLT/7'], 141.6])
+})
+
 test('more goods join a saved return, up to what their bill has', () => {
   const other = { ...line, prod_id: 2 }
   const own = { inv_id: 7, prod_id: 1, qty: 2, tot_price: 98.31, tot_cgst: 8.85, tot_sgst: 8.85 }
