@@ -5,7 +5,7 @@ import { settingsOf } from '../../core/rules/settings.ts'
 import type { Party } from '../../masters/operations.ts'
 import type { PrintReply } from '../../print/operations.ts'
 import type { ReturnCopy } from '../../print/rules/return-note.ts'
-import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { ask, askPatiently, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { cachedFirst } from '../../toolkit/page/cached-first.ts'
 import type { KeyRow } from '../../toolkit/page/keys.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -133,15 +133,15 @@ export interface ReturnPart {
 
 /**
  * Returns what fills in the lines where a server leaves it out: the bill, when a single one was asked for, and from the company's settings whether prices
- * include GST.
+ * include GST. `readSettings`: a refund is worked out without them, so it doesn't fail when they can't be read.
  */
 const filled =
-  ({ invoiceId }: WhichBills) =>
+  ({ invoiceId }: WhichBills, readSettings = () => askPatiently('getSettings')) =>
   async (loaded: ForReturn | null) => {
     if (!loaded?.customer && !loaded?.items.length) return null // the bill is gone
     const items = loaded.items.map(item => ({ ...item, bill_id: item.bill_id || invoiceId }))
     if (!items.some(({ gst_price_mode }) => gst_price_mode == null)) return { ...loaded, items }
-    const { gstPriceMode } = settingsOf(await must('getSettings'))
+    const { gstPriceMode } = settingsOf(await readSettings())
     return { ...loaded, items: items.map(item => ({ ...item, gst_price_mode: item.gst_price_mode ?? Number(gstPriceMode) })) }
   }
 
@@ -252,7 +252,9 @@ export const warrantyReturn: ReturnProfile = {
   bills: purchaseReturn.bills,
   billText: purchaseReturn.billText,
   lines: which =>
-    must('getInvoiceForWarrantyReturn', { invoiceId: which.invoiceIds?.join(',') ?? which.invoiceId, customerId: which.customerId }).then(filled(which)),
+    must('getInvoiceForWarrantyReturn', { invoiceId: which.invoiceIds?.join(',') ?? which.invoiceId, customerId: which.customerId }).then(
+      filled(which, () => must('getSettings')),
+    ),
   saved: async ({ salesReturnId = 0 }) => asReturn(await must('getWarrantyReturnDetail', salesReturnId)),
   figures: asPriced,
   taxNeedsGstin: true,
