@@ -206,7 +206,7 @@ const ofVisit = <Data, Args>(endpoint: string, effect: typeof aside = aside) =>
 
 /** The guests at the tables, and those who order from their phones. */
 const floor = {
-  loadDiningFloor: read<DiningFloor | null>('loadDiningFloor_desk', { patience: 8000, done: both, otherwise: null }),
+  loadDiningFloor: read<DiningFloor | null>('loadDiningFloor_desk', { ...replied, patience: 8000, otherwise: null }),
   /** Saves which employees the list of waiters shows first. `desig_id` 0: all of them. */
   setDefaultWaiterDesignation: aside<Accepted, { desig_id: number }>('setDefaultWaiterDesignation_desk', { done: both, answer: accepted, otherwise: refused }),
   openQrVisit: ofVisit<{ pin: string; party_no: number }, { table_id: number; party_no: number }>('openQrVisit_desk'),
