@@ -167,8 +167,7 @@ export const frame = {
 
   getDashboardStats: read<DashboardStats, void, { data: Figures }>('getDashboardStats_desk', { otherwise: {} }),
   getDailyCashBank: read<{ dailyCash: number; dailyBank: number }>('getDailyCashBank_desk', { otherwise: { dailyCash: 0, dailyBank: 0 } }),
-  /** Returns the user type's rights to tiles. Ask by `must`: no rows mean something else than rights that could not be read. */
-  /** Returns null when the rights can't be read: an empty list allows all tiles. */
+  /** Returns the user type's rights to tiles, and null when they can't be read: an empty list allows all tiles. */
   getDashboardWidgets: read<WidgetAccessRow[] | null, void, { data: WidgetAccessRow[] }>('getDashboardWidgets', {
     done: both,
     answer: ({ data }) => listIn(data),
