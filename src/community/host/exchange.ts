@@ -90,7 +90,8 @@ export function openBillSharing({ folder, cloud, session }: Pick<Host, 'folder' 
     return inLine(user, args, async () => {
       if (!(await takesPart(user))) return otherwise
       const reply = await user.quietly(row, args)
-      return answerOf(row, reply, otherwise)
+      if (!row.done(reply)) throw new Refusal(reply.message ?? '', reply)
+      return row.answer(reply)
     })
   }
 

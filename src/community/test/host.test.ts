@@ -6,6 +6,7 @@ import { openTill } from '../../../practice-cloud/test/till.ts'
 import { billing } from '../../billing/operations.ts'
 import type { Host } from '../../core/host/host.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
+import { Refusal } from '../../toolkit/rules/operations.ts'
 import { originTable } from '../../trade/host/origins.ts'
 import { openBillSharing } from '../host/exchange.ts'
 import { community } from '../operations.ts'
@@ -35,7 +36,7 @@ test('a payment never overtakes its bill; with Community off nothing is sent, an
   expect(await exchange.communityPush({ ...bill, cus_id: 0 })).toEqual({ pushed: false })
   for (const fault of ['drop', 'locked'] as const) {
     cloud.misbehave('communityPush_desk', fault, 1)
-    expect(await exchange.communityPush(bill)).toEqual({ pushed: false })
+    await expect(exchange.communityPush(bill)).rejects.toThrow(Refusal)
   }
   expect(heard).toEqual([]) // a locked year, for one, would be told to the user
 
