@@ -1,5 +1,5 @@
 // Enters what the company's ledgers held before its books began here: one amount for each ledger of a kind.
-import { ask, Unanswered } from '../../toolkit/page/ask.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { openingList } from '../../toolkit/page/opening-list.ts'
@@ -94,11 +94,7 @@ const page = openingList<OpeningLedger, 'amount' | 'side', LedgerItem>({
       : []),
   ],
   hasOpening: ({ existing }) => existing !== 0,
-  async read() {
-    const { success, message, data } = await ask('getOpeningAccounts', { kind })
-    if (!success) throw new Unanswered(message)
-    return data?.rows ?? []
-  },
+  read: async () => (await must('getOpeningAccounts', { kind })).rows,
   entry: (ledger, texts) => typedLedgerOpening(ledger, texts, isFund),
   figures: (ledgers, items) =>
     html`<b>${grouped(ledgers.length)}</b> ${isFund ? 'fund' : 'ledger'}${ledgers.length !== 1 && 's'} · <b>${withTotal(sumOf(ledgers.map(({ existing }) => existing)))}</b> opened ·

@@ -398,7 +398,7 @@ export const replies: Record<string, string> = {
   getOldeduInvoiceDetailse_desk: 'data OldInvoiceDetails',
   getOldpurchaseInvoiceDetails_desk: 'data TellsSettled.data?',
   getOldpurchaseQty_desk: 'data [getOldpurchaseQty_desk.data]',
-  getOpeningAccounts_desk: 'data getOpeningAccounts_desk.data?',
+  getOpeningAccounts_desk: 'data getOpeningAccounts_desk.data',
   getOpeningInvest_desk: 'data OpeningInvest',
   getOpeningStockList_desk: 'data getOpeningStockList_desk.data',
   getOpeningStock_desk: 'data getOpeningStock_desk.data?',
