@@ -33,18 +33,14 @@ export const receiving: PendingWords = {
 /** Gives add-ons the functions of a list of receivables, and opens the list. */
 export async function openReceivables({ calls, open }: ReturnType<typeof pendingScreen>) {
   const { load, save, pay, settle } = calls
-  /** Presses the save button of an open pop-up. Once closed, it would pay the same again. */
-  const saveIn = (id: string) => () => isOpen(id) && the(`#${id} [data-kbd=save]`).click()
   const here = document.body.dataset.screen as ScreenName
   publish({
     loadDebtors: load,
     exportDebtorsExcel: () => save('xlsx'),
     exportDebtorsPDF: () => save('pdf'),
     openPaymentModal: (id: number) => pay(id),
-    savePayment: saveIn('paymentModal'),
     updateModalDiscountHint: () => isOpen('paymentModal') && the('#modal_discount').dispatchEvent(new Event('input')),
     openFullSettlement: (party: number) => settle(party),
-    submitFullSettlement: saveIn('fullSettlementModal'),
     openPaymentModalFromDaybook: (edit: number, group_id: number) => go(here, { edit, group_id }),
     openFullSettlementFromDaybook: (fs_group_id: number) => go(here, { fs_group_id }),
   })
