@@ -14,5 +14,5 @@ test('in HR and in what a company says of itself, a save without an answer isnâ€
   )
   // A second OTP does no harm, nor does a second try of what replaces the values from before.
   const repeatable = ['harloSettingsSave', 'saveGstPortalCreds', 'sendEditDeletePasswordOtp', 'setEditDeletePassword']
-  expect(silent.map(([name]) => name).sort()).toEqual(repeatable)
+  expect(silent.map(([name]) => name).sort()).toEqual(['deleteOrg', ...repeatable]) // the page for organisations says it itself
 })

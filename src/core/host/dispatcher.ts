@@ -9,6 +9,7 @@ import {
   type ArgsOf,
   both,
   isForNow,
+  isLost,
   looksSaved,
   type Operation,
   type Outcome,
@@ -69,6 +70,7 @@ export function dispatcher(
     refusedWith: reply.status === 401 || reply.status === 403 ? reply.status : undefined,
     ...(reply.status === 404 && { isUnknown: true }), // what was refused may be answered later
     ...(!isForNow(reply) && !both(reply) && { saysNo: true }),
+    ...(isLost(reply) && { isLost: true }),
   })
 
   async function carryOut(name: string, row: Operation, args: unknown, from: Page): Promise<Outcome> {

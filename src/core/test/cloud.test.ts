@@ -87,7 +87,7 @@ test('a request waits as long as its operation says', async () => {
   const row = read('portal', { patience: 50, otherwise: null })
   expect(await cloud.send(row, undefined)).toEqual({ success: false, message: 'Network error' })
   const { ask } = dispatcher({ row }, {}, cloud, nobody)
-  expect(await ask('row', undefined, { tell: () => {} })).toEqual({ answer: null, failed: 'Network error' })
+  expect(await ask('row', undefined, { tell: () => {} })).toEqual({ answer: null, failed: 'Network error', isLost: true })
 })
 
 test('the login fields win over fields of the same name', async () => {

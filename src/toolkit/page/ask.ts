@@ -75,6 +75,8 @@ export class Unanswered extends Error {
   isUnknown = false
   /** The server refuses this for good. If false, it gave no answer, or can't do it now. */
   saysNo = false
+  /** The server gave no reply: a write may have been done all the same. */
+  isLost = false
   /** The user has read the message already. Set it on an error that is thrown on after that. */
   isTold = false
   /** The message, or what to do when the server gave none: never empty. */
@@ -97,8 +99,8 @@ export async function mustPatiently<K extends keyof Operations & string>(name: K
 }
 
 function answerIn(outcome: Outcome) {
-  const { answer, failed, refusedWith, isUnknown = false, saysNo = false } = outcome
-  if (failed !== undefined) throw Object.assign(new Unanswered(failed), { isRefused: refusedWith !== undefined, isUnknown, saysNo })
+  const { answer, failed, refusedWith, isUnknown = false, saysNo = false, isLost = false } = outcome
+  if (failed !== undefined) throw Object.assign(new Unanswered(failed), { isRefused: refusedWith !== undefined, isUnknown, saysNo, isLost })
   return answer
 }
 

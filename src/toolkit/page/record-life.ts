@@ -35,7 +35,7 @@ export const formSaver = <R, Saved, Args extends unknown[]>(
 export const trueOrWhy = (change: Promise<unknown>) =>
   change.then(
     () => true as const,
-    ({ message }: Unanswered) => whyUnsaved(message, message === 'Network error' ? { success: false } : { status: 400 }),
+    ({ message, isLost }: Unanswered) => whyUnsaved(message, isLost ? { success: false } : {}),
   )
 
 /**

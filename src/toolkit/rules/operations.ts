@@ -232,6 +232,8 @@ export interface Outcome {
   isUnknown?: true
   /** The server has refused this for good. Without it there was no answer, or none for now. */
   saysNo?: true
+  /** The server gave no reply: a write may have been done all the same. */
+  isLost?: true
   /** True when something was saved. */
   saved?: boolean
   /** Nothing was done yet: the user must answer this question first. */
