@@ -153,6 +153,7 @@ const page = voucherPage<SavedDeposit, Deposit>({
         ? { title: 'Cannot Update', text: taken('Update'), hint: "Withdrawal taken — can't change" }
         : { title: 'Cannot Delete', text: taken('Delete'), hint: "Withdrawal taken — can't delete" }
       : undefined,
+  keyMarksRow: true,
   keepsEditing: true,
   load: () => must('getDeposits'),
   read: async id => (await must('getDeposits')).find(row => row.id === id) ?? null,

@@ -191,6 +191,7 @@ const page = voucherPage<SavedDepositWithdrawal, DepositWithdrawal>({
     ],
     record: ({ id }) => `deposit-withdrawal:${id}`,
   },
+  keyMarksRow: true,
   keepsEditing: true,
   load: () => must('getDepositWithdrawals'),
   read: id => must('getDepositWithdrawalById', id),

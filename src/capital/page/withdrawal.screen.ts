@@ -236,6 +236,7 @@ const page = voucherPage<SavedWithdrawal, Withdrawal>({
     ],
     record: ({ id }) => `withdrawal:${id}`,
   },
+  keyMarksRow: true,
   keepsEditing: true,
   load: () => must('getWithdrawals'),
   read: id => must('getWithdrawalById', id),

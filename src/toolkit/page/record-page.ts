@@ -107,6 +107,8 @@ export interface RecordPageOptions<R extends { id?: number | string }, Saved> {
   deleteLast?: true
   /** A list opens with the cursor in its search box, and Enter on a row edits its record. */
   searchedFirst?: true
+  /** Alt+L leads to the first row of the list, as a click on its tab does, and not to its search box. */
+  keyMarksRow?: true
   /** A saved record stays in the form when Alt+N is pressed, and with 'deleted' also after it was deleted. */
   keepsEditing?: true | 'deleted'
   /** Adds headings between the records of a list. */
@@ -353,7 +355,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
   addKeys([
     { key: 'ArrowRight', when: leadsToList, act: () => openList() },
     { key: 'Alt+N', label: 'New', group: 'Go to', act: openNew },
-    { key: 'Alt+L', label: 'List', group: 'Go to', act: () => tabs.search(true) },
+    { key: 'Alt+L', label: 'List', group: 'Go to', act: () => (options.keyMarksRow ? openList() : tabs.search(true)) },
     { key: 'Alt+F', layer: 'last', when: () => !topModal(), act: () => tabs.search() }, // from a form without a search box of its own
     { key: 'Alt+S', label: 'Save', when: () => formElement.checkVisibility() && !topModal(), act: () => formElement.requestSubmit() },
   ])
