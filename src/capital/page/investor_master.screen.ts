@@ -20,16 +20,14 @@ let mayChange = false
 const record = ({ id }: Investor) => `investor:${id}`
 const boxes = listBoxes<Investor, 'perc'>({
   record,
-  columns: { perc: { says: 'Share %', start: ({ perc }) => String(rounded(perc)), clean: cleanShare } },
+  columns: { perc: { says: 'Share %', start: ({ perc }) => String(rounded(perc)), clean: cleanShare, isSame: (one, other) => Number(one) === Number(other) } },
   last: saveShares,
-  changed(row) {
-    if (shareOf(row) === rounded(row.perc)) boxes.clear(row)
-    showTotal()
-  },
+  changed: showTotal,
 })
 /** Returns the share in an owner's box. */
 const shareOf = (row: Investor): number => rounded(Number(boxes.textsOf(row).perc))
-const isDirty = () => boxes.typed().length > 0
+const isChanged = (row: Investor) => shareOf(row) !== rounded(row.perc)
+const isDirty = () => activeOnes().some(isChanged)
 
 const activeOnes = (without?: Investor) => investors.filter(row => !isOff(row) && row !== without)
 const shares = () => activeOnes().map(shareOf)
@@ -92,9 +90,7 @@ const names = await namesPage<Investor, { investors: Investor[] }>(
         value: row => (isOff(row) ? 0 : shareOf(row)),
         show(row) {
           if (isOff(row)) return '—'
-          return mayChange
-            ? html`<span class="${boxes.isTyped(row) && 'changed'}">${boxes.column('perc').show!(row)} %</span>`
-            : html`<b>${percent(row.perc)}</b>`
+          return mayChange ? html`<span class="${isChanged(row) && 'changed'}">${boxes.column('perc').show!(row)} %</span>` : html`<b>${percent(row.perc)}</b>`
         },
       },
       {
@@ -148,6 +144,14 @@ const names = await namesPage<Investor, { investors: Investor[] }>(
   },
 )
 boxes.attachTo(names.list)
+// "12.50" for 12.5 changes nothing. While it is being typed it stays, for more may follow.
+names.list.body.addEventListener('focusout', ({ target }) => {
+  const box = target as HTMLElement
+  const row = names.list.rowOf(box)
+  if (!row || !box.dataset.box || isChanged(row)) return
+  boxes.clear(row)
+  names.list.refresh(box)
+})
 
 async function saveShares(): Promise<unknown> {
   if (!mayChange || !isDirty()) return

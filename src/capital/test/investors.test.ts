@@ -30,6 +30,10 @@ test('a new owner’s share comes from the others, typed shares must add up to 1
   await page.click('[data-box=perc]')
   await page.keyboard.type('7')
   await page.keyboard.press('Escape')
+  await page.keyboard.type('80.5') // without the 5 it is the saved share, and more may follow
+  await page.keyboard.press('Backspace')
+  expect(await page.$eval('[data-box=perc]', box => (box as HTMLInputElement).value)).toBe('80.')
+  for (const _digit of '80.') await page.keyboard.press('Backspace')
   await page.keyboard.type('70')
   await page.waitForSelector('#saveShares[title="Total is 90% — it must be 100%"]:disabled')
   await page.keyboard.press('ArrowDown')

@@ -34,6 +34,8 @@ export interface ListBox<Row> {
   text?: true
   /** Removes what doesn't belong into the box, which is no amount then. Without it numbers are cleaned as in all amount boxes. */
   clean?: (text: string) => string
+  /** True when two texts mean the same, such as "12.5" and "12.50". Then nothing is lost when the user leaves the page. */
+  isSame?: (one: string, other: string) => boolean
   /** Makes the box a tick, "1" or empty, which needn't be saved. Returns its name for screen readers. */
   ticked?: (row: Row) => string
 }
@@ -80,7 +82,10 @@ export function listBoxes<Row, Name extends string>({ record, columns, last, sea
   }
 
   const isEntered = ({ row, texts }: { row: Row; texts: Texts }) =>
-    names.some(name => (!columns[name].choices || columns[name].entered) && !columns[name].ticked && texts[name] !== begun(row)[name])
+    names.some(name => {
+      const { choices, entered, ticked, isSame = Object.is } = columns[name]
+      return (!choices || entered) && !ticked && !isSame(texts[name], begun(row)[name])
+    })
   saveFirst(() => [...typed.values()].some(isEntered) && 'ask')
   return {
     /** The parts of the list's column that show the box. */
