@@ -365,7 +365,7 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
       return { ArrowDown: () => list.body.querySelector<HTMLElement>('tr[data-rk]')?.focus() }
     const row = list.rowOf(element)
     if (!row) return {}
-    if (element.dataset.edit) return { Enter: () => save(row), Escape: cancel }
+    if (isEdited(row) && !element.matches('button')) return { Enter: () => save(row), Escape: cancel }
     if (!element.matches('tr')) return {}
     return {
       ArrowDown: () => list.beside(element, 1)?.focus(),
