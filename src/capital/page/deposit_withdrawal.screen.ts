@@ -75,7 +75,8 @@ async function showBank() {
 const showDeposits = latest(
   async () => {
     const deposit_type = Number(select('deposit_type').value)
-    return deposit_type ? readOrTell('deposits', must('getDepositsForWithdrawal', { deposit_type, include_id: editing?.deposit_id ?? 0 })) : []
+    const include_id = editing?.deposit_type_id === deposit_type ? editing.deposit_id : 0
+    return deposit_type ? readOrTell('deposits', must('getDepositsForWithdrawal', { deposit_type, include_id })) : []
   },
   found => {
     open = found ?? []
