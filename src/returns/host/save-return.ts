@@ -51,7 +51,7 @@ const readBy = (row: Forwarded<WhichReturn, SavedReturn | null>): Pick<SavedKind
   read: (cloud, salesReturnId) => cloud.must(row, { salesReturnId }),
   async like(cloud, { inv_id }) {
     const saved = await cloud.must(row, whichBills(inv_id.split(',').map(Number))).catch(error => {
-      if (error instanceof Refusal && error.reply && isUnknown(error.reply)) return null // some servers refuse where there is none
+      if (error instanceof Refusal && error.reply && (error.reply.status === 200 || isUnknown(error.reply))) return null // some servers refuse where there is none
       throw error
     })
     return saved ? [saved.mas[0]!.id] : []

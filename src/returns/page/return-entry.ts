@@ -78,7 +78,7 @@ async function readSaved({ saved: readReturn, lines, words }: ReturnProfile, whi
   const unanswered = (error: unknown) => {
     if (!(error instanceof Unanswered)) throw error
   }
-  const saved = await readReturn(which).catch(unanswered)
+  const saved = await readReturn(which).catch(error => (error instanceof Unanswered && error.saysNo && !error.isRefused ? null : unanswered(error))) // some servers refuse where there is none
   const isOver = saved && isCancelled(saved)
   const { invoiceId = 0, invoiceIds = [invoiceId] } = which
   const named = invoiceIds.filter(Boolean)
