@@ -230,12 +230,18 @@ export function openBill<Own extends object, Sent>(
     putLine: (index: number, line: BillingItem) => state.change({ lines: state.now.lines.with(index, line) }),
     /** Returns the present place of a line, whatever else has changed meanwhile; -1 once it is gone. */
     placeOf: state.placeOf,
-    /** Changes a line as the user has entered it in a pop-up. Meanwhile the line may have moved or got a late price. */
+    /** Changes a line as the user has entered it in a pop-up or said it. Meanwhile the line may have moved or got a late price. */
     changeLine(line: BillingItem, changes: Partial<BillingItem>) {
       const place = bill.placeOf(line)
       if (place < 0) return
       markLines()
       bill.putLine(place, { ...state.now.lines[place]!, ...changes })
+    },
+    /** Replaces the lines after the user has corrected a product. A saved bill counts as changed if it then comes to another amount. */
+    correctLines(lines: BillingItem[]) {
+      const { grandTotal } = bill.totals()
+      state.change({ lines })
+      if (bill.totals().grandTotal !== grandTotal) markLines()
     },
     removeLine(index: number) {
       markLines()

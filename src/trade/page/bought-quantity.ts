@@ -76,7 +76,9 @@ export async function addMoreBought(bill: Bill, product: Product): Promise<numbe
     return line
   }
   const total = roundQuantity(present.qty + added)
-  bill.change({ lines: [...now.toSpliced(at, 1), editLine(present, 'qty', total, bill.pricing()).line] })
+  const { line } = editLine(present, 'qty', total, bill.pricing())
+  bill.changeLine(present, line)
+  bill.change({ lines: [...now.toSpliced(at, 1), line] }) // it moves to the end
   ui.toast('Qty Updated', 'success', `"${product.prod_name}" qty ${present.qty} + ${added} = ${total}`, 1800)
   return now.length - 1
 }

@@ -38,7 +38,7 @@ export function showQuickService(bill: Bill, productBox: ProductBox, correctLine
         return lineAfter({ ...line, prod_name, hsn_code, cgst: cgst || 0, sgst: sgst || 0 }, 'prod_price', price, bill.pricing()).line
       }
       if (now && !bill.side.fees) correctLines(now, before)
-      else if (now) bill.change({ lines: bill.now.lines.map(line => (line.id === id && !line.block_id ? corrected(line, now) : line)) })
+      else if (now) bill.correctLines(bill.now.lines.map(line => (line.id === id && !line.block_id ? corrected(line, now) : line)))
       return true
     }
     if (await services().edit(id)) await bill.arrive(follow()) // a save that is pressed meanwhile waits for the new price

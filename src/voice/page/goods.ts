@@ -183,16 +183,15 @@ const changes: Partial<Record<keyof VoiceCommand, Change>> = {
       const place = placeOf(line)
       const edited = editLine(bill.now.lines[place]!, 'productDiscount', amount, { ...bill.pricing(), discountOn: 'line' })
       if (edited.warning) warnCap(edited.warning)
-      bill.putLine(place, edited.line)
+      bill.changeLine(line, edited.line)
     }
     setCell(line, 'productDiscount', amount, says, ofLine)
   },
   serial(line, { serial }) {
     const { bill } = desk()
     if (!bill.lineTools.some(({ name }) => name === 'serial-num-expand')) return fail('Serial No. is turned off in Settings')
-    const place = placeOf(line)
-    if (place < 0) return
-    bill.putLine(place, { ...bill.now.lines[place]!, serial_num: serial! })
+    if (placeOf(line) < 0) return
+    bill.changeLine(line, { serial_num: serial! })
     ok(`${nameOf(line)}: serial ${serial}`)
   },
 }
