@@ -71,7 +71,7 @@ export const compositionDeclarationHtml = ({ org }: PrintMeta, data: InvoiceData
   isCompositionSaleDoc(org, data) && html`<div class="composition-declaration">Declaration:- "${COMPOSITION_DECLARATION_TEXT}"</div>`
 
 /** True for a picture that a server sends as bare base64, without saying what it is. */
-const isBare = (source: string) => /^[\w+/]{40,}=*$/.test(source)
+export const isBare = (source: string) => /^[\w+/]{40,}=*$/.test(source)
 /** Returns an image with the class `kind`; nothing when there is no `source`. */
 export const picture = (source: string | undefined, kind: string) =>
   source && html`<img class="${kind}" src="${isBare(source) ? `data:image;base64,${source}` : source}" alt="">`

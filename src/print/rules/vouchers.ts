@@ -3,13 +3,14 @@ import { accountName } from '../../organisation/rules/banks.ts'
 import { type Day, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money, roundMoney } from '../../toolkit/rules/inr.ts'
+import { isBare, picture } from './pieces.ts'
 
 export interface Company {
   org_name?: string
   org_addr?: string
   org_city?: string
   org_phone?: string
-  /** Pictures, as addresses. */
+  /** Pictures, as addresses or as bare base64. */
   org_logo?: string
   org_signature?: string
 }
@@ -88,14 +89,15 @@ footer span { display: block; padding-top: 4px; border-top: 1px solid #000 }
 .cut { margin: 14px 0; border-top: 1px dashed #000 }
 `
 
-const isPicture = (given: unknown) => typeof given === 'string' && /^(data:image\/|https?:\/\/)/i.test(given)
+/** Returns the company's logo or signature as an image; nothing for a text that is no picture. */
+const imageOf = (given: string | undefined, kind: string) => given && (isBare(given) || /^(data:image\/|https?:\/\/)/i.test(given)) && picture(given, kind)
 
 /** Returns a page with two copies of the voucher, with these `rows` in each table. */
 const copies = ({ title, company }: Pick<VoucherPaper, 'title' | 'company'>, rows: Markup) => {
   const copy = (mark: string) => html`<section class="copy"><span class="mark">${mark}</span>
-    <header>${isPicture(company.org_logo) && html`<img src="${company.org_logo}" alt="">`}<div><h1>${company.org_name}</h1><div>${company.org_addr}</div><div>${company.org_phone}</div></div></header>
+    <header>${imageOf(company.org_logo, 'logo')}<div><h1>${company.org_name}</h1><div>${company.org_addr}</div><div>${company.org_phone}</div></div></header>
     <h2>${title}</h2><table>${rows}</table>
-    <footer><div><span>Receiver Signature</span></div><div>${isPicture(company.org_signature) && html`<img src="${company.org_signature}" alt="">`}<span>Authorized Signature</span></div></footer></section>`
+    <footer><div><span>Receiver Signature</span></div><div>${imageOf(company.org_signature, 'signature')}<span>Authorized Signature</span></div></footer></section>`
   return html`<div class="page">${copy('ORIGINAL')}<div class="cut"></div>${copy('DUPLICATE')}</div>`
 }
 const paper = (document: string, pages: Markup | Markup[]) =>
