@@ -3,12 +3,12 @@ import { ask, askPatiently } from '../../toolkit/page/ask.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
 import type { Editor } from '../../toolkit/page/record-page.ts'
 import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
-import { roundMoney } from '../../toolkit/rules/inr.ts'
+import { roundHalfUp } from '../../toolkit/rules/inr.ts'
 import { type Option, withOwn } from '../../toolkit/rules/record-fields.ts'
 import type { AssetRecord, SavedAsset } from '../operations.ts'
 import { dropZeros } from './drop-zeros.ts'
 
-type Typed = Pick<AssetRecord, 'block_id' | 'block_sub_mas_id' | 'item_name' | 'tax_id'> & { dep_rate: number | null; item_amount: number }
+type Typed = Pick<AssetRecord, 'block_id' | 'block_sub_mas_id' | 'item_name' | 'tax_id'> & { dep_rate: number | null; item_amount: number | null }
 
 const noBlock = { value: '', text: 'Select Block' } as const
 const noPart = { value: '', text: 'Select Sub Block' } as const
@@ -29,7 +29,7 @@ export function assetForm(missing: string): AssetForm {
       { name: 'block_sub_mas_id', label: 'Sub block', kind: 'choice', start: 0, wide: 4, options: [noPart] },
       { name: 'item_name', id: 'q_item_name', label: 'Item name', starred: true, wide: 4 },
       { name: 'tax_id', id: 'h_tax_id', label: 'Tax', kind: 'choice', start: 0, wide: 4, options: [noTax] },
-      { name: 'item_amount', id: 'q_item_amount', label: 'Amount', kind: 'amount', min: 0, blank: true, wide: 4 },
+      { name: 'item_amount', id: 'q_item_amount', label: 'Amount', kind: 'amount', min: 0, start: null, blank: true, wide: 4 },
       { name: 'dep_rate', id: 'q_dep_rate', label: 'Depreciation %', starred: true, kind: 'amount', min: 0, start: null, wide: 4 },
     ],
     {
@@ -70,7 +70,7 @@ export function assetForm(missing: string): AssetForm {
       lists = readLists()
       const amount = form.box('item_amount') as HTMLInputElement
       dropZeros(amount, '0')
-      amount.addEventListener('change', () => void (amount.value &&= roundMoney(Number(amount.value)).toFixed(2)))
+      amount.addEventListener('change', () => void (amount.value &&= roundHalfUp(Number(amount.value)).toFixed(2)))
       form.box('block_id').addEventListener('change', () => void keysWaitFor(showParts(form.collect().block_id)))
       form.box('block_sub_mas_id').addEventListener('change', () => {
         const part = parts.find(({ id }) => id === form.collect().block_sub_mas_id)
