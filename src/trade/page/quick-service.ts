@@ -6,6 +6,7 @@ import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { useControl } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { onDemand } from '../../toolkit/page/lifetime.ts'
+import { ui } from '../../toolkit/page/ui.ts'
 import { type BillingItem, editLine as lineAfter } from '../rules/line.ts'
 import type { Bill } from './bill.ts'
 import type { ProductBox } from './product-box.ts'
@@ -31,7 +32,11 @@ export function showQuickService(bill: Bill, productBox: ProductBox, correctLine
     const listed = () => bill.catalogue.products.find(product => product.id === id && !product.block_id) // a fixed asset may have the same id
     const before = listed()
     async function follow() {
-      await bill.renewCatalogue()
+      if (!(await bill.renewCatalogue())) {
+        const name = bill.side.words.document.toLowerCase()
+        ui.toast('Price not taken over', 'warning', `The service is saved, but its new price could not be read. Check the price on this ${name}.`, 8000)
+        return false
+      }
       const now = listed()
       function corrected(line: BillingItem, { prod_name, hsn_code, cgst, sgst, prod_price }: Product) {
         const price = before?.prod_price === prod_price ? line.prod_price : prod_price || 0
