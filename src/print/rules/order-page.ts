@@ -4,6 +4,7 @@ import type { TaxName } from '../../masters/operations.ts'
 import { phoneOf } from '../../masters/rules/party.ts'
 import type { Organisation } from '../../organisation/operations.ts'
 import { rupeesInWords } from '../../toolkit/rules/amount-words.ts'
+import { hasGst } from '../../toolkit/rules/fields.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { plainNumber, roundQuantity } from '../../toolkit/rules/inr.ts'
 import { picture, printedPage } from './pieces.ts'
@@ -97,7 +98,7 @@ export function paperOfOrder(order: PrintedOrder, org: Organisation, names: TaxN
       name: order.cus_name,
       address: [order.cus_addr, order.cus_city].filter(Boolean).join(', '),
       phone: phoneOf(order),
-      gstin: order.gst_num ?? '',
+      gstin: hasGst(order.gst_num) ? order.gst_num! : '',
     },
     lines: order.items.map(item => {
       const rate = item.tax_percent || 0

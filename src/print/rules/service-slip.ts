@@ -1,5 +1,6 @@
 // Draws job sheets and warranty returns: a box under the red banner, and a footer that says what the warranty covers.
 import { type Day, formatDisplayDate } from '../../toolkit/rules/calendar.ts'
+import { hasGst } from '../../toolkit/rules/fields.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money, plainNumber, roundQuantity } from '../../toolkit/rules/inr.ts'
 import type { PrintMeta } from './document.ts'
@@ -145,7 +146,7 @@ export const buildWarrantyReturnHtml = (given: WarrantyPaper, meta: PrintMeta): 
     title: 'WARRANTY RETURN',
     details: [
       [html`Supplier : ${orBlank(paper.customer.cus_name)}`, html`WR No: ${paper.wr_no}`],
-      [html`GSTIN: ${orBlank(paper.customer.gst_num)}`, html`Purchase Invoice No: ${orBlank(paper.invoiceNo)}`],
+      [html`GSTIN: ${hasGst(paper.customer.gst_num) ? paper.customer.gst_num : blank}`, html`Purchase Invoice No: ${orBlank(paper.invoiceNo)}`],
       [html`${blank}`, html`Return Date: ${dayOrBlank(paper.invoiceDate)}`],
     ],
     body: html`<table class="goods"><thead><tr><th style="width: 6%">S.No</th><th>Product</th><th style="width: 10%">Qty</th><th style="width: 16%">Rate</th><th style="width: 16%">Amount</th></tr></thead>
