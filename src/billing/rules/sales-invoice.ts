@@ -3,6 +3,7 @@
 import type { Party } from '../../masters/operations.ts'
 import { isWalkIn, phoneOf } from '../../masters/rules/party.ts'
 import type { Day } from '../../toolkit/rules/calendar.ts'
+import { hasGst } from '../../toolkit/rules/fields.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { areaExtra } from '../../trade/rules/area-price.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
@@ -69,7 +70,7 @@ export const noTransport: Transport = {
 /** Returns the customer's name and address as the place where the goods go, in fields of the transport details. */
 export const shipTo = (party: Party) => ({
   shippingName: party.cus_name || '',
-  shippingGst: party.gst_num || '',
+  shippingGst: hasGst(party.gst_num) ? party.gst_num! : '',
   shippingNumber: phoneOf(party),
   shippingCity: party.cus_city || '',
   shippingState: party.state_name || '',
