@@ -29,7 +29,7 @@ const remove = (row: ChallanRow): Promise<unknown> =>
     const { success, message, isLost } = await ui.busy('Deleting…', () => ask('markDCDeleted', { invoiceId: row.id }))
     if (success) ui.toast('Deleted!', 'success', 'DC deleted successfully.', 1500)
     else await ui.alert('Error', message, 'error')
-    if (success || isLost) await page.load()
+    if (success || isLost) await page.loadAnew()
   })
 
 const print = (forcePdf: boolean) =>
@@ -50,7 +50,7 @@ void DcEway.isEnabled().then(isOn => void (hasEway = isOn))
 
 /** Returns an action on the challan's e-way bill. The list is read again afterwards, if something has changed. */
 const eway = (act: 'openVehicle' | 'generate' | 'cancel') => async (row: ChallanRow) => {
-  if (await DcEway[act](row.id)) await page.load()
+  if (await DcEway[act](row.id)) await page.loadAnew()
 }
 const withBill = ({ eway_bill_no }: ChallanRow) => hasEway && Boolean(eway_bill_no)
 const withoutBill = ({ eway_bill_no }: ChallanRow) => hasEway && !eway_bill_no

@@ -25,7 +25,7 @@ import { printPurchaseInvoiceBarcodes } from './purchase-labels.ts'
 import { downloadSupplierPaper } from './supplier-paper.ts'
 
 const edit = ({ id }: PurchaseReportRow) => guardEditDelete(() => go('purchaseorder', { edit: id, unlocked: 1 }))
-const cancel = (bill: PurchaseReportRow): Promise<unknown> => guardEditDelete(async () => (await cancelPurchase(bill)) && page.load())
+const cancel = (bill: PurchaseReportRow): Promise<unknown> => guardEditDelete(async () => (await cancelPurchase(bill)) && page.loadAnew())
 
 /** Returns an action for a row's purchase. If the server doesn't answer, the user reads `failed`. */
 const withPurchase = (failed: string, act: (invoiceId: number, row: PurchaseReportRow) => Promise<unknown>) => async (row: PurchaseReportRow) => {
@@ -102,5 +102,5 @@ const page = reportPage<PurchaseReportRow, PurchaseFilter>({
 })
 nameForAddOns({ excelBtn: '.page-head [data-file=xlsx]', pdfBtn: '.page-head [data-file=pdf]' })
 offerReportFiles(page.list, () => purchaseDocument(recordsOf(page.list.found()), page.list.sums(), asked, new Date()))
-publish({ loadInvoices: page.load })
+publish({ loadInvoices: page.loadAnew })
 await page.load()
