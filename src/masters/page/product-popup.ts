@@ -120,7 +120,7 @@ export function productPopup({ facts, products, saved, unsaved, more, existing }
   async function open() {
     refreshFieldAutocomplete(products())
     await openModal(modal)
-    if (modal.isConnected) form.reset() // unsaved entries are dropped. With the next bill the page gets another pop-up.
+    if (modal.isConnected) begin('new', form.reset) // unsaved entries are dropped. With the next bill the page gets another pop-up.
   }
 
   element.addEventListener('submit', event => {
