@@ -8,8 +8,10 @@ import { shareInvoice } from '../../print/page/share.ts'
 import { templateAside } from '../../print/page/template-aside.ts'
 import type { InvoiceData } from '../../print/rules/document.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { leaveBox } from '../../toolkit/page/controls.ts'
 import { nameForAddOns } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
+import { addKeys } from '../../toolkit/page/keys.ts'
 import { choicesOf } from '../../toolkit/page/needed.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { dayFilter, partyFilter } from '../../toolkit/page/report-filters.ts'
@@ -103,4 +105,15 @@ const page = reportPage<PurchaseReportRow, PurchaseFilter>({
 nameForAddOns({ excelBtn: '.page-head [data-file=xlsx]', pdfBtn: '.page-head [data-file=pdf]' })
 offerReportFiles(page.list, () => purchaseDocument(recordsOf(page.list.found()), page.list.sums(), asked, new Date()))
 publish({ loadInvoices: page.loadAnew })
+// Once a row is marked, these keys go on from it, also from the boxes above the list.
+addKeys(
+  (['ArrowDown', 'ArrowUp', 'PageDown', 'PageUp'] as const).map(key => ({
+    key,
+    when: () => document.activeElement?.matches('.filters input') === true && document.querySelector('#reportTableBody tr.current') !== null,
+    act() {
+      leaveBox(document.activeElement)
+      page.cursor.press(key)
+    },
+  })),
+)
 await page.load()

@@ -241,7 +241,7 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     /** Marks the head of the group that the marked record is in. */
     toHead: () => void toHead(),
     /** Does what the key does on the marked row. False when no row is marked. */
-    press(key: 'ArrowDown' | 'ArrowUp' | 'ArrowRight' | 'End' | 'Enter') {
+    press(key: 'ArrowDown' | 'ArrowUp' | 'ArrowRight' | 'PageDown' | 'PageUp' | 'End' | 'Enter') {
       if (!current()) return false
       keys[key]!()
       return true
