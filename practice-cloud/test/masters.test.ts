@@ -16,6 +16,9 @@ test('a party and its opening balance are saved together or not at all', async (
   await must('addCustomer_desk', { customer: { ...party, opening: { side: 'sales', debit: 1500, credit: 0 } } })
   expect(await ask('addCustomer_desk', { customer: { ...party, cus_name: ' sharada stores' } })).toMatchObject({ success: false })
   const { id } = (await must('getCustomers_desk')).data.find(({ cus_name }: { cus_name: string }) => cus_name === party.cus_name)
+  const corrected = (debit: number) => ask('updateCustomer_desk', { customer: { ...party, id, opening: { side: 'sales', debit, credit: 0 } } })
+  expect(await corrected(900)).toMatchObject({ success: false, message: expect.stringContaining('already has an opening balance') })
+  expect(await corrected(1500)).toMatchObject({ success: true }) // the same one once more
   expect((await must('getDebtorsList_desk', { cus_id: id })).data).toMatchObject([{ final_credit: 1500 }])
   expect((await must('getBillingpurchaseDataother_desk')).data.customers).toContainEqual(expect.objectContaining({ id })) // a customer can also be a supplier
   expect((await must('deleteCusValidation', { id })).data).toEqual({ delete_val: true })

@@ -1,10 +1,11 @@
 // Parties, their classes, and units.
 import type { Database } from '../books/database.ts'
-import { saveOpening } from '../books/openings.ts'
+import { type Opening, partyOpenings, saveOpening } from '../books/openings.ts'
 import { activeYear } from '../books/years.ts'
 import { student, walkIn } from '../masters/rules/party.ts'
 import { managers } from '../organisation/rules/lists.ts'
 import { storedTime } from '../toolkit/rules/calendar.ts'
+import { compareMoney } from '../toolkit/rules/inr.ts'
 import { sameName } from '../toolkit/rules/name-master.ts'
 import { nameSearch } from '../toolkit/rules/names.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
@@ -18,6 +19,14 @@ const parties = collection('cus_mas', 'cus_name', `cus_cat <> ${student}`)
 const taken = async (db: Database, { id, cus_name, gst_num, cus_cat }: Request) =>
   Number(cus_cat) !== student && ((await parties.taken(db, cus_name, id)) || (await parties.taken(db, gst_num, id, 'gst_num')))
 
+/** Throws a `Refusal` when the party has another opening balance on this side: whoever typed the new one may not have seen it. The same one may come again. */
+async function needNoOther(db: Database, party: number, { side, debit, credit }: Opening) {
+  if (!Number(debit) && !Number(credit)) return
+  const [saved] = await partyOpenings(db, side, party)
+  if (saved && (compareMoney(saved.debit, Number(debit) || 0) !== 0 || compareMoney(saved.credit, Number(credit) || 0) !== 0))
+    throw new Refusal('This party already has an opening balance. To change it, delete it first.')
+}
+
 /**
  * Saves a party and returns its id. Without an `id` the party is new. Throws a `Refusal` when another party has the name or GSTIN. Only managers may send an
  * opening balance.
@@ -28,6 +37,7 @@ export async function saveParty(db: Database, { user_type }: User, { id, opening
   if (await taken(db, { id, ...party })) throw new Refusal('Customer name or GST already exists')
   if (id && !(await db.update('cus_mas', { id, del_flag: 0 }, party))) throw new Refusal('This party no longer exists')
   const saved = id ? Number(id) : await db.insert('cus_mas', { ...party, create_date: storedTime(new Date()) })
+  if (id && opening) await needNoOther(db, saved, opening)
   if (opening) await saveOpening(db, saved, { ...opening, date: opening.date ?? (await activeYear(db)).from_dt })
   return saved
 }

@@ -28,12 +28,12 @@ test('a new customer is saved with an opening balance, which the form then shows
   expect(await disagreements(db)).toEqual([])
 })
 
-test('while a saved opening balance can’t be read, no new one is offered: it would replace the saved one', async () => {
+test('when a saved opening balance can’t be read, the form says so and still takes a new one', async () => {
   const { page, cloud, origin } = await openScreen('customer')
   cloud.misbehave('getPartyOpening_desk', 'drop')
   await page.goto(`${origin}/customer?edit=1003`)
   await page.waitForSelector('#opening ::-p-text(could not be read)')
-  expect(await page.$('#opening_debit')).toBeNull()
+  expect(await page.$('#opening_debit')).not.toBeNull()
 })
 
 // Other servers only refuse the balance when the party is saved.
