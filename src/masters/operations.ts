@@ -427,7 +427,7 @@ export const masters = {
   getPartyOpening: read<PartyOpenings | null, number>('getPartyOpening_desk', { send: cus_id => ({ cus_id }), otherwise: null }),
   deletePartyOpening: write<Accepted, { cus_id: number; side: PartySide }>('deletePartyOpening_desk', {
     done: isDone,
-    answer: accepted,
+    answer: ({ message = '' }) => ({ success: true, message }),
     otherwise: refusedOrLost,
   }),
   getClasses: read<SchoolClass[]>('getClasses_desk', { otherwise: [] }),
