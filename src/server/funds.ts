@@ -34,12 +34,12 @@ async function find(db: Database, id: unknown) {
   await needChangeable(db, found.fund_date)
   return found
 }
-async function store(db: Database, id: unknown, { fund_date, fund_id, fund_amt, ...beside }: Request) {
+async function store(db: Database, id: unknown, { fund_date, fund_id, fund_amt, in_cash, in_bank, org_bank_id }: Request) {
   const saved = id ? (await find(db, id)).id : 0
   await needOpenYear(db, fund_date)
   if (!(Number(fund_amt) > 0)) throw new Refusal('Enter an amount above 0')
   if (!(await funds.find(db, fund_id))) throw new Refusal('This reserve fund no longer exists')
-  const entry = { ...beside, fund_date, fund_id: Number(fund_id), fund_amt: Number(fund_amt) }
+  const entry = { fund_date, fund_id: Number(fund_id), fund_amt: Number(fund_amt), in_cash, in_bank, org_bank_id }
   if (saved) await db.update('reserve_fund', { id: saved }, entry)
   return saved || (await db.insert('reserve_fund', entry))
 }
