@@ -42,7 +42,18 @@ await openTradePage(purchaseOrder, {
     follow(bill, '#expDate', { read: ({ expected }) => expected, type: expected => ({ expected }) })
 
     let mails = false
-    if (send_email) void ask('lettersIn').then(folder => (mails = folder === null))
+    function showHint() {
+      const { savedId, party } = bill.now
+      const address = party?.id ? party.cus_email?.trim() : '' // without an id, the supplier's name is being changed
+      const hint = the('#poMailHint')
+      hint.hidden = savedId !== null || !mails || !address
+      hint.innerHTML = html`<i class="bi bi-envelope"></i> PDF will be emailed to ${address} on save`.text
+    }
+    if (send_email)
+      void ask('lettersIn').then(folder => {
+        mails = folder === null
+        showHint()
+      })
     bill.whenChanged(({ savedId, status, party }, before) => {
       if (savedId === before.savedId && party === before.party) return
       const isSaved = savedId !== null
@@ -50,9 +61,7 @@ await openTradePage(purchaseOrder, {
       the('#poStatusBadge').textContent = statusWords[status] ?? statusWords[0]!
       the('#poStatusBadge').className = `badge-soft ${statusLooks[status] ?? statusLooks[0]}`
       if (isSaved) the('#printInvoiceBtn').firstElementChild!.textContent = '🖨️ Update & Print'
-      const hint = the('#poMailHint')
-      hint.hidden = isSaved || !mails || !party?.cus_email
-      hint.innerHTML = html`<i class="bi bi-envelope"></i> PDF will be emailed to ${party?.cus_email} on save`.text
+      showHint()
     })
 
     const list = () => void openPoList(() => bill.now.savedId)
@@ -71,7 +80,7 @@ await openTradePage(purchaseOrder, {
       print: printPo,
       share: sharePo,
       async afterSave(id, wasSaved, number) {
-        if (wasSaved || !send_email || !bill.now.party?.cus_email) return ''
+        if (wasSaved || !send_email || !bill.now.party?.cus_email?.trim()) return ''
         const { sent, message } = await emailPo(id)
         ui.stepOn()
         ui.toast('Purchase Order Saved', sent ? 'success' : 'warning', html`PO No: <b>${number}</b><br><small>${message}</small>`, 2600)
