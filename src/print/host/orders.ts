@@ -14,7 +14,7 @@ type Order = OrderPaper | DrawnOrder
 
 const nameOf = (order: Order) =>
   'html' in order
-    ? order.fileName?.replace(/\.pdf$/i, '') || `PurchaseOrder_${order.poNum}`
+    ? order.fileName?.replace(/\.pdf$/i, '') || `PurchaseOrder_${order.poNum ?? ''}`
     : `${order.title === 'SALES ORDER' ? 'SalesOrder' : 'PurchaseOrder'}_${order.number}`
 
 /** Returns the mail with the server's names for its fields. Add-ons use other names. */
@@ -22,10 +22,10 @@ const mailOf = (asked: OrderMail | DrawnOrderMail): OrderMail | (Omit<OrderMail,
   'html' in asked
     ? {
         order: asked,
-        po_no: String(asked.poNum),
+        po_no: String(asked.poNum ?? ''),
         po_date: asked.poDate,
         exp_date: asked.expDate,
-        amount: asked.amount,
+        amount: asked.amount || '0',
         sup_mail: asked.supMail,
         sup_name: asked.supName,
       }
