@@ -169,16 +169,18 @@ export interface OldReserve {
 /* ---- openings ---- */
 
 export type OpeningKind = 'fixed_assets' | 'current_assets' | 'liabilities' | 'owner_fund'
+/** The server's own name for something. It goes back to the server as it came. */
+type ServersName = number | string
 export interface OpeningEntry {
-  src: string
-  id: number
+  src: ServersName
+  id: ServersName
   date: Day
   amt: number
   /** Why it can't be deleted; empty when it can. */
   locked: string
 }
 export interface OpeningLedger {
-  key: string
+  key: ServersName
   name: string
   group: string
   side: 'Dr' | 'Cr'
@@ -382,8 +384,11 @@ export const capital = {
   getReserveFundAmount: read<number, void, { amount: number }>('getReserveFundAmount', { done: isDone, answer: ({ amount }) => amount, otherwise: 0 }),
 
   getOpeningAccounts: read<{ rows: OpeningLedger[] }, { kind: OpeningKind }>('getOpeningAccounts_desk', { ...replied, otherwise: { rows: [] } }),
-  saveOpeningAccounts: write<Accepted, { kind: OpeningKind; entry_date: Day; rows: { key: string; amount: number }[] }>('saveOpeningAccounts_desk', written),
-  deleteOpeningAccount: write<Accepted, { src: string; id: number }>('deleteOpeningAccount_desk', written),
+  saveOpeningAccounts: write<Accepted, { kind: OpeningKind; entry_date: Day; rows: { key: ServersName; amount: number }[] }>(
+    'saveOpeningAccounts_desk',
+    written,
+  ),
+  deleteOpeningAccount: write<Accepted, Pick<OpeningEntry, 'src' | 'id'>>('deleteOpeningAccount_desk', written),
   addOwnerFund: write<Accepted, { fund_name: string }>('addOwnerFund_desk', written),
   deleteOwnerFund: write<Accepted, { id: number }>('deleteOwnerFund_desk', written),
   getOpeningInvest: read<OpeningInvest>('getOpeningInvest_desk', { ...replied, otherwise: { types: [], investors: [], names: [], rows: [] } }),

@@ -123,11 +123,12 @@ export const openingBooks: Subsystem = {
       })
     },
     async saveOpeningAccounts_desk({ kind, entry_date, rows = [] }, { db, user }) {
-      await saveLedgerOpenings(db, kindOf(kind), entry_date, rows, user.id)
+      const openings = rows.map(({ key, amount }) => ({ key: String(key), amount }))
+      await saveLedgerOpenings(db, kindOf(kind), entry_date, openings, user.id)
       return done()
     },
     async deleteOpeningAccount_desk({ id }, { db }) {
-      await removeLedgerOpening(db, id)
+      await removeLedgerOpening(db, Number(id))
       return done()
     },
     async addOwnerFund_desk({ fund_name }, { db }) {

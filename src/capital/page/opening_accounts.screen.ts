@@ -21,9 +21,10 @@ const isFund = kind === 'owner_fund'
 const isOpen = await mayEnter()
 document.title = title
 
-const shown = (ledger: OpeningLedger, sum: number) => withSide(sum, sideOf(sum, ledger))
+/** Returns a ledger's amount with its side. A fund has no side of its own: below 0 means Dr. */
+const shown = (ledger: OpeningLedger, sum: number) => withSide(sum, sideOf(sum, isFund ? { side: 'Cr' } : ledger))
 const total = (items: readonly LedgerItem[]) => sumOf(items.map(item => item.amount))
-const withTotal = (sum: number) => (isFund ? withSide(sum, sum < 0 ? 'Dr' : 'Cr') : money(sum))
+const withTotal = (sum: number) => (isFund ? withSide(sum, sideOf(sum, { side: 'Cr' })) : money(sum))
 
 const whyKept = ({ entries }: OpeningLedger) => entries.find(({ locked }) => locked)?.locked ?? false
 

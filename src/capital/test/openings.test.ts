@@ -131,6 +131,17 @@ test('openings of parties are typed, or read from the filled template, and a use
   expect(await disagreements(db)).toEqual([])
 })
 
+test('an owner fund has the side that its amount says, and its opening is deleted under the names that the server gave', async () => {
+  const { page, cloud, origin } = await openScreen('opening_balance')
+  const entry = { src: 3, id: 'adv-7', date: '2026-04-01', amt: -5 }
+  cloud.misbehave('getOpeningAccounts_desk', { success: true, data: { rows: [{ key: 12, name: 'Reserve', existing: -5, entries: [entry] }] } })
+  await page.goto(`${origin}/opening_accounts?type=owner_fund`)
+  await page.locator('[data-entries] ::-p-text(5.00 Dr)').click()
+  await page.locator('[data-entry]').click()
+  await page.locator('.swal2-confirm ::-p-text(Yes, Delete)').click()
+  await expect.poll(() => cloud.log.find(({ endpoint }) => endpoint === 'deleteOpeningAccount_desk')?.request).toMatchObject({ src: 3, id: 'adv-7' })
+})
+
 test('an owner fund is created, gets an opening on the side that a key chooses, and the opening is deleted', async () => {
   const { page, cloud } = await openScreen('opening_accounts?type=owner_fund')
   const db = cloud.books()
