@@ -116,10 +116,17 @@ export function installForms() {
 const readingOrder = (stop: HTMLElement) => Number(getComputedStyle(stop).getPropertyValue('reading-order'))
 const tabStops = 'a[href], button, input:not([type=hidden]), select, textarea, iframe, video[controls], [contenteditable], [tabindex]'
 
+/** True for a radio button that Tab passes by, because another one of its group is ticked. */
+const isUntickedChoice = (stop: HTMLElement) =>
+  stop instanceof HTMLInputElement &&
+  stop.type === 'radio' &&
+  !stop.checked &&
+  (stop.form ?? document).querySelector(`[type=radio][name="${CSS.escape(stop.name)}"]:checked`) !== null
+
 /** Makes Tab lead from the last control of a `part` to the first, and Shift+Tab the other way round. */
 function tabKeys(layer: Layer, part: () => HTMLElement | undefined) {
   const round = (back: boolean) => () => {
-    const stops = [...(part()?.querySelectorAll<HTMLElement>(tabStops) ?? [])].filter(stop => stop.tabIndex >= 0 && usable(stop))
+    const stops = [...(part()?.querySelectorAll<HTMLElement>(tabStops) ?? [])].filter(stop => stop.tabIndex >= 0 && usable(stop) && !isUntickedChoice(stop))
     stops.sort((one, other) => readingOrder(one) - readingOrder(other))
     if (back) stops.reverse()
     const here = document.activeElement!
