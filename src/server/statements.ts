@@ -135,6 +135,8 @@ async function feesByItem(db: Database, { from, to }: Required<Span>) {
   return beyond === 0 ? items : [...items, { p_name: 'Concessions and round-off', per_amt: beyond }]
 }
 
+const otherIncome = ofPeriod(async (db, span) => (await resultParts(db, span)).otherIncome)
+
 export const statements: Subsystem = {
   tables: {},
 
@@ -150,10 +152,10 @@ export const statements: Subsystem = {
     getTradingPL_desk: ofPeriod(async (db, span) =>
       Promise.all((await resultParts(db, span)).rows.map(({ ledger }) => withReturns(db, span, inGroup(ledger)))),
     ),
-    getOtherIncomePL_desk: ofPeriod(async (db, span) => (await resultParts(db, span)).otherIncome),
+    getOtherIncomePL_desk: otherIncome,
     getBlockProfitLoss_desk: ofPeriod(async (db, span) => (await resultParts(db, span)).blockPL),
     getSchoolFeeBreakup_desk: ofPeriod(feesByItem),
-    getOtherIncomePL_desknon: () => done([]),
+    getOtherIncomePL_desknon: otherIncome, // asked without days, for a whole year
     /** With both a profit and a loss, the profit counts. */
     getBalanceSheet_desk: ofPeriod(async (db, span, { netProfitValue, netLossValue }) => {
       const profit = Number(netProfitValue) || 0
