@@ -26,7 +26,7 @@ export const dayBook = `(${kinds
     return `SELECT CONCAT(day, SUBSTR(at, 11)) AS date, CASE entry WHEN 0 THEN '${called}' ELSE '${later?.called ?? called}' END AS txn_type,
         ${kind === 'expense' ? paidOf : "''"} AS sub_type, number AS ref_no, CASE entry WHEN 0 THEN opens ELSE doc END AS pass_id, group_id,
         ${named[kind] ?? 'name'} AS name, narration, ${debit} AS debit, ${credit} AS credit,
-        cash AS cash_amt, bank AS bank_amt, credit AS credit_amt, maker AS created_usr, entry, doc
+        cash AS cash_amt, bank AS bank_amt, credit AS credit_amt, NULLIF(maker, 0) AS created_usr, entry, doc
       FROM ${entriesOf[kind]} e`
   })
   .join('\nUNION ALL\n')})`
