@@ -273,7 +273,7 @@ const discounted = ({ prod_price, qty }: BillingItem, { discountOn, round = roun
 export const shownDiscount = (line: BillingItem, { discountOn }: Pricing) => (discountOn === 'line' ? line.productDiscount : unitDiscount(line))
 
 /** Returns how many percent of `whole` are `part`, with two decimals. */
-export const percentOf = (part: number, whole: number) => (whole > 0 ? roundMoney((part / whole) * 100) : 0)
+export const percentOf = (part: number, whole: number, round: Round = roundMoney) => (whole > 0 ? round((part / whole) * 100) : 0)
 
 /**
  * Returns the `line` after the user has typed an amount into one of its cells. `warning`: tells the user that the amount was too high and was reduced. NaN or
@@ -295,7 +295,7 @@ export function editLine(line: BillingItem, cell: LineCell, entered: number, pri
   if (cell === 'productDiscount') {
     const tooMuch = (whole > 0 || pricing.discountWithinPrice) && typed > whole
     const off = tooMuch ? whole : typed
-    return done({ productDiscount: roundMoney(off * times), discPercentage: percentOf(off, whole) }, tooMuch ? tooHigh(whole) : undefined)
+    return done({ productDiscount: roundMoney(off * times), discPercentage: percentOf(off, whole, round) }, tooMuch ? tooHigh(whole) : undefined)
   }
   if (cell === 'discPercentage') {
     const discPercentage = Math.min(typed, 100)
@@ -315,7 +315,7 @@ export function editLine(line: BillingItem, cell: LineCell, entered: number, pri
     const most = roundMoney(whole * times)
     const productDiscount = Math.min(changed.productDiscount, most)
     return done(
-      { ...changed, productDiscount, discPercentage: percentOf(productDiscount, most) },
+      { ...changed, productDiscount, discPercentage: percentOf(productDiscount, most, round) },
       productDiscount < changed.productDiscount ? tooHigh(most) : undefined,
     )
   }

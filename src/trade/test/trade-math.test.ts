@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import type { Product } from '../../masters/operations.ts'
+import { roundHalfUp } from '../../toolkit/rules/inr.ts'
 import { asAddedNow, editLine, forCustomerType, newLine, type Pricing, type UnitPrice, unitPriceOf, withCorrectedProduct } from '../rules/line.ts'
 import { billTotals, inclusiveFigure, lineFigures } from '../rules/trade-math.ts'
 
@@ -202,6 +203,7 @@ describe('what a supplier bills', () => {
     const { line: less } = editLine(bought, 'productDiscount', 24, purchase)
     expect(less).toMatchObject({ productDiscount: 24, discPercentage: 10 })
     expect(editLine(less, 'qty', 5, purchase).line).toMatchObject({ productDiscount: 40 })
+    expect(editLine(bought, 'productDiscount', 1.38, { ...purchase, round: roundHalfUp }).line).toMatchObject({ discPercentage: 0.58 }) // 0.575
     const { line: paisa } = editLine(bought, 'productDiscount', 0.01, purchase)
     expect(editLine(paisa, 'qty', 5, purchase).line).toMatchObject({ productDiscount: 0.01, discPercentage: 0 })
     expect(editLine(bought, 'productDiscount', 300, purchase)).toMatchObject({
