@@ -94,7 +94,7 @@ async function editEntries() {
 }
 
 entry.whenDayChanged(() => {
-  if (entries) entry.boxes.clear() // a correction belongs to its entry; what is new moves along
+  for (const [row] of entry.boxes.typed()) if (row.entry) entry.boxes.clear(row) // a correction belongs to its entry; what is new moves along
   entries = undefined
   return entry.load()
 })

@@ -213,6 +213,22 @@ test('while the list is read for another day, the cursor stays in the box that i
   expect(await page.$eval(box(8), qty => (qty as HTMLInputElement).value)).toBe('12')
 })
 
+test('what is typed while saved entries are corrected moves along to another day, but for the corrections', async () => {
+  const { page, cloud } = await openScreen('stock')
+  await bookStock(cloud.books(), 'entry', { prod_id: 8, qty: 5, cost: 20, day, place: 0, created_usr: 1 })
+  await page.waitForSelector(box(8))
+  await page.click('#editBtn')
+  await page.waitForFunction(box => (document.querySelector(box) as HTMLInputElement)?.value === '5', {}, box(8))
+  await page.type(box(8), '7')
+  await page.type(box(1), '3')
+  await page.$eval('input#stock_date', date => {
+    date.value = date.min
+    date.dispatchEvent(new Event('change'))
+  })
+  await page.waitForFunction(box => (document.querySelector(box) as HTMLInputElement)?.value === '', {}, box(8))
+  expect(await page.$eval(box(1), qty => (qty as HTMLInputElement).value)).toBe('3')
+})
+
 test('after a save without a quantity the cursor is in the first box for one', async () => {
   const { page } = await openScreen('stock')
   await page.waitForSelector(box(8))
