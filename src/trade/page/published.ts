@@ -10,6 +10,7 @@ import { inclusiveFigure } from '../rules/trade-math.ts'
 import type { Bill } from './bill.ts'
 import type { Company } from './company.ts'
 import type { ProductBox } from './product-box.ts'
+import { worded } from './totals-block.ts'
 
 /**
  * Puts fields of the bill on the window, where other makers' add-ons read and set them. `names`: the field for each variable, such as `{ billingItems: 'lines'
@@ -83,6 +84,6 @@ export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox
     getDisplayUom: (line: BillingItem) => soldBy(line).uom,
     getDisplayUomId: (line: BillingItem) => soldBy(line).uom_id,
     getInclusiveLineDisplay: (line: BillingItem) => inclusiveFigure(line, bill.now.inclusive, !bill.pricing().untaxed, bill.pricing().round).toFixed(2),
-    convertToWords: (amount: unknown) => rupeesInWords(readAmount(amount) ?? 0), // also of a total as the page shows it
+    convertToWords: (amount: unknown) => rupeesInWords(worded(bill, readAmount(amount) ?? 0)), // also of a total as the page shows it
   })
 }

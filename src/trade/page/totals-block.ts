@@ -45,6 +45,9 @@ const shown: Record<string, keyof BillTotals> = {
   roundingDifference: 'roundOff',
 }
 
+/** Returns the amount that the words for a total tell. The discount of an order may be greater than its goods: its total is told without the sign. */
+export const worded = ({ side }: Pick<Bill, 'side'>, total: number) => (side.buys || !side.payments ? Math.abs(total) : total)
+
 /** Shows the bill's totals, and keeps the boxes of `totalsBlock` equal to the bill. */
 export function showTotals(bill: Bill) {
   const boxes = Object.entries(shown).map(([id, name]) => [the(`#${id}`), name] as const)
@@ -54,8 +57,7 @@ export function showTotals(bill: Bill) {
   const draw = () => {
     const totals = bill.totals()
     for (const [box, name] of boxes) box.textContent = roundMoney(totals[name]).toFixed(2)
-    const mayBeNegative = bill.side.buys || !bill.side.payments // the discount of an order may be greater than its goods
-    words.textContent = totalInWords({ rounded: mayBeNegative ? Math.abs(totals.rounded) : totals.rounded })
+    words.textContent = totalInWords({ rounded: worded(bill, totals.rounded) })
     const { untaxed } = bill.pricing()
     the('#subtotalLabel').textContent = untaxed ? 'Subtotal' : 'Taxable'
     const isWithoutTax = Boolean(untaxed) && !bill.side.buys // a supplier without a GSTIN charges a tax of 0
