@@ -19,6 +19,8 @@ export interface StockTab<Row, Name extends string> {
   boxes: Record<Name, ListBox<Row> & { head: string }>
   record: (row: Row) => string
   name: (row: Row) => string
+  /** True while a search finds names only by their text, and not by their initials. */
+  searchesText?: () => boolean
   read: (day: string) => Promise<readonly Row[]>
   /** Returns the saved quantity of a row that is being corrected; undefined for a new row. */
   corrects: (row: Row) => number | undefined
@@ -51,7 +53,7 @@ export function stockTab<Row, More extends string = never>(options: StockTab<Row
     columns: [...options.columns, ...columns.map(([box, { head }]) => ({ name: box, head, ...boxes.column(box) }))],
     record,
     search,
-    name,
+    name: row => (options.searchesText?.() ? '' : name(row)),
     words: row => name(row).toLowerCase(),
     look: options.look,
     empty: 'No products yet',

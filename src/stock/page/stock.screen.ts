@@ -34,6 +34,7 @@ const entry = stockTab<EntryRow, 'amt'>({
   ids: entryIds,
   record: ({ key }) => key,
   name: ({ prod_name }) => prod_name,
+  searchesText: () => entries !== undefined, // whoever corrects an entry looks for one product: initials would bring others
   columns: [
     {
       name: 'prod_name',
