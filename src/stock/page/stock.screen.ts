@@ -144,7 +144,7 @@ async function saveUse() {
   if (short[0])
     return tellFault({
       title: 'Insufficient Stock',
-      text: html`${short.map(({ row, total, room }, place) => html`${place > 0 && html`<hr>`}<b>${row.prod_name}</b><br>Entered: ${total} | Available: ${roundQuantity(room)}`)}`,
+      text: html`${short.map(({ row, total, room }, place) => html`${place > 0 && html`<hr>`}<b>${row.prod_name || `Product #${row.id}`}</b><br>Entered: ${total} | Available: ${roundQuantity(room)}`)}`,
       at: `#${useIds.grid} [data-rk="product:${short[0].row.id}"] [data-box]`,
     })
   const isOthers = ({ row, saved, total }: (typeof totals)[number]) =>
