@@ -16,6 +16,7 @@ import { showToAddOns } from './batch-assist.ts'
 import { type BatchPart, batchFault, batchFields, batchPart, freeBarcode } from './batch-boxes.ts'
 import { clearBatchCache, offerBatches } from './batch-offer.ts'
 import { identityPart } from './identity-boxes.ts'
+import { keepRate } from './known-products.ts'
 import { type LoosePart, loosePart } from './loose-boxes.ts'
 import { type StockPart, stockPart } from './stock-boxes.ts'
 import { unitAndTaxLists } from './unit-tax-lists.ts'
@@ -73,7 +74,9 @@ async function saveFor(task: Task, product: ProductToSave): Promise<SavedProduct
   const before = batchOf ?? editing
   const saved = await send(product, task)
   clearBatchCache(before?.id)
-  return { ...saved, asBatch: batchOf?.prod_name, ...(saved.success && { row: savedRow(product, saved, before, batchOf !== undefined) }) }
+  const row = saved.success ? savedRow(product, saved, before, batchOf !== undefined) : undefined
+  if (row && before && row.tax_id !== before.tax_id) void keepRate(row)
+  return { ...saved, asBatch: batchOf?.prod_name, ...(row && { row }) }
 }
 
 /** Returns what is in the boxes after a similar product's batch was chosen to start from: all of the batch but barcode, batch number and expiry. */

@@ -219,6 +219,28 @@ test('the first purchase after a pause has the GST rates that another PC has cha
   await expect.poll(() => till.text('#roundedGrandTotal')).toBe('128.00')
 })
 
+test('a purchase without GST in its prices opens with the rate that its product has just got in the Product Master', async () => {
+  const { page, db, origin } = await openTill('purchaseorder')
+  await page.waitForNetworkIdle() // this PC keeps a copy of the products
+  const [line] = await db.query<{ bill_mas_id: number; prod_name: string }>(
+    `SELECT l.bill_mas_id, p.prod_name FROM pur_order_det l JOIN pur_order_mas b ON b.id = l.bill_mas_id JOIN prod_mas p ON p.id = l.prod_id
+     WHERE b.gst_price_mode = 0 AND b.purchase_type = 0 AND p.cgst = 2.5 ORDER BY l.id LIMIT 1`,
+  )
+  await page.goto(`${origin}/product`)
+  await page.locator('::-p-text(All products)').click()
+  await page.locator('#searchAllProducts').fill(line!.prod_name)
+  await page.locator('#allProductTableBody tr:only-child [data-action=edit]').click()
+  await page.waitForFunction(name => document.querySelector<HTMLInputElement>('#prod_name')!.value === name, {}, line!.prod_name)
+  await page.select('#tax_id', '6')
+  await page.$eval('#productForm', form => (form as HTMLFormElement).requestSubmit())
+  await expect.poll(() => db.find('prod_mas', { prod_name: line!.prod_name })).toMatchObject([{ cgst: 14 }])
+  await page.waitForNetworkIdle()
+  await page.goto(`${origin}/purchaseorder?edit=${line!.bill_mas_id}`)
+  await page.waitForSelector('#billingTableBody tr')
+  const rates = () => page.evaluate(() => (window as unknown as { billingItems: { cgst: number }[] }).billingItems.map(({ cgst }) => cgst))
+  expect(await rates()).toContain(14)
+})
+
 test('goods by the box that another PC has entered and bought keep all their pieces in stock when their purchase is corrected here', async () => {
   const till = await openTill('purchaseorder')
   const { page, db, origin } = till
