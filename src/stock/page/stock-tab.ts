@@ -52,6 +52,7 @@ export function stockTab<Row, More extends string = never>(options: StockTab<Row
     number: false,
     columns: [...options.columns, ...columns.map(([box, { head }]) => ({ name: box, head, ...boxes.column(box) }))],
     record,
+    about: () => date.value,
     search,
     name: row => (options.searchesText?.() ? '' : name(row)),
     words: row => name(row).toLowerCase(),

@@ -229,6 +229,18 @@ test('what is typed while saved entries are corrected moves along to another day
   expect(await page.$eval(box(1), qty => (qty as HTMLInputElement).value)).toBe('3')
 })
 
+test('when the stock of another day can’t be read, that of the day before doesn’t stay below the new date', async () => {
+  const { page, cloud } = await openScreen('stock?tab=use')
+  await page.waitForSelector(`#stockUseGrid ${box(8)}`)
+  cloud.misbehave('getAllProductsForUse_desk', 'refuse')
+  await page.$eval('input#use_date', date => {
+    date.value = date.min
+    date.dispatchEvent(new Event('change'))
+  })
+  await page.waitForFunction(() => document.querySelector('#stockUseGrid')!.textContent!.includes('could not be read'))
+  expect(await page.$(`#stockUseGrid ${box(8)}`)).toBeNull()
+})
+
 test('after a save without a quantity the cursor is in the first box for one', async () => {
   const { page } = await openScreen('stock')
   await page.waitForSelector(box(8))
