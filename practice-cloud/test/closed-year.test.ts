@@ -134,6 +134,23 @@ test('a closed year keeps its ledgers, and its profit stays with the owners of t
   expect(await disagreements(db)).toEqual([])
 })
 
+test('over several years, the owners’ ledger has the result of each year on the day after it', async () => {
+  const { db, must, rent } = await secondYear()
+  const third = financialYear(now + 1)
+  await db.insert('fy_mas', { fy: 'The third', from_dt: third.from, to_dt: third.to })
+  const income = (dr_cr: number, led_id: number) => ({ dr_cr, led_src: 'head', led_id, amount: 1000 })
+  await must('jvSave_desk', { jvDate: financialYear(now).from, lines: [income(1, 1), income(0, rent)] })
+  const { debit, credit } = await ledgerAccount(db, { kind: 'investment', id: 1 }, { from: first.from, to: third.to }, { profit: 1000, loss: 0 })
+  expect(debit).toEqual([])
+  expect(credit.filter(({ details }) => details === 'Profit Transfer').map(({ sort_date, amount }) => [sort_date, amount])).toEqual(
+    expect.arrayContaining([
+      [financialYear(now).from, 300],
+      [third.from, 1000],
+    ]),
+  )
+  expect(credit.reduce((sum, { amount }) => sum + amount, 0)).toBe(10_300)
+})
+
 test('earnings of closed years stay the owners’ capital: only the first year can turn a business into a private limited company', async () => {
   const { ask, must, year, told, years } = await secondYear()
   const become = (ownership_type: string) => ask('updateOrganisation_desk', { data: { org_id: 1, org_name: 'Kettle House', ownership_type } })

@@ -238,13 +238,18 @@ const plain = (from: Day, particulars: string, details: string, amount: number):
 })
 
 /**
- * Returns what was earned before a period, which goes to the owners. When a year begins, the result of the year before is a line of its own (`moved`); all else
- * is in the balance (`carried`).
+ * Returns what goes to the owners of earlier earnings. When a period begins with a year, the result of the year before is a line of its own (`moved`); a longer
+ * period has such a line for each further year that begins in it. All else is in the balance (`carried`).
  */
 async function earnings(db: Database, { from, to }: Required<Span>, lastYear?: NetResult) {
-  if (!lastYear || !(await db.query('SELECT id FROM fy_mas WHERE from_dt = ? AND del_flag = 0', from)).length)
-    return { carried: await earnedBefore(db, from, to, lastYear), moved: 0 }
-  return { carried: await earnedBefore(db, from, to, { profit: 0, loss: 0 }), moved: roundMoney(lastYear.profit - lastYear.loss) }
+  const begun = await db.query<{ day: Day }>('SELECT from_dt AS day FROM fy_mas WHERE from_dt BETWEEN ? AND ? AND del_flag = 0 ORDER BY from_dt', from, to)
+  if (!lastYear || begun[0]?.day !== from) return { carried: await earnedBefore(db, from, to, lastYear), moved: [] }
+  if (begun.length === 1) {
+    const result = roundMoney(lastYear.profit - lastYear.loss)
+    return { carried: await earnedBefore(db, from, to, { profit: 0, loss: 0 }), moved: [{ day: from, result }] }
+  }
+  const [carried = 0, ...later] = await Promise.all(begun.map(({ day }) => earnedBefore(db, day, day)))
+  return { carried, moved: later.map((sum, place) => ({ day: begun[place + 1]!.day, result: roundMoney(sum - (later[place - 1] ?? carried)) })) }
 }
 
 /** Returns lines that name the owners of the opening capital, in place of all that was opened against it. */
@@ -289,8 +294,10 @@ export async function ledgerAccount(db: Database, key: LedgerKey, span: Required
     const { carried, moved } = await earnings(db, span, lastYear)
     before -= carried
     const name = isCapital ? 'Capital' : 'Reserves & Surplus'
-    if (moved > 0) lines.credit.unshift(plain(span.from, `By ${name}`, 'Profit Transfer', moved))
-    if (moved < 0) lines.debit.unshift(plain(span.from, `To ${name}`, 'Loss Transfer', -moved))
+    for (const { day, result } of moved) {
+      if (result > 0) lines.credit.unshift(plain(day, `By ${name}`, 'Profit Transfer', result))
+      if (result < 0) lines.debit.unshift(plain(day, `To ${name}`, 'Loss Transfer', -result))
+    }
   }
   return withBalance(lines, roundMoney(before), span.from)
 }
