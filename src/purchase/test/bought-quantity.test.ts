@@ -59,3 +59,29 @@ test.each([
   if (severalBatches === '1') await page.locator('.swal2-actions ::-p-text(Add Purchase Qty)').click()
   await page.waitForSelector('.swal2-popup ::-p-text(Do you want to add a purchase qty for this product?)')
 })
+
+test('a new product whose id the server doesn’t tell is on the purchase as the server lists it', async () => {
+  const till = await openTill('purchaseorder')
+  const { page, origin } = till
+  await till.setting('purchase_qty_enabled', '1')
+  await page.goto(`${origin}/purchaseorder`)
+  await page.waitForSelector('.sc-row[data-key=F4]')
+  await page.keyboard.press('F4')
+  await page.waitForSelector('#q_tax_id option:nth-child(2)')
+  await page.evaluate(() => {
+    const send = window.fetch
+    window.fetch = async (to, how) => {
+      const reply = await send(to, how)
+      if (!String(to).endsWith('/addProduct')) return reply
+      const told = await reply.json()
+      return Response.json({ ...told, answer: { ...told.answer, id: null, batch_id: null } })
+    }
+    for (const id of ['q_uom_id', 'q_tax_id']) document.querySelector<HTMLSelectElement>(`#${id}`)!.selectedIndex = 1
+    for (const [id, value] of Object.entries({ q_prod_name: 'Amul Ghee', q_hsn_code: '0405', q_cost_price: '200', q_prod_price: '250', q_purchase_qty: '6' }))
+      document.querySelector<HTMLInputElement>(`#${id}`)!.value = value
+    document.querySelector<HTMLFormElement>('#quickProductForm')!.requestSubmit()
+  })
+  await page.waitForSelector('#billingTableBody tr')
+  const ids = () => page.evaluate(() => (window as unknown as { billingItems: { id: number }[] }).billingItems.map(({ id }) => id))
+  expect(await ids()).toEqual((await till.db.find('prod_mas', { prod_name: 'Amul Ghee' })).map(({ id }) => id))
+})

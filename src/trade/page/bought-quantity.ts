@@ -1,5 +1,6 @@
 // Lets the user type how much of a new product was bought, when the product is entered on its first purchase.
 import type { Product } from '../../masters/operations.ts'
+import { findByName } from '../../masters/rules/product.ts'
 import { enterValue, the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -32,8 +33,19 @@ export function labelsFollow() {
   copies.addEventListener('input', () => void (follows = false))
 }
 
+/** Returns a new product as the server lists it, for not every server tells the id of the new one. Undefined when it isn't listed. */
+async function listedAnew({ side, now }: Bill, { prod_name }: Product) {
+  const listed = await side.catalogue.fresh(now.date).catch(error => void console.error(error))
+  return findByName(prod_name, listed?.products ?? [])
+}
+
 /** Adds `qty` of a new product to the purchase, unless a line has the product already. */
-export async function addToPurchase(bill: Bill, product: Product, qty: number) {
+export async function addToPurchase(bill: Bill, saved: Product, qty: number) {
+  const product = saved.id ? saved : await listedAnew(bill, saved)
+  if (!product) {
+    const text = `${saved.prod_name} is saved, but its quantity isn’t on this purchase. Please add the product by hand.`
+    return void (await ui.alert('Quantity Not Added', text))
+  }
   const batchId = product.batch_id ?? null
   if (lineOf(bill.now.lines, { id: product.id, batchId }, 'batch') < 0) await bill.addLine({ product, qty, batchId })
 }
