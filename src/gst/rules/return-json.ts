@@ -62,13 +62,18 @@ export interface Gstr1Return {
 }
 
 const text = (value: unknown) => String(value ?? '')
-const number = (value: unknown) => Number(value) || 0
+/** Reads a number, or a text that is a decimal number as a whole. Anything else counts as 0, such as "0x10" or true. */
+const number = (value: unknown) => (typeof value === 'number' || (typeof value === 'string' && /^[\s\d.e+-]*$/i.test(value)) ? Number(value) || 0 : 0)
 /** Rounds to the paisa as the portal does: halves go up. */
 const r2 = (value: unknown) => {
   const read = number(value)
   return Number.isFinite(read) ? Math.round((read + Number.EPSILON) * 100) / 100 : 0
 }
-const gstDate = (value: unknown) => (looksLikeDay(value) ? value : (indiaDay(value) ?? '')).split('-').reverse().join('-') || text(value)
+/** "2026-08-31" → "31-08-2026". A time becomes its day in India. What can't be read as a date stays as it is. */
+function gstDate(value: unknown) {
+  const day = looksLikeDay(value) ? value : indiaDay(value instanceof Date ? value.toJSON() : value)
+  return looksLikeDay(day) ? day.split('-').reverse().join('-') : text(value)
+}
 const stateCode = (pos: unknown, otherwise: string) => /^\d\d?/.exec(text(pos).trim())?.[0].padStart(2, '0') ?? otherwise
 
 /** Returns the month and year of a day as the GST portal writes them: "2026-06-30" → "062026". Empty for a text that is no date. */
@@ -152,12 +157,12 @@ export function buildReturn({ b2b, b2cs, hsn, hsnB2c, docs, cdnr, toDate }: Part
     .toUpperCase()
   const ownState = gstin.slice(0, 2)
   const invoices = byRecipient(b2b?.rows ?? [], ownState, {
-    id: ({ invId, invNum }) => invId ?? invNum,
+    id: ({ invId, invNum }) => text(invId) || invNum,
     value: ({ invValue }) => invValue,
     own: ({ invNum, invDate }) => ({ inum: text(invNum), idt: gstDate(invDate) }),
   })
   const notes = byRecipient(cdnr?.rows ?? [], ownState, {
-    id: ({ noteId, noteNumber }) => noteId ?? noteNumber,
+    id: ({ noteId, noteNumber }) => text(noteId) || noteNumber,
     value: ({ noteValue }) => noteValue,
     own: ({ noteType, noteNumber, noteDate }) => ({ ntty: noteType || 'C', nt_num: text(noteNumber), nt_dt: gstDate(noteDate) }),
   })

@@ -94,7 +94,17 @@ test('the return has places, units, rounding and taxes by the portal’s rules',
     b2b: {
       org,
       rows: [
-        { gstin: '27aadfb9012h1zv', invId: 0, invNum: 'A/1', pos: 'Karnataka', rate: 5, taxableValue: 10.1, reverseCharge: 'y' },
+        {
+          gstin: '27aadfb9012h1zv',
+          invId: 0,
+          invNum: 'A/1',
+          invDate: '12345',
+          invValue: '0x10',
+          pos: 'Karnataka',
+          rate: 5,
+          taxableValue: 10.1,
+          reverseCharge: 'y',
+        },
         { gstin: '', taxableValue: 1 },
       ],
     },
@@ -110,7 +120,9 @@ test('the return has places, units, rounding and taxes by the portal’s rules',
   expect(made.b2b).toEqual([
     {
       ctin: '27AADFB9012H1ZV',
-      inv: [{ inum: 'A/1', idt: '', val: 0, pos: '27', rchrg: 'N', inv_typ: 'R', itms: [{ num: 1, itm_det: { txval: 10.1, rt: 5, iamt: 0.51, csamt: 0 } }] }],
+      inv: [
+        { inum: 'A/1', idt: '12345', val: 0, pos: '27', rchrg: 'N', inv_typ: 'R', itms: [{ num: 1, itm_det: { txval: 10.1, rt: 5, iamt: 0.51, csamt: 0 } }] },
+      ],
     },
   ])
   expect(made.b2cs!.map(({ sply_ty, pos, iamt, camt }) => [sply_ty, pos, iamt, camt])).toEqual([
