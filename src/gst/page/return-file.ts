@@ -84,7 +84,7 @@ document.addEventListener('click', event => {
   const button = (event.target as Element).closest<HTMLButtonElement>('[data-gstr1-json]')
   if (!button) return
   event.preventDefault()
-  const day = (box = '') => document.querySelector<HTMLInputElement>(box)?.value.trim() ?? ''
-  void exportRange(day(button.dataset.jsonFrom ?? '#fromDate'), day(button.dataset.jsonTo ?? '#toDate'), button)
+  const day = (box: string) => document.querySelector<HTMLInputElement>(box)?.value.trim() ?? ''
+  void exportRange(day(button.dataset.jsonFrom || '#fromDate'), day(button.dataset.jsonTo || '#toDate'), button)
 })
 publish({ GSTR1Json: { build: buildReturn, exportRange, prepare: readReturn } })
