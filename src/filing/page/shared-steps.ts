@@ -104,7 +104,7 @@ export function signStep<Own>(page: FilingPage<Own>, title = 'Sign: EVC or DSC')
     results: 'evcResult',
     isDone: isReady,
     boxes: html`<div class="box-line" data-no-unsaved><div class="tabs" role="radiogroup" id="signMethod" aria-label="Sign by"><label class="tab"><input type="radio" class="visually-hidden" name="signMethod" value="EVC" checked>EVC</label><label class="tab"><input type="radio" class="visually-hidden" name="signMethod" value="DSC">DSC</label></div>
-      <div><label for="evcPan">PAN of the authorised signatory</label><input class="form-control" id="evcPan" maxlength="10" autocomplete="off" spellcheck="false"></div></div>
+      <div><label for="evcPan">PAN of the authorised signatory</label><input class="form-control" id="evcPan" autocomplete="off" spellcheck="false"></div></div>
       <p class="sign-help" id="signHelpEvc">The GST portal sends an OTP to the authorised signatory, who signs with it.</p>
       <p class="sign-help" id="signHelpDsc" hidden>The return is signed with the signatory’s Digital Signature that is registered on the GST portal. No OTP is needed.</p>`,
     acts: [
@@ -255,7 +255,7 @@ export function fileStep<Own>(page: FilingPage<Own>, { title, step = `File ${tit
     results: 'fileResult',
     isDone: ({ filed }) => filed !== undefined,
     boxes: html`<dl class="check-list" id="fileCheck"></dl>
-      <div class="box-line" data-no-unsaved><div id="evcOtpRow"><label for="evcOtp">EVC OTP</label><input class="form-control" id="evcOtp" maxlength="10" autocomplete="off"></div>
+      <div class="box-line" data-no-unsaved><div id="evcOtpRow"><label for="evcOtp">EVC OTP</label><input class="form-control" id="evcOtp" autocomplete="off"></div>
         <div class="grow"><label for="signName">Signatory</label><input class="form-control" id="signName" autocomplete="off"></div>
         <div class="grow"><label for="signDesig">Designation</label><input class="form-control" id="signDesig" autocomplete="off"></div></div>
       <label class="declare"><input type="checkbox" class="form-check-input" id="declare"> I declare that what is given here is true and complete, and nothing has been left out.</label>`,
