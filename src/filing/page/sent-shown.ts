@@ -33,9 +33,9 @@ export function sentShown(sent: Sent, heads: SentHeads, texts: { taken: string; 
   if (isTaken(sent))
     return { head: heads.taken, look: 'good', says: sent.ref ? texts.taken : sent.message || texts.taken, sent, next: texts.next, ahead: 'next' }
   if (isRefused(sent)) {
-    const { length } = errorRows(sent.errors)
+    const { size } = new Set(errorRows(sent.errors).map((row, place) => (row.item ? `${row.section} ${row.item}` : place))) // a document may have several errors
     const [one, several] = heads.each ?? ['document was', 'documents were']
-    const head = length > 0 ? `${length} ${length === 1 ? one : several} refused` : heads.refused
+    const head = size > 0 ? `${size} ${size === 1 ? one : several} refused` : heads.refused
     // The log doesn't have the portal's report: whoever opens the page again has to ask for it.
     const says = `${texts.refused(status!.hint ?? '')}${sent.waits ? '' : ' Click Check status to see them.'}`
     return { head, look: 'bad', says, more: errorTable(sent.errors), sent, next: texts.mend, ahead: 'back', back: 'Prepare again' }
