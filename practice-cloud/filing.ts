@@ -106,7 +106,7 @@ type Kept = LogRow & { detail: string }
 export type Log = Kept[]
 const rowsOf = (db: Database, where: string, ...values: (string | number)[]) =>
   db.query<Kept>(
-    `SELECT l.id, l.gstin, l.return_type, l.ret_period, l.step, l.ok, l.ref_id, l.status, l.message, l.created_at, l.detail, u.username,
+    `SELECT l.id, l.gstin, l.return_type, l.ret_period, l.step, l.ok, l.ref_id, l.status, l.message, l.created_at || 'Z' AS created_at, l.detail, u.username,
       TRIM(u.f_name || ' ' || u.l_name) AS user_name
      FROM gst_log l LEFT JOIN user_mas u ON u.id = l.user_id WHERE ${where} ORDER BY l.id DESC`,
     ...values,

@@ -90,7 +90,7 @@ async function statementOf(db: Database, period: string, isQuarter: boolean): Pr
 
 async function savedOf(db: Database, asked: Request) {
   const [row] = await db.query<SavedStatement & { data: string }>(
-    `SELECT s.downloaded_at, s.doc_count, s.gendt, s.data, u.username, TRIM(u.f_name || ' ' || u.l_name) AS user_name
+    `SELECT s.downloaded_at || 'Z' AS downloaded_at, s.doc_count, s.gendt, s.data, u.username, TRIM(u.f_name || ' ' || u.l_name) AS user_name
      FROM gst_statement s LEFT JOIN user_mas u ON u.id = s.user_id WHERE s.gstin = ? AND s.ret_period = ?`,
     gstinOf(asked),
     periodOf(asked),

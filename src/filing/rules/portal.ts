@@ -25,12 +25,15 @@ export const lookOf = (status: StepStatus | undefined) => (!status ? 'muted' : s
 
 const two = (number: number) => String(number).padStart(2, '0')
 
-/** Returns a stored time as it is in India: "22-08-2026 03:35 PM". A day without a time becomes "22-08-2026". Any other text comes back as it is. */
+/**
+ * Returns a time that the server tells as it is in India: "22-08-2026 03:35 PM". Without a zone it is India's time already. A day without a time becomes
+ * "22-08-2026". Any other text comes back as it is.
+ */
 export function shownTime(stored: string) {
   if (isDay(stored)) return dashedDay(stored)
   const instant = instantOf(stored)
   if (!/^\d{4}-/.test(stored) || Number.isNaN(instant.getTime())) return stored
-  const here = indiaClock(instant)
+  const here = /^[\d: T.-]+$/.test(stored) ? stored : indiaClock(instant)
   return `${dashedDay(here)} ${shownClock(here.slice(11, 16))}`
 }
 

@@ -97,10 +97,10 @@ test('the log has the same results and words on the page and in its file', () =>
     { text: 'XYZ', look: 'warn' },
   ])
   expect(logLines([{ ...filed!, user_name: ' ', username: 'asha' }, asked!], { FILE: 'GSTR-1 filed' }).slice(1)).toEqual([
-    ['10-12-2026 02:34 PM', '', '', '', 'Upload status', 'Success', 'xyz', 'A', '', ''],
-    ['10-12-2026 02:34 PM', '', '', '', 'GSTR-1 filed', 'Success', 'FILED', 'AA1', 'done', 'asha'],
+    ['10-12-2026 09:04 AM', '', '', '', 'Upload status', 'Success', 'xyz', 'A', '', ''],
+    ['10-12-2026 09:04 AM', '', '', '', 'GSTR-1 filed', 'Success', 'FILED', 'AA1', 'done', 'asha'],
   ])
-  expect([shownTime('2026-12-10T18:30:00Z'), shownTime('soon')]).toEqual(['11-12-2026 12:00 AM', 'soon'])
+  expect(['2026-12-10T18:30:00Z', '2026-12-11 00:00:00', 'soon'].map(shownTime)).toEqual(['11-12-2026 12:00 AM', '11-12-2026 12:00 AM', 'soon'])
 })
 
 test('a connection warns 20 minutes before its end, and shows as not connected afterwards', () => {
