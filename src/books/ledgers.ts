@@ -244,12 +244,15 @@ const plain = (from: Day, particulars: string, details: string, amount: number):
 async function earnings(db: Database, { from, to }: Required<Span>, lastYear?: NetResult) {
   const begun = await db.query<{ day: Day }>('SELECT from_dt AS day FROM fy_mas WHERE from_dt BETWEEN ? AND ? AND del_flag = 0 ORDER BY from_dt', from, to)
   if (!lastYear || begun[0]?.day !== from) return { carried: await earnedBefore(db, from, to, lastYear), moved: [] }
-  if (begun.length === 1) {
-    const result = roundMoney(lastYear.profit - lastYear.loss)
-    return { carried: await earnedBefore(db, from, to, { profit: 0, loss: 0 }), moved: [{ day: from, result }] }
+  const carried = await earnedBefore(db, from, to, { profit: 0, loss: 0 })
+  const moved = [{ day: begun.at(-1)!.day, result: roundMoney(lastYear.profit - lastYear.loss) }]
+  let before = carried
+  for (const { day } of begun.slice(1, -1)) {
+    const sum = await earnedBefore(db, day, day)
+    moved.push({ day, result: roundMoney(sum - before) })
+    before = sum
   }
-  const [carried = 0, ...later] = await Promise.all(begun.map(({ day }) => earnedBefore(db, day, day)))
-  return { carried, moved: later.map((sum, place) => ({ day: begun[place + 1]!.day, result: roundMoney(sum - (later[place - 1] ?? carried)) })) }
+  return { carried, moved }
 }
 
 /** Returns lines that name the owners of the opening capital, in place of all that was opened against it. */
