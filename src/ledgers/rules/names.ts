@@ -13,7 +13,8 @@ export interface SplitName extends NamePart {
 
 const amountAtEnd = /^(.*)\s-\s(-?[\d,]+(?:\.\d*)?)$/s
 
-function split(piece: string): NamePart {
+/** Splits one line of a name into its text and the amount at its end. */
+export function splitLine(piece: string): NamePart {
   const [, text, amount] = amountAtEnd.exec(piece) ?? []
   return text === undefined ? { text: piece } : { text: text.trim(), amount: Number(amount!.replaceAll(',', '')) }
 }
@@ -28,13 +29,13 @@ export const linesOf = (name = '') => name.split('\n').flatMap(line => line.trim
 export function splitName(name: string | undefined): SplitName {
   const pieces = linesOf(name).flatMap(line => line.replace(/^(To|By)\s+/i, '') || [])
   const [first = '', ...others] = pieces
-  return others.length > 0 ? { ...split(first), parts: others.map(split) } : { text: first, parts: [] }
+  return others.length > 0 ? { ...splitLine(first), parts: others.map(splitLine) } : { text: first, parts: [] }
 }
 
 /** Returns the title for the ledger's own page: the first line of its name. When more lines follow, an amount at its end is left out. */
 export function shortName(name: string) {
   const [first = '', ...others] = linesOf(name)
-  return others.length > 0 ? split(first).text : first
+  return others.length > 0 ? splitLine(first).text : first
 }
 
 /** Writes amounts inside a ledger's name with commas: "Capital - 466345.00" → "Capital - 4,66,345.00". Years, account and phone numbers stay. */

@@ -61,7 +61,7 @@ export function accountView(into: HTMLElement, { open, tooltip, canFold, total: 
     }
     for (let place = 0; place < lines.length; place++) {
       const line = lines[place]!
-      const { kind, text = '', inner, outer, opens, isAccount, closes } = line
+      const { kind, text = '', entered = text, inner, outer, opens, isAccount, closes } = line
       const details: Line[] = []
       while (lines[place + 1]?.part) details.push(lines[++place]!)
       if (kind !== 'item' && kind !== 'sub') close()
@@ -76,7 +76,7 @@ export function accountView(into: HTMLElement, { open, tooltip, canFold, total: 
       const leads = opens && (!isHead || canFold())
       const stop = leads && tooltip && html` tabindex="0"`
       drawn.push(
-        html`<tr class="${kind} ${isAccount && 'within'} ${leads && 'opens'}"${leads && html`${mark(opens)}${tooltip && html` title="${tooltip}"`}`}><td class="name"${stop}>${fold}<span class="name">${withGrouping(text)}</span>${details.map(part)}</td>${
+        html`<tr class="${kind} ${isAccount && 'within'} ${leads && 'opens'}"${leads && html`${mark(opens)}${tooltip && html` title="${tooltip}"`}`}><td class="name"${stop}>${fold}<span class="name">${withGrouping(entered)}</span>${details.map(part)}</td>${
           isInner && html`<td class="amount">${amount(inner)}</td>`
         }<td class="amount"${stop}>${amount(closes ? undefined : oneColumn ? (outer ?? inner) : outer)}</td></tr>`,
       )

@@ -2,7 +2,7 @@
 import type { NetResult } from '../../frame/rules/net-result.ts'
 import type { BankBalance, Period, StatementRow } from '../../ledgers/operations.ts'
 import { amountOf, byCategory, type Category, isCashAtBank, type LedgerRef } from '../../ledgers/rules/ledger-kinds.ts'
-import { type NamePart, partText, splitName } from '../../ledgers/rules/names.ts'
+import { linesOf, type NamePart, partText, splitLine, splitName } from '../../ledgers/rules/names.ts'
 import { briefDay, briefPeriod } from '../../ledgers/rules/sheets.ts'
 import type { StatementLine, StatementSection, TwoSidedModel } from '../../print/rules/statement-model.ts'
 import { roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
@@ -19,6 +19,10 @@ export type Opens =
 
 export interface Line extends StatementLine {
   opens?: Opens
+  /** A ledger's name as it was entered, for the screen: "By Pass Road Loan". In files, names don't begin with "To" or "By". */
+  entered?: string
+  /** A detail of 0, which files leave out. */
+  onScreenOnly?: boolean
   /** A detail of the line above, with its amount apart from its text. */
   part?: NamePart
   /** One of the accounts below "Bank Balances". */
@@ -58,16 +62,16 @@ export function onProperSide(row: StatementRow): StatementRow {
   return other ? { ...row, ...other, categary_order: other.stat === 0 ? 3 : 6, per_amt: -amountOf(row) } : row
 }
 
-function partLines(parts: readonly NamePart[]): Line[] {
-  return parts.flatMap(part => (part.amount !== undefined && roundMoney(part.amount) === 0 ? [] : { kind: 'sub' as const, text: partText(part), part }))
-}
-
 function ledgerLines(row: StatementRow, banks: readonly BankBalance[]): Line[] {
   const { text, parts } = splitName(row.p_name)
+  const [entered, ...details] = linesOf(row.p_name)
   const accounts = isCashAtBank(row) ? banks : []
   return [
-    { kind: 'item', text, inner: amountOf(row), opens: { ledger: row } },
-    ...partLines(parts),
+    { kind: 'item', text, entered, inner: amountOf(row), opens: { ledger: row } },
+    ...parts.map((part, place): Line => {
+      const onScreenOnly = part.amount !== undefined && roundMoney(part.amount) === 0
+      return { kind: 'sub', text: partText(part), part: splitLine(details[place]!), onScreenOnly }
+    }),
     ...accounts.map((bank): Line => {
       const part = { text: bank.org_bank_name, amount: bank.amount }
       return { kind: 'sub', text: partText(part), part, opens: { account: { id: bank.id, name: bank.org_bank_name, kind: 'orgbank' } } }
@@ -138,9 +142,12 @@ function tradingLines(row: StatementRow): Line[] {
 }
 
 const hasLines = ({ left, right }: Section) => left.length + right.length > 0
-/** Returns the statement for its files, which leave out an account without lines. Undefined when there is no line at all. */
+const inFile = ({ onScreenOnly }: Line) => !onScreenOnly
+/** Returns the statement for its files, which leave out details of 0 and an account without lines. Undefined when there is no line at all. */
 export function forFile(statement?: Statement): Statement | undefined {
-  const sections = statement?.sections.filter(hasLines) ?? []
+  const sections = (statement?.sections ?? [])
+    .filter(hasLines)
+    .map(section => ({ ...section, left: section.left.filter(inFile), right: section.right.filter(inFile) }))
   return sections.length > 0 ? { ...statement, sections } : undefined
 }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { StatementRow } from '../../ledgers/operations.ts'
-import { balanceSheet, type Line, profitAndLoss } from '../rules/two-sided.ts'
+import { balanceSheet, forFile, type Line, profitAndLoss } from '../rules/two-sided.ts'
 
 const year = { from: '2025-04-01', to: '2026-03-31' }
 const short = (lines: Line[]) => lines.map(({ kind, text, inner, outer }) => [kind, text, inner ?? outer])
@@ -15,7 +15,7 @@ test('a balance sheet groups its ledgers, shows taxes with a turned balance on t
     { p_name: 'Capital\n   Asha - 60000\n   Ravi - 0', per_amt: 1795, stat: 0, categary_order: 1 },
   ]
   const bank = { id: 7, org_bank_name: 'Canara Bank', amount: 500 }
-  const { sections, fileBase } = balanceSheet(rows, [bank], { profit: 50, loss: 0 }, year)
+  const { sections, fileBase } = forFile(balanceSheet(rows, [bank], { profit: 50, loss: 0 }, year))!
   const [{ left, right, leftTotal, rightTotal }] = sections as [(typeof sections)[0]]
   expect(short(right)).toEqual([
     ['group', 'Fixed Assets', -5],
@@ -36,6 +36,16 @@ test('a balance sheet groups its ledgers, shows taxes with a turned balance on t
   ])
   expect([leftTotal, rightTotal, fileBase]).toEqual([2095, 2095, 'Balance_Sheet_31-Mar-26'])
   expect(right[5]!.opens).toEqual({ account: { id: 7, name: 'Canara Bank', kind: 'orgbank' } })
+})
+
+test('the balance sheet shows a ledger’s name as it was entered, with owners who have nothing left', () => {
+  const row = { p_name: 'By Pass Road Loan - 60000\n   Toby - 60000\n   To Ravi - 0.00', per_amt: 60000, stat: 0 }
+  const [, ...lines] = balanceSheet([row], [], none, year).sections[0]!.left
+  expect(lines.map(({ entered, part }) => entered ?? part)).toEqual([
+    'By Pass Road Loan - 60000',
+    { text: 'Toby', amount: 60000 },
+    { text: 'To Ravi', amount: 0 },
+  ])
 })
 
 test('the gross result is carried from trading to profit and loss, where the net result closes the lighter side', () => {
