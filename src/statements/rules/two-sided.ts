@@ -1,7 +1,7 @@
 // Statements with two sides, for the page and for its files. Each line also says what a press on it opens.
 import type { NetResult } from '../../frame/rules/net-result.ts'
 import type { BankBalance, Period, StatementRow } from '../../ledgers/operations.ts'
-import { amountOf, byCategory, type Category, isCashAtBank, type LedgerRef } from '../../ledgers/rules/ledger-kinds.ts'
+import { amountOf, byCategory, type Category, isCashAtBank, type LedgerRef, type OwnRow } from '../../ledgers/rules/ledger-kinds.ts'
 import { linesOf, type NamePart, partText, splitLine, splitName } from '../../ledgers/rules/names.ts'
 import { briefDay, briefPeriod } from '../../ledgers/rules/sheets.ts'
 import type { StatementLine, StatementSection, TwoSidedModel } from '../../print/rules/statement-model.ts'
@@ -216,7 +216,22 @@ export function profitAndLoss({ stockData, rows, otherIncome, blockPL }: Earning
       const incomes = otherIncome
         .filter(({ total_amt }) => id === RESULT && total_amt > 0)
         .map(({ income_name, total_amt }): StatementRow => ({ p_name: income_name, per_amt: total_amt, stat: 1, is_otherincome: 1 }))
-      const category = { title, rows: [...stock('Opening Stock', opening, 0), ...debits, ...credits, ...stock('Closing Stock', closing, 1), ...incomes] }
+      const results = (word: string, sign: 1 | -1) =>
+        sold.flatMap(({ block_name, net }): OwnRow[] =>
+          id === RESULT && net * sign > 0 ? [{ p_name: `${word} on ${block_name}`, per_amt: net * sign, stat: sign > 0 ? 1 : 0, isOwn: true }] : [],
+        )
+      const category = {
+        title,
+        rows: [
+          ...stock('Opening Stock', opening, 0),
+          ...debits,
+          ...results('Loss', -1),
+          ...credits,
+          ...stock('Closing Stock', closing, 1),
+          ...incomes,
+          ...results('Profit', 1),
+        ],
+      }
       const section = { category, left, right, leftTotal: total(left), rightTotal: total(right) }
       return id === RESULT || hasLines(section) ? [section] : []
     })

@@ -90,7 +90,7 @@ test('the gross result is carried from trading to profit and loss, where the net
   for (const { leftTotal, rightTotal } of sections) expect(leftTotal).toBe(rightTotal)
   expect(sections.map(({ category }) => [category!.title, category!.rows.length])).toEqual([
     ['Trading Account', 3],
-    ['Profit & Loss Account', 3],
+    ['Profit & Loss Account', 4],
   ])
   expect(profitAndLoss({ stockData: { opening: 0, closing: 0 }, rows: [], otherIncome: [], blockPL: [] }, year)).toBeUndefined()
   expect(balanceSheet([], [], none, year).sections[0]!.left).toEqual([])
