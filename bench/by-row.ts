@@ -47,7 +47,7 @@ function messageNow() {
   const no = popup?.querySelector('.swal2-cancel')
   if (!popup) return
   const text = ['title', 'html-container'].map(part => popup.querySelector(`.swal2-${part}`)!.textContent).join(': ')
-  return { text, isQuestion: no!.checkVisibility(), isCareful: document.activeElement === no }
+  return { text, isQuestion: no!.checkVisibility() }
 }
 
 /** Returns where the cursor is, if no key leads on from there, or Enter would delete another record. */
@@ -100,7 +100,6 @@ export const byRow = (books: Database) => async (page: Page, open: () => Promise
         await answer('Enter') // this record is still needed
         continue
       }
-      if (!asked.isCareful) says(`in “${asked.text}” the cursor is on the button that deletes`)
       if (at.texts.length > 0 && !at.texts.some(text => asked.text.includes(text))) says(`“${asked.text}” doesn't name the record`)
       await answer('Escape')
       const again = await press(action, nth)

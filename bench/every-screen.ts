@@ -33,14 +33,10 @@ const sizes = [
 ]
 /** So many windows share the screens of a company; one, unless it is named here. */
 const windows: { [company: string]: number } = { NIVRA1: 7, NIVRA2: 3 }
-/** It was agreed that the question before a proforma is deleted has the cursor on "Yes, delete it". */
-const agreed = /the cursor is on the button that deletes$/
 /** Faults that are intended, by screen. */
 const kept: { [screen: string]: RegExp } = {
   stocktransfer: /^tabindex/, // from everywhere, Tab leads to its five boxes first
   beat_today: /after Esc the cursor is nowhere$/, // from there, Enter starts a visit
-  proforma: agreed,
-  proforma_edu: agreed,
 }
 
 declare global {

@@ -133,7 +133,7 @@ async function leave(call: Call, way: (call: Call) => Promise<unknown>) {
   const id = call.shop.visit?.id ?? 0
   const waiting = tools?.orders.waiting(id)
   const text = `${waiting} product(s) were typed for ${call.shop.cus_name}, and the order isn't saved. It is lost with the end of the visit.`
-  if (waiting && !(await ui.ask({ title: 'An order is not saved', text, yes: 'End Visit', no: 'Back', loses: true }))) return
+  if (waiting && !(await ui.ask({ title: 'An order is not saved', text, yes: 'End Visit', no: 'Back', loses: true, startsOnNo: true }))) return
   const isOver = await way(call)
   if (isOver) tools?.orders.forget(id)
   return isOver

@@ -25,7 +25,7 @@ const row = (shop: ShopRow) => {
 <td class="acts">${button('log', 'Log')}${mayTakeOver(shop) && button('takeover', 'Takeover')}${mayReset(shop) && button('reset', 'Reset', ' away')}</td></tr>`
 }
 
-const sure = (title: string, text: string) => ui.ask({ title, text, yes: 'Yes', no: 'Cancel', loses: true })
+const sure = (title: string, text: string) => ui.ask({ title, text, yes: 'Yes', no: 'Cancel', loses: true, startsOnNo: true })
 
 /** Opens the box for Shop Servers. There the support team allows clients to have one, or lets the cloud take over from a broken one. */
 export function openShopServers(console: Console) {

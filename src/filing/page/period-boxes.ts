@@ -55,7 +55,7 @@ export function filingPeriodBoxes(gstin: string, isQuarterly = false) {
       async function choose() {
         const { label, period, isNil, isOff, ...days } = opened()
         const text = `What is entered for ${label} isn’t saved at the portal yet.`
-        if (!isUnsaved() || (await ui.ask({ title: 'Leave this return?', text, yes: 'Leave it', no: 'Stay here', loses: true }))) {
+        if (!isUnsaved() || (await ui.ask({ title: 'Leave this return?', text, yes: 'Leave it', no: 'Stay here', loses: true, startsOnNo: true }))) {
           if (isQuarterly) localStorage.setItem(frequency, box('retFreq').value)
           return void openChosen()
         }

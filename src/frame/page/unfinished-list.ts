@@ -54,7 +54,7 @@ async function complete({ name, screen }: Leftover): Promise<unknown> {
 
 async function forget({ name }: Leftover) {
   const text = 'It was not saved, and this PC forgets what was entered.'
-  if (!(await ui.ask({ title: 'Remove this entry?', text, yes: 'Remove', no: 'Back', loses: true }))) return
+  if (!(await ui.ask({ title: 'Remove this entry?', text, yes: 'Remove', no: 'Back', loses: true, startsOnNo: true }))) return
   const { success, message } = await ask('forgetUnfinished', name)
   if (!success) await ui.alert('Not Removed', message)
 }

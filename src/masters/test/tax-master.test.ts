@@ -48,10 +48,12 @@ test('taxes are added, renamed, switched off and deleted by keys and mouse, and 
   await page.keyboard.press('y')
   await page.waitForSelector('#taxRows tr.inactive')
   await closed()
-  await (await row('Luxury')).focus()
-  await page.keyboard.press('Delete')
+  await (await (await row('Luxury')).$('[data-action=delete]'))!.focus()
+  await page.keyboard.press('Enter')
   await told('Delete "Luxury"?')
-  await page.keyboard.press('y')
+  await page.keyboard.press('Enter') // pressed twice, before anybody can have read the question
+  await told('Delete "Luxury"?')
+  await press(page, 'Enter')
   await expect.poll(rates).toEqual([{ tax_name: '3%', tax_val: 3, active: 1 }])
   await closed()
 

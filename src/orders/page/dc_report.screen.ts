@@ -25,7 +25,7 @@ const remove = (row: ChallanRow): Promise<unknown> =>
   guardEditDelete(async () => {
     if (await isLocked(row, 'delete')) return
     const text = `${row.inv_num || 'This DC'} will be deleted. Its number is not reused.`
-    if (!(await ui.ask({ title: 'Delete this DC?', text, yes: 'Yes, delete it', no: 'Cancel', loses: true }))) return
+    if (!(await ui.ask({ title: 'Delete this DC?', text, yes: 'Yes, delete it', no: 'Cancel', loses: true, startsOnNo: true }))) return
     const { success, message, isLost } = await ui.busy('Deleting…', () => ask('markDCDeleted', { invoiceId: row.id }))
     if (success) ui.toast('Deleted!', 'success', 'DC deleted successfully.', 1500)
     else await ui.alert('Error', message, 'error')

@@ -39,7 +39,7 @@ export function proformaList({ fees }: { fees?: true } = {}) {
         text: 'Do you really want to delete this invoice?',
         yes: 'Yes, delete it',
         no: 'Cancel',
-        icon: 'warning' as const,
+        loses: true,
       }
       if (!(await ui.ask(question))) return
       const { success, message, isLost } = await ui.busy('Deleting…', () => ask('markPerformaDeleted', { invoiceId: id, ...series }))

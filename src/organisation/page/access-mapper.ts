@@ -60,7 +60,14 @@ ${heading('widgets')}<div class="ticks flat">${widgets.map(entry => tick('widget
 const saveLabel = html`Save <span class="key">CTRL+S</span>`
 
 const discard = () =>
-  ui.ask({ title: 'Discard changes?', text: 'You have unsaved changes. Discard them?', yes: 'Yes, discard', no: 'No, keep editing', loses: true })
+  ui.ask({
+    title: 'Discard changes?',
+    text: 'You have unsaved changes. Discard them?',
+    yes: 'Yes, discard',
+    no: 'No, keep editing',
+    loses: true,
+    startsOnNo: true,
+  })
 
 /** Returns the server's answer. A call that fails counts as refused, and so does an answer that lacks one of its lists. */
 async function answerOf(call: Promise<Managed<PermissionSet>>): Promise<Managed<PermissionSet>> {

@@ -22,7 +22,7 @@ async function isMeant({ date, rows }: DayOfWages) {
     const beyond = overpaid(rows, stored.map(fromStored), due)
     if (beyond.length === 0) return true
     const text = html`${beyond.map(({ row, owed, paid }) => html`<b>${row.emp_name}</b> has got ₹ ${money(paid)}, and is to get ₹ ${money(owed)}: ₹ ${money(roundMoney(paid - owed))} too much.<br>`)}`
-    return await ui.ask({ title: 'Less than was paid', text, yes: 'Save all the same', no: 'Change', icon: 'warning', loses: true })
+    return await ui.ask({ title: 'Less than was paid', text, yes: 'Save all the same', no: 'Change', icon: 'warning', loses: true, startsOnNo: true })
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
     await ui.alert('Error', error.message || 'Something went wrong.', 'error')

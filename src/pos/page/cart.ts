@@ -117,7 +117,7 @@ export function showCart(bill: SaleBill, { toSearch }: { toSearch: () => unknown
   const remove = once(async (place: number) => {
     const line = bill.now.lines[place]!
     const text = html`Are you sure you want to remove <b>${line.prod_name}</b> from this bill?`
-    if (!(await ui.ask({ title: 'Remove this item?', text, yes: '🗑 Yes, remove', no: 'No', loses: true }))) return toSearch()
+    if (!(await ui.ask({ title: 'Remove this item?', text, yes: '🗑 Yes, remove', no: 'No', loses: true, startsOnNo: true }))) return toSearch()
     const now = () => bill.placeOf(line) // other lines may have been added or removed meanwhile
     if (now() >= 0) await leave([body.children[now()]!], () => now() >= 0 && bill.removeLine(now()))
     toSearch()

@@ -65,7 +65,7 @@ export function dishForm(saved: (prod_id: number, details: Boxes) => void) {
   const show = once(async (prod_id: number) => {
     if (open && open.prod_id !== prod_id && JSON.stringify(entered()) !== kept) {
       const text = `The details of "${open.prod_name}" are not saved yet.`
-      if (!(await ui.ask({ title: 'Discard changes?', text, yes: 'Yes, discard', no: 'No, stay', loses: true }))) return false
+      if (!(await ui.ask({ title: 'Discard changes?', text, yes: 'Yes, discard', no: 'No, stay', loses: true, startsOnNo: true }))) return false
     }
     try {
       const dish = await ui.busy('Loading…', () => must('readMenuProduct', { prod_id }))

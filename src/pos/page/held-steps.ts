@@ -94,6 +94,7 @@ const askToCancelUncooked = (fromClear: boolean) =>
     other: fromClear ? 'Clear items only' : undefined,
     no: 'No',
     loses: true,
+    startsOnNo: true,
   })
 
 /**

@@ -73,6 +73,7 @@ async function tell(ticket: FailedTicket) {
     yes: 'Print again',
     no: 'Close',
     loses: ticket.mayCome,
+    startsOnNo: ticket.mayCome,
   })
   await ask('settleTicket', { id: ticket.id, again })
 }

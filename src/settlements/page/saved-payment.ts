@@ -132,7 +132,7 @@ export async function openNamedPayment(kind: PendingKind, { rows, payOne, paySev
   async function openSetOff(group_id: number, { set_off, entry_date, cus_id = 0 }: GroupPaymentData | SettlementGroupData) {
     const party_name = await nameOf(cus_id)
     const text = `${party_name || 'The party'} owes ₹ ${money(set_off!)} again, and is owed as much.`
-    if (!(await ui.ask({ title: 'Take back this set-off?', text, yes: 'Yes, take it back', no: 'No, keep it', loses: true }))) return
+    if (!(await ui.ask({ title: 'Take back this set-off?', text, yes: 'Yes, take it back', no: 'No, keep it', loses: true, startsOnNo: true }))) return
     const nothing = { mode: 'cash' as const, amount: 0, in_cash: 0, in_bank: 0, payments: [], discounts: [], org_bank_id: 0, remarks: '' }
     const { success, why } = await kind.payMany({ ...nothing, cus_id, party_name, entry_date, group_id }, [])
     if (success) ui.toast('The set-off is taken back', 'success', '', 1500)

@@ -10,7 +10,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { isOpen } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
-import { ignoreSecondEnter, keysWaitFor } from '../../toolkit/page/type-ahead.ts'
+import { ignoreSecondPress, keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui, unbroken } from '../../toolkit/page/ui.ts'
 import type { Markup } from '../../toolkit/rules/html.ts'
 import type { Received } from '../../toolkit/rules/received.ts'
@@ -198,7 +198,7 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
     if (terms.advance && extra > 0) {
       const { beyond, no } = terms.advance
       const text = `₹${extra.toFixed(2)} more than the ${beyond} will be added to the customer's advance. Do you want to continue?`
-      ignoreSecondEnter() // it would take a slip of the finger for meant
+      ignoreSecondPress() // it would take a slip of the finger for meant
       if (!(await ui.ask({ title: 'Extra Amount Found', text, yes: 'Yes, Continue', no }))) return
     }
     if (terms.mayReplace && !(await terms.mayReplace())) return
@@ -223,7 +223,14 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
     const now = await readEffect()
     if (now?.isMatched) return refuse('Not Saved', `The bank has confirmed this ${word}. Unmatch it there first.`, 'error')
     if (now) {
-      const question = { title: `Take back this ${word}?`, text: takeBackText(word, entry, now), yes: 'Yes, take it back', no: 'No, keep it', loses: true }
+      const question = {
+        title: `Take back this ${word}?`,
+        text: takeBackText(word, entry, now),
+        yes: 'Yes, take it back',
+        no: 'No, keep it',
+        loses: true,
+        startsOnNo: true,
+      }
       if (!(await ui.ask(question))) return
       const { success, why } = await covered(send())
       if (!success) {

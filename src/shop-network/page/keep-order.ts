@@ -80,7 +80,7 @@ export async function keepOrder(bill: SaleBill): Promise<'normal' | boolean> {
   const before = keptBefore(bill.now.origins, kept.data)
   if (before) {
     const text = `It waits as ${before.so_no}, ₹${money(before.totals.grand_total)}, until the Shop Server is back. Only one of the two can become an invoice.`
-    if (!(await ui.ask({ title: 'This sale is kept already', text, yes: 'Keep it again', no: 'Back', loses: true }))) return false
+    if (!(await ui.ask({ title: 'This sale is kept already', text, yes: 'Keep it again', no: 'Back', loses: true, startsOnNo: true }))) return false
   }
   const total = bill.totals().rounded
   const paid = await offer(bill, total)

@@ -32,7 +32,7 @@ async function mayConvert(order: OfflineOrder, orders: readonly OfflineOrder[]) 
   const twin = alsoKeptAs(order, orders)
   if (twin) {
     const text = `${twin.so_no} was kept for the same sale, and has become invoice ${twin.invoice_no}. Another invoice would sell it twice.`
-    if (!(await ui.ask({ title: 'This sale has its invoice', text, ...convertText, loses: true }))) return false
+    if (!(await ui.ask({ title: 'This sale has its invoice', text, ...convertText, loses: true, startsOnNo: true }))) return false
   }
   if (!waitingOf(orders).some(({ created_at }) => created_at < order.created_at)) return true
   const text = 'Orders are best converted oldest first (stock and invoice numbers follow the sale order). Convert this one anyway?'
@@ -61,7 +61,7 @@ export const openOfflineOrders = once(async () => {
 
   async function cancel({ uuid, so_no }: ListedOrder) {
     const text = 'It will not become an invoice. Only if this sale did not happen.'
-    if (!(await ui.ask({ title: `Cancel ${so_no}?`, text, yes: 'Yes, cancel it', no: 'No', loses: true }))) return
+    if (!(await ui.ask({ title: `Cancel ${so_no}?`, text, yes: 'Yes, cancel it', no: 'No', loses: true, startsOnNo: true }))) return
     const reply = await ask('updateOfflineSo', { uuid, patch: { status: 'cancelled' } })
     if (!reply.success) await ui.alert('Could not cancel', reply.message, 'error')
     await list.read(read())

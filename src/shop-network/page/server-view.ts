@@ -19,6 +19,7 @@ const retireText = {
   yes: 'Yes, stop',
   no: 'Cancel',
   loses: true,
+  startsOnNo: true,
 }
 const handoverText = {
   title: 'Let the cloud take over when Nivra closes?',
@@ -33,6 +34,7 @@ const removeText = {
   yes: 'Remove',
   no: 'Cancel',
   loses: true,
+  startsOnNo: true,
 }
 
 const table = (id: string, title: string, heads: string[]) =>

@@ -14,6 +14,7 @@ const sure = {
   yes: 'Yes, replace',
   no: 'Cancel',
   loses: true,
+  startsOnNo: true,
 }
 
 export const openSetup: OpenView = (_info, load) => {

@@ -10,7 +10,7 @@ import { canTakeOver, countOf, linkMark, takeoverText } from '../rules/window.ts
 import { mark, notice, type OpenView, takeOver } from './parts.ts'
 
 const EVERY_MS = 5000
-const sure = { title: 'Disconnect this PC?', text: 'It will work directly on the cloud again.', yes: 'Disconnect', no: 'Cancel', loses: true }
+const sure = { title: 'Disconnect this PC?', text: 'It will work directly on the cloud again.', yes: 'Disconnect', no: 'Cancel', loses: true, startsOnNo: true }
 
 export const openSub: OpenView = (info, load) => {
   the('#viewSub').innerHTML = html`<section class="sheet alarm" id="subTakeover" hidden><p id="subTakeoverText"></p>

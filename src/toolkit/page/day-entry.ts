@@ -75,7 +75,11 @@ export function dayEntry<Stored>({ key, read, show, unread, isTyped, back }: Day
     const before = shown
     if (key() === before) return
     const text = 'What you typed is not saved yet. It is lost when you leave this entry.'
-    if (before !== undefined && isTyped() && !(await ui.ask({ title: 'Leave without saving?', text, yes: 'Yes, leave', no: 'No, stay', loses: true })))
+    if (
+      before !== undefined &&
+      isTyped() &&
+      !(await ui.ask({ title: 'Leave without saving?', text, yes: 'Yes, leave', no: 'No, stay', loses: true, startsOnNo: true }))
+    )
       return void back(before)
     do await load()
     while (isOther()) // a date outside the year is set back while its own day is read

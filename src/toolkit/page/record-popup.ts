@@ -95,6 +95,7 @@ export async function popupForm<R extends object>(options: PopupForm<R>): Promis
       yes: 'Yes, close (Y)',
       no: 'No, stay (N)',
       loses: true,
+      startsOnNo: true,
     })
     if (isGivenUp) closeModal(popup)
   })

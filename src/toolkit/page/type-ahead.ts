@@ -11,8 +11,8 @@ import { topModal } from './modals.ts'
 const rest = 400
 /** Two presses of one key within so many milliseconds are one: the key has bounced. */
 const bounce = 30
-/** Nobody reads a question between two presses of one key within so many milliseconds. */
-const twice = 300
+/** Nobody reads a question within so many milliseconds. */
+const unread = 300
 /** For so many milliseconds after a save, a combination such as Alt+S is still meant for what it has saved. */
 const again = 1000
 
@@ -53,8 +53,8 @@ const leftAlone = ['Control', 'Alt', 'Shift', 'Meta', 'AltGraph', 'F5', 'F11']
 /** True when a key has an effect. Keys that lead on may have bounced; digits count, for a code can have the same one twice. */
 function counts(event: KeyboardEvent) {
   const name = keyName(event)
-  const bouncesUntil = event.repeat ? 0 : last.at + bounce // a key that is held down doesn't bounce
-  if (name === last.name && /Enter|\+/.test(name) && event.timeStamp < Math.max(bouncesUntil, endedAt)) return false
+  const bouncesUntil = event.repeat || name === 'Space' ? 0 : last.at + bounce // a key that is held down doesn't bounce, and a code can have two blanks
+  if (name === last.name && /Enter|Space|\+/.test(name) && event.timeStamp < Math.max(bouncesUntil, endedAt)) return false
   if (/^(Enter|Escape)$/.test(name) && last.name.includes('+') && event.timeStamp < endedAt) return true // only impatient: Alt+S after it is still a repeat
   last = { name, at: event.timeStamp }
   endedAt = 0
@@ -235,8 +235,8 @@ function forgetKeys() {
 /** Call it before a message that may come while the user types without looking: no key answers the message before there was a pause. Scanners still work. */
 export const awaitRest = () => void (unreadAt = performance.now())
 
-/** Call it before a question that must be read. If Enter led there, the second press of a double press doesn't answer it. Other keys, such as Y, do. */
-export const ignoreSecondEnter = () => void (last.name === 'Enter' && (endedAt = Math.max(endedAt, last.at + twice)))
+/** Call it before a question that must be read. If Enter or the space bar led there, the same key doesn't answer it at once. Other keys, such as Y, do. */
+export const ignoreSecondPress = () => void (/^(Enter|Space)$/.test(last.name) && (endedAt = performance.now() + unread))
 
 /** Does what `awaitRest` does if the user is writing into a box now: else the next "y", "n" or blank of his text would answer a message that comes by itself. */
 export const awaitRestOfText = () => void (performance.now() - wroteAt < rest && awaitRest())

@@ -7,7 +7,7 @@ import { the } from './dom.ts'
 import { ignoreSecondClick } from './double-tap.ts'
 import { addKeys, keysChanged, toFocus } from './keys.ts'
 import { topModal } from './modals.ts'
-import { areKeysHeld, awaitRestOfText, holdKeys, isAsking, withoutKeys } from './type-ahead.ts'
+import { areKeysHeld, awaitRestOfText, holdKeys, ignoreSecondPress, isAsking, withoutKeys } from './type-ahead.ts'
 
 type Kit = typeof import('sweetalert2').default
 let loaded: Promise<Kit> | undefined
@@ -32,7 +32,7 @@ async function asking() {
 
 const isOpen = (swal: Kit) => swal.getPopup()?.matches(':not(.swal2-hide)') ?? false
 
-/** True while "yes" in the open message loses something: Enter says "no" then, wherever the cursor is. */
+/** True while the open question starts on "no": Enter says "no" then, also when the cursor has left the buttons. */
 let isCareful = false
 
 const typedInto = 'textarea, select, [contenteditable], input:not([type=checkbox], [type=radio], [type=button], [type=submit])'
@@ -176,23 +176,21 @@ export interface Question {
   /** The label of the way back. Empty: there is none. */
   no?: string
   icon?: SweetAlertIcon
-  /** With "yes" something is lost: that button is red, and the cursor is on "no". */
+  /** With "yes" something is lost: that button is red. */
   loses?: boolean
-  /** "Yes" can't be taken back: the cursor is on "no". */
+  /** "Yes" can't be taken back. */
   isFinal?: boolean
+  /** The cursor starts on "no", which Enter then says: for questions that the user doesn't expect, such as about unsaved changes. Final ones always do so. */
+  startsOnNo?: boolean
   /** "No" is the first button, as in questions where something is lost. */
   noFirst?: boolean
   /** True: a click beside the question doesn't mean "no", as in questions where something is lost. */
   staysOpen?: boolean
 }
 
-const careful: SweetAlertOptions = {
-  customClass: { ...(look.customClass as object), confirmButton: 'btn btn-danger' },
-  focusCancel: true,
-}
-
+const yesLoses: SweetAlertOptions = { customClass: { ...(look.customClass as object), confirmButton: 'btn btn-danger' } }
 const otherLoses: SweetAlertOptions = { customClass: { ...(look.customClass as object), denyButton: 'btn btn-danger' } }
-const final: SweetAlertOptions = { ...careful, customClass: { ...(look.customClass as object), confirmButton: 'btn btn-success' } }
+const final: SweetAlertOptions = { customClass: { ...(look.customClass as object), confirmButton: 'btn btn-success' } }
 
 /**
  * Asks a question with two ways to go on, labelled `yes` and `other`. Returns 'yes' or 'other'; undefined when the user takes neither. `loses` "other": the
@@ -207,12 +205,16 @@ async function choose({
   no = 'No',
   loses = false,
   isFinal = false,
+  startsOnNo = isFinal,
   noFirst = loses === true || isFinal,
   staysOpen = loses === true || isFinal,
   icon = loses || isFinal ? 'warning' : 'question',
 }: Omit<Question, 'loses'> & { other?: string; loses?: boolean | 'other' }) {
-  const { isConfirmed, isDenied } = await say({
-    ...(isFinal ? final : loses === 'other' ? otherLoses : loses ? careful : {}),
+  const swal = await asking()
+  if (loses === true && !startsOnNo) ignoreSecondPress()
+  const { isConfirmed, isDenied } = await open(swal, {
+    ...(isFinal ? final : loses === 'other' ? otherLoses : loses ? yesLoses : {}),
+    focusCancel: startsOnNo,
     allowOutsideClick: !staysOpen,
     reverseButtons: noFirst,
     title,
@@ -284,7 +286,7 @@ async function form<T>({
   const swal = await asking()
   let pressed: HTMLButtonElement | null = null
   const { value } = await open<T>(swal, {
-    ...(loses && { customClass: careful.customClass }),
+    ...(loses && yesLoses),
     reverseButtons: noFirst,
     title,
     icon,

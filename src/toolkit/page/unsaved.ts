@@ -85,7 +85,14 @@ export const isUnsavedIn = (form: Element) => [...marks.keys()].some(field => fo
 /** Asks the user before another record replaces what he has typed into a form. Returns true if he agrees, or has typed nothing there. */
 export async function mayReplace(form: Element) {
   if (!isUnsavedIn(form)) return true
-  return ui.ask({ title: 'Discard changes?', text: 'What you have typed into the form is not saved yet.', yes: 'Discard', no: 'Keep editing', loses: true })
+  return ui.ask({
+    title: 'Discard changes?',
+    text: 'What you have typed into the form is not saved yet.',
+    yes: 'Discard',
+    no: 'Keep editing',
+    loses: true,
+    startsOnNo: true,
+  })
 }
 
 /** Lets the user leave the page without a question, whatever he has typed. The boxes keep their texts. */
@@ -119,6 +126,7 @@ async function mayLeave(closing = false): Promise<boolean> {
       yes: `Yes, ${how} (Y)`,
       no: 'No, stay (N)',
       loses: true,
+      startsOnNo: true,
     })
     if (leaves) forgetUnsaved()
     return leaves
@@ -142,7 +150,7 @@ interface Leave {
 export async function leaveFor(address: URL, question: Question, { alwaysAsks = false, mayLose, leaving }: Leave = {}) {
   if (isHeld()) return mustSaveFirst()
   if (mayLose) marks.delete(mayLose)
-  if ((isDirty() || alwaysAsks) && !(await ui.ask({ ...question, loses: true }))) return
+  if ((isDirty() || alwaysAsks) && !(await ui.ask({ ...question, loses: true, startsOnNo: true }))) return
   forgetUnsaved()
   leaving?.()
   location.assign(address)

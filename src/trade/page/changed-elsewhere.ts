@@ -15,6 +15,7 @@ export const replacesOthers = (document: string, there = '') =>
     yes: 'Save mine',
     no: 'Not now',
     loses: true,
+    startsOnNo: true,
   })
 
 /**

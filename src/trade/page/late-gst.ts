@@ -104,6 +104,6 @@ export async function withKnownRates<Line extends { prod_name: string; isRateLos
   if (unrated.length === 0) return lines
   const names = [...new Set(unrated.map(({ prod_name }) => prod_name))].join(', ')
   const text = `No longer in the list: ${names}. If there was GST on it, go back, remove the line, and add another one in its place.`
-  const isFree = await ui.ask({ title: 'GST Not Known', text, yes: 'Save Without GST', no: 'Go Back', loses: true })
+  const isFree = await ui.ask({ title: 'GST Not Known', text, yes: 'Save Without GST', no: 'Go Back', loses: true, startsOnNo: true })
   return isFree ? lines.map((line): Line => ({ ...line, isRateLost: undefined })) : undefined
 }
