@@ -86,6 +86,7 @@ test('a ledger begins with the balance brought down, and each month begins with 
     ),
   )
   expect([bucketsOf(goods, year).at(-1)!.after, closingOf(goods)]).toEqual([-30.01, -30.01])
+  expect(bucketsOf(goods, year)[0]!.credit).toBe(10.004) // as its entry
 
   // Cut to a later start, what was before joins the balance.
   expect(cutToPeriod(account, { from: '2026-06-01', to: '2026-06-30' })).toMatchObject({ opening: 2_500, debit: 0, credit: 300 })
