@@ -108,7 +108,7 @@ export function openConnection(
         return otp.select() // the next one that is typed replaces it
       }
       // Some servers don't say at once how long the login lasts. Then they are asked, for the minutes are counted down here.
-      become(reply.session ?? { ...session, ...(await call('session', { ret_period: '' })).session, active: true })
+      become(reply.session ?? { ...session, ...(await call('session', { ret_period: '' })).session, active: true, otp_pending: false })
       ui.toast('Connected to the GST portal', 'success', connected.text, connected.lasts)
       onLogin(true)
     })
@@ -156,5 +156,6 @@ export function openConnection(
   }
 }
 
-const mount = (place: HTMLElement, { returnType = 'GSTR1', ...options }: Options) => openConnection(place, { ...options, returnType })
+const mount = (place: HTMLElement, { returnType = 'GSTR1', onChange, ...options }: Options) =>
+  openConnection(place, { ...options, returnType, onChange: typeof onChange === 'function' ? onChange : undefined })
 publish({ GstConnect: { mount, showError, errorHtml: (reply: Partial<PortalReply>) => refusalMarkup(reply).text } })
