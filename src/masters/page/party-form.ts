@@ -64,6 +64,9 @@ const fields: Field<Boxes>[] = [
 /** The classes by which add-ons of other makers find the boxes for GST. */
 const gstLooks = { gst_num: 'gst-field', cus_pan: 'pan-field', st_id: 'state-field', tax_type: 'tax-type-field' }
 
+/** By a form's prefix: the name under which add-ons of other makers call the function that sets its tax type by a GSTIN. */
+const taxTypeNames: Record<string, string | undefined> = { '': 'autoSelectTaxTypeFromGST', q_: 'autoSelectTaxTypeFromGSTQuick' }
+
 export type PartyLabels = Partial<Record<keyof Boxes, string>>
 
 interface PartyFormOptions {
@@ -279,6 +282,15 @@ export function partyForm({
             setTaxType(org.org_gst, form.box('gst_num').value.slice(0, 2))
           },
         })
+        const taxTypeName = taxTypeNames[prefix]
+        if (taxTypeName)
+          publish({
+            async [taxTypeName](given: unknown) {
+              org = await must('getOrganisation').catch(() => org)
+              const number = String(given ?? '').trim()
+              if (number.length > 1) setTaxType(org.org_gst, number.slice(0, 2))
+            },
+          })
       }
       form.box('st_id').addEventListener('change', () => {
         beforeGstin = pupil && beforeGstin ? [form.box('st_id').value, beforeGstin[1]] : undefined // a student's tax doesn't follow his state
