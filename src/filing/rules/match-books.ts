@@ -36,9 +36,9 @@ export interface Gstr2bMatchRow {
 /** How many days an invoice and its entry may be apart when only their amounts agree. */
 const closeDays = 15
 
-/** Returns the day in a text of the portal: "24-08-2026" → "2026-08-24". Empty for a text without a day. */
-export function isoFromAny(written: string): Day {
-  const text = written.trim()
+/** Returns the day in a text of the portal: "24-08-2026" → "2026-08-24". Empty for a text without a day, and for no text. */
+export function isoFromAny(written: string | null | undefined): Day {
+  const text = (written ?? '').trim()
   if (/T.*Z$/.test(text)) return indiaDay(text) ?? ''
   if (isDay(text.slice(0, 10))) return text.slice(0, 10)
   const [, day, month, year] = /^(\d\d)[-/](\d\d)[-/](\d{4})/.exec(text) ?? []

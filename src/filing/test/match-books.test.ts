@@ -105,7 +105,7 @@ test('an invoice of the year before is looked for in that year’s books first, 
 })
 
 test('days are read in all forms in which they are written', () => {
-  const written = ['31/08/2026', '31-08-2026', '2026-08-31', '2026-08-31 18:30:00', '2026-08-31T18:30:00.000Z', 'soon', '']
+  const written = ['31/08/2026', '31-08-2026', '2026-08-31', '2026-08-31 18:30:00', '2026-08-31T18:30:00.000Z', 'soon', undefined]
   expect(written.map(isoFromAny)).toEqual(['2026-08-31', '2026-08-31', '2026-08-31', '2026-08-31', '2026-09-01', '', ''])
 })
 
