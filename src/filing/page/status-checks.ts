@@ -1,5 +1,5 @@
 // Asks the GST portal how far it is with a step, and goes on asking until the step is done.
-import { statusFromCode } from '../rules/portal.ts'
+import { statusOf } from '../rules/portal.ts'
 import type { Sending } from '../rules/progress.ts'
 import { type Portal, showError } from './portal.ts'
 import type { Visit } from './profile.ts'
@@ -31,8 +31,8 @@ export function statusChecks<Own>({ call, isOpen, works, reread, refreshLog, red
     const reply = await call('status', { ret_period: visit.period, ref_id: sent.ref, for_step: step })
     if (visit.sent[step] !== sent || !isOpen(visit)) return
     if (reply.success) {
-      const { status = statusFromCode(''), error_report: errors } = reply
-      Object.assign(sent, { status, errors, waits: `${works(step)} Nivra checks again automatically.` })
+      const status = statusOf(reply.status)
+      Object.assign(sent, { status, errors: reply.error_report, waits: `${works(step)} Nivra checks again automatically.` })
       if (!status.done && attempt < CHECKS) checkLater(visit, step, CHECK_MS, attempt + 1)
       void refreshLog()
     } else {

@@ -17,6 +17,9 @@ export function statusFromCode(given: string): StepStatus {
   return { code, ...(codes[code] ?? { label: code, done: false, ok: false }) }
 }
 
+/** Returns the status of a step from a server's reply. The code decides: some servers send it alone. A reply without a status counts as not done. */
+export const statusOf = (told: StepStatus | undefined): StepStatus => ({ ...statusFromCode(''), ...told, ...(told?.code && statusFromCode(told.code)) })
+
 /**
  * Returns the colour for the status of a step: "good" when it was taken, "bad" when refused, "warn" while it waits, and "muted" before anybody has asked for
  * the status.

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { LogRow } from '../operations.ts'
-import { aged, connectionPill, logLines, resultOf, shownTime } from '../rules/portal.ts'
+import type { LogRow, StepStatus } from '../operations.ts'
+import { aged, connectionPill, logLines, resultOf, shownTime, statusOf } from '../rules/portal.ts'
 import { errorRows, progressElsewhere, progressOf } from '../rules/progress.ts'
 
 const by = { user_name: '', username: '', gstin: '', return_type: '', ret_period: '', detail: '' }
@@ -106,4 +106,11 @@ test('the log has the same results and words on the page and in its file', () =>
 test('a connection warns 20 minutes before its end, and shows as not connected afterwards', () => {
   expect([21, 20, 125].map(minutes_left => connectionPill({ active: true, minutes_left }).look)).toEqual(['good', 'warn', 'good'])
   expect(connectionPill(aged({ active: true, minutes_left: 1 })).text).toBe('Not connected')
+})
+
+test('a status that a server sends as a code alone is read like a whole one', () => {
+  expect(statusOf({ code: 'p', label: '', done: false, ok: false })).toEqual({ code: 'P', label: 'Processed', done: true, ok: true })
+  const refused: StepStatus = { code: 'PE', label: 'Processed with errors', done: true, ok: false, hint: 'Correct the invoice' }
+  expect(statusOf(refused)).toEqual(refused)
+  expect(statusOf(undefined)).toMatchObject({ done: false, ok: false })
 })
