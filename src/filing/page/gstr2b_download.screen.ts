@@ -167,6 +167,7 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
     fileStart: 'GSTR2B',
     words: { GSTR2B: 'GSTR-2B downloaded' },
     empty: 'No activity yet for this month.',
+    withoutStatus: true,
   })
   const connection = openConnection(the('#connectBox'), {
     gstin,

@@ -20,12 +20,17 @@ interface Options {
   words?: StepWords
   /** The text in an empty log. */
   empty?: string
+  /** Each step shows "Success" or "Failed", also where the portal gave a status. */
+  withoutStatus?: true
   /** Called whenever the log was read: another PC may have gone on. */
   onRead?: (history: readonly LogRow[]) => void
 }
 
 /** Draws the server's log of a return into `place`. The log stays empty until you call `refresh` or `show`. `call`: the function that `portalOf` returns. */
-export function openLog(place: HTMLElement, { call, gstin, period, fileStart, words, empty = 'No activity yet for this period.', onRead }: Options) {
+export function openLog(
+  place: HTMLElement,
+  { call, gstin, period, fileStart, words, empty = 'No activity yet for this period.', withoutStatus, onRead }: Options,
+) {
   let rows: LogRow[] = []
   place.classList.add('sheet', 'log')
   place.innerHTML =
@@ -40,7 +45,7 @@ export function openLog(place: HTMLElement, { call, gstin, period, fileStart, wo
       rows.length === 0
         ? html`<tr><td colspan="7" class="muted">${history ? empty : 'What was done isn’t known yet.'}</td></tr>`
         : html`${rows.map(row => {
-            const { text, look } = resultOf(row)
+            const { text, look } = resultOf(withoutStatus ? { ...row, status: '' } : row)
             return html`<tr><td>${shownTime(row.created_at)}</td><td>${stepLabel(row.step, words)}</td><td><span class="badge-soft ${look}">${text}</span></td><td>${row.ref_id}</td><td class="message" title="${row.message}">${row.message}</td><td>${whoDid(row)}</td><td class="row-actions"><button type="button" class="btn btn-row" data-entry="${row.id}" aria-label="View ${stepLabel(row.step, words)} of ${shownTime(row.created_at)}">View</button></td></tr>`
           })}`
     ).text
