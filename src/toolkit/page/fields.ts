@@ -43,7 +43,7 @@ const kinds: Kind[] = [
   { rule: choice, covers: isSelectBox, typing: {}, bad: lacksChoice, saves: keeps },
   { rule: phone, covers: isPhoneBox, typing: {}, length: '10', mark: 'pg', stops: /\b(generate|send otp|sign ?up)\b/i },
   { rule: pin, covers: isPinBox, typing: { inputmode: 'numeric' }, length: '6', mark: 'pn', always: isMasterPinBox, stops: /\b(generate|sign ?up)\b/i },
-  { rule: pan, covers: box => box.matches(panBoxes), typing: capitals, mark: 'pan', always: () => true },
+  { rule: pan, covers: box => box.matches(panBoxes), typing: capitals, length: '10', mark: 'pan', always: () => true },
   { rule: gstin, covers: isGstinBox, typing: capitals },
   { rule: amount, covers: box => box.matches(amountBoxes), typing: {}, mark: 'pg' },
 ]
@@ -90,7 +90,9 @@ function clean(event: Event, box: Box, { rule }: Kind) {
     if (text === '91') text = ''
   }
   if (text === box.value) return
-  if (box.type !== 'number') retype(event, text, rule.clean(box.value.slice(0, caretIn(box))).length)
+  // A corrected PAN is typed on at its end, the others where the caret was.
+  const before = rule === pan ? text : rule.clean(box.value.slice(0, caretIn(box)))
+  if (box.type !== 'number') retype(event, text, before.length)
   else if (text !== box.value) box.value = text
 }
 
@@ -196,7 +198,11 @@ function emptyBadGstins(title: string) {
  */
 export function installFields() {
   watch(panBoxes, boxes => {
-    for (const box of boxes) prepare(box as Box, kindOf(box)!)
+    for (const box of boxes as Box[]) {
+      const kind = kindOf(box)!
+      prepare(box, kind)
+      if (box !== document.activeElement && !box.hasAttribute('maxlength')) box.setAttribute('maxlength', kind.length!)
+    }
   })
   const longest = new WeakMap<Box, string | null>()
   on('focusin', (box, kind) => {
@@ -215,10 +221,8 @@ export function installFields() {
     if (rule !== amount && box.type === 'number' && /^[eE+.-]$/.test(event.data ?? '')) event.preventDefault()
   })
   on('input', (box, kind, event) => {
-    if (event.isTrusted) {
-      clean(event, box, kind)
-      typed.set(box, box.value)
-    }
+    if (event.isTrusted || kind.rule === pan) clean(event, box, kind) // a PAN also when an add-on has entered it
+    if (event.isTrusted) typed.set(box, box.value)
     if (kind.rule.valid(box.value)) show(box, kind, false)
   })
   document.addEventListener('click', clicked, true)
@@ -230,6 +234,6 @@ export function installFields() {
   publish({
     gstGuardClean: (text: unknown) => gstin.clean(String(text ?? '')),
     isGstGuardInput: (box: unknown) => box instanceof HTMLInputElement && isGstinBox(box),
-    panGuard: { clean: pan.clean, isValid: pan.valid },
+    panGuard: { clean: (text: unknown) => pan.clean(String(text ?? '')), isValid: pan.valid },
   })
 }
