@@ -77,7 +77,7 @@ export function fillFromPortal(form: Gstr3bForm, answer: unknown) {
     const list = findNode(answer, [sent])
     if (!Array.isArray(list) || list.length === 0) continue
     form[name as PlaceList] = list
-      .filter(({ pos }) => pos)
+      .filter(place => place?.pos)
       .map(({ pos, txval, iamt }) => ({
         pos: String(pos).padStart(2, '0'),
         txval: Number(txval) || 0,

@@ -50,7 +50,7 @@ test('the portal’s values replace those in the form, whichever names they have
   const answer = {
     liab: {
       osup_3_1a: { subtotal: { txval: 0, iamt: '90' } },
-      deeper: { Isup_Rev: { txval: 20 }, unreg_details: [{ pos: 7, txval: 9, iamt: 1 }, { txval: 1 }] },
+      deeper: { Isup_Rev: { txval: 20 }, unreg_details: [{ pos: 7, txval: 9, iamt: 1 }, { txval: 1 }, null] },
     },
     itc: {
       itc4a5: { iamt: 12.345 },
@@ -60,7 +60,7 @@ test('the portal’s values replace those in the form, whichever names they have
       ],
     },
   }
-  expect(fillFromPortal(form, answer)).toBe(7)
+  expect(fillFromPortal(form, answer)).toBe(8)
   expect(form.boxes).toMatchObject({ 'osup_det.txval': 0, 'osup_det.iamt': 90, 'isup_rev.txval': 20, 'itc_avl.OTH.iamt': 12.35, 'itc_avl.ISD.camt': 3 })
   expect(form.from).toMatchObject({ 'osup_det.txval': 'portal' })
   expect(form.unreg).toEqual([{ pos: '07', txval: 9, iamt: 1, from: { txval: 'portal', iamt: 'portal' } }])
