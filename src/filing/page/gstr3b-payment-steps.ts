@@ -68,7 +68,8 @@ export function summaryStep(page: FilingPage<OwnOfGstr3b>): Step<OwnOfGstr3b> {
         id: 'btnSummary',
         text: 'Load summary',
         act: button =>
-          page.read(button, 'Loading…', 'Could not load the summary', summaryOf(page, false), ({ summary = {} }, visit) => {
+          page.read(button, 'Loading…', 'Could not load the summary', summaryOf(page, false), ({ summary: told }, visit) => {
+            const summary: Gstr3bSummary = told ?? {}
             visit.own.summary = summary
             visit.hadSummary = true
             if (visit === page.now) details().value = JSON.stringify(setOffOf(summary), null, 2) ?? ''
@@ -203,8 +204,8 @@ export function finalStep(page: FilingPage<OwnOfGstr3b>): Step<OwnOfGstr3b> {
         id: 'btnFinal',
         text: 'Load final summary',
         act: button =>
-          page.read(button, 'Loading…', 'Could not load the summary', summaryOf(page, true), ({ summary = {} }, visit) =>
-            Object.assign(visit.own, { final: summary, isReviewed: false }),
+          page.read(button, 'Loading…', 'Could not load the summary', summaryOf(page, true), ({ summary }, visit) =>
+            Object.assign(visit.own, { final: summary ?? {}, isReviewed: false }),
           ),
       },
     ],
