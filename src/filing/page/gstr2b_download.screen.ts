@@ -16,12 +16,13 @@ import { filingCompany } from './company.ts'
 import { openConnection } from './connection.ts'
 import { documentsMarkup, openStatementDocuments } from './gstr2b-documents.ts'
 import { openLog } from './log.ts'
+import { firstMonth } from './period-boxes.ts'
 import { type Answered, type Portal, portalOf, showError, showGuide, unlessBusy } from './portal.ts'
 import '../../toolkit/page/report-page.css'
 import './gstr2b.css'
 
 const frame = (name: string, gstin: string, month: string) =>
-  html`<div class="page-head"><h1>GSTR-2B</h1><span class="statement-of" id="resTitle"></span><div class="head-boxes"><label for="retMonth">Month</label><input type="month" class="form-control" id="retMonth" value="${month}">
+  html`<div class="page-head"><h1>GSTR-2B</h1><span class="statement-of" id="resTitle"></span><div class="head-boxes"><label for="retMonth">Month</label><input type="month" class="form-control" id="retMonth" value="${month}" min="${firstMonth}">
     <button type="button" class="btn btn-quiet" id="btnCsv">CSV <span class="key">ALT+E</span></button><button type="button" class="btn btn-quiet" id="btnJson">JSON</button><button type="button" class="btn btn-quiet" id="btnGuide">Guide</button></div></div>
 <div class="return-line"><span class="named"><b id="orgName">${name}</b> ·</span><span id="orgGstin">${gstin}</span> · <span id="retRange"></span><span id="sessPill" role="status"></span></div>
 <section class="sheet source"><div class="source-line"><button type="button" class="source-step" id="btnConnect" aria-expanded="true" aria-controls="connectBox"><span class="step-mark">1</span>Connect</button>
@@ -282,7 +283,11 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
     },
   }
   for (const [id, act] of Object.entries(acts)) button(id).addEventListener('click', () => void act())
-  the('#retMonth').addEventListener('change', () => void readMonth())
+  const month = the<HTMLInputElement>('#retMonth')
+  month.addEventListener('change', () => month.validity.valid && void readMonth()) // not for 0002 or 0020, on the way to 2026
+  month.addEventListener('blur', () => {
+    if (!month.validity.valid) month.value = visit.month
+  })
   addKeys([
     { key: 'Alt+G', label: 'Get GSTR-2B', act: { seek: () => (visit.saved && !visit.statement ? button('btnOpenSaved') : button('btnDownload')) } },
     { key: 'Alt+E', label: 'Export CSV', act: '#btnCsv' },

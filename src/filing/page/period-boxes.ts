@@ -8,7 +8,7 @@ import { daysOf, endsQuarter, monthOf, periodLabel, periodOf, spanOf } from '../
 import type { Visit } from './profile.ts'
 
 /** GST began in this month. Earlier ones come up while a year is being typed. */
-const firstMonth = '2017-07'
+export const firstMonth = '2017-07'
 
 export type Period = Pick<Visit<unknown>, 'period' | 'label' | 'from' | 'to' | 'isNil' | 'isOff'>
 

@@ -83,6 +83,16 @@ test('a GSTR-2B is downloaded once, matched with the purchases, and opened from 
   await page.waitForSelector('#documents ::-p-text(No documents in this section.)', { visible: true })
 })
 
+test('while a year is typed, nothing is asked about the years on the way', async () => {
+  const { page, cloud } = await openScreen('gstr2b_download')
+  await page.focus('#retMonth')
+  await page.keyboard.type('may')
+  await page.keyboard.press('ArrowRight')
+  await page.keyboard.type('2020', { delay: 30 })
+  await page.waitForFunction(() => document.querySelector('#retRange')!.textContent!.includes('May 2020'))
+  expect(cloud.log.filter(({ request }) => /^\d\d0/.test(String(request.ret_period)))).toEqual([])
+})
+
 test('the file of a tab has texts as they are, and negative amounts for credit notes', () => {
   const { notes } = reportedDocuments({
     docdata: { cdnr: [{ ctin: gstin, trdnm: 'Kaveri', nt: [{ ntnum: '0043', dt: '09-08-2026', typ: 'C', txval: 10, igst: 1.8 }] }] },
