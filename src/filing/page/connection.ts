@@ -52,7 +52,7 @@ export function openConnection(
   <div id="connForm">
     <div class="box-line"><div class="grow"><label for="gstUser">GST portal username</label><input class="form-control" id="gstUser" autocomplete="off" spellcheck="false" placeholder="The one you log in with on ${portalSite()}"></div>
       <button type="button" class="btn btn-primary" id="btnSendOtp">Send OTP</button></div>
-    <div class="box-line" id="otpRow" hidden><div class="grow"><label for="authOtp">OTP received</label><input class="form-control" id="authOtp" autocomplete="one-time-code" placeholder="OTP (letters / digits)"></div>
+    <div class="box-line" id="otpRow" hidden><div class="grow"><label for="authOtp">OTP received</label><input class="form-control" id="authOtp" maxlength="10" autocomplete="one-time-code" placeholder="OTP (letters / digits)"></div>
       <button type="button" class="btn btn-primary" id="btnVerifyOtp">Verify & Connect</button></div>
     <p class="connection-help">The OTP goes to the mobile / email registered on the GST portal. No OTP? Switch API access on in the portal’s own profile: My Profile → Manage API Access → Yes, on ${portalSite()}. ${shared}</p>
   </div></div>`.text
@@ -133,6 +133,11 @@ export function openConnection(
 
   for (const [id, act] of Object.entries({ btnSendOtp: sendOtp, btnVerifyOtp: verify, btnExtend: extend, btnDisconnect: disconnect }))
     button(id).addEventListener('click', () => void act())
+  // A blank that was copied along would take the place of the last character.
+  otp.addEventListener('paste', event => {
+    event.preventDefault()
+    document.execCommand('insertText', false, event.clipboardData!.getData('text').trim())
+  })
   addKeys([
     { key: 'Enter', when: () => document.activeElement === user, act: () => void sendOtp() },
     { key: 'Enter', when: () => document.activeElement === otp, act: () => void verify() },
