@@ -4,7 +4,7 @@ import { addDays, type Day, dateTimeText, isDay, months, weekday, weekdays } fro
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { money, roundMoney } from '../../toolkit/rules/inr.ts'
+import { money, roundMoney, roundQuantity } from '../../toolkit/rules/inr.ts'
 import type { DailySalesFor, DailySalesRow } from '../operations.ts'
 
 /** The sales of one product by one user. `days` has the quantity sold on each day. */
@@ -17,8 +17,8 @@ export interface StaffSales {
   value: number
 }
 
-const sum = (rows: readonly DailySalesRow[], figure: (row: DailySalesRow) => number) => roundMoney(rows.reduce((total, row) => total + figure(row), 0))
-const given = ({ qty, free_qty }: DailySalesRow) => (qty || 0) + (free_qty || 0)
+const sum = (rows: readonly DailySalesRow[], figure: (row: DailySalesRow) => number) => rows.reduce((total, row) => total + figure(row), 0)
+const sumQuantity = (rows: readonly DailySalesRow[]) => roundQuantity(sum(rows, ({ qty, free_qty }) => (qty || 0) + (free_qty || 0)))
 
 /** Returns a row for each user and product, with the quantity sold on each day, and the totals. Two users with the same name have rows of their own. */
 export function staffSales(rows: readonly DailySalesRow[]): StaffSales[] {
@@ -28,9 +28,9 @@ export function staffSales(rows: readonly DailySalesRow[]): StaffSales[] {
       key,
       staff: own[0]!.staff_name?.trim() || '(Unknown Staff)',
       product: own[0]!.prod_name || `Product #${own[0]!.prod_id}`,
-      days: new Map([...groupsOf(own, ({ inv_date }) => inv_date)].map(([day, sold]) => [day, sum(sold, given)])),
-      qty: sum(own, given),
-      value: sum(own, ({ sale_value }) => sale_value || 0),
+      days: new Map([...groupsOf(own, ({ inv_date }) => inv_date)].map(([day, sold]) => [day, sumQuantity(sold)])),
+      qty: sumQuantity(own),
+      value: roundMoney(sum(own, ({ sale_value }) => sale_value || 0)),
     }))
     .sort((one, other) => byName(one.staff, other.staff) || byName(one.product, other.product))
 }

@@ -20,14 +20,14 @@ test('sales are summed by user, product and day; users are told apart by id, and
     sold({}),
     sold({ qty: 0.5, free_qty: null }),
     sold({ inv_date: '2026-09-03' }),
-    sold({ created_usr: 6 }),
+    sold({ created_usr: 6, qty: 1.999 }),
     sold({ created_usr: null, staff_name: ' ', prod_name: '' }),
     sold({ created_usr: undefined }),
   ])
   expect(rows.map(({ staff, product, qty, value, days }) => [staff, product, qty, value, ...days.values()])).toEqual([
     ['(Unknown Staff)', 'Product #1', 6, 200.2, 6],
     ['Esha', 'Soap', 6.5, 300.3, 3.5, 3],
-    ['Esha', 'Soap', 3, 100.1, 3],
+    ['Esha', 'Soap', 2.999, 100.1, 2.999],
   ])
   expect([0, 1250, 2.5].map(quantity)).toEqual(['0', '1250', '2.50'])
 })
