@@ -179,7 +179,7 @@ export interface Endpoints {
   deleteSubParticular_desk: { sub_id: Args<'deleteSubParticular'> }
   deleteTax_desk: Args<'deleteTax'>
   deleteWithdrawal_desk: { id: Args<'deleteWithdrawal'> }
-  ecomDeductStock_desk: Args<'ecomDeductStock'>
+  ecomDeductStock_desk: { deductions: Args<'ecomDeductStock'>['deductions'] }
   ecomFetchVariants_desk: { nivra_product_id: Args<'ecomFetchVariants'>['nivra_product_id']; nivra_batch_id: Args<'ecomFetchVariants'>['nivra_batch_id'] }
   'einvoice/cancelDCEwaybill': Args<'einvoice/cancelDCEwaybill'>
   'einvoice/cancelEwaybill': Args<'einvoice/cancelEwaybill'>

@@ -31,5 +31,9 @@ export const webshop = {
       otherwise: refused,
     },
   ),
-  ecomDeductStock: write<Accepted, { deductions: StockDeduction[] }>('ecomDeductStock_desk', { ...asReplied, otherwise: refused }),
+  ecomDeductStock: write<Accepted, { deductions: StockDeduction[] }>('ecomDeductStock_desk', {
+    ...asReplied,
+    send: ({ deductions = [] }) => ({ deductions }),
+    otherwise: refused,
+  }),
 }
