@@ -63,6 +63,9 @@ export type SoldLine = SavedLine &
       | 'sales_uom_name'
       | 'sales_uom_id'
       | 'barcode'
+      | 'ret_sel_price'
+      | 'dis_sel_price'
+      | 'wh_sel_price'
     >
   > & {
     /** The product's present rates, as some servers call them. */

@@ -86,6 +86,10 @@ export interface SavedLine {
   sales_uom_name?: string | null
   sales_uom_id?: number
   barcode?: string | null
+  /** The product's present price for each type of customer. Only saved sales bills tell it. */
+  ret_sel_price?: number | null
+  dis_sel_price?: number | null
+  wh_sel_price?: number | null
   /** Of a fixed asset. */
   block_id?: number
 }

@@ -6,6 +6,7 @@ import type { Party } from '../../masters/operations.ts'
 import { ask, Unanswered } from '../../toolkit/page/ask.ts'
 import { onceForEach } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import type { SavedLine } from '../../trade/operations.ts'
 import { savedTotals } from '../../trade/rules/saved-bill.ts'
 import type { InvoiceData } from '../rules/document.ts'
 import { printPayload } from '../rules/print-payload.ts'
@@ -13,6 +14,13 @@ import { termsOf } from './bill-settings.ts'
 import { InvoiceDirectPrint } from './direct-print.ts'
 import { readOldBalance } from './old-balance.ts'
 import { shareInvoice } from './share.ts'
+
+/** What the product costs each type of customer today, for add-ons that print in their own way. */
+const typePrices = ({ ret_sel_price, dis_sel_price, wh_sel_price }: SavedLine) => ({
+  ret_sel_price: ret_sel_price || 0,
+  dis_sel_price: dis_sel_price || 0,
+  wh_sel_price: wh_sel_price || 0,
+})
 
 /** Returns the print data of a saved bill. When the settings can't be read, it is for the first template, and without terms. */
 async function savedPayload(invoiceId: number): Promise<{ templateId: string; payload: InvoiceData } | undefined> {
@@ -24,8 +32,9 @@ async function savedPayload(invoiceId: number): Promise<{ templateId: string; pa
   if (!owed) return
   const billed = { userId: saved.created_usr ?? 0, customerType: saved.cus_pr_type ?? 0, totals: savedTotals(saved, bill.lines) }
   const payload = printPayload({ ...bill, party }, billed, { terms: await termsOf(settings), ...owed })
-  payload.cus_pr_type = billed.customerType // the customer may have another type today
-  return { templateId: settings.template_id, payload }
+  const items = payload.items.map((line, place) => ({ ...line, ...typePrices(saved.items[place]!) }))
+  const templateId = settings.template_id
+  return { templateId, payload: { ...payload, items, templateId, cus_pr_type: billed.customerType } } // the customer may have another type today
 }
 
 /**
