@@ -8,11 +8,8 @@ interface Organisation {
   is_composition?: number
 }
 
-/** Endpoints whose replies keep the GSTIN: the organisation master edits the record as stored, and a GSTR-1 may be that of a month before the scheme. */
-const GST_SCHEME_RAW_ENDPOINTS = new Set([
-  'getOrganisationById_desk',
-  ...['B2B', 'B2CS', 'CDNR', 'HSN', 'HSNB2C', 'Docs'].map(section => `getGSTR1${section}_desk`),
-])
+/** The organisation master edits the record as stored. */
+const GST_SCHEME_RAW_ENDPOINTS = new Set(['getOrganisationById_desk'])
 
 const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null && !Array.isArray(value)
 

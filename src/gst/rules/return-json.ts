@@ -5,8 +5,11 @@ import { shortNumber } from '../../organisation/rules/numbering.ts'
 import { type Day, indiaDay, looksLikeDay } from '../../toolkit/rules/calendar.ts'
 import type { ConsumerRow, HsnRow, InvoiceRow, NoteRow, SectionReply, SeriesRow } from '../operations.ts'
 
-/** Fields may be missing, and figures may be texts: scripts build returns, too. */
-type Reply<Row> = Partial<SectionReply<Partial<Row>>>
+/**
+ * Fields may be missing, and figures may be texts: scripts build returns, too. `org_gst_display`: the GSTIN of a company under the composition scheme, whose
+ * `org_gst` is empty.
+ */
+type Reply<Row> = Partial<SectionReply<Partial<Row>>> & { org?: { org_gst_display?: string } }
 export interface ReturnData {
   b2b: Reply<InvoiceRow>
   b2cs: Reply<ConsumerRow>
@@ -152,7 +155,8 @@ function documentKinds(rows: readonly Partial<SeriesRow>[]) {
  * of `toDate`.
  */
 export function buildReturn({ b2b, b2cs, hsn, hsnB2c, docs, cdnr, toDate }: Partial<ReturnData>): Gstr1Return {
-  const gstin = text((b2b?.org ?? b2cs?.org ?? docs?.org)?.org_gst)
+  const org = b2b?.org ?? b2cs?.org ?? docs?.org
+  const gstin = text(org?.org_gst || org?.org_gst_display) // the return may be that of a month before the composition scheme
     .trim()
     .toUpperCase()
   const ownState = gstin.slice(0, 2)

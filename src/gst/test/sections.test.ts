@@ -81,6 +81,8 @@ test('the return has places, units, rounding and taxes by the portal’s rules',
   const none = { rows: [] }
   const data: ReturnData = { b2b: { org }, b2cs: none, hsn: none, hsnB2c: none, docs: none, cdnr: none, ...period, toDate: '2026-09-30' }
   expect(JSON.stringify(buildReturn(data))).toBe('{"gstin":"29ABCPL1234F1Z0","fp":"092026","version":"GST3.2.2","hash":"hash"}')
+  const composition = { org: { org_gst: '', org_gst_display: '29ABCPL1234F1Z0' } }
+  expect(buildReturn({ b2b: composition, toDate: '2026-09-30' }).gstin).toBe('29ABCPL1234F1Z0') // for a month before the scheme
   expect(buildReturn({ toDate: '2026-09-30' })).toEqual({ gstin: '', fp: '092026', version: 'GST3.2.2', hash: 'hash' }) // no section could be read
   const rows = [
     ['9983', 'Nos', 4],
