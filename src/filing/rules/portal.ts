@@ -17,8 +17,15 @@ export function statusFromCode(given: string): StepStatus {
   return { code, ...(codes[code] ?? { label: code, done: false, ok: false }) }
 }
 
-/** Returns the status of a step from a server's reply. The code decides: some servers send it alone. A reply without a status counts as not done. */
-export const statusOf = (told: StepStatus | undefined): StepStatus => ({ ...statusFromCode(''), ...told, ...(told?.code && statusFromCode(told.code)) })
+/**
+ * Returns the status of a step from a server's reply. Some servers send nothing but the code. A code that Nivra doesn't know means what the server says of it. A
+ * reply without a status counts as not done.
+ */
+export function statusOf(told: StepStatus | undefined): StepStatus {
+  const read = statusFromCode(told?.code ?? '')
+  const own = told?.label ? told : read
+  return { ...told, ...(codes[read.code] ? read : own), code: read.code, label: own.label }
+}
 
 /**
  * Returns the colour for the status of a step: "good" when it was taken, "bad" when refused, "warn" while it waits, and "muted" before anybody has asked for

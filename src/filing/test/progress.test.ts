@@ -112,5 +112,7 @@ test('a status that a server sends as a code alone is read like a whole one', ()
   expect(statusOf({ code: 'p', label: '', done: false, ok: false })).toEqual({ code: 'P', label: 'Processed', done: true, ok: true })
   const refused: StepStatus = { code: 'PE', label: 'Processed with errors', done: true, ok: false, hint: 'Correct the invoice' }
   expect(statusOf(refused)).toEqual(refused)
+  const other: StepStatus = { code: 'RJ', label: 'Rejected', done: true, ok: false }
+  expect(statusOf(other)).toEqual(other)
   expect(statusOf(undefined)).toMatchObject({ done: false, ok: false })
 })
