@@ -48,4 +48,11 @@ export async function unlessBusy<T>(button: HTMLButtonElement, text: string, wor
   if (!button.disabled) return withBusyButton(button, work, text)
 }
 
+/** Keeps blanks and hyphens out of what is pasted into the box for a PAN or an OTP: its last characters would no longer fit. */
+export const pasteBare = (box: HTMLInputElement) =>
+  box.addEventListener('paste', event => {
+    event.preventDefault()
+    document.execCommand('insertText', false, event.clipboardData!.getData('text').replace(/[\s-]/g, ''))
+  })
+
 export const showGuide = (title: string, content: Markup) => ui.form({ title, content, read: () => true, yes: 'Got it', no: '' })

@@ -10,7 +10,7 @@ import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { FieldsOf } from '../operations.ts'
 import { isOtp } from '../rules/portal.ts'
 import { downloadPdf, initSignatory, pdfButton, signatory } from './filed-pdf.ts'
-import { portalSite, showError } from './portal.ts'
+import { pasteBare, portalSite, showError } from './portal.ts'
 import type { FilingPage, Step, Visit } from './profile.ts'
 
 const box = (id: string) => the<HTMLInputElement>(`#${id}`)
@@ -104,7 +104,7 @@ export function signStep<Own>(page: FilingPage<Own>, title = 'Sign: EVC or DSC')
     results: 'evcResult',
     isDone: isReady,
     boxes: html`<div class="box-line" data-no-unsaved><div class="tabs" role="radiogroup" id="signMethod" aria-label="Sign by"><label class="tab"><input type="radio" class="visually-hidden" name="signMethod" value="EVC" checked>EVC</label><label class="tab"><input type="radio" class="visually-hidden" name="signMethod" value="DSC">DSC</label></div>
-      <div><label for="evcPan">PAN of the authorised signatory</label><input class="form-control" id="evcPan" autocomplete="off" spellcheck="false"></div></div>
+      <div><label for="evcPan">PAN of the authorised signatory</label><input class="form-control" id="evcPan" maxlength="10" autocomplete="off" spellcheck="false"></div></div>
       <p class="sign-help" id="signHelpEvc">The GST portal sends an OTP to the authorised signatory, who signs with it.</p>
       <p class="sign-help" id="signHelpDsc" hidden>The return is signed with the signatory’s Digital Signature that is registered on the GST portal. No OTP is needed.</p>`,
     acts: [
@@ -132,6 +132,7 @@ export function signStep<Own>(page: FilingPage<Own>, title = 'Sign: EVC or DSC')
     wire() {
       focusFlow('[data-step=evc]', [{ at: '#evcPan', Enter: ['#btnEvcOtp', '[data-step=evc] [data-next]'] }])
       for (const radio of document.querySelectorAll('[name=signMethod]')) radio.addEventListener('change', drawMethod)
+      pasteBare(box('evcPan'))
       box('evcPan').addEventListener('input', () => {
         const { selectionStart, value } = box('evcPan')
         if (value !== value.toUpperCase()) Object.assign(box('evcPan'), { value: value.toUpperCase(), selectionStart, selectionEnd: selectionStart })
@@ -255,7 +256,7 @@ export function fileStep<Own>(page: FilingPage<Own>, { title, step = `File ${tit
     results: 'fileResult',
     isDone: ({ filed }) => filed !== undefined,
     boxes: html`<dl class="check-list" id="fileCheck"></dl>
-      <div class="box-line" data-no-unsaved><div id="evcOtpRow"><label for="evcOtp">EVC OTP</label><input class="form-control" id="evcOtp" autocomplete="off"></div>
+      <div class="box-line" data-no-unsaved><div id="evcOtpRow"><label for="evcOtp">EVC OTP</label><input class="form-control" id="evcOtp" maxlength="10" autocomplete="off"></div>
         <div class="grow"><label for="signName">Signatory</label><input class="form-control" id="signName" autocomplete="off"></div>
         <div class="grow"><label for="signDesig">Designation</label><input class="form-control" id="signDesig" autocomplete="off"></div></div>
       <label class="declare"><input type="checkbox" class="form-check-input" id="declare"> I declare that what is given here is true and complete, and nothing has been left out.</label>`,
@@ -294,6 +295,7 @@ export function fileStep<Own>(page: FilingPage<Own>, { title, step = `File ${tit
     ],
     wire() {
       initSignatory(page.gstin)
+      pasteBare(box('evcOtp'))
       const way = ['#evcOtp', '#signName', '#signDesig', '#declare', '#btnFile']
       focusFlow(
         '[data-step=file]',

@@ -142,7 +142,12 @@ test('a month is saved, set off and filed; after a new draft the later steps are
   await press('#finalVerified')
   await next()
   await press('[name=signMethod][value=DSC]')
-  await page.type('#evcPan', 'abcpl1234f')
+  await page.$eval('#evcPan', pan => {
+    ;(pan as HTMLInputElement).select()
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text', ' abcpl 1234f ')
+    pan.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  })
   await next()
   await press('#declare')
   await press('#btnFile')
