@@ -237,11 +237,12 @@ export function openBill<Own extends object, Sent>(
       markLines()
       bill.putLine(place, { ...state.now.lines[place]!, ...changes })
     },
-    /** Replaces the lines after the user has corrected a product. A saved bill counts as changed if it then comes to another amount. */
+    /** Replaces the lines after the user has corrected a product. A saved bill counts as changed if it then has another total or tax. */
     correctLines(lines: BillingItem[]) {
-      const { grandTotal } = bill.totals()
+      const before = bill.totals()
       state.change({ lines })
-      if (bill.totals().grandTotal !== grandTotal) markLines()
+      const { grandTotal, tax } = bill.totals()
+      if (grandTotal !== before.grandTotal || tax !== before.tax) markLines()
     },
     removeLine(index: number) {
       markLines()
