@@ -587,6 +587,10 @@ const withAssets = after(tellAssets)
 /** Answers once the books know the money of all incomes and withdrawals that other programs have entered. */
 const withMoney = after(tellMoney)
 
+/** Answers with other income in the order of the names, with the account that these companies have it in. */
+const incomeRows = (usual: Answer) =>
+  withMoney(changed<{ income_name: string }[]>(rows => rows.map(row => ({ ...row, acc_mn_id: 3 })).sort(inOrderOf(({ income_name }) => [income_name])))(usual))
+
 /** Keeps a product's own price the same as that of its newest batch. */
 const keepPrice =
   (usual: Answer): Answer =>
@@ -702,10 +706,8 @@ export const differently: Differently = {
   getStockTurnoverRatio: withStock,
   getTrialBalance_desk: usual => withMoney(withAllReturns(withAssets(withStock(changed(trialRows)(usual))))),
   getTradingPL_desk: usual => withAllReturns(withAssets(changed(tradingRows)(usual))),
-  getOtherIncomePL_desk: usual =>
-    withMoney(
-      changed<{ income_name: string }[]>(rows => rows.map(row => ({ ...row, acc_mn_id: 3 })).sort(inOrderOf(({ income_name }) => [income_name])))(usual),
-    ),
+  getOtherIncomePL_desk: incomeRows,
+  getOtherIncomePL_desknon: incomeRows,
   getOtherIncome_desk: withMoney,
   getOtherIncomeById_desk: withMoney,
   updateOtherIncome_desk: usual => withMoney(entered.updateOtherIncome_desk!(usual)),

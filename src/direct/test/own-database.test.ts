@@ -261,6 +261,7 @@ test.skipIf(!inject('mariadb'))('a database of other programs opens with all its
     ['getStockPLData', 2, { opening: 749.95, closing: 516.64 }],
     ['getTradingPL', 2, expect.arrayContaining([expect.objectContaining({ p_name: 'Sales - 689.8\n   By Sales Return - 100', per_amt: 589.8 })])],
     ['getOtherIncomePL', 2, [{ income_name: 'Commission', total_amt: 100, acc_mn_id: 3 }]],
+    ['getOtherIncomePLnon', 2, [{ income_name: 'Commission', total_amt: 100, acc_mn_id: 3 }]],
     [
       'getBalanceSheet',
       [2, 0, 0],
