@@ -73,7 +73,12 @@ export function dropList(box: HTMLInputElement, { id, content, pressed, scrolled
     addEventListener('resize', place, { signal })
     const placed = new ResizeObserver(place) // once a frame, when it is laid out anyway
     placed.observe(made)
-    signal.addEventListener('abort', () => placed.disconnect())
+    const fitted = new ResizeObserver(() => void (made.style.minWidth = `${box.offsetWidth}px`))
+    fitted.observe(box)
+    signal.addEventListener('abort', () => {
+      placed.disconnect()
+      fitted.disconnect()
+    })
     requestAnimationFrame(() => addEventListener('scroll', scrolled, { signal, capture: true })) // bringing the box into view closes nothing
     return made
   }
