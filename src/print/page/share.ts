@@ -46,8 +46,9 @@ export const officeApps = apps.filter(([app]) => ['whatsapp', 'telegram', 'outlo
 
 /** Copies a report's own workbook to the clipboard, and offers programs to paste it into. `title`: its name, such as "Invoice Report". */
 export async function shareReport(title: string, { document, name }: { document: ReportDocument; name: string }) {
-  const share = () => ask('shareExcelReport', { html: reportPageMarkup(document).text, fileName: `${name}.xls` })
-  const answer = await ui.busy(`Preparing ${title}...`, share)
+  const share = async () => ask('shareExcelReport', { html: reportPageMarkup(document).text, fileName: `${name}.xls` })
+  const answer = await ui.busy(`Preparing ${title}...`, share).catch(error => void console.error(error))
+  if (!answer) return ui.alert('Error', `Failed to share the ${title}`, 'error')
   if (!answer.success) return ui.alert('Error', `Could not prepare the ${title} for sharing.`, 'error')
   await offerToPaste(answer, {
     title: `${title} copied!`,
