@@ -38,7 +38,7 @@ function hintOf(piece: string): Hint | undefined {
  */
 export function refusalParts(message = ''): Refused {
   const refused: Refused = { leads: [], issues: [], hints: [] }
-  const pieces = message.split(/\s+•\s+/).map(piece => piece.trim())
+  const pieces = message.split(/\s+•(?=\s)/).map(piece => piece.trim())
   for (const piece of pieces.filter(Boolean)) {
     const [, text, code] = /^(.*\S)\s*\((\d{2,4})\)$/s.exec(piece) ?? []
     const hint = text ? undefined : hintOf(piece)

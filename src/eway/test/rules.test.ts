@@ -99,7 +99,7 @@ const coded = 'Invalid HSN Code (216)'
 test.each([
   ['', { leads: ['Something went wrong. Please try again.'] }],
   [coded, { leads: ['Invalid HSN Code'], issues: [] }],
-  [`Refused • ${coded} • a•b (1)`, { leads: ['Refused', 'a•b (1)'], issues: [{ code: '216', text: 'Invalid HSN Code' }] }],
+  [`Refused •  • ${coded} • a•b (1)`, { leads: ['Refused', 'a•b (1)'], issues: [{ code: '216', text: 'Invalid HSN Code' }] }],
   ['Check it — the distance between both', { leads: [], hints: [{ heading: 'Check it', body: 'The distance between both', icon: 'bi-signpost' }] }],
   [
     'Check product HSN codes — Tea <b>: HSN 12, Oil: HSN ',
