@@ -44,7 +44,7 @@ const print = (forcePdf: boolean) =>
     forcePdf,
   )
 
-publish({ DcEway })
+publish({ DcEway: { ...DcEway, refreshPage: async () => {} } }) // no challan is open on this page
 let hasEway = false
 void DcEway.isEnabled().then(isOn => void (hasEway = isOn))
 
