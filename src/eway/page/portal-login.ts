@@ -41,12 +41,17 @@ interface PopupOptions {
 
 /** The stored logins as last read. They still hold when a later answer is lost. */
 let logins: readonly LoginRow[] = []
+/** How long a pop-up waits for the stored logins. An answer that comes later serves the next pop-up. */
+const LOGINS_MS = 4000
+const after = (ms: number) => new Promise<'late'>(done => setTimeout(() => done('late'), ms))
+
 /** Returns the user name of the stored login, for e-way bills ("ewb") or e-invoices ("einv"); undefined when none is stored. */
 async function storedName(kind: PopupOptions['kind']) {
-  logins = await mustPatiently('getGstPortalCreds').then(
-    ({ data }) => data,
-    ({ saysNo }: Unanswered) => (saysNo ? [] : logins),
+  const read = mustPatiently('getGstPortalCreds').then(
+    ({ data }) => void (logins = data),
+    ({ saysNo }: Unanswered) => void (saysNo && (logins = [])),
   )
+  await ui.busy('Please wait...', () => Promise.race([read, after(LOGINS_MS)]))
   return storedUserName(logins, kind)
 }
 
@@ -81,7 +86,6 @@ export async function mayRegister(isInvoice = false) {
 
 /** After so long without an answer the pop-up shows the stored login, for another one may be quicker. */
 const PATIENCE_MS = 90_000
-const late = () => new Promise<'late'>(done => setTimeout(() => done('late'), PATIENCE_MS))
 
 export type PortalLoginPopup = ReturnType<typeof portalLoginPopup>
 
@@ -157,7 +161,7 @@ export function portalLoginPopup({ ids, kind, title, button, missing, more, faul
       if (stored === '') await ui.alert(missing)
       else if (stored) {
         const answer = attempt({ username: stored, password: storedLogin })
-        const soon = await ui.busy(busy, () => Promise.race([answer, late()]))
+        const soon = await ui.busy(busy, () => Promise.race([answer, after(PATIENCE_MS)]))
         if (done) return done
         if (soon !== 'late') await refused(soon.message)
         else {

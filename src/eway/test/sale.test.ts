@@ -82,6 +82,7 @@ test('a saved bill is registered, and keeps the numbers of the tax office when i
 test('a refusal names the products to correct, and the typed login stays for the next try', async () => {
   const { page, db, open, told, text, cloud } = await openCounter({ stored: false })
   await db.update('prod_mas', { id: 1 }, { hsn_code: '12' })
+  cloud.misbehave('getGstPortalCreds_desk', 'silent') // a login can be typed all the same
   await open('billing?dcEdit=1')
   await page.waitForSelector('#billingTableBody tr')
   await page.keyboard.press('F9')
