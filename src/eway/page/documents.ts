@@ -99,7 +99,7 @@ function documentEway(given: EwayKind, words: Words) {
           html`<div class="ewb-actions"><button type="button" class="btn btn-quiet ${prefix}-veh-btn">${words.vehicle}</button>${hasPortals && html`<button type="button" class="btn btn-primary ${prefix}-ewb-btn">${words.generate}</button>`}</div>`.text
         const first = () => ui.alert(...words.first)
         press('veh-btn', id ? () => own.openVehicle(id).finally(again) : first)
-        press('ewb-btn', id ? () => own.generate(id).finally(again) : first)
+        press('ewb-btn', id ? () => run(flow => flow.generate(id, { waits: true })).finally(again) : first)
         return
       }
       const { eway_bill_no, eway_valid_till, eway_pdf } = document

@@ -152,10 +152,14 @@ export function ewayFlow(kind: EwayKind, isEnabled: () => Promise<boolean>, succ
     return sendOut(id)
   }
 
-  async function isThere({ document: { eway_bill_no, eway_valid_till } }: EwayData) {
-    const until = eway_valid_till && { 'Valid Upto': shownTime(eway_valid_till) } // sales bills don't keep it
-    if (eway_bill_no) await ui.alert('E-Way Bill already generated', lines({ 'EWB No': eway_bill_no, ...until }), 'info')
-    return Boolean(eway_bill_no)
+  /** Tells the user that the document has an e-way bill already. Resolves when he has read it. */
+  function tellMade({ document: { eway_bill_no, eway_valid_till } }: EwayData) {
+    const keepsValidity = kind.prefix !== '' // sales bills don't
+    return ui.alert(
+      'E-Way Bill already generated',
+      lines({ 'EWB No': eway_bill_no, ...((keepsValidity || eway_valid_till) && { 'Valid Upto': shownTime(eway_valid_till) }) }),
+      'info',
+    )
   }
 
   return {
@@ -165,15 +169,22 @@ export function ewayFlow(kind: EwayKind, isEnabled: () => Promise<boolean>, succ
      */
     async openVehicle(asked: number, { isNew = false } = {}): Promise<FlowEnd> {
       const data = await load(asked)
-      if (!data || (isNew && (await isThere(data)))) return notDone
-      return transport(data.document.id, data)
+      if (!data) return notDone
+      if (!isNew || !data.document.eway_bill_no) return transport(data.document.id, data)
+      await tellMade(data)
+      return notDone
     },
     download,
-    async generate(asked: number): Promise<FlowEnd> {
+    /** `waits`: where the document has an e-way bill already, true ends only when the user has read so. */
+    async generate(asked: number, { waits = false } = {}): Promise<FlowEnd> {
       const data = (await mayRegister()) && (await load(asked))
       if (!data) return notDone
       const { id } = data.document
-      if (await isThere(data)) return { success: false, already: true }
+      if (data.document.eway_bill_no) {
+        const isRead = tellMade(data)
+        if (waits) await isRead
+        return { success: false, already: true }
+      }
       const nobodys = kind.remade && whyNotAddressed(data.document, kind.remade)
       if (nobodys) {
         await ui.alert('Whose goods are these?', nobodys)

@@ -185,7 +185,7 @@ export function saleFlow(bill: SaleBill, { refresh, hasEway }: { refresh: Refres
       await eway.openVehicle(id())
       void readAgain() // another PC may have registered the bill meanwhile
     }),
-    generate: step(async () => (await isSaved()) && (await eway.generate(id()))),
+    generate: step(async () => (await isSaved()) && (await eway.generate(id(), { waits: true }))),
     register,
     byIrn,
     enterIrn,
