@@ -31,7 +31,7 @@ async function savedPayload(invoiceId: number): Promise<{ templateId: string; pa
   const owed = saved.customer ? await readOldBalance(invoiceId, party, settings.template_id) : { pending: 0 }
   if (!owed) return
   const billed = { userId: saved.created_usr ?? 0, customerType: saved.cus_pr_type ?? 0, totals: savedTotals(saved, bill.lines) }
-  const payload = printPayload({ ...bill, party }, billed, { terms: await termsOf(settings), ...owed })
+  const payload = printPayload({ ...bill, party }, billed, { terms: await termsOf(settings), pending: 0, ...owed })
   const items = payload.items.map((line, place) => ({ ...line, ...typePrices(saved.items[place]!) }))
   const templateId = settings.template_id
   return { templateId, payload: { ...payload, items, templateId, cus_pr_type: billed.customerType } } // the customer may have another type today
