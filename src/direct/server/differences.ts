@@ -454,7 +454,7 @@ const worded = (wordingOf: (db: Database, rows: readonly PartyLine[]) => Wording
       const isResult = ({ details }: PartyLine) => details === 'Profit Transfer' || details === 'Loss Transfer'
       // Last year's profit or loss comes last, on the page too: that puts entries without a time of their own below all others.
       const [others, results] = [own.filter(row => !isResult(row)), own.filter(isResult)]
-      return dated([...others, ...results.map(({ sort_date, source, ...row }) => row)] as Lines['debitRows'], bareDay)
+      return dated([...others, ...results.map(({ sort_date, source, ...row }) => (sort_date ? { ...row, sort_date } : row))] as Lines['debitRows'], bareDay)
     }
     return { ...data, ...named, debitRows: await lines(data.debitRows), creditRows: await lines(data.creditRows) }
   })

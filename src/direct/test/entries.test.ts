@@ -389,6 +389,9 @@ test('the ledgers of stock and reserves are worded as such companies know them',
       [began, 'Reserves & Surplus', 'Profit Transfer', 400],
     ])
   expect(await ask('getParticularTransactionslreserve', { ...next, from: '2027-05-01', pl: '' })).toMatchObject({ creditRows: [], maxTotal: 0 })
+  await db.insert('fy_mas', { fy: '2028-29', from_dt: '2028-04-01', to_dt: '2029-03-31' })
+  const three = { per_id: 0, from: year.from, to: '2029-03-31', pl: { profit: 0, loss: 0 } }
+  expect(shown(await ask('getParticularTransactionslreserve', three))[1]).toEqual([began, 'Reserves & Surplus', 'Profit Transfer', 2200])
 })
 
 test('goods that came back before they were sold have their value in the ledger of the stock, which stays in the list once all is sold', async () => {
