@@ -160,6 +160,7 @@ const page = reportPage<AdvanceReportRow, Asked>({
     paper: (): Markup => reportPageMarkup(advanceDocument(recordsOf(page.list.found()), asked), true),
     look: ({ closing_amt }) => closing_amt < 0 && 'bad',
   },
+  headSum: sum => `₹${wholeRupees(sum)}`,
   open: { label: 'Days', act: showDays },
 })
 page.list.into.classList.add('opens')
