@@ -81,6 +81,7 @@ async function exportList(list: AnyList, way: Way) {
       hidesTax: list.hidesTax?.(),
       found,
       sums: sumsFor(list),
+      sumsName: list.sumsName,
       belowSums: list.belowSums?.(found),
       about: [list.about?.() || daysBeside(list), ...about],
       isFiltered: isFiltered(list),

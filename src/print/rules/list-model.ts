@@ -19,6 +19,8 @@ export interface ListToExport<Row> {
   found: readonly Entry<Row>[]
   /** By column, for the last row. */
   sums: Record<string, number>
+  /** The name of the last row, when it isn't "Total". */
+  sumsName?: string
   /** A line below the sums. */
   belowSums?: Markup
   /** What the file says below its title: period, filter and the like. */
@@ -54,6 +56,7 @@ export function listModel<Row>({
   hidesTax = false,
   found,
   sums,
+  sumsName = 'Total',
   belowSums,
   about,
   isFiltered,
@@ -110,7 +113,7 @@ export function listModel<Row>({
   const summed = shown.findIndex(({ name }) => name in sums)
   if (summed >= 0) {
     const total = (column: Column<Row>) => (column.name in sums ? figure(column as never, sums[column.name]!) : '')
-    const label = summed + before > 0 ? [{ text: 'Total', span: summed + before }] : []
+    const label = summed + before > 0 ? [{ text: sumsName, span: summed + before }] : []
     rows.push({ kind: 'total', cells: [...label, ...shown.slice(summed).map((column, at) => cell(total(column), summed + at))] })
   }
 

@@ -126,7 +126,7 @@ export interface Narrowing<Row> {
 export interface ListTable<Row>
   extends Pick<
     ListTableOptions<Row>,
-    'into' | 'tools' | 'about' | 'file' | 'paper' | 'savePdf' | 'share' | 'record' | 'number' | 'belowSums' | 'actions' | 'hidesTax'
+    'into' | 'tools' | 'about' | 'file' | 'paper' | 'savePdf' | 'share' | 'record' | 'number' | 'sumsName' | 'belowSums' | 'actions' | 'hidesTax'
   > {
   title: string
   /** The table's body, with a row for each record on the page. */
@@ -365,6 +365,7 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
     paper: options.paper,
     savePdf: options.savePdf,
     share: options.share,
+    sumsName: options.sumsName,
     belowSums: options.belowSums,
     actions,
     body,
