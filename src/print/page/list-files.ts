@@ -113,8 +113,9 @@ async function exportOwn(list: AnyList) {
   })
 }
 
-function exportAs(list: AnyList, way: Way) {
-  if (way === 'pdf' && list.paper) return printPage(list.paper()) // also while the list is filtered: it has the rows that are left
+async function exportAs(list: AnyList, way: Way) {
+  // Also while the list is filtered: the paper has the rows that are left. A list that could not be read isn't printed as an empty one.
+  if (way === 'pdf' && list.paper && (await list.ready())) return printPage(list.paper())
   if (arrangedLists().includes(list)) return exportList(list, way)
   if (way === 'pdf' && list.savePdf && list.count() > 0) return list.savePdf()
   if (way === 'share' && list.share) return list.share()
