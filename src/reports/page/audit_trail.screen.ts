@@ -86,11 +86,12 @@ let total = 0
 
 function draw() {
   const rows: Entry<AuditEntry>[] = []
+  const day = today(new Date()) // the page may be open since yesterday
   for (const entry of entries) {
     const before = rows.at(-1) as AuditEntry | undefined
     if (entry.date !== before?.date) {
       const count = entries.filter(({ date }) => date === entry.date).length
-      rows.push(new Line<AuditEntry>('head', dayLabel(entry.date, now), () => ({ user: `${count} ${count === 1 ? 'entry' : 'entries'}` })))
+      rows.push(new Line<AuditEntry>('head', dayLabel(entry.date, day), () => ({ user: `${count} ${count === 1 ? 'entry' : 'entries'}` })))
     }
     rows.push(entry)
   }
