@@ -91,6 +91,14 @@ test('goods that a bill has at two prices come back at the average price, which 
   expect(data.items).toMatchObject([{ qty: 3, price: 270, tot_price: 810 }])
 })
 
+test('goods count as those of an estimate only when none of their bills has charged GST', async () => {
+  const { sell, must, db } = await openShop()
+  const [untaxed, taxed] = [await sell({ party: customer, lines: [[salt, 2, 50, 0]] }), await sell({ party: customer, lines: [[atta, 1, 100, 5]] })]
+  for (const { id } of [untaxed, taxed]) await db.update('bill_mas', { id }, { est_stat: 1 })
+  const areEstimates = async (invoiceIds: number[]) => (await must('getInvoiceForSalesReturn_desk', { invoiceIds })).data.customer.est_stat
+  expect([await areEstimates([untaxed.id]), await areEstimates([taxed.id]), await areEstimates([untaxed.id, taxed.id])]).toEqual([1, 0, 0])
+})
+
 test('a return to the supplier reverses the purchase in the stock, the ledgers and what is owed', async () => {
   const { must, ask, balances, db } = await openTill()
   const [bill] = await db.query<{ id: number; grand_tot_amt: number }>(

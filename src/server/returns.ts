@@ -1,8 +1,21 @@
 // Goods that customers return, and goods that go back to suppliers.
 import { partyOf } from '../books/bills.ts'
+import type { Database } from '../books/database.ts'
 import { trades } from '../books/documents.ts'
+import { isDeclared } from '../books/gst.ts'
 import { billsAndCredits } from '../books/pending.ts'
-import { nextReturnNumber, ofBills, type ReturnKind, returnable, returnKinds, type SentReturn, savedReturn, saveRefund, saveReturn } from '../books/returns.ts'
+import {
+  nextReturnNumber,
+  ofBills,
+  type ReturnKind,
+  returnable,
+  returnKinds,
+  type SentReturn,
+  savedReturn,
+  saveRefund,
+  saveReturn,
+  type Which,
+} from '../books/returns.ts'
 import { stockOf } from '../books/stock.ts'
 import { today } from '../toolkit/rules/calendar.ts'
 import { type Answer, done, type Request, type Subsystem } from './answers.ts'
@@ -43,15 +56,23 @@ const indexesOf = (kind: ReturnKind) => {
   return { [header]: ['inv_id'], [lines]: ['sales_rt_id'], [refund]: ['sales_rt_id', 'inv_id'] }
 }
 
+/** True when all these sales are estimates without GST. One that has charged GST gives it back like any other sale. */
+async function areEstimates(db: Database, [which, ...values]: Which) {
+  const [taxed] = await db.query(`SELECT b.id FROM bill_mas b WHERE b.del_flag = 0 AND b.sales_type = 0 AND ${isDeclared} AND ${which} LIMIT 1`, ...values)
+  return !taxed
+}
+
 const forReturn =
   (kind: ReturnKind): Answer =>
   async (request, { db }) => {
-    const items = await returnable(db, kind, asked(request))
+    const which = asked(request)
+    const items = await returnable(db, kind, which)
     const [customer] = await db.query('SELECT *, state_name AS state FROM cus_mas WHERE id = ?', Number(items[0]?.cus_id ?? request.customerId) || 0)
     if (!customer) return done(null)
     const inv_date = items.at(-1)?.inv_date // the latest bill comes first
     const charged = items[0] && (await partyOf(db, returnKinds[kind].trade, { id: items[0].bill_id, cus_id: Number(items[0].cus_id) }))
-    return done({ customer: { ...customer, tax_type: (charged ?? customer).tax_type, inv_date }, items })
+    const party = { ...customer, mobile: customer.cus_phone, tax_type: (charged ?? customer).tax_type, inv_date }
+    return done({ customer: kind === 'salesReturn' ? { ...party, est_stat: items[0] && (await areEstimates(db, which)) ? 1 : 0 } : party, items })
   }
 const existing =
   (kind: ReturnKind): Answer =>
