@@ -7,6 +7,8 @@ import type { BillLine, ForReturn, Refund, ReturnHeader, SavedLine, SavedReturn,
 import { type ReturnLine, returnLines, returnTotals, withSaved } from './return-lines.ts'
 
 export interface Copied {
+  /** The return's id, which the copy shows when neither the return nor its bills have a number. */
+  id?: number
   /** The return's own number. While it is empty, the copy shows the numbers of the bills. */
   number: string
   date: Day
@@ -22,13 +24,13 @@ export interface Copied {
 const numbersOf = (lines: readonly BillLine[]) => [...new Set(lines.map(({ inv_num }) => inv_num).filter(Boolean))].join(', ')
 
 /** Returns a return as it is printed or shown on its copy. */
-export function returnCopy({ number, date, customer, lines, refund, subtotal, total }: Copied): ReturnCopy {
+export function returnCopy({ id, number, date, customer, lines, refund, subtotal, total }: Copied): ReturnCopy {
   const { amount, discount, exact } = returnTotals(lines)
   const grandTotal = total ?? exact
   const rounded = roundToRupee(grandTotal)
   const { in_cash, in_bank, in_credit } = refund
   return {
-    invoiceNo: number || numbersOf(lines.map(({ of }) => of)),
+    invoiceNo: number || numbersOf(lines.map(({ of }) => of)) || String(id ?? ''),
     invoiceDate: date,
     against: [...new Map(lines.map(({ of }) => [of.bill_id, { number: of.inv_num, date: of.inv_date ?? '' }])).values()],
     customer: {
@@ -118,6 +120,7 @@ export function savedCopy(saved: SavedReturn, { customer, items }: ForReturn, ta
   // some servers keep no total
   const added = subtotal && roundMoney(subtotal + (sum('tot_cgst') ?? 0) + (sum('tot_sgst') ?? 0) - returnTotals(lines).discount)
   return returnCopy({
+    id: lead!.id,
     number: returnNumberOf(lead!) || numbersOf(items),
     date: lead!.salesrt_date,
     customer,
