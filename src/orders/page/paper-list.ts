@@ -37,6 +37,10 @@ async function payloadOf(
         ? must('getBillingDataedu', { inv_date: bill.inv_date })
         : cachedFirst('getBillingData', { inv_date: bill.inv_date }, undefined, 'getBillingData'))
   const content = saleFromSaved(bill, lists, untaxed)
+  if (docType === 'DC') {
+    const mrps = new Map(lists?.products.map(({ id, mrp }) => [id, mrp]))
+    content.lines = content.lines.map(line => ({ ...line, mrp: line.mrp || (bill.salesType === 0 && mrps.get(line.id)) || 0 }))
+  }
   const party = content.party ?? ({ id: saved.customer_id, cus_name, tax_type: 0 } as Party) // a deleted party is in no list
   const billed = { userId: saved.created_usr, customerType: party.cus_pr_type || 0, totals: savedTotals(bill, content.lines) }
   const payload = printPayload({ ...content, party }, billed, { terms: '' })
