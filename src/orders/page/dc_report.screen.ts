@@ -10,7 +10,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { ChallanRow } from '../operations.ts'
 import { isChallanInclusive, type Made } from '../rules/saved-paper.ts'
-import { paperList, printAction } from './paper-list.ts'
+import { byId, paperList, printAction } from './paper-list.ts'
 
 /** True for a challan with an e-way bill, which must stay as it is while the goods travel. The user has read that then. */
 async function isLocked({ eway_bill_no, inv_num }: ChallanRow, what: 'edit' | 'delete') {
@@ -32,7 +32,7 @@ const remove = (row: ChallanRow): Promise<unknown> =>
     if (success || isLost) await page.loadAnew()
   })
 
-const print = (forcePdf: boolean) =>
+const printing = (forcePdf: boolean) =>
   printAction(
     {
       docType: 'DC',
@@ -43,6 +43,8 @@ const print = (forcePdf: boolean) =>
     },
     forcePdf,
   )
+const print = printing(false)
+const openPdf = printing(true)
 
 publish({ DcEway: { ...DcEway, refreshPage: async () => {} } }) // no challan is open on this page
 let hasEway = false
@@ -51,6 +53,12 @@ void DcEway.isEnabled().then(isOn => void (hasEway = isOn))
 /** Returns an action on the challan's e-way bill. The list is read again afterwards, if something has changed. */
 const eway = (act: 'openVehicle' | 'generate' | 'cancel') => async (row: ChallanRow) => {
   if (await DcEway[act](row.id)) await page.loadAnew()
+}
+const ewayActions = {
+  pdf: ({ eway_pdf, eway_bill_no }: ChallanRow) => DcEway.download(eway_pdf ?? '', eway_bill_no ?? ''),
+  cancel: eway('cancel'),
+  vehicle: eway('openVehicle'),
+  generate: eway('generate'),
 }
 const withBill = ({ eway_bill_no }: ChallanRow) => hasEway && Boolean(eway_bill_no)
 const withoutBill = ({ eway_bill_no }: ChallanRow) => hasEway && !eway_bill_no
@@ -81,24 +89,28 @@ const page = paperList<ChallanRow>({
       label: 'Print',
       icon: 'bi-printer',
       key: 'ALT+P',
-      act: print(false),
+      act: print,
       aside: templateAside,
     },
-    { name: 'pdf', label: 'PDF', icon: 'bi-file-earmark-pdf', act: print(true) },
+    { name: 'pdf', label: 'PDF', icon: 'bi-file-earmark-pdf', act: openPdf },
     {
       name: 'ewayPdf',
       label: 'E-Way PDF',
       icon: 'bi-truck',
       when: row => withBill(row) && Boolean(row.eway_pdf),
-      act: row => DcEway.download(row.eway_pdf ?? '', row.eway_bill_no ?? ''),
+      act: ewayActions.pdf,
     },
-    { name: 'ewayCancel', label: 'Cancel E-Way', icon: 'bi-x-circle', look: 'danger', when: row => hasPortals && withBill(row), act: eway('cancel') },
-    { name: 'vehicle', label: 'Vehicle Details', icon: 'bi-truck', when: withoutBill, act: eway('openVehicle') },
-    { name: 'eway', label: 'E-Way Bill', icon: 'bi-send', when: row => hasPortals && withoutBill(row), act: eway('generate') },
+    { name: 'ewayCancel', label: 'Cancel E-Way', icon: 'bi-x-circle', look: 'danger', when: row => hasPortals && withBill(row), act: ewayActions.cancel },
+    { name: 'vehicle', label: 'Vehicle Details', icon: 'bi-truck', when: withoutBill, act: ewayActions.vehicle },
+    { name: 'eway', label: 'E-Way Bill', icon: 'bi-send', when: row => hasPortals && withoutBill(row), act: ewayActions.generate },
     { name: 'delete', label: 'Delete', icon: 'bi-trash', look: 'danger', act: remove },
   ],
   create: { label: 'New DC', act: () => go('billing', {}, 'challan' satisfies Made) },
 })
 nameForAddOns({ dcGrandTotal: '.page-head .figure' })
-publish({ loadDCs: page.load })
+publish({
+  loadDCs: () => page.loadAnew(),
+  printDC: (id: number, asPdf = false) => byId(page, asPdf ? openPdf : print)(id),
+  dcEwayAction: (action: keyof typeof ewayActions, id: number) => byId(page, ewayActions[action])(id),
+})
 await page.load()

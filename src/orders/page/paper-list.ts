@@ -91,6 +91,14 @@ export const printAction = <Saved extends SavedPaper>({ docType, read, pricesInc
     },
   )
 
+/** Returns `act` for add-ons, which name a document of the list by its id. Deleted documents are left alone, as they have no menu. */
+export const byId =
+  <Row extends PaperRow>(page: { list: { rows: () => readonly Row[] } }, act: (row: Row) => unknown) =>
+  (id: number | string) => {
+    const row = page.list.rows().find(row => row.id === Number(id))
+    return row?.del_flag === 0 ? act(row) : undefined
+  }
+
 interface PaperList<Row extends PaperRow> {
   /** The kind of the rows' records, such as "dc". */
   kind: string

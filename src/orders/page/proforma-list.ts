@@ -10,7 +10,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
 import type { FeeProformaRow, PaperRow } from '../operations.ts'
 import { isProformaInclusive, type Made } from '../rules/saved-paper.ts'
-import { paperList, printAction } from './paper-list.ts'
+import { byId, paperList, printAction } from './paper-list.ts'
 
 type ProformaRow = PaperRow & Partial<FeeProformaRow>
 
@@ -45,8 +45,21 @@ export function proformaList({ fees }: { fees?: true } = {}) {
       const { success, message, isLost } = await ui.busy('Deleting…', () => ask('markPerformaDeleted', { invoiceId: id, ...series }))
       if (success) ui.toast('Deleted!', 'success', 'Proforma deleted successfully.', 1500)
       else await ui.alert('Error', message, 'error')
-      if (success || isLost) await page.load()
+      if (success || isLost) await page.loadAnew()
     })
+
+  const openPdf = printAction(
+    {
+      docType: 'PROFORMA',
+      read: invoiceId => ask('getPerformaById', { invoiceId, ...series }),
+      pricesIncludeGst: fees ? () => false : isProformaInclusive,
+      fees,
+      gone: 'Performa Invoice not found',
+      failed: 'Failed to generate PDF',
+    },
+    true,
+  )
+  const create = () => openBill({}, 'proforma')
 
   const page = paperList<ProformaRow>({
     kind: 'proforma',
@@ -64,28 +77,18 @@ export function proformaList({ fees }: { fees?: true } = {}) {
     whom,
     actions: [
       { name: 'cancel', label: 'Cancel', icon: 'bi-x-circle', look: 'danger', act: cancel },
-      {
-        name: 'pdf',
-        label: 'PDF',
-        icon: 'bi-file-earmark-pdf',
-        act: printAction(
-          {
-            docType: 'PROFORMA',
-            read: invoiceId => ask('getPerformaById', { invoiceId, ...series }),
-            pricesIncludeGst: fees ? () => false : isProformaInclusive,
-            fees,
-            gone: 'Performa Invoice not found',
-            failed: 'Failed to generate PDF',
-          },
-          true,
-        ),
-        aside: templateAside,
-      },
+      { name: 'pdf', label: 'PDF', icon: 'bi-file-earmark-pdf', act: openPdf, aside: templateAside },
     ],
-    create: { label: 'New Proforma', act: () => openBill({}, 'proforma') },
+    create: { label: 'New Proforma', act: create },
   })
   nameForAddOns({ performaGrandTotal: '.page-head .figure' })
-  publish({ loadPerformaInvoices: page.load })
+  publish({
+    loadPerformaInvoices: () => page.loadAnew(),
+    downloadPerformaPDF: byId(page, openPdf),
+    deletePerforma: byId(page, cancel),
+    editPerforma: byId(page, edit),
+    newProforma: create,
+  })
   whenLeftEmpty(page.load)
   return page.load()
 }
