@@ -227,7 +227,10 @@ addKeys([
 
 const address = new URLSearchParams(location.search)
 const back = address.get('back') ?? ''
-const hasWayBack = isWayBack(back) && screenAt(back.split('?')[0]!) !== undefined
+const cameFrom = back.split('?')[0]!
+/** These addresses lead on to the pages for sales and purchases. */
+const oldAddresses = ['hardwarebill', 'hardwarebillincludegst', 'purchaseorder_others', 'purchaseordergstinclude_others']
+const hasWayBack = isWayBack(back) && (screenAt(cameFrom) !== undefined || oldAddresses.includes(cameFrom))
 const log = editLog(to => {
   if (to === 'screen' && hasWayBack) return location.assign(`/${back}`)
   const marked = entries.length > 0 && !document.querySelector('#auditList tr.current')
