@@ -67,10 +67,10 @@ export async function claimNewest(key: string): Promise<HeldOrder | undefined> {
 // ---- giving up
 
 /** Asks whether to discard a held order of the list, and discards it. If the user wants, the kitchen gets a ticket that cancels the dishes. */
-export async function discardHeld({ key, entry, table, numbers, customer }: HeldRow, list: Pick<HeldList, 'remove' | 'refresh'>, products: readonly Product[]) {
+export async function discardHeld({ key, entry, table, numbers, guest }: HeldRow, list: Pick<HeldList, 'remove' | 'refresh'>, products: readonly Product[]) {
   const cooking = cookingOf(entry, products)
   const waiter = String(entry.waiterName ?? '')
-  const label = [`${table}${waiter && ` (${waiter})`}`.trim(), customer].filter(Boolean).join(' - ')
+  const label = [`${table}${waiter && ` (${waiter})`}`.trim(), guest].filter(Boolean).join(' - ')
   const tickets = cooking.numbers.length > 0 ? cooking.numbers : numbers
   const end = await askCancelTicket(allSent(cooking), { title: 'Discard this order?', skip: 'Discard only' }, { numbers: tickets, customer: label })
   if (!end) return

@@ -10,6 +10,8 @@ export interface HeldRow {
   customer: string
   /** The customer's name among the company's customers, such as "Walk-in Customer". */
   party: string
+  /** The customer's name on kitchen tickets. Empty when the order has none. */
+  guest: string
   table: string
   total: number
   /** How many lines the order has. */
@@ -38,7 +40,7 @@ export interface HeldRow {
 export function heldRows({ here, shared }: HeldOrders, open?: string): HeldRow[] {
   const common = (entry: HeldOrder, name: string) => {
     const party = name || 'Customer'
-    return { entry, party, customer: entry.walkinName || party, table: String(entry.tableName ?? '') }
+    return { entry, party, customer: entry.walkinName || party, guest: entry.walkinName || name, table: String(entry.tableName ?? '') }
   }
   const own = here.map(({ entry, refused, says }): HeldRow => {
     const { key, customerName, total, lines, at, kotNos } = entry
