@@ -1,7 +1,6 @@
 // Publishes the restaurant's tables for add-ons of other makers, under the names that these use. Nivra's own code imports the modules instead.
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { dineInfo } from '../../print/rules/print-payload.ts'
-import { ask } from '../../toolkit/page/ask.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { floorRows, labelOf, type PartyRow, partyAt, seatAt, type TableVisit } from '../rules/floor.ts'
 import { seatOf } from '../rules/held-order.ts'
@@ -11,7 +10,7 @@ import { floor } from './floor.ts'
 import { openForPhones, phoneOrder, serveGuests } from './guests.ts'
 import { tableLine } from './kitchen-steps.ts'
 import { mode } from './mode.ts'
-import { askToCollect } from './pay-later.ts'
+import { askToCollect, freeTable } from './pay-later.ts'
 import { atTable, seating, tables } from './tables.ts'
 import { isVisitPending } from './take-visit.ts'
 
@@ -102,10 +101,10 @@ export function publishTables(bill: SaleBill, counter: () => Counter) {
     },
     PosPayLater: {
       onAccountingShown() {}, // the payment popup itself shows the buttons for its bill
-      afterAccounting: (bill_id: number) => ask('posHoldPaid', { bill_id }),
-      collect: (unpaid: PartyRow['bill'], label: string) => unpaid && askToCollect({ label, amount: unpaid.total, bill: unpaid }, bill),
-      armAutoLater: () => counter().later.setPrintUnpaid(true),
-      cancelAutoLater: () => counter().later.setPrintUnpaid(false),
+      afterAccounting: (billId: number) => freeTable(Number(billId)),
+      collect: (unpaid: PartyRow['bill'], label: string) => unpaid?.bill_id && askToCollect({ label, amount: unpaid.total, bill: unpaid }, bill),
+      armAutoLater: () => counter().later.printNextUnpaid(60_000),
+      cancelAutoLater: () => counter().later.printNextUnpaid(0),
     },
     TableQrPos: {
       isPending: isVisitPending,

@@ -487,3 +487,12 @@ test('lifting the finger after a long press on a table chooses none of the waite
   await serve('Suresh')
   await expect.poll(bar).toMatch(/^T1-A.*Suresh/)
 })
+
+test('a takeaway bill is paid at once, also when an add-on has asked for a payment later', async () => {
+  const { page, tap, card } = await openRestaurant()
+  await page.waitForSelector(card('T21'))
+  await page.evaluate('PosFloor.close(); PosPayLater.armAutoLater()')
+  await tap('Masala Dosa')
+  await page.keyboard.press('F8')
+  await page.waitForSelector('#accountingModal.show')
+})
