@@ -25,6 +25,9 @@ export const touchView: View = {
   title: 'POS Billing',
 }
 
+/** True when the page's address names nothing to open. It may name the page to go back to. */
+export const isNewBill = () => [...new URLSearchParams(location.search).keys()].every(field => field === 'from')
+
 let isOn = false
 /** The bill on the page. `whyNot`: why it can't be made by touch. `show` runs when the view changes. */
 interface Shown {
@@ -97,7 +100,7 @@ tradePage.lies(address => {
   if (!isOn) return
   void dining.first()
   floor.attach()
-  if (location.search === '') floor.expect()
+  if (isNewBill()) floor.expect()
   the('.page-head h1').textContent = touchView.title!
   void askMarks()
   return touchView
