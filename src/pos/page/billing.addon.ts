@@ -84,7 +84,9 @@ salesPage.on(opened => {
       saveDraft: () => counter().held.hold(),
       shiftSlipData: () => counter().sentDishes(),
       printShiftSlip: async ({ data, ...shift }: Omit<Shift, 'data'> & Partial<Pick<Shift, 'data'>>) =>
-        data?.items.length ? ask('print-kot', shiftTicket({ ...shift, data })) : { success: false, error: 'No items' },
+        data?.items.length
+          ? ask('print-kot', shiftTicket({ ...shift, data: { items: data.items, kotNos: data.kotNos ?? [] } }))
+          : { success: false, error: 'No items' },
       kotCustomerName: () => customerLine(bill),
       editingSaved: () => bill.now.savedId !== null,
       discardBill: () => counter().held.discardBill(),
