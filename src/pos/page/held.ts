@@ -133,8 +133,9 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
 
   /** Opens a held order. True when it is on the bill. `fromFloor`: it was chosen on the floor, which doesn't know whether another counter has it open. */
   const resume = once(async (key: string, { fromFloor = false } = {}): Promise<boolean> => {
+    if (!fromFloor && !list.find(key)) await list.refresh() // it may just have been held
     const row = list.find(key)
-    if (bill.isSaving || bill.isClosed) return false
+    if ((!row && !fromFloor) || bill.isSaving || bill.isClosed) return false
     if (bill.now.lines.length > 0) {
       await ui.alert('Resume Held Bill', 'Save Draft or clear the current bill first.', 'info')
       return false
