@@ -52,20 +52,31 @@ export function openRouteMap(into: HTMLElement, { clicked, dragged }: { clicked:
       else if (points.length > 1) view.fit(L.latLngBounds(points.map(({ at }) => at)), 30)
     },
     /**
-     * Suggests places for what is typed, and calls `used` with the chosen one. It waits between requests, for the public service takes only about one a second.
+     * Suggests places for what is typed, and calls `used` with the chosen one. Enter chooses the place in the box again, such as for the next stop. It waits
+     * between requests, for the public service takes only about one a second.
      */
     findPlaces(box: HTMLInputElement, used: (at: At) => void) {
+      /** The place that Enter takes once the list is closed, and the text of the box for which it was found. */
+      let last: { place: FoundPlace; typed: string } | undefined
+      function goTo(place: FoundPlace) {
+        last = { place, typed: box.value }
+        const at = { lat: Number(place.lat), lng: Number(place.lon) }
+        view.map.setView(at, 14)
+        used(at)
+      }
+      async function placesFor(typed: string) {
+        const places = await ask('findPlaces', typed.trim())
+        if (places[0]) last = { place: places[0], typed }
+        return places
+      }
       suggest<FoundPlace>(box, {
-        rows: typed => (isShort(typed) || lacks('placeSearch') ? [] : ask('findPlaces', typed.trim())),
+        rows: typed => (isShort(typed) || lacks('placeSearch') ? [] : placesFor(typed)),
         text: ({ display_name }) => display_name,
         pause: 450,
         best: true,
         nothing: typed => (isShort(typed) ? '' : lacks('placeSearch') ? comesFrom('placeSearch') : 'No place found'),
-        pick({ lat, lon }) {
-          const at = { lat: Number(lat), lng: Number(lon) }
-          view.map.setView(at, 14)
-          used(at)
-        },
+        pick: goTo,
+        enter: () => last?.typed === box.value && goTo(last.place),
       })
     },
   }

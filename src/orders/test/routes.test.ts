@@ -63,6 +63,10 @@ test('a new route is saved once, also when the list can’t be read after the fi
   await page.waitForSelector('.suggest-row ::-p-text(Mysuru)')
   await page.keyboard.press('Enter')
   expect(await page.$eval('#route_lat', box => (box as HTMLInputElement).value)).toBe('12.3051828')
+  await page.click('[data-pick="0"]')
+  await page.focus('#placeSearch')
+  await page.keyboard.press('Enter') // takes the place that was found, though its list is closed
+  expect(await page.$eval('[data-index="0"] [data-field=lat]', box => (box as HTMLInputElement).value)).toBe('12.3051828')
   cloud.misbehave('routeList_desk', 'refuse', 1)
   for (const says of ['Route Saved', 'Route Updated']) {
     await page.click('#saveBtn')
