@@ -62,14 +62,25 @@ async function areEstimates(db: Database, [which, ...values]: Which) {
   return !taxed
 }
 
+async function anyBill(db: Database, kind: ReturnKind, [which, ...values]: Which) {
+  const { bill } = trades[returnKinds[kind].trade]
+  const [found] = await db.query<{ cus_id: number; inv_date: string }>(
+    `SELECT b.cus_id, b.inv_date FROM ${bill} b WHERE b.del_flag = 0 AND ${which} LIMIT 1`,
+    ...values,
+  )
+  return found
+}
+
 const forReturn =
   (kind: ReturnKind): Answer =>
   async (request, { db }) => {
     const which = asked(request)
     const items = await returnable(db, kind, which)
-    const [customer] = await db.query('SELECT *, state_name AS state FROM cus_mas WHERE id = ?', Number(items[0]?.cus_id ?? request.customerId) || 0)
+    // Fixed assets don't come back: a bill with them has no items, but its party.
+    const last = items.at(-1) ?? (await anyBill(db, kind, which)) // the latest bill comes first
+    const [customer] = await db.query('SELECT *, state_name AS state FROM cus_mas WHERE id = ?', Number(last?.cus_id ?? request.customerId) || 0)
     if (!customer) return done(null)
-    const inv_date = items.at(-1)?.inv_date // the latest bill comes first
+    const inv_date = last?.inv_date
     const charged = items[0] && (await partyOf(db, returnKinds[kind].trade, { id: items[0].bill_id, cus_id: Number(items[0].cus_id) }))
     const party = { ...customer, mobile: customer.cus_phone, tax_type: (charged ?? customer).tax_type, inv_date }
     return done({ customer: kind === 'salesReturn' ? { ...party, est_stat: items[0] && (await areEstimates(db, which)) ? 1 : 0 } : party, items })
