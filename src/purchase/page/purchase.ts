@@ -92,7 +92,7 @@ async function readSaved(invoiceId: number) {
 /** Offers a number for bills of suppliers that have none, if the company's settings say so. */
 async function previewNumber(bill: PurchaseBill) {
   const { purchase_auto_inv_enabled } = settingsOf(await ask('getSettings'))
-  if (purchase_auto_inv_enabled) offerNumber(bill, async invDate => String(await ask('getlastpurchaseinvoicenumber', { invDate })) || bill.now.offered)
+  if (purchase_auto_inv_enabled) offerNumber(bill, async invDate => String(await ask('getlastpurchaseinvoicenumber', { invDate })) || undefined)
 }
 
 export const purchase: Side<PurchaseState, PurchaseToSave['bill'], ReturnType<typeof purchaseAsBill>> = {

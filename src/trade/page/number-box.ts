@@ -13,15 +13,15 @@ export interface Offered {
 export const isOffered = ({ savedId, number, offered }: Bill<Offered>['now']) => savedId === null && number !== '' && number.trim() === offered
 
 /**
- * Writes the server's next number into the box of a new document, and again after a change of date. `next`: reads the number for a day. What the user has typed
- * stays. A box that he has emptied stays empty until the date changes.
+ * Writes the server's next number into the box of a new document, and again after a change of date. `next`: reads the number for a day; undefined leaves the box as
+ * it is. What the user has typed stays. A box that he has emptied stays empty until the date changes.
  */
-export function offerNumber(bill: Bill<Offered>, next: (day: string) => Promise<string>) {
+export function offerNumber(bill: Bill<Offered>, next: (day: string) => Promise<string | undefined>) {
   const isFree = () => bill.now.savedId === null && (bill.now.number.trim() === '' || isOffered(bill.now))
   const show = latest(
     () => next(bill.now.date),
     offered => {
-      if (!isFree()) return
+      if (offered === undefined || !isFree()) return
       bill.change({ offered, number: offered })
       the('#invoiceNo').dispatchEvent(new Event('input', { bubbles: true })) // for add-ons
     },
