@@ -55,6 +55,7 @@ export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox
     __lockBillingEntry: { get: () => bill.isSaving || bill.isClosed },
   })
 
+  const scanCode = (code: unknown) => scanned(String(code ?? '').trim())
   /** Shows the lines anew after an add-on has written into them. */
   const lookAgain = () => bill.change({ lines: bill.now.lines.map(line => ({ ...line })) })
   publish({
@@ -71,7 +72,8 @@ export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox
     isGstInclusive: () => bill.now.inclusive,
     validateAddButton: validate,
     checkFormValidity: () => bill.change({}),
-    processBarcodeScan: (code: unknown) => scanned(String(code ?? '').trim()),
+    processBarcodeScan: scanCode,
+    ...(bill.side.buysAtOnce && { processPurchaseBarcodeScan: scanCode }),
     removeItem: bill.removeLine,
     updateRowCalculations: (index: number) => bill.putLine(index, withFigures(bill.now.lines[index]!, bill.pricing())),
     updateGroupSummary: () => {}, // called after each change of a line; this page shows no sums of the GST rates
