@@ -46,7 +46,7 @@ export async function printPurchaseInvoiceBarcodes(invoiceId: number, mode: keyo
   }
   if (!saved?.items.length) return ui.alert('No Items', 'This purchase has no items to print barcodes for.')
   if (saved.purchase_type === 1) return ui.alert('Not Applicable', "Asset purchases don't have product barcodes to print.", 'info')
-  const { verb, run } = ways[mode]
+  const { verb, run } = ways[mode] ?? ways.print // add-ons may name another mode
   const items = purchaseLabels(saved, products).filter(({ batch }) => batch.barcode)
   const picked = items.length === 0 ? [] : await pick(items, verb)
   if (picked) await run(picked)
