@@ -24,6 +24,9 @@ import { stockRows } from '../rules/stock-rows.ts'
 
 export type PurchaseBill = Bill<PurchaseState, PurchaseToSave['bill']>
 
+/** The fields that add-ons may leave out of a line. */
+const blankLine = { free_qty: 0, productDiscount: 0, discPercentage: 0, groupDiscount: 0, serial_num: '' }
+
 /** The column of the discount on a GST rate. `showGroupDiscounts` fills it. */
 const group: Column = { head: 'Group disc ₹', width: 104, show: () => html`<div class="rate-discount"></div>` }
 
@@ -134,6 +137,11 @@ export const purchase: Side<PurchaseState, PurchaseToSave['bill'], ReturnType<ty
     const { place, product, qty, unit, free, price, percent, discount, tax, amount } = columnsOf(bill)
     const rate = { ...price, head: 'Rate', says: 'Rate' }
     return [place, product, qty, unit, ...(bill.facts.freeQuantity ? [free] : []), rate, percent, discount, group, tax, amount]
+  },
+  /** Add-ons write what is paid for the goods into `cp`. Their `prod_price` may still be the product's selling price. */
+  written(line) {
+    const rate = line.cp || line.prod_price || 0
+    return { ...blankLine, ...line, cp: rate, prod_price: rate }
   },
   buysAtOnce: true,
   joins: 'batch',

@@ -397,3 +397,22 @@ test('only changed stock rows are written again, and those of removed products a
     [4, 5],
   ])
 })
+
+test('an add-on’s lines are bought at their cost, whatever the product sells for', async () => {
+  const { page, party } = await openTill('purchaseorder')
+  await party('Deccan')
+  const lines = await page.evaluate(() => {
+    const nivra = window as unknown as Record<string, CallableFunction> & { billingItems: BillingItem[]; productList: BillingItem[] }
+    const product = nivra.productList.find(({ prod_name }) => prod_name.startsWith('Colgate'))!
+    nivra.billingItems.push({ ...product, cp: 100, prod_price: 140, qty: 2 })
+    nivra.renderBillingTable!()
+    const added = { ...nivra.billingItems[0]! }
+    nivra.billingItems[0]!.cp = 50
+    nivra.updateRowCalculations!(0)
+    return [added, nivra.billingItems[0]!].map(({ prod_price, amount, productDiscount }) => [prod_price, amount, productDiscount])
+  })
+  expect(lines).toEqual([
+    [100, 200, 0],
+    [50, 100, 0],
+  ])
+})

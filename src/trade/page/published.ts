@@ -56,8 +56,14 @@ export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox
   })
 
   const scanCode = (code: unknown) => scanned(String(code ?? '').trim())
+  const written = (line: BillingItem) => bill.side.written?.(line) ?? line
+  /** Returns a copy of the line. If an add-on has given it another price, its taxes and amounts follow. */
+  function asWritten(line: BillingItem) {
+    const now = written(line)
+    return now.prod_price === line.prod_price ? { ...now } : withFigures(now, bill.pricing())
+  }
   /** Shows the lines anew after an add-on has written into them. */
-  const lookAgain = () => bill.change({ lines: bill.now.lines.map(line => ({ ...line })) })
+  const lookAgain = () => bill.change({ lines: bill.now.lines.map(asWritten) })
   publish({
     __showMrpInSearch: bill.facts.showMrp,
     __extraFieldsEnabled: product.namedByIdentity,
@@ -75,7 +81,7 @@ export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox
     processBarcodeScan: scanCode,
     ...(bill.side.buysAtOnce && { processPurchaseBarcodeScan: scanCode }),
     removeItem: bill.removeLine,
-    updateRowCalculations: (index: number) => bill.putLine(index, withFigures(bill.now.lines[index]!, bill.pricing())),
+    updateRowCalculations: (index: number) => bill.putLine(index, withFigures(written(bill.now.lines[index]!), bill.pricing())),
     updateGroupSummary: () => {}, // called after each change of a line; this page shows no sums of the GST rates
     renderBillingTable: lookAgain,
     updateTotals: lookAgain,
@@ -85,7 +91,8 @@ export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox
     getProductDisplayName: ({ prod_name }: Pick<BillingItem, 'prod_name'>) => prod_name,
     getDisplayUom: (line: BillingItem) => soldBy(line).uom,
     getDisplayUomId: (line: BillingItem) => soldBy(line).uom_id,
-    getInclusiveLineDisplay: (line: BillingItem) => inclusiveFigure(line, bill.now.inclusive, !bill.pricing().untaxed, bill.pricing().round).toFixed(2),
+    getInclusiveLineDisplay: (line: BillingItem) =>
+      inclusiveFigure(written(line), bill.now.inclusive, !bill.pricing().untaxed, bill.pricing().round).toFixed(2),
     convertToWords: (amount: unknown) => rupeesInWords(worded(bill, readAmount(amount) ?? 0)), // also of a total as the page shows it
   })
 }

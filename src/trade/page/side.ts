@@ -15,7 +15,7 @@ import type {
 } from '../operations.ts'
 import type { Held } from '../rules/balance-deltas.ts'
 import type { BillState } from '../rules/bill-state.ts'
-import type { Pricing } from '../rules/line.ts'
+import type { BillingItem, Pricing } from '../rules/line.ts'
 import type { Joins, LineOrder } from '../rules/lines.ts'
 import type { Money } from '../rules/money.ts'
 import type { billFromSaved } from '../rules/saved-bill.ts'
@@ -68,6 +68,8 @@ export interface Side<Own extends object, Sent, Saved extends SavedBill = SavedB
   /** Returns how this document prices its lines. */
   pricing(now: BillState & Own, facts: BillFacts): Pricing
   columns(bill: Bill): Column[]
+  /** Returns a line that an add-on has written, with its price in `prod_price` and no field missing. Without it lines are taken as they are. */
+  written?(line: BillingItem): BillingItem
   /** Products entered on the way may bring their quantity, when the company wants that. */
   buysAtOnce?: true
   /** What happens when a product is added that the document already has. */
