@@ -130,7 +130,8 @@ export function billTotals(
   const [cgst, half] = [round(sum.cgst), round(sum.sgst)]
   const tax = ordered || bought ? round(sum.cgst + sum.sgst) : roundMoney(cgst + half)
   const sgst = igst ? roundMoney(tax - cgst) : half
-  return { ...sum, cgst, sgst, tax, grandTotal, rounded, roundOff: rounded - grandTotal }
+  const total = bought ? round(grandTotal) : grandTotal // 218.005 reads 218.01, as taxable amount and tax add up to
+  return { ...sum, cgst, sgst, tax, grandTotal: total, rounded, roundOff: rounded - total }
 }
 
 /** Returns the CGST and SGST rates of a line as a text, "9_9", by which lines are grouped. */

@@ -54,6 +54,10 @@ describe('a bill', () => {
   ])('rounds half a paisa: %s', (_name, how, taxes) => {
     expect(billTotals([{ ...line(1, 51, 5), amount: 51 }], { taxed: true, overallDiscount: 0, ...how })).toMatchObject(taxes)
   })
+  test('a purchase’s total is what its taxable amount and its tax add up to, also at half a paisa', () => {
+    const totals = billTotals([{ ...line(1, 184.75, 18), amount: 184.75 }], { taxed: true, overallDiscount: 0, bought: true })
+    expect(totals).toMatchObject({ subtotal: 184.75, tax: 33.26, grandTotal: 218.01, rounded: 218 })
+  })
   test('carries no tax for a business without a GSTIN', () => {
     expect(bill([line(1, 100, 18)], 0, false)).toMatchObject({ tax: 0, grandTotal: 100 })
   })
