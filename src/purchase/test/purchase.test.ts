@@ -8,6 +8,7 @@ import { taxedPurchases } from '../../books/gst.ts'
 import { heads } from '../../books/heads.ts'
 import { ofBills, returnable, saveRefund, saveReturn } from '../../books/returns.ts'
 import { bookStock } from '../../books/stock.ts'
+import type { Party } from '../../masters/operations.ts'
 import { twoMinutesLater } from '../../test/moving-clock.ts'
 import { otherCloud } from '../../test/system.ts'
 import type { BankRef } from '../../toolkit/page/bank-ref.ts'
@@ -398,9 +399,15 @@ test('only changed stock rows are written again, and those of removed products a
   ])
 })
 
-test('an add-on’s lines are bought at their cost, whatever the product sells for', async () => {
-  const { page, party } = await openTill('purchaseorder')
-  await party('Deccan')
+test('an add-on can choose the supplier, and its lines are bought at their cost, whatever the product sells for', async () => {
+  const { page } = await openTill('purchaseorder')
+  await page.waitForFunction(() => (window as unknown as { customers?: Party[] }).customers?.length)
+  const card = await page.evaluate(async () => {
+    const nivra = window as unknown as { selectCustomer(party: Party): Promise<void>; customers: Party[] }
+    await nivra.selectCustomer(nivra.customers.find(({ cus_name }) => cus_name.startsWith('Deccan'))!)
+    return document.querySelector('#customerDetails')!.textContent
+  })
+  expect(card).toContain('GST: 29AAGFD5540B1ZQ')
   const lines = await page.evaluate(() => {
     const nivra = window as unknown as Record<string, CallableFunction> & { billingItems: BillingItem[]; productList: BillingItem[] }
     const product = nivra.productList.find(({ prod_name }) => prod_name.startsWith('Colgate'))!

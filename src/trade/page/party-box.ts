@@ -50,6 +50,8 @@ const withPhone = (party: Party) => html`${party.cus_name}${phoneOf(party) && ` 
 const listed = ({ cus_phone, cus_addr, gst_num, state_name, community_code }: Party, { payments }: Bill['side']): PartyCard | null =>
   payments && !community_code ? null : { cus_phone, cus_address: cus_addr, gst_number: gst_num, state: state_name }
 
+export type PartyBox = ReturnType<typeof showPartyBox>
+
 /**
  * Lets the user search and pick the bill's party in the boxes of `partyBox`, and shows the party's card. `picked` is called before the party is set. Goods may
  * be scanned in the search box: `forCodes` returns what `whenScanned` needs for that.
@@ -95,6 +97,8 @@ export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
 
   /** The party that was set last. A card that arrives after another one was set isn't shown. */
   let latest: Party | undefined
+  /** Resolves when the card of that party is on the page. */
+  let shown: Promise<void> | undefined
 
   async function showCard(party: Party, asked: Promise<PartyCard | null>) {
     const say = (content: Markup) => latest === party && (details.innerHTML = content.text)
@@ -114,10 +118,15 @@ export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
     details.textContent = ''
     const asked = bill.side.card(party)
     details.hidden = !asked
-    if (asked) void showCard(party, asked)
+    shown = asked && showCard(party, asked)
   })
 
   return {
+    /** Sets the party for an add-on. Resolves when the party's card is on the page. */
+    async select(party: Party) {
+      await bill.setParty(party)
+      await shown
+    },
     /** Returns the argument `names` of `whenScanned`, for goods may be scanned in this box before they have a buyer. `take` gets their codes. */
     forCodes: (take: (codes: string[]) => void) => ({
       box,

@@ -9,6 +9,7 @@ import { type BillingItem, soldBy, withFigures } from '../rules/line.ts'
 import { inclusiveFigure } from '../rules/trade-math.ts'
 import type { Bill } from './bill.ts'
 import type { Company } from './company.ts'
+import type { PartyBox } from './party-box.ts'
 import type { ProductBox } from './product-box.ts'
 import { worded } from './totals-block.ts'
 
@@ -25,7 +26,7 @@ export function publishState<Own extends object>(bill: Bill<Own>, names: Record<
 }
 
 /** Puts the bill on the window for other makers' add-ons. */
-export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox, { product }: Pick<Company, 'product'>) {
+export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox, { select }: Pick<PartyBox, 'select'>, { product }: Pick<Company, 'product'>) {
   const ofCatalogue = (name: keyof Catalogue): PropertyDescriptor => ({
     get: () => bill.catalogue[name],
     set: list => bill.setCatalogue({ ...bill.catalogue, [name]: list }),
@@ -71,7 +72,7 @@ export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox
     __defaultUomId: product.usualUnit,
     __multiBatchEnabled: product.severalBatches,
     __openingStockEnabled: product.openingStock,
-    selectCustomer: bill.setParty,
+    selectCustomer: select,
     isWalkInCustomerSelected: () => isWalkIn(bill.now.party),
     getEffectiveCusPrType: () => bill.pricing().customerType,
     isMrpPricing: () => bill.pricing().mrpPricing,
