@@ -422,4 +422,14 @@ test('an add-on can choose the supplier, and its lines are bought at their cost,
     [100, 200, 0],
     [50, 100, 0],
   ])
+
+  const offered = await page.evaluate(() => {
+    const nivra = window as unknown as Record<string, CallableFunction> & { productList: BillingItem[] }
+    nivra.populateProductDropdown!(nivra.productList.filter(({ prod_name }) => prod_name === 'Gift Packing'))
+    const [row, ...others] = document.querySelectorAll<HTMLElement>('#productDropdown .suggest-row')
+    row!.click()
+    return others.length
+  })
+  await page.waitForFunction(() => (window as unknown as { billingItems: BillingItem[] }).billingItems.length === 2) // a service is added at once
+  expect(offered).toBe(0)
 })

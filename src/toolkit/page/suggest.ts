@@ -84,10 +84,12 @@ export interface Suggestions<Row> {
   escape?: () => unknown
 }
 
-export interface SuggestionList {
+export interface SuggestionList<Row = never> {
   readonly isOpen: boolean
   /** True when Enter would take a row now. */
   readonly willPick: boolean
+  /** Puts the cursor into the box and opens the list with these rows, whatever is typed. */
+  offer(rows: readonly Row[]): void
   /** Asks for the rows again while the list is open. A marked row stays marked, if rows have a `key`. */
   refresh(): void
   toggle(): void
@@ -150,7 +152,7 @@ const patience = 4000
  * Adds a list of suggestions to a text box. The list opens as the user types. Returns functions that close the list, ask for its rows again, and set the text
  * without a search.
  */
-export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): SuggestionList {
+export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): SuggestionList<Row> {
   const { actions = [] } = of
   let offer: Offer<Row> = { rows: [], shared: new Set(), leftOut: 0, typed: '', marked: -1, isBegin: false, isUndecided: false }
   /** The text of the box before the user typed. */
@@ -303,6 +305,12 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
     },
     get willPick() {
       return taken() >= 0
+    },
+    offer(rows) {
+      box.focus()
+      stopWaiting()
+      ahead = undefined
+      show(rows, box.value)
     },
     refresh() {
       if (!list.isOpen()) return

@@ -122,6 +122,7 @@ export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
   })
 
   return {
+    offer: list.offer,
     /** Sets the party for an add-on. Resolves when the party's card is on the page. */
     async select(party: Party) {
       await bill.setParty(party)

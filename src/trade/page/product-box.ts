@@ -217,6 +217,21 @@ export function showProductBox(bill: Bill, table: ItemTable) {
   return {
     entry,
     validate,
+    offer: list.offer,
+    /** Adds the picked product once if it is a service. False when it isn't, or can't be added yet. */
+    addService(product: Product) {
+      if (!isService(product)) return false
+      const before = quantity.value
+      quantity.value = '1'
+      validate()
+      if (!addButton.disabled) {
+        addButton.click()
+        return true
+      }
+      quantity.value = before
+      validate()
+      return false
+    },
     /** True when a fee was picked, for which nothing more is to be entered: the next Enter adds it. */
     waits: () => fees === true && document.activeElement === box && !list.isOpen && box.value !== '' && entry.product?.prod_name === box.value,
     addTyped,

@@ -26,7 +26,8 @@ export function publishState<Own extends object>(bill: Bill<Own>, names: Record<
 }
 
 /** Puts the bill on the window for other makers' add-ons. */
-export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox, { select }: Pick<PartyBox, 'select'>, { product }: Pick<Company, 'product'>) {
+export function publishBill(bill: Bill, products: ProductBox, parties: PartyBox, { product }: Pick<Company, 'product'>) {
+  const { entry, validate, scanned } = products
   const ofCatalogue = (name: keyof Catalogue): PropertyDescriptor => ({
     get: () => bill.catalogue[name],
     set: list => bill.setCatalogue({ ...bill.catalogue, [name]: list }),
@@ -72,7 +73,10 @@ export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox
     __defaultUomId: product.usualUnit,
     __multiBatchEnabled: product.severalBatches,
     __openingStockEnabled: product.openingStock,
-    selectCustomer: select,
+    selectCustomer: parties.select,
+    populateCustomerDropdown: parties.offer,
+    populateProductDropdown: products.offer,
+    autoAddSpecialProduct: products.addService,
     isWalkInCustomerSelected: () => isWalkIn(bill.now.party),
     getEffectiveCusPrType: () => bill.pricing().customerType,
     isMrpPricing: () => bill.pricing().mrpPricing,
@@ -83,7 +87,7 @@ export function publishBill(bill: Bill, { entry, validate, scanned }: ProductBox
     ...(bill.side.buysAtOnce && { processPurchaseBarcodeScan: scanCode }),
     removeItem: bill.removeLine,
     updateRowCalculations: (index: number) => bill.putLine(index, withFigures(written(bill.now.lines[index]!), bill.pricing())),
-    updateGroupSummary: () => {}, // called after each change of a line; this page shows no sums of the GST rates
+    updateGroupSummary: () => {}, // called after each change of a line: the sums of the GST rates follow by themselves
     renderBillingTable: lookAgain,
     updateTotals: lookAgain,
     applyGSTUIRules: lookAgain,
