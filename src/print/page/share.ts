@@ -66,9 +66,9 @@ export async function shareInvoice(templateId: string | undefined, invoiceData: 
   const isFee = !invoiceData.docType && invoiceData.org_new_stat === 1
   const invoice = invoiceData.docType === 'PURCHASE' ? 'purchase invoice' : isFee ? 'receipt' : 'invoice'
   const share = () => ask('copy-invoice-pdf-clipboard', { invoiceData, templateId: templateId ?? '' })
-  const answer = await ui.busy(`Preparing ${invoice}...`, share)
-  if (!answer.success || !answer.filePath) {
-    await ui.alert('Error', `Could not prepare the ${invoice} for sharing.`, 'error')
+  const answer = await ui.busy(`Preparing ${invoice}...`, share).catch(error => void console.error(error))
+  if (!answer?.success || !answer.filePath) {
+    await ui.alert('Error', answer ? `Could not prepare the ${invoice} for sharing.` : `Failed to share ${invoice}`, 'error')
     return false
   }
   await offerToPaste(answer, {
