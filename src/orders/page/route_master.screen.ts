@@ -82,7 +82,10 @@ function drawList() {
   )}${found.length === 0 && html`<li class="nothing">${routes.length > 0 ? 'No match' : fault || html`No routes yet — click <b>New Route</b>`}</li>`}`.text
 }
 
+/** Draws the locations anew. The cursor stays in its box, such as when Esc ends the picking while a name is typed. */
 function drawLocations() {
+  const controls = () => [...table.querySelectorAll<HTMLElement>('input, button')]
+  const cursor = controls().indexOf(document.activeElement as HTMLElement)
   const last = route.locations.length - 1
   const icon = (name: string, title: string, look: string, off = false) =>
     html`<button type="button" class="icon-row" data-${name} title="${title}" ${off && html`disabled`}><i class="bi ${look}"></i></button>`
@@ -101,6 +104,7 @@ function drawLocations() {
           index === last,
         )}${icon('remove', 'Remove location', 'bi-x-lg')}</div>`,
   )}`.text
+  controls()[cursor]?.focus()
 }
 
 /** Names the stop that the next click on the map places. */
