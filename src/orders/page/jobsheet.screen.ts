@@ -122,7 +122,7 @@ function fill(job?: JobSheet) {
   const day = today(new Date())
   form.fill(job ? { ...job, id: job.id! } : { job_date: day, finished_date: day, amt: 0 })
   for (const date of ['job_date', 'finished_date'] as const) form.box(date).toggleAttribute('data-saved', job !== undefined)
-  the('#jobNumber').textContent = job?.job_num || 'New'
+  the('#jobNumber').textContent = job ? job.job_num : 'New'
   the('#saveBtn span').textContent = job ? 'Update' : 'Save'
 }
 
