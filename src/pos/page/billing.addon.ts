@@ -76,7 +76,7 @@ salesPage.on(opened => {
       onFloorPrice: () => bill.now.savedId === null && tables.sit(bill.now.seat),
       /** Gives a line the price of the guests' area, after an add-on has put it on the bill itself. */
       floorNewLine: (line: BillingItem, index: number) => bill.now.lines[index] && bill.putLine(index, asSeated(line)),
-      holdKey: () => bill.now.origins.heldOrder?.key,
+      holdKey: () => (bill.now.savedId === null ? bill.now.origins.heldOrder?.key : undefined), // a billed order isn't held any more
       hasUnsavedChanges: () => counter().held.isChanged(),
       itemCount: () => bill.now.lines.length,
       resumeHeld: (key: string) => counter().held.resume(key),
