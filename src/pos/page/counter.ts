@@ -68,6 +68,7 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
       floor.close()
       customer.close()
       held.closePopup()
+      closeButtonList()
       return focusQuietly(the(bill.now.party ? ownView.product : ownView.party))
     }
     requestIdleCallback(() => {
@@ -191,7 +192,7 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
     { signal: untilEnd(), capture: true }, // before the pressed tile is drawn anew, and no longer in its place
   )
 
-  choosePaymentButtons()
+  const closeButtonList = choosePaymentButtons()
 
   const counter = {
     show,

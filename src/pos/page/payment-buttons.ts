@@ -19,7 +19,7 @@ function hidden(): Partial<Record<Name, boolean>> {
   }
 }
 
-/** Lets the user choose which buttons the payment popup shows on this PC. */
+/** Lets the user choose which buttons the payment popup shows on this PC. Call the returned function to close the list of them. */
 export function choosePaymentButtons() {
   const modal = the('#accountingModal')
   the('.pay-head', modal).insertAdjacentHTML(
@@ -59,4 +59,5 @@ export function choosePaymentButtons() {
   modal.addEventListener('hide.bs.modal', close)
   document.addEventListener('click', ({ target }) => !choice.contains(target as Node) && close(), { signal: untilEnd() })
   apply()
+  return close
 }
