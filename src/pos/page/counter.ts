@@ -159,7 +159,15 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
       },
     },
     { key: 'F3', label: 'Tables', says: 'Back to the tables', act: () => void seating.toFloor() },
-    { key: 'F4', label: 'Customer', says: 'Change the customer', act: customer.open },
+    {
+      key: 'F4',
+      label: 'Customer',
+      says: 'Change the customer',
+      act() {
+        held.closePopup() // it would lie over the customers
+        customer.open()
+      },
+    },
     { key: 'F6', label: 'KOT', says: 'Print a KOT and put the order aside', act: unlessWrong(held.hold) },
     { key: 'F8', label: 'Generate', says: 'Generate Invoice', makes: 'the invoice', act: unlessWrong(generate) },
     { key: 'Ctrl+D', label: 'Discount', says: 'Discount of the bill', act: () => the<HTMLInputElement>('#posDiscount').select() },
