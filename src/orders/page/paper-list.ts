@@ -45,7 +45,9 @@ async function payloadOf(
   const billed = { userId: saved.created_usr, customerType: party.cus_pr_type || 0, totals: savedTotals(bill, content.lines) }
   const payload = printPayload({ ...content, party }, billed, { terms: '' })
   const totals = { ...payload.totals, amountInWords: `${rupeesInWords(payload.totals.roundedGrandTotal)} Only` }
-  return { ...payload, totals, ...(fees && { org_new_stat: 1, salesType: content.salesType }) }
+  // A proforma that was offered without an MRP shows none, whatever the product has today.
+  const items = docType === 'DC' ? payload.items : payload.items.map((line, place) => ({ ...line, mrp: bill.items[place]!.mrp || 0 }))
+  return { ...payload, items, totals, ...(fees && { org_new_stat: 1, salesType: content.salesType }) }
 }
 
 interface Printed<Saved> {
