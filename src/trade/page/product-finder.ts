@@ -4,11 +4,15 @@ import { isLongCode } from '../rules/scan.ts'
 
 let known: Pick<Catalogue, 'products' | 'batches'> = { products: [], batches: [] }
 let finder = productFinder(known)
+/** How long the known lists were: add-ons append to them in place. */
+let length = 0
 
 /** Returns the `productFinder` of a catalogue. Only the first call for a catalogue takes time. */
 export function finderOf({ products, batches }: Catalogue) {
-  if (products !== known.products || batches !== known.batches) finder = productFinder({ products, batches })
+  const now = products.length + batches.length
+  if (products !== known.products || batches !== known.batches || now !== length) finder = productFinder({ products, batches })
   known = { products, batches }
+  length = now
   return finder
 }
 
