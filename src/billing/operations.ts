@@ -283,9 +283,9 @@ export const billing = {
   /** Closes a sales order and frees the goods that it reserves. To send it twice does no harm. */
   finalizeSalesOrderConversion: write<Accepted, number>('finalizeSalesOrderConversion_desk', { send: soMasId => ({ soMasId }), ...changed }),
   /** True: the bill was saved without taking anything from the stock. */
-  getBillStockSkip: read<boolean, number, { skipped?: boolean }>('getBillStockSkip_desk', {
+  getBillStockSkip: read<boolean, number, { skipped: boolean }>('getBillStockSkip_desk', {
     send: bill_id => ({ bill_id }),
-    answer: ({ skipped }) => skipped === true,
+    answer: ({ skipped }) => skipped === true, // a server that doesn't say it has taken the stock
     otherwise: false,
   }),
   setBillStockSkip: write<boolean, { bill_id: number; skipped: boolean }>('setBillStockSkip_desk', { answer: () => true, otherwise: false }),

@@ -251,7 +251,7 @@ export const replies: Record<string, string> = {
   getBalanceSheet_desk: 'data [getBalanceSheet_desk.data]',
   getBankBreakup_desk: 'data [BankBalance]',
   getBatches_desk: 'data [SchoolBatch]',
-  getBillStockSkip_desk: 'skipped? yes',
+  getBillStockSkip_desk: 'skipped yes',
   getBillingData_desk: 'data ToldCatalogue',
   getBillingDataedu_desk: 'data getBillingDataedu_desk.data',
   getBillingpurchaseData_desk: 'data TellsShelf.data',

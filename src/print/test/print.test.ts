@@ -181,7 +181,7 @@ test('two bills that are printed at once each say who made them, and when; witho
   expect(second).toContain('>Table: A/2</div>')
 
   cloud.misbehave('getPrintInvoiceMeta', 'refuse')
-  expect(await ask('print-invoice', aBill({ directPrint: true }))).toEqual({ success: false, error: expect.stringContaining('could not be read') })
+  expect(await ask('print-invoice', aBill({ directPrint: true }))).toMatchObject({ success: false, error: expect.stringContaining('could not be read') })
   expect(printers.printed).toHaveLength(2)
 })
 

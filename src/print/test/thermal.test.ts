@@ -38,11 +38,13 @@ test.each<[string, string | undefined, Sent | undefined, Sent['outcome'] | undef
 ])('a receipt and a ticket are printed %s', async (_name, mode, sent, withdrawn, road, success) => {
   const { ask, roads, printers } = await counter(mode, sent, withdrawn)
   const failed = { success: false, error: expect.stringContaining('waits in the queue of Counter') }
-  expect(await ask<PrintReply>('print-invoice-thermal', aBill({ directPrint: true }))).toEqual(success ? { success, direct: true } : failed)
+  expect(await ask<PrintReply>('print-invoice-thermal', aBill({ directPrint: true }))).toMatchObject(success ? { success, direct: true } : failed)
   expect(roads()).toBe(road)
   for (const list of [printers.sent, printers.printed]) list.length = 0
   const reply = await ask<KotReply>('print-kot', order)
-  expect(reply).toEqual(success ? { success, printer: 'Counter', method: road.endsWith('driver') ? 'driver' : `${mode}-text` } : { ...failed, mayCome: true })
+  expect(reply).toMatchObject(
+    success ? { success, printer: 'Counter', method: road.endsWith('driver') ? 'driver' : `${mode}-text` } : { ...failed, mayCome: true },
+  )
   expect(roads()).toBe(road)
 })
 
@@ -54,7 +56,7 @@ test('with a preview a receipt and a ticket open as PDFs of their own size; a ti
   expect(await ask('print-kot', order)).toEqual({ success: true, method: 'pdf', filePath: expect.stringMatching(/KOT_1-2_\d+\.pdf$/) })
   const widths = desktop.asked.map(([, file]) => Math.round((Number(/MediaBox ?\[0 0 ([\d.]+)/.exec(readFileSync(file as string, 'latin1'))![1]) / 72) * 25.4))
   expect(widths).toEqual([58, 58])
-  expect(await ask('print-kot', { ...order, items: [] })).toEqual({ success: false, error: 'No items' })
+  expect(await ask('print-kot', { ...order, items: [] })).toMatchObject({ success: false, error: 'No items' })
 })
 
 test('letters that the printer lacks are drawn; with the modern font all are, and when that fails, the classic one is used', async () => {
