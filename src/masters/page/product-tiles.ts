@@ -186,6 +186,7 @@ export function showTiles<P extends Product>(box: HTMLElement, { code, price, to
       ...(more > 0 ? [['more', html`<button type="button" class="btn btn-quiet more-dishes">Show more (${more} more)</button>`] as const] : []),
       ...(now.length === 0 ? [['none', html`<p class="muted no-dishes">${nothing()}</p>`] as const] : []),
     ])
+    if (!box.querySelector('.dish-tools')) equip() // the touched tile may have been drawn anew
   }
 
   // A tap must not take the cursor out of the box in which the user types.
