@@ -30,12 +30,15 @@ export function tileSearch({ products, batches }: Pick<Catalogue, 'products' | '
   const byId = new Map(products.map(product => [product.id, product]))
   const codes: { id: number; code: string }[] = []
   const barcodes = new Map<string, Catalogue['batches']>()
+  const withCode = new Set<number>()
   for (const batch of batches) {
     if (!byId.has(batch.prod_id)) continue
     const [code, barcode] = [plain(batch.prod_code), plain(batch.barcode)]
     if (code) codes.push({ id: batch.prod_id, code })
-    // The catalogue lists each product code as a barcode, too. Here it doesn't count as one.
-    if (barcode && barcode !== code) barcodes.set(barcode, [...(barcodes.get(barcode) ?? []), batch])
+    // The catalogue lists a batch with a product code once more, with the code as its barcode. Here that doesn't count as one.
+    const isCode = barcode === code && !withCode.has(batch.batch_id)
+    if (isCode) withCode.add(batch.batch_id)
+    else if (barcode) barcodes.set(barcode, [...(barcodes.get(barcode) ?? []), batch])
   }
   for (const { id, prod_code } of products) if (prod_code) codes.push({ id, code: plain(prod_code) })
   const own = new Map<string, Product>()

@@ -12,6 +12,8 @@ const menu: [name: string, code?: string, barcode?: string][] = [
   ['Chicken 65', undefined, '8901'],
   ['Odd 16', '6A1'],
   ['Soda', undefined, '12+3'],
+  ['Vada', '77', '77'],
+  ['Vada Large', '77A'],
 ]
 const products = menu.map(([prod_name, prod_code, barcode], id) => ({ id, prod_name, prod_code, barcode, batch_id: id }) as unknown as Product)
 const batches = products.flatMap(({ id, prod_code = '', barcode = '' }) => [
@@ -37,8 +39,8 @@ test('the code of a dish in another category finds no dish here by its name', ()
   expect(search.find('16', ({ prod_name }) => prod_name !== 'Idli')).toEqual([])
 })
 
-test('a product code doesn’t count as a barcode, so it puts nothing on the bill by itself', () => {
-  expect(['6', '61', '8901', '12+3'].map(code => search.scanned(code)?.prod_name)).toEqual([undefined, undefined, 'Chicken 65', 'Soda'])
+test('a product code puts nothing on the bill by itself, unless it is the barcode, too', () => {
+  expect(['6', '61', '8901', '12+3', '77'].map(code => search.scanned(code)?.prod_name)).toEqual([undefined, undefined, 'Chicken 65', 'Soda', 'Vada'])
   expect(mostSold(products, new Map([['4', 9]]))[0]!.prod_name).toBe('Idli')
 })
 
