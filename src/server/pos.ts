@@ -70,7 +70,7 @@ export const counter: Subsystem = {
     getPosProductRank: async (_request, { db }) =>
       done(
         await db.query(
-          `SELECT d.prod_id, COUNT(DISTINCT b.id) AS total_count FROM bill_det d JOIN bill_mas b ON b.id = d.bill_mas_id
+          `SELECT d.prod_id, COUNT(*) AS total_count FROM bill_det d JOIN bill_mas b ON b.id = d.bill_mas_id
            WHERE b.inv_date >= ? AND b.sales_type = 0 AND b.del_flag = 0 AND d.del_flag = 0 GROUP BY d.prod_id ORDER BY d.prod_id`,
           addDays(today(new Date()), -90),
         ),
