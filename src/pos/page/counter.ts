@@ -71,6 +71,7 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
       closeButtonList()
       return focusQuietly(the(bill.now.party ? ownView.product : ownView.party))
     }
+    void products.count()
     requestIdleCallback(() => {
       void held.refresh()
       void ask('docStamp:me') // the user's name for kitchen tickets, read before it is needed

@@ -31,17 +31,17 @@ function searchIn(catalogue: Catalogue) {
 let marks: Promise<TileMarks> | undefined
 /** Returns the marks of this PC's tiles: its favourites, and how often each product was sold. */
 export const askMarks = () => (marks ??= ask('getTileMarks'))
-async function readMarks(sort: (marks: TileMarks) => void) {
+/** Asks the server how often each product was sold. `sort` is called with the counts if this PC had none. False when they don't come. */
+async function readCounts(sort: (counts: TileMarks['counts']) => void) {
   const own = await askMarks()
+  const rows = await ask('getPosProductRank')
+  if (rows.length === 0) return false
+  const counts = rows.map(({ prod_id, total_count }): [number, number] => [prod_id, total_count])
+  marks = askMarks().then(now => ({ ...now, counts })) // a favourite may have been chosen meanwhile
+  void ask('keepTileMarks', { counts })
   // Tiles must not change places while the user taps: newer counts are for the next order.
-  void ask('getPosProductRank').then(rows => {
-    if (rows.length === 0) return
-    const counts = rows.map(({ prod_id, total_count }): [number, number] => [prod_id, total_count])
-    marks = askMarks().then(now => ({ ...now, counts })) // a favourite may have been chosen meanwhile
-    void ask('keepTileMarks', { counts })
-    if (own.counts.length === 0) sort({ ...own, counts })
-  })
-  return own
+  if (own.counts.length === 0) sort(counts)
+  return true
 }
 
 interface Does {
@@ -51,7 +51,7 @@ interface Does {
 
 /**
  * Draws the products as tiles, with a search box. Calls `add` with each product that the user picks. The returned `enter(text)` adds the product with a scanned
- * or typed code; if several fit, it shows them. `clear()` empties the search.
+ * or typed code; if several fit, it shows them. `clear()` empties the search. Call `count()` each time the tiles come into sight: the most sold come first.
  */
 export function showProducts(bill: SaleBill, { add, editProduct }: Does) {
   const box = the<HTMLInputElement>('#posSearch')
@@ -197,16 +197,24 @@ export function showProducts(bill: SaleBill, { add, editProduct }: Does) {
   })
   clearButton.addEventListener('click', clear)
 
-  void readMarks(({ counts: now }) => {
-    counts = new Map(now.map(([id, lines]) => [String(id), lines]))
-    draw()
-  }).then(own => {
+  const takeCounts = (now: TileMarks['counts']) => void (counts = new Map(now.map(([id, lines]) => [String(id), lines])))
+  let areCounted = false
+  /** Reads how often each product was sold, unless that has worked for this order. */
+  async function count() {
+    if (areCounted) return
+    areCounted = true
+    areCounted = await readCounts(now => {
+      takeCounts(now)
+      draw()
+    })
+  }
+  void askMarks().then(own => {
     loved = new Set(own.favourites)
-    counts = new Map(own.counts.map(([id, lines]) => [String(id), lines]))
+    takeCounts(own.counts)
     isReady = true
     follow()
   })
   drawMarks() // the bill may have been begun, or opened, in the other view
 
-  return { enter, clear }
+  return { enter, clear, count }
 }
