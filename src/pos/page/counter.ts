@@ -214,7 +214,8 @@ export function openCounter({ bill, payment, newParty, newProduct, editProduct }
     /** The dishes of this order that were sent to the kitchen, with the numbers of their tickets. */
     sentDishes() {
       const { numbers } = held.cooking
-      const dishes = allSent({ ...held.cooking, names: forKitchen(bill.now.lines, held.cooking).names })
+      const names = Object.fromEntries(bill.now.lines.map(({ id, prod_name }) => [id, prod_name]))
+      const dishes = allSent({ ...held.cooking, names })
       return { items: dishes.map(({ name, qty }) => ({ name, qty })), kotNos: [...numbers] }
     },
   }
