@@ -6,9 +6,9 @@ import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { onDemand } from '../../toolkit/page/lifetime.ts'
 import { publish } from '../../toolkit/page/publish.ts'
+import { roundQuantity } from '../../toolkit/rules/inr.ts'
 import { inArea } from '../../trade/rules/area-price.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
-import { withGuests } from '../rules/guests.ts'
 import { forKitchen, type Shift, shiftTicket } from '../rules/kitchen.ts'
 import { openCounter } from './counter.ts'
 import { dining } from './dining.ts'
@@ -93,13 +93,23 @@ salesPage.on(opened => {
       catalogReady: () => bill.catalogue.products.length > 0 && bill.catalogue.customers.length > 0,
       enterTemp: () => void mode.enter({ remember: false }),
       pendingKot: () => forKitchen(bill.now.lines, counter().held.cooking).fresh.length,
-      addOrderLine({ prodId, qty, price = 0, disc = 0 }: { prodId: number; qty: number; price?: number; disc?: number }) {
-        const item = { prod_id: Number(prodId), qty, price, disc_percentage: disc }
-        if (bill.cell('qty') === 'locked') return Promise.resolve(false)
-        const before = bill.now.lines.length
-        const { lines, added } = withGuests(bill.now.lines, [item], {}, { products: bill.catalogue.products, pricing: bill.pricing() })
-        bill.change({ lines: lines.map((line, place) => (price || place < before ? line : asSeated(line))) })
-        return Promise.resolve(added > 0)
+      /** Adds a dish as a tap does. A `price` or a discount in percent of 0 leaves those of the product. True when the bill has it. */
+      async addOrderLine({ prodId, qty = 1, price = 0, disc = 0 }: { prodId: number; qty?: number; price?: number; disc?: number }) {
+        if (bill.cell('qty') === 'locked') return false
+        await bill.added()
+        const here = bill.now.lines.findIndex(({ id }) => id === Number(prodId))
+        if (here >= 0) return bill.editCell(here, 'qty', roundQuantity(bill.now.lines[here]!.qty + Number(qty)))
+        const product = bill.catalogue.products.find(({ id }) => id === Number(prodId))
+        if (!product) return false
+        const anyStock = the<HTMLInputElement>('#skipStockCheck').checked
+        const place = await new Promise<number | undefined>(done => {
+          const refused = () => done(undefined) // before the user has read why
+          void bill.addLine({ product, qty: Number(qty), anyStock, refused }).then(done)
+        })
+        if (place === undefined) return false
+        if (price) bill.editCell(place, bill.pricing().mrpPricing ? 'mrp' : 'prod_price', price)
+        if (disc) bill.editCell(place, 'discPercentage', disc)
+        return true
       },
     },
   })
