@@ -64,15 +64,18 @@ function listed(text: string, bullet: string) {
 
 /** Returns the editor's markup as it is stored: as plain text with line breaks, unless something is formatted. */
 export function fromEditor(markup: string) {
-  const text = sanitize(markup)
+  const clean = sanitize(markup).trim()
+  const text = clean
     .replace(/<div><br><\/div>/g, '<br>')
     .replace(/(<br>|\s)+$/, '')
     .trim()
   if (isRich(text)) return plainLines(text).length > 0 ? text : '' // of a list that was emptied, the browser leaves a point
-  return readBack(text.replace(/<br>|<div>/g, '\n').replaceAll('</div>', ''))
+  // Text behind a block is in a line of its own, as on the screen: "<div>A</div>B". After a line break, a block doesn't begin another line.
+  const lines = clean.replaceAll('<br>', '\n').replace(/(^|\n)?(<\/?div>)+/g, (_, before?: string) => before ?? '\n')
+  return readBack(lines)
     .replace(/[^\S\n]+$/gm, '')
     .replace(/^\n+|\n+$/g, '')
 }
 
 /** True when the text has several lines or is formatted, so that it can't be changed in a box of one line. */
-export const needsEditor = (value: string) => isRich(value) || value.trim().includes('\n')
+export const needsEditor = (value: string | null) => isRich(value ?? '') || Boolean(value?.trim().includes('\n'))

@@ -26,6 +26,8 @@ test('the card of a line tells what the line knows', () => {
 
 test.each([
   ['A1<div>B&amp;2</div>', 'A1\nB&2'],
+  ['<div>A1</div>B2<br>C3', 'A1\nB2\nC3'],
+  ['A1<br><br><div>B2<br>C3</div>', 'A1\n\nB2\nC3'],
   ['A1<div><br></div><div>B2&nbsp; </div><div><br></div>', 'A1\n\nB2'],
   ['<strong style="x">A1</strong><div>B2</div>', '<b>A1</b><div>B2</div>'],
   ['<ol><li>A</li><li>B</li></ol>', '<ol><li>A</li><li>B</li></ol>'],
