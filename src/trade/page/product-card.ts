@@ -31,7 +31,7 @@ export function showProductCard(line: Partial<BillingItem> | undefined, row: Ele
   putBeside(card, row, { gap: 0, edge: 12 })
   opened = new AbortController()
   const options = { signal: opened.signal, capture: true }
-  const outside = ({ target }: Event) => !card?.contains(target as Node)
+  const outside = ({ target }: Event) => !(target instanceof Node && card?.contains(target)) // a scroll may be told on the window
   document.addEventListener('click', event => outside(event) && !(event.target as Element).closest('.prod-info-icon') && hideProductCard(), options)
   addEventListener('scroll', event => outside(event) && hideProductCard(), options)
   addEventListener('resize', hideProductCard, options)

@@ -9,7 +9,7 @@ const price = (value: unknown) => (isThere(value) ? rupees(value) : undefined)
 
 /** Returns the rows for the card of a line's product, from brand to barcode. Unknown details are left out. */
 export function productDetails(line: Partial<BillingItem>): [label: string, value: string][] {
-  const rate = (line.cgst || 0) + (line.sgst || 0)
+  const rate = Number(line.cgst || 0) + Number(line.sgst || 0) // add-ons may give texts
   const all: [string, unknown][] = [
     ['Brand', line.brand_name],
     ['Category', line.category],
@@ -24,7 +24,7 @@ export function productDetails(line: Partial<BillingItem>): [label: string, valu
     ['Retail Price', price(line.ret_sel_price)],
     ['Wholesale Price', price(line.wh_sel_price)],
     ['Distributor Price', price(line.dis_sel_price)],
-    ['Stock', isService({ ledg_stat: line.ledg_stat ?? 0 }) ? '' : line.available_stock],
+    ['Stock', isService({ ledg_stat: Number(line.ledg_stat) }) ? '' : line.available_stock],
     ['Batch No', line.batch_no],
     ['Expiry', line.expire && (formatDisplayDate(line.expire) || line.expire)],
     ['Barcode', line.barcode],
