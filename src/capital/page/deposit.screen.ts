@@ -154,7 +154,6 @@ const page = voucherPage<SavedDeposit, Deposit>({
         : { title: 'Cannot Delete', text: taken('Delete'), hint: "Withdrawal taken — can't delete" }
       : undefined,
   keyMarksRow: true,
-  keepsEditing: true,
   load: () => must('getDeposits'),
   read: async id => (await must('getDeposits')).find(row => row.id === id) ?? null,
   async save(deposit) {

@@ -193,7 +193,6 @@ const page = voucherPage<SavedDepositWithdrawal, DepositWithdrawal>({
     record: ({ id }) => `deposit-withdrawal:${id}`,
   },
   keyMarksRow: true,
-  keepsEditing: true,
   load: () => must('getDepositWithdrawals'),
   read: id => must('getDepositWithdrawalById', id),
   save: withdrawal => saveEntry('depositWithdrawal', withdrawal, select('deposit_id').selectedOptions[0]?.text ?? ''),

@@ -180,7 +180,6 @@ const page = voucherPage<SavedInvestment, Investment>({
   isOwn: ({ is_opening }) => !is_opening,
   fixed: ({ is_opening }) => (is_opening ? { title: 'Opening', text: atOpenings } : undefined),
   keyMarksRow: true,
-  keepsEditing: true,
   load: () => must('getInvestments'),
   read: async id => (await must('getInvestments')).find(row => row.id === id) ?? null,
   keep: async ({ id }, doing) =>

@@ -237,7 +237,6 @@ const page = voucherPage<SavedWithdrawal, Withdrawal>({
     record: ({ id }) => `withdrawal:${id}`,
   },
   keyMarksRow: true,
-  keepsEditing: true,
   load: () => must('getWithdrawals'),
   read: id => must('getWithdrawalById', id),
   save: withdrawal => saveEntry('withdrawal', withdrawal, withdrawal.owner_name),

@@ -91,6 +91,7 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
     return true
   }
   const page = recordPage<Row, Entry>({
+    keepsEditing: true,
     ...(options as unknown as RecordPageOptions<Row, Entry>),
     list: { ...options.list, writesAmount },
     texts,
