@@ -2,7 +2,7 @@
 import { sale } from '../../billing/page/sale.ts'
 import { priceModeOfOrder, salePricing } from '../../billing/rules/pricing.ts'
 import { settingsOf } from '../../core/rules/settings.ts'
-import { isService } from '../../masters/rules/product.ts'
+import { isService, productFacts } from '../../masters/rules/product.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -102,8 +102,8 @@ export const salesOrder: Side<OrderState, OrderRecord, SavedBill & { order: Save
     return { success: false, title: 'Out of Stock', message: 'Not enough stock for:', detail }
   },
   async read(soMasId) {
-    const [order, settings] = await Promise.all([must('soGet', { soMasId }), must('getSettings')])
-    return order && { ...salesOrderAsBill(order, settingsOf(settings).gstPriceMode), order }
+    const [order, org, settings] = await Promise.all([must('soGet', { soMasId }), must('getOrganisation'), must('getSettings')])
+    return order && { ...salesOrderAsBill(order, productFacts(org, settingsOf(settings)).priceWithGst), order }
   },
   fromSaved(saved, { catalogue, facts, now }) {
     const order = orderFromSaved(saved.order, saved, catalogue, !facts.taxed)

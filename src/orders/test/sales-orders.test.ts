@@ -164,6 +164,16 @@ test('an order whose prices include GST has the goods that are on the bill alrea
   expect(await till.text('#billingTableBody tr:first-child td:last-child')).toMatch(/^\s*100\.00\s*Incl: ₹118\.00/)
 })
 
+test('an old order that doesn’t say whether its prices include GST opens without it at a manufacturer, whatever the setting says', async () => {
+  const { db, setting, page, origin, text } = await openTill('home')
+  await setting('gstPriceMode', '1')
+  await db.update('org_mas', { id: 1 }, { org_type: 1 })
+  await db.update('so_mas', { id: 1 }, { gst_price_mode: null })
+  await page.goto(`${origin}/so_order?edit=1`)
+  await page.waitForSelector('#billingTableBody [data-field=qty]')
+  expect(await text('#soModeBadge')).toBe('Excl. GST')
+})
+
 test('whoever presses Alt+S while an order is still on its way to the bill has it saved with the order', async () => {
   const { page, origin, host, text } = await openTill('home')
   const { ask } = host
