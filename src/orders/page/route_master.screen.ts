@@ -8,6 +8,7 @@ import { tellFault } from '../../toolkit/page/fault.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
+import { caretIn, putCaret } from '../../toolkit/page/retype.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { saveFirst } from '../../toolkit/page/unsaved.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
@@ -85,7 +86,8 @@ function drawList() {
 /** Draws the locations anew. The cursor stays in its box, such as when Esc ends the picking while a name is typed. */
 function drawLocations() {
   const controls = () => [...table.querySelectorAll<HTMLElement>('input, button')]
-  const cursor = controls().indexOf(document.activeElement as HTMLElement)
+  const before = document.activeElement as HTMLElement
+  const cursor = controls().indexOf(before)
   const last = route.locations.length - 1
   const icon = (name: string, title: string, look: string, off = false) =>
     html`<button type="button" class="icon-row" data-${name} title="${title}" ${off && html`disabled`}><i class="bi ${look}"></i></button>`
@@ -104,7 +106,9 @@ function drawLocations() {
           index === last,
         )}${icon('remove', 'Remove location', 'bi-x-lg')}</div>`,
   )}`.text
-  controls()[cursor]?.focus()
+  const after = controls()[cursor]
+  after?.focus()
+  if (after instanceof HTMLInputElement) putCaret(after, caretIn(before as HTMLInputElement)) // else the next letter would stand before the name
 }
 
 /** Names the stop that the next click on the map places. */

@@ -67,6 +67,11 @@ test('a new route is saved once, also when the list can’t be read after the fi
   await page.focus('#placeSearch')
   await page.keyboard.press('Enter') // takes the place that was found, though its list is closed
   expect(await page.$eval('[data-index="0"] [data-field=lat]', box => (box as HTMLInputElement).value)).toBe('12.3051828')
+  await page.click('[data-pick="0"]')
+  await page.type('[data-index="0"] [data-field=loc_name]', 'Man')
+  await page.keyboard.press('Escape') // ends the picking, not the typing
+  await page.keyboard.type('dya')
+  expect(await page.$eval('[data-index="0"] [data-field=loc_name]', box => (box as HTMLInputElement).value)).toBe('Mandya')
   cloud.misbehave('routeList_desk', 'refuse', 1)
   for (const says of ['Route Saved', 'Route Updated']) {
     await page.click('#saveBtn')
