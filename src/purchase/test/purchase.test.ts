@@ -411,7 +411,7 @@ test('an add-on can choose the supplier, and its lines are bought at their cost,
   const lines = await page.evaluate(() => {
     const nivra = window as unknown as Record<string, CallableFunction> & { billingItems: BillingItem[]; productList: BillingItem[] }
     const product = nivra.productList.find(({ prod_name }) => prod_name.startsWith('Colgate'))!
-    nivra.billingItems.push({ ...product, cp: 100, prod_price: 140, qty: 2 })
+    nivra.billingItems.push({ ...product, cp: 100, prod_price: 100, qty: 2 })
     nivra.renderBillingTable!()
     const added = { ...nivra.billingItems[0]! }
     nivra.billingItems[0]!.cp = 50

@@ -59,11 +59,8 @@ export function publishBill(bill: Bill, products: ProductBox, parties: PartyBox,
 
   const scanCode = (code: unknown) => scanned(String(code ?? '').trim())
   const written = (line: BillingItem) => bill.side.written?.(line) ?? line
-  /** Returns a copy of the line. If an add-on has given it another price, its taxes and amounts follow. */
-  function asWritten(line: BillingItem) {
-    const now = written(line)
-    return now.prod_price === line.prod_price ? { ...now } : withFigures(now, bill.pricing())
-  }
+  /** Returns a copy of the line. On purchases its taxes and amounts follow what an add-on has written; a new line may have none yet. */
+  const asWritten = (line: BillingItem) => (bill.side.written ? withFigures(written(line), bill.pricing()) : { ...line })
   /** Shows the lines anew after an add-on has written into them. */
   const lookAgain = () => bill.change({ lines: bill.now.lines.map(asWritten) })
   publish({
