@@ -25,8 +25,13 @@ export const touchView: View = {
   title: 'POS Billing',
 }
 
-/** True when the page's address names nothing to open. It may name the page to go back to. */
-export const isNewBill = () => [...new URLSearchParams(location.search).keys()].every(field => field === 'from')
+/** How many bills this page has shown. */
+let bills = 0
+/**
+ * True when the bill begins with the choice of a table. Where the page's address has any field, its first bill doesn't. Later ones do: the address may still name
+ * the page to go back to.
+ */
+export const beginsAtTables = () => [...new URLSearchParams(location.search).keys()].every(field => field === 'from' && bills > 1)
 
 let isOn = false
 /** The bill on the page. `whyNot`: why it can't be made by touch. `show` runs when the view changes. */
@@ -92,6 +97,7 @@ function dress() {
 }
 
 tradePage.lies(address => {
+  bills++
   the('.page-head h1').insertAdjacentHTML('afterend', back.text)
   the('.head-boxes').insertAdjacentHTML('beforeend', toggle.text)
   const isFresh = !namesDocument(address) // a saved bill opens in the view in which it was made
@@ -100,7 +106,7 @@ tradePage.lies(address => {
   if (!isOn) return
   void dining.first()
   floor.attach()
-  if (isNewBill()) floor.expect()
+  if (beginsAtTables()) floor.expect()
   the('.page-head h1').textContent = touchView.title!
   void askMarks()
   return touchView

@@ -17,7 +17,7 @@ import { dining } from './dining.ts'
 import { floor } from './floor.ts'
 import { openForPhones, serveGuests } from './guests.ts'
 import { customerLine } from './kitchen-steps.ts'
-import { isNewBill, mode } from './mode.ts'
+import { beginsAtTables, mode } from './mode.ts'
 import { askToCollect } from './pay-later.ts'
 import { askWaiter } from './waiters.ts'
 
@@ -134,7 +134,7 @@ export const seating = openSeating(ways)
 /** Opens the floor if the bill at the counter is a new one: that begins with the choice of a table. */
 function begin() {
   const { bill } = now
-  const isFresh = mode.isOn && isNewBill() && !bill.opening && bill.now.lines.length === 0 && !bill.now.seat
+  const isFresh = mode.isOn && beginsAtTables() && !bill.opening && bill.now.lines.length === 0 && !bill.now.seat
   if (!dining.isAvailable || !isFresh || floor.isOpen) return
   const search = the<HTMLInputElement>('#posSearch')
   floor.open(search.value)

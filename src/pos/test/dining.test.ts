@@ -488,11 +488,13 @@ test('lifting the finger after a long press on a table chooses none of the waite
   await expect.poll(bar).toMatch(/^T1-A.*Suresh/)
 })
 
-test('a takeaway bill is paid at once, also when an add-on has asked for a payment later', async () => {
-  const { page, tap, card } = await openRestaurant()
+test('a page that names where to go back to begins with the bill; a takeaway bill is paid at once, also when an add-on has asked for a later payment; then come the tables', async () => {
+  const { page, tap, card, origin, payCash } = await openRestaurant()
   await page.waitForSelector(card('T21'))
-  await page.evaluate('PosFloor.close(); PosPayLater.armAutoLater()')
+  await page.goto(`${origin}/billing?from=home`)
   await tap('Masala Dosa')
+  await page.evaluate('PosPayLater.armAutoLater()')
   await page.keyboard.press('F8')
-  await page.waitForSelector('#accountingModal.show')
+  await payCash()
+  await page.waitForSelector(card('T21'))
 })
