@@ -30,7 +30,7 @@ export async function editSerial(bill: Bill, index: number) {
 const toLines = (value: string) => serialNumLines(value, '• ')
 publish({
   SerialRichText: {
-    openEditor: async (value: string) => (await openEditor(value))?.text,
+    openEditor: async (value: string) => (await openEditor(value))?.text ?? null,
     isRich,
     sanitize,
     toLines,
