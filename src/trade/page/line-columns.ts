@@ -68,7 +68,7 @@ export interface LineTool {
 
 /** Returns a bought line with the product's selling price, for its card: the line itself has only what is paid for it. */
 function asSold({ side, catalogue }: Bill, line: BillingItem): BillingItem {
-  const product = side.buys && catalogue.products.find(({ id }) => id === line.id)
+  const product = side.buys && !line.block_id && catalogue.products.find(({ id }) => id === line.id)
   return product ? { ...line, prod_price: product.prod_price } : line
 }
 
@@ -77,7 +77,6 @@ export const usualTools: readonly LineTool[] = [
     name: 'prod-info-icon',
     icon: 'bi-info-circle',
     says: () => 'What is known of this product',
-    fits: line => !line.block_id,
     act: (bill, index) =>
       showProductCard(asSold(bill, bill.now.lines[index]!), the(`[data-index="${index}"]`).closest('tr'), bill.side.buys ? '#dc3545' : undefined),
   },
