@@ -151,6 +151,12 @@ interface OrderHeader {
   spec_note: string | null
 }
 
+/** A line of a saved sales order, with its halves of the GST rate. */
+export interface SavedOrderLine extends OrderedLine {
+  cgst: number
+  sgst: number
+}
+
 /** A saved sales order, whole. */
 export interface SavedOrder extends OrderHeader {
   id: number
@@ -174,7 +180,7 @@ export interface SavedOrder extends OrderHeader {
   tot_cgst: number
   tot_sgst: number
   grand_tot_amt: number
-  items: OrderedLine[]
+  items: SavedOrderLine[]
 }
 
 /** An order that is about to be billed. Null when it is billed or cancelled already; `message` says why then. */

@@ -72,7 +72,10 @@ const order_ = `SELECT o.*, o.inv_num AS so_num, o.inv_date AS so_date, o.inv_da
     c.state_name, c.tax_type, r.route_name, l.loc_name
   FROM so_mas o JOIN cus_mas c ON c.id = o.cus_id LEFT JOIN route_mas r ON r.id = o.route_id LEFT JOIN route_det l ON l.id = o.route_det_id`
 const orderItems = async (db: Database, id: number) =>
-  (await linesWithNames(db, paperTables.salesOrder, id)).map(item => ({ ...item, discount_prod: item.productDiscount }))
+  (await linesWithNames(db, paperTables.salesOrder, id)).map(item => {
+    const half = Number(item.tax_percent) / 2
+    return { ...item, cgst: half, sgst: half, discount_prod: item.productDiscount }
+  })
 
 /**
  * Returns the `header` and `lines` of a delivery challan for the goods of a purchase. `dup_id`: the id of the saved purchase. The challan's party is the
