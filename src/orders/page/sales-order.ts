@@ -10,6 +10,7 @@ import type { SavedBill } from '../../trade/operations.ts'
 import type { Bill } from '../../trade/page/bill.ts'
 import { columnsOf, orderedColumns } from '../../trade/page/line-columns.ts'
 import { shownStock } from '../../trade/page/line-entry.ts'
+import { ifThere } from '../../trade/page/open-saved.ts'
 import type { Side } from '../../trade/page/side.ts'
 import { hasFree } from '../../trade/rules/bill-state.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
@@ -102,7 +103,7 @@ export const salesOrder: Side<OrderState, OrderRecord, SavedBill & { order: Save
     return { success: false, title: 'Out of Stock', message: 'Not enough stock for:', detail }
   },
   async read(soMasId) {
-    const [order, org, settings] = await Promise.all([must('soGet', { soMasId }), must('getOrganisation'), must('getSettings')])
+    const [order, org, settings] = await Promise.all([ifThere(must('soGet', { soMasId })), must('getOrganisation'), must('getSettings')])
     return order && { ...salesOrderAsBill(order, productFacts(org, settingsOf(settings)).priceWithGst), order }
   },
   fromSaved(saved, { catalogue, facts, now }) {

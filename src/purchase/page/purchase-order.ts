@@ -7,6 +7,7 @@ import type { SavedBill } from '../../trade/operations.ts'
 import type { Bill } from '../../trade/page/bill.ts'
 import { columnsOf, orderedColumns } from '../../trade/page/line-columns.ts'
 import { isOffered, offerNumber } from '../../trade/page/number-box.ts'
+import { ifThere } from '../../trade/page/open-saved.ts'
 import type { Side } from '../../trade/page/side.ts'
 import type { SavedPurchaseOrder } from '../operations.ts'
 import { newOrder, type OrderRecord, type OrderState, orderAsBill, orderFromSaved, orderRecord } from '../rules/purchase-order.ts'
@@ -64,7 +65,7 @@ export const purchaseOrder: Side<OrderState, OrderRecord, SavedBill & { order: S
     return { success: true, invoiceId: answer.id, number: answer.po_num, more: html`PO No: <b>${answer.po_num}</b>`, old: null, held: [], left: [] }
   },
   async read(poId) {
-    const order = await must('poGet', { poId })
+    const order = await ifThere(must('poGet', { poId }))
     return order && { ...orderAsBill(order), order }
   },
   fromSaved: (saved, { catalogue }) => orderFromSaved(saved.order, saved, catalogue),
