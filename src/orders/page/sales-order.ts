@@ -108,6 +108,7 @@ export const salesOrder: Side<OrderState, OrderRecord, SavedBill & { order: Save
   },
   fromSaved(saved, { catalogue, facts, now }) {
     const order = orderFromSaved(saved.order, saved, catalogue, !facts.taxed)
-    return { ...order, date: order.date || now.date, ...priceModeOfOrder(now, order.inclusive) }
+    const date = order.date || now.date
+    return { ...order, date, savedDate: date, ...priceModeOfOrder(now, order.inclusive) }
   },
 }
