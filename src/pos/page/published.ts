@@ -18,12 +18,15 @@ import { isVisitPending } from './take-visit.ts'
 let billed: { billId: number; invNo: string; tableId: number; tableName: string; partyNo: number; waiterId: number | null; waiterName: string } | undefined
 
 type Known = { id: number }
-function rowOf({ id }: Known, party = 1): PartyRow | undefined {
+/** A party's number as add-ons know it from servers: missing, null or 0 for the first party. */
+type Party = number | null | undefined
+const partyOf = (party: Party) => Number(party) || 1
+function rowOf({ id }: Known, party: Party): PartyRow | undefined {
   const rows = floorRows(dining.now).find(({ table }) => table.id === Number(id))
-  return rows && partyAt(dining.now, rows, party)
+  return rows && partyAt(dining.now, rows, partyOf(party))
 }
-const withRow = async (table: Known, party: number | undefined, act: (row: PartyRow) => unknown) => {
-  const row = rowOf(table, party || 1)
+const withRow = async (table: Known, party: Party, act: (row: PartyRow) => unknown) => {
+  const row = rowOf(table, party)
   return row && act(row)
 }
 
@@ -86,17 +89,17 @@ export function publishTables(bill: SaleBill, counter: () => Counter) {
         openFloor()
         await dining.load()
       },
-      showWaiterFor: ({ id }: Known, party = 1) => seating.seatGuests(id, party),
+      showWaiterFor: ({ id }: Known, party?: Party) => seating.seatGuests(Number(id), partyOf(party)),
       /** Seats the bill at this table, and asks for the waiter. */
-      startOnTable(id: number, party = 1) {
+      startOnTable(id: number, party?: Party) {
         const row = rowOf({ id }, party)
-        const isThere = seat()?.tableId === row?.table.id && seat()?.partyNo === party
+        const isThere = seat()?.tableId === row?.table.id && seat()?.partyNo === row?.party
         if (row && !isThere) tables.sit({ ...seatAt(row, null), ...(guests() && { soSync: guests() }) })
-        return seating.seatGuests(Number(id), party)
+        return seating.seatGuests(Number(id), partyOf(party))
       },
       openHoldKey: (holdKey: string) => seating.openOrder(holdKey),
       refreshBar: () => bill.change({ seat: seat() && { ...seat()! } }),
-      partyLabel: (table: { table_name: string }, party = 1) => labelOf(dining.now, table, party),
+      partyLabel: (table: { table_name: string }, party?: Party) => labelOf(dining.now, table, partyOf(party)),
       pricePerItem: () => dining.extraOn(bill.now),
     },
     PosPayLater: {
@@ -112,12 +115,13 @@ export function publishTables(bill: SaleBill, counter: () => Counter) {
       tableId: () => (guests() ? seat()!.tableId : undefined),
       partyNo: () => (guests() ? seat()!.partyNo : undefined),
       pin: () => dining.now.visits.find(({ visit_id }) => visit_id === guests()?.visitId)?.pin ?? '',
-      openVisit: (table: Known, party?: number) => withRow(table, party, async row => (await openForPhones(row)) && openFloor()),
+      openVisit: (table: Known, party?: Party) => withRow(table, party, async row => (await openForPhones(row)) && openFloor()),
       /** Puts the guests' order on the bill, unless it is there already, and asks for their waiter. */
       pickVisit: (visit: TableVisit, table: Known) =>
         withRow(table, visit.party_no, async row => {
           const isHere = guests()?.visitId === visit.visit_id
           if (isHere || (await serveGuests(bill, { ...row, visit }))) await seating.seatGuests(row.table.id, row.party)
+          else if (!visit.so_mas_id || bill.now.lines.length === 0) openFloor()
         }),
       holdFields: () => (guests() ? { soSync: guests() } : {}),
       afterHold: leaveGuests,

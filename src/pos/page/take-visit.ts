@@ -21,9 +21,10 @@ export async function takeVisit(bill: SaleBill) {
   const { hold_key, so_mas_id, visit_id, table_id, party_no } = visit
   try {
     await Promise.all([dining.first(), bill.opening])
+    const isOver = !hold_key && bill.now.origins.salesOrder !== so_mas_id // billed or cancelled meanwhile
+    if (isOver) return void (mode.isOn && bill.now.lines.length === 0 && dining.isAvailable && floor.open())
     if (!mode.enter({ remember: false })) return
     if (hold_key) return await seating.openOrder(hold_key)
-    if (bill.now.origins.salesOrder !== so_mas_id) return void (bill.now.lines.length === 0 && dining.isAvailable && floor.open()) // billed or cancelled meanwhile
     const rows = floorRows(dining.now).find(({ table }) => table.id === table_id)
     if (!rows) return
     linkToGuests(bill, partyAt(dining.now, rows, party_no || 1), visit_id, so_mas_id)

@@ -220,6 +220,20 @@ test('add-ons bring guests who order by phone to their waiter, add dishes at the
     return copy.dine_info
   })()`)
   expect(table).toMatchObject({ table: 'T22-A', waiter: 'Ravi Shetty' })
+  await page.evaluate(`void PosFloor.startOnTable(${table_id}, 0)`) // servers may tell the first party so
+  await serve('Suresh')
+  await expect.poll(bar).toContain('T22-A')
+})
+
+test('guests’ order that is over when it is converted to a bill doesn’t switch Standard billing to the counter', async () => {
+  const { page, origin } = await openRestaurant()
+  await page.evaluate(() => {
+    localStorage.removeItem('nivra_pos_mode')
+    sessionStorage.setItem('tableQrOpen', JSON.stringify({ visit_id: 1, so_mas_id: 9, table_id: 1, party_no: 1, hold_key: '' }))
+  })
+  await page.goto(`${origin}/billing`)
+  await page.waitForFunction('window.TableQrPos?.isPending() === false')
+  expect(await page.evaluate('PosMode.isActive()')).toBe(false)
 })
 
 test('guests pay the price that they have seen on their phones where prices come from the MRP, whichever customer is billed', async () => {
