@@ -10,7 +10,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { explained } from '../../toolkit/rules/operations.ts'
 import { imageFault, type MenuCategory } from '../rules/menu.ts'
 
-export const imagesPane = html`<div class="menu-line"><input type="search" class="form-control" id="categorySearch" placeholder="Search category" autocomplete="off"><span class="muted"><b id="categoryCount">0</b> categories</span></div>
+export const imagesPane = html`<div class="menu-line"><input type="search" class="form-control" id="categorySearch" placeholder="Search category" autocomplete="off"><span class="muted" id="categoryCount"></span></div>
   <div class="categories" id="categories"></div><input type="file" id="categoryFile" accept=".webp,image/webp" hidden>`
 
 /** Connects the tab for the categories' pictures. Returns the function that reads the categories and shows them. */
@@ -32,7 +32,7 @@ export function menuImages() {
     }</footer></article>`
 
   function draw() {
-    the('#categoryCount').textContent = String(categories.length)
+    the('#categoryCount').textContent = counted(categories.length, 'category', 'categories')
     const text = search.value.trim().toLowerCase()
     const shown = categories.filter(({ category }) => category.toLowerCase().includes(text))
     const none = categories.length > 0 ? 'No category matches.' : 'No categories yet — set a Category on your products in Product Master first.'

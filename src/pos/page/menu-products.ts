@@ -4,6 +4,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { type KeptRow, keptRows } from '../../toolkit/page/kept-rows.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { latest } from '../../toolkit/page/latest.ts'
+import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { exactMoney } from '../../toolkit/rules/inr.ts'
 import { explained } from '../../toolkit/rules/operations.ts'
@@ -16,7 +17,7 @@ const filters: Record<string, { text: string; holds: (type: number) => boolean }
   ...Object.fromEntries(Object.entries(foodTypes).map(([code, text]) => [`type${code}`, { text, holds: (type: number) => type === Number(code) }])),
 }
 
-export const productsPane = html`<div class="menu-list"><div class="menu-line"><input type="search" class="form-control" id="dishSearch" placeholder="Search product" autocomplete="off"><span class="muted"><b id="dishCount">0</b> products</span></div>
+export const productsPane = html`<div class="menu-list"><div class="menu-line"><input type="search" class="form-control" id="dishSearch" placeholder="Search product" autocomplete="off"><span class="muted" id="dishCount"></span></div>
     <div class="tabs" role="group" aria-label="Food type">${Object.entries(filters).map(([name, { text }]) => html`<button type="button" class="tab" data-food="${name}">${text}</button>`)}</div>
     <div class="sheet dish-rows" id="dishRows"></div></div>
   ${dishPane}`
@@ -64,7 +65,7 @@ export function menuProducts() {
 
   function draw() {
     const dishes = shown()
-    the('#dishCount').textContent = String(dishes.length)
+    the('#dishCount').textContent = counted(dishes.length, 'product')
     for (const button of document.querySelectorAll<HTMLElement>('[data-food]')) {
       button.classList.toggle('active', button.dataset.food === filter)
       button.ariaPressed = String(button.dataset.food === filter)
