@@ -102,11 +102,20 @@ const bankText = ({ contra_stat, from_bank, from_bank_name, to_bank, to_bank_nam
     ? `${labelOf(from_bank, from_bank_name)} → ${labelOf(to_bank, to_bank_name)}`
     : (known.get(contra_stat === 0 ? to_bank : from_bank)?.label ?? contra_bank)
 
+/** The period when the cursor came into one of its boxes. */
+let before = { from_date: '', to_date: '' }
 const period = listPeriodBoxes(async () => {
   const { from_date, to_date } = period.now()
-  if (from_date && to_date && from_date > to_date)
-    return tellFault({ title: 'Invalid Date Range', text: 'From date cannot be after To date.', at: '#contra_from_date' })
-  await page.reload()
+  const isWrong = from_date !== '' && to_date !== '' && from_date > to_date
+  if (isWrong) {
+    dateBox('contra_from_date').value = before.from_date
+    dateBox('contra_to_date').value = before.to_date
+  }
+  void page.reload()
+  if (isWrong) {
+    const at = from_date === before.from_date ? '#contra_to_date' : '#contra_from_date'
+    await tellFault({ title: 'Invalid Date Range', text: 'From date cannot be after To date.', at })
+  }
 }, ['contra_from_date', 'contra_to_date'])
 
 const page = voucherPage<Contra, ContraEntry>({
@@ -164,6 +173,7 @@ nameForAddOns({ contraListScroll: '#listContra .list-scroll' })
 await null // the box that takes the list's place is there now, and opens its choices
 select('contra_stat').focus() // today's date rarely changes
 period.placed('', '')
+for (const id of ['contra_from_date', 'contra_to_date']) box(id).addEventListener('focus', () => (before = period.now()))
 the('#contra_date_clear').addEventListener('click', () => {
   dateBox('contra_from_date').value = dateBox('contra_to_date').value = ''
   void page.reload()

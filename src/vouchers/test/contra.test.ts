@@ -30,3 +30,17 @@ test('a company without a bank account is told that it needs one', async () => {
   await page.locator('#saveBtn').click()
   await page.waitForSelector('.swal2-popup ::-p-text(There is no bank account yet)')
 })
+
+test('a To date before its From date is refused, and the list keeps its rows', async () => {
+  const { page } = await openScreen('contra')
+  await page.locator('[data-pane=listContra]').click()
+  await page.waitForSelector('#listContra tr[data-id]')
+  await page.focus('#contra_from_date')
+  await page.keyboard.type('01122026')
+  await page.focus('#contra_to_date')
+  await page.keyboard.type('01112026')
+  await page.waitForSelector('.swal2-popup ::-p-text(From date cannot be after To date.)')
+  await page.waitForNetworkIdle({ idleTime: 200 })
+  expect(await page.$$eval('#contra_from_date, #contra_to_date', boxes => boxes.map(box => (box as HTMLInputElement).value))).toEqual(['2026-12-01', ''])
+  expect(await page.$('#listContra tr[data-id]')).not.toBeNull()
+})
