@@ -162,6 +162,7 @@ const form: Editor<Expense> = {
     const used = expense.adv_id ? expense.adv_inv_amt : 0
     own = used > 0 ? { id: expense.adv_id, adv_name: '', rem_adv_amt: used } : undefined
     showAdvance(own, used)
+    the('#expenseAdvanceSection').hidden = true // until it is known what is left of the advance
     await Promise.all([tax.fill(expense), part.fill(expense)])
     if (used > 0) part.boxes.tick() // the advance has paid some of it
     showSums()
