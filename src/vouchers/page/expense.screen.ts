@@ -164,6 +164,7 @@ const form: Editor<Expense> = {
     showAdvance(own, used)
     the('#expenseAdvanceSection').hidden = true // until it is known what is left of the advance
     await Promise.all([tax.fill(expense), part.fill(expense)])
+    if (editing === expense && !expense.org_bank_id) box('bankDropdown').value = ''
     if (used > 0) part.boxes.tick() // the advance has paid some of it
     showSums()
     const found = used > 0 && (await ask('getAdvanceById', expense.adv_id))
