@@ -147,7 +147,7 @@ export function useAdvance(used: readonly number[], place: number, typed: number
 interface Rest {
   takes: (typed: Way, parts: Parts) => Way
   rounded: (amount: number) => number
-  /** A box that is typed in while the others are empty changes none of them. */
+  /** A box that is typed in changes no other while these are empty, or while all boxes already come to the sum. */
   alone: boolean
   /** Rounds a typed amount that is cut to what the others leave. False: no amount is cut. */
   cuts: false | ((amount: number) => number)
@@ -195,7 +195,8 @@ export const rests = {
  */
 export function withRest({ takes, rounded, alone, cuts, wholeCredit }: Rest, typed: Way, parts: Parts, total: number): { parts: Parts; isCut: boolean } {
   const others = (Object.keys(parts) as Way[]).filter(way => way !== typed)
-  if (alone && others.every(way => !parts[way])) return { parts, isCut: false }
+  const isShared = compareMoney(sumOf(Object.values(parts)), total) === 0
+  if (alone && (isShared || others.every(way => !parts[way]))) return { parts, isCut: false }
   const taker = takes(typed, parts)
   const left = total - sumOf(others.map(way => (way === taker ? 0 : parts[way]!)))
   const most = wholeCredit && typed === 'credit' ? total : left

@@ -20,6 +20,7 @@ test.each([
 test.each([
   ['cash beside a credit that held all', 'expense', 'cash', { cash: 500, bank: 0, credit: 1180.5, provision: 0 }, 1180.5, { cash: 500, credit: 681 }],
   ['more than there is to pay', 'expense', 'bank', { cash: 0, bank: 1500, credit: 1000, provision: 0 }, 1000, { bank: 1000, credit: 0, isCut: true }],
+  ['nothing new into boxes with paise', 'expense', 'cash', { cash: 500, bank: 0, credit: 680.5, provision: 0 }, 1180.5, { cash: 500, credit: 680.5 }],
   ['one box alone', 'expense', 'cash', { cash: 300, bank: 0, credit: 0, provision: 0 }, 1000, { cash: 300, credit: 0 }],
   ['the cash of an advance', 'advance', 'cash', { cash: 300, bank: 1000 }, 1000, { cash: 300, bank: 700 }],
   ['more cash than the advance', 'advance', 'cash', { cash: 1500, bank: 1000 }, 1000, { cash: 1500, bank: 0 }],
