@@ -46,11 +46,16 @@ export function publishTables(bill: SaleBill, counter: () => Counter) {
     if (savedId !== before.savedId) remember(savedId, number)
     else if (before.seat && !now.seat && billed?.billId === savedId) billed = undefined // its guests take it away
   })
+  /** Whether prices included GST before an add-on resumed the order of guests who order by phone. */
+  let wasInclusive: boolean | undefined
+  /** Sets whether prices include GST, unless the bill has lines: their amounts would change. */
+  const priced = (inclusive = bill.now.inclusive) => bill.now.lines.length === 0 && bill.mayBeTaxed && { inclusive }
   /** Separates the bill from the order of guests who order by phone: the next bill isn't theirs. */
   function leaveGuests() {
     if (!guests()) return
     const { salesOrder: _order, tableVisit: _visit, ...origins } = bill.now.origins
-    bill.change({ seat: { ...seat()!, soSync: undefined }, origins })
+    bill.change({ seat: { ...seat()!, soSync: undefined }, origins, ...priced(wasInclusive) })
+    wasInclusive = undefined
   }
 
   /** Opens the floor over the counter by touch. Other views of the bill have none. */
@@ -128,7 +133,9 @@ export function publishTables(bill: SaleBill, counter: () => Counter) {
       beforeResume(entry: Parameters<typeof seatOf>[0]) {
         const seat = seatOf(entry)
         const { soMasId: salesOrder, visitId: tableVisit } = seat?.soSync ?? {}
-        if (tableVisit) bill.change({ seat, origins: { ...bill.now.origins, salesOrder, tableVisit } })
+        if (!tableVisit) return
+        wasInclusive = bill.now.inclusive
+        bill.change({ seat, origins: { ...bill.now.origins, salesOrder, tableVisit }, ...priced(true) }) // guests read prices with GST
       },
     },
   })
