@@ -24,4 +24,6 @@ export const discountBox = (id: string, name: string) =>
   html`<div class="short waives"><label for="${id}">${name}</label><input class="form-control amount" id="${id}" inputmode="decimal" autocomplete="off" data-inr-amt></div>`
 export const bankBox = (id: string, label = 'Bank account') =>
   html`<div class="grow"><label for="${id}">${label}</label><select class="form-select" id="${id}"></select></div>`
-export const remarksBox = (id: string) => html`<input class="form-control" id="${id}" placeholder="Remarks" aria-label="Remarks" autocomplete="off">`
+/** Returns the box for remarks. It grows with its lines: Enter leads on to the next field, Shift+Enter begins a line. */
+export const remarksBox = (id: string) =>
+  html`<textarea class="form-control remarks" id="${id}" rows="1" placeholder="Remarks" aria-label="Remarks" title="Shift+Enter begins a new line" autocomplete="off"></textarea>`

@@ -174,7 +174,7 @@ const refuse = (...[title, text = '', icon = 'warning']: Message) => ui.alert(ti
  */
 export function settlementPopup({ modal, boxes, words, byBank, savedNotice: notice, readTyped, changed }: PopupParts) {
   const date = the<HTMLInputElement>(`#${boxes.date}`)
-  const remarks = boxes.remarks ? the<HTMLInputElement>(`#${boxes.remarks}`) : undefined
+  const remarks = boxes.remarks ? the<HTMLTextAreaElement>(`#${boxes.remarks}`) : undefined
   const bank = the<HTMLSelectElement>(`#${boxes.bank}`)
   const banks = payingBank(bank, byBank)
   const dated = () => ({ entry_date: date.value, remarks: remarks?.value.trim() ?? '' })
@@ -323,11 +323,11 @@ function addFieldKeys(modal: HTMLElement, first: HTMLInputElement | undefined) {
   const goBy = (by: 1 | -1, isEnter?: boolean) => () => {
     const next = beside(document.activeElement as HTMLElement, by, isEnter)
     next?.focus()
-    if (next instanceof HTMLInputElement && next.type !== 'date' && next.type !== 'checkbox') next.select()
+    if (next instanceof HTMLTextAreaElement || (next instanceof HTMLInputElement && next.type !== 'date' && next.type !== 'checkbox')) next.select()
   }
   focusFlow(`#${modal.id}`, [
     {
-      at: 'input, select',
+      at: 'input, select, textarea',
       Enter(now) {
         if (now instanceof HTMLInputElement && now.type === 'checkbox') {
           const before = now.checked
