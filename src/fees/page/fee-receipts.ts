@@ -55,9 +55,11 @@ async function receiptOf(acc_id: number, group_id: number): Promise<ReceiptVouch
   }
 }
 
-/** Prints the receipt of an earlier payment. `acc_id`: the id of the bill's accounts. `group_id`: the id of the payment. */
-export const printAgain = (acc_id: number, group_id: number) =>
-  print(false, async () => {
-    const receipt = await receiptOf(acc_id, group_id)
-    return receipt ? [receipt] : []
-  })
+/** Prints the receipt of an earlier payment. `acc_id`: the id of the bill's accounts. `group_id`: the id of the payment; add-ons may have none. */
+export const printAgain = (acc_id: number, group_id?: number | null) =>
+  group_id
+    ? print(false, async () => {
+        const receipt = await receiptOf(acc_id, group_id)
+        return receipt ? [receipt] : []
+      })
+    : ui.alert('No Payment Yet', 'This invoice has no recorded payment to print.', 'info')

@@ -4,10 +4,14 @@ import { pendingScreen } from '../../settlements/page/pending-list.ts'
 import { openReceivables, receivables, receiving } from '../../settlements/page/receivables.ts'
 import { billEntry } from '../../settlements/rules/pending.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
+import { publish } from '../../toolkit/page/publish.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
-import { compareMoney } from '../../toolkit/rules/inr.ts'
+import { compareMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import { printAgain, printSaved } from './fee-receipts.ts'
 import { toldApart } from './told-apart.ts'
+
+/** The names of all students who were in the list since the page opened, by their ids. Who has paid all is in the list no more. */
+const names = new Map<number, string>()
 
 const screen = pendingScreen({
   ...receivables,
@@ -19,7 +23,8 @@ const screen = pendingScreen({
         const listed = await must('getFeepenList', { cus_id: cus_id || null, fd: fd || '1970-01-01', td: td || today(new Date()) })
         const bills = await toldApart(listed, ({ cus_id }) => cus_id)
         const lastId = new Map(bills.map(({ cus_name, cus_id }) => [cus_name, cus_id]))
-        const shared = new Set(bills.filter(({ cus_name, cus_id }) => lastId.get(cus_name) !== cus_id).map(({ cus_name }) => cus_name))
+        const shared = new Set(bills.filter(({ cus_name, cus_id }) => cus_name && lastId.get(cus_name) !== cus_id).map(({ cus_name }) => cus_name))
+        for (const { cus_id, cus_name } of bills) names.set(cus_id, cus_name)
         // Files have a total for each name. Students who share one get their class and roll number there, and so a total each.
         return { rows: bills.map(bill => ({ ...billEntry(bill), ...(shared.has(bill.cus_name) && { party: `${bill.cus_name} (${classAndRoll(bill)})` }) })) }
       },
@@ -64,5 +69,22 @@ const screen = pendingScreen({
       groupPayment: group_id => ask('getFeeFullSettlementGroupData', { group_id }),
     },
   ],
+})
+publish({
+  feeReceivableTallyExport: (format: string) => screen.calls.save(format === 'pdf' ? 'pdf' : 'xlsx'),
+  downloadFeePaymentVoucher: printAgain,
+  downloadFeeSettlementVoucherAll(
+    group: number,
+    paid: { acc_id: number; amount: number; inv_num: string }[],
+    student: number,
+    entry_date: string,
+    mode: 'cash' | 'bank',
+    remarks?: string,
+  ) {
+    const bills = paid.map(({ acc_id, amount, inv_num }) => ({ id: acc_id, amount: Number(amount), number: inv_num }))
+    const sum = sumOf(bills.map(({ amount }) => amount))
+    const [in_cash, in_bank] = mode === 'bank' ? [0, sum] : [sum, 0]
+    return printSaved({ group, bills, name: names.get(Number(student)) ?? '', entry_date, in_cash, in_bank, remarks: remarks ?? '', settles: true })
+  },
 })
 await openReceivables(screen)
