@@ -74,5 +74,6 @@ export async function availableFor(bill: Bill, product: Product) {
   if (!success && bill.side.checksStock !== 'always') return Number.POSITIVE_INFINITY
   const held = place?.exclude_so_id ? 0 : (bill.now.held.get(product.id) ?? 0) // the server has counted them already
   const stock = success ? total_plate + held : 0
-  return Number((stock - onLines(bill, product)).toFixed(4))
+  const used = bill.side.joins === 'refused' ? 0 : onLines(bill, product) // a second line of the product is refused for being one
+  return Number((stock - used).toFixed(4))
 }

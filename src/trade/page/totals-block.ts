@@ -1,6 +1,7 @@
 // The bill's figures below its lines.
 import { warnCap } from '../../frame/page/number-boxes.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { publish } from '../../toolkit/page/publish.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { betweenStates } from '../rules/bill-state.ts'
@@ -85,12 +86,15 @@ export function showTotals(bill: Bill) {
 /** Cuts a discount to what the bill comes to, while it is typed and when lines are removed. */
 function cutDiscount(bill: Bill) {
   const box = the<HTMLInputElement>('#overallDiscountInput')
+  const warn = (most: number | string) => warnCap(`${bill.side.words.discount} cannot be more than the price (max ₹${Number(most).toFixed(2)})`)
+  publish({ warnConcessionLimit: warn })
   bill.whenChanged((now, before) => {
-    if (now.lines.length === 0 || (now.lines === before.lines && now.overallDiscount === before.overallDiscount)) return
+    if (now.lines === before.lines && now.overallDiscount === before.overallDiscount) return
+    if (now.lines.length + before.lines.length === 0 && document.activeElement !== box) return // the head of a saved bill is shown before its lines
     const { subtotal, cgst, sgst } = bill.totals()
     const most = roundMoney(subtotal + cgst + sgst)
     if (now.overallDiscount <= most) return
-    warnCap(`${bill.side.words.discount} cannot be more than the price (max ₹${most.toFixed(2)})`)
+    warn(most)
     bill.change({ overallDiscount: most })
     box.value = most.toFixed(2)
   })
