@@ -263,7 +263,9 @@ export function paymentPopup(profile: PaymentProfile) {
   /** Saves what was entered. False: a message has stopped it, and the popup stays as it is. */
   async function pay() {
     if (!due) return false
-    const noBank = await banks.missing(boxes.goesBy('bank'))
+    const { opensOnCredit } = profile
+    const needsBank = boxes.goesBy('bank') || !opensOnCredit || !due.old?.old_det || due.old.old_det.org_bank_id > 0 // fees that were billed without a hand name none
+    const noBank = needsBank && (await banks.missing(boxes.goesBy('bank')))
     if (noBank) {
       buttons.backTo(bank)
       return refuse(noBank.title, noBank.text)
@@ -329,7 +331,7 @@ export function paymentPopup(profile: PaymentProfile) {
     BankRef.reset(bank)
     if (old?.old_det) {
       await banks.choose(old.old_det.org_bank_id)
-      if (!old.old_det.org_bank_id && !profile.opensOnCredit) bank.value = '' // fees that were billed without a hand name none
+      if (!old.old_det.org_bank_id) bank.value = ''
       // When only money beyond the document came by bank, its reference isn't told: the server keeps it as long as none is sent.
       if (old.old_det.in_bank > 0 || !old.linkedAdvance?.in_bank) BankRef.set(bank, old.old_det.bank_ref_no)
     }
