@@ -76,9 +76,9 @@ type FeeBillReply = Pick<SavedInvoice, 'inv_num' | 'inv_date' | 'customer_id' | 
   Pick<Transport, 'driver_name' | 'vehicle_no' | 'shippingAddress' | 'shippingPin'> & { sales_type: number; items: FeeLineReply[] }
 
 /** Returns a fee bill in the form of a sales bill. Its prices never include GST. */
-const asSale = ({ sales_type: salesType, ...saved }: FeeBillReply): SavedInvoice => ({
+const asSale = (saved: FeeBillReply): SavedInvoice => ({
   ...saved,
-  salesType,
+  salesType: saved.sales_type,
   est_stat: 0,
   gst_price_mode: 0,
   cus_pr_type: null,

@@ -87,7 +87,7 @@ export function showQuickParty(bill: Bill, picked: () => unknown) {
         act: () => guardEditDelete(edit),
       },
     ])
-  publish({ editSelectedCustomer: edit })
+  publish({ editSelectedCustomer: edit, ...(fees && { editSelectedStudent: edit }) })
   return {
     create,
     /** Opens the pop-up for the bill's party, after the Edit & Delete password. */

@@ -190,7 +190,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     // With a product in the search box, this key adds its line.
     ...(buysAtOnce ? [{ key: 'Alt+A', when: () => usable(button) && the<HTMLButtonElement>('#addItemBtn').disabled, act: () => void create() }] : []),
   ])
-  publish({ editBillingItem: editLine })
+  publish({ editBillingItem: editLine, ...(bill.side.fees && { editEduService: editLine }) })
   publishPopup(opened)
   publish({ loadQuickBlockData: () => assets().form.readLists(), loadSubBlocks: (block: number) => assets().form.chooseBlock(block) })
   return {
