@@ -45,7 +45,7 @@ export function proformaList({ fees }: { fees?: true } = {}) {
       const { success, message, isLost } = await ui.busy('Deleting…', () => ask('markPerformaDeleted', { invoiceId: id, ...series }))
       if (success) ui.toast('Deleted!', 'success', 'Proforma deleted successfully.', 1500)
       else await ui.alert('Error', message, 'error')
-      if (success || isLost) await page.loadAnew()
+      if (success || isLost || fees) await page.loadAnew() // a refused one for fees may have been billed at another counter
     })
 
   const openPdf = printAction(
